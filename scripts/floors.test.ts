@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { importProblem } from "./floors.ts";
 
-const ENGINE = "pptx-runtime/pptx-engine";
+const ENGINE = "pptx-runtime/file";
 
 test.each([
   [`${ENGINE}/model/fill.ts`, "./records/fill.ts", undefined],
@@ -11,8 +11,8 @@ test.each([
   [`${ENGINE}/model/fill.ts`, "../xml/slide-scan.ts", `import the face, ${ENGINE}/xml/index.ts`],
   [`${ENGINE}/model/fill.ts`, "../edit/index.ts", `${ENGINE}/edit stands above ${ENGINE}/model`],
   [`${ENGINE}/model/fill.ts`, "../index.ts", `${ENGINE} stands above ${ENGINE}/model`],
-  ["pptx-runtime/src/core/open.ts", "../../pptx-engine/model/index.ts", `import the face, ${ENGINE}/index.ts`],
-  ["pptx-runtime/src/core/open.ts", "../../testing/index.ts", "that is for tests and tools only"],
+  ["pptx-runtime/workspace/open.ts", "../file/model/index.ts", `import the face, ${ENGINE}/index.ts`],
+  ["pptx-runtime/workspace/open.ts", "../testing/index.ts", "that is for tests and tools only"],
   ["packages/desktop/app.ts", "../../shared/index.ts", "a package imports nothing of the project"],
   ["elsewhere/thing.ts", "../shared/index.ts", "one of the two stands on no floor"],
 ])("%s importing %s", (file, specifier, problem) => {

@@ -3,7 +3,7 @@ import { lookup } from "node:dns";
 import { BlockList, isIP } from "node:net";
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { Agent, Response as ServerResponse } from "undici";
-import { hostOf } from "../../pptx-runtime/src/host-services/index.ts";
+import { hostOf } from "../../pptx-runtime/host-services/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { CodedError, MIB } from "../../shared/index.ts";
 import { loadUndici, proxyAgentFor } from "../network/model-fetch.ts";

@@ -1,7 +1,7 @@
 /** What a connector's tool answered, as the model gets it. */
 import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/types.js";
 import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES } from "../../ai-core/index.ts";
-import { imageType } from "../../pptx-runtime/src/host-services/index.ts";
+import { imageType } from "../../pptx-runtime/host-services/index.ts";
 import { isOneOf } from "../../shared/index.ts";
 import type { ToolResult } from "../agents/tools/tool.ts";
 import { shortly } from "./tool-definitions.ts";

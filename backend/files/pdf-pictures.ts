@@ -1,7 +1,7 @@
 /** Draws the pictures of a PDF's page where they stand. A scan is one of them, or several strips; nothing else is drawn. */
 import { setImmediate } from "node:timers/promises";
 import { OPS, type PDFPageProxy } from "pdfjs-serverless";
-import { encodePng } from "../../pptx-runtime/pptx-engine/index.ts";
+import { encodePng } from "../../pptx-runtime/file/index.ts";
 import { isPlainRecord } from "../../shared/index.ts";
 
 /** Models see no more of a picture. */

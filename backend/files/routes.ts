@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { openPath } from "@quorvel/desktop/opener";
 import type { Context } from "hono";
-import { imageType } from "../../pptx-runtime/src/host-services/index.ts";
+import { imageType } from "../../pptx-runtime/host-services/index.ts";
 import {
   type LocalFile,
   type ProjectEntry,

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { mkdir, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { classifyAttachmentName } from "../../ai-core/index.ts";
-import { attempt } from "../../pptx-runtime/src/host-services/index.ts";
+import { attempt } from "../../pptx-runtime/host-services/index.ts";
 import { type Attachment, UPLOAD_MAX_BYTES, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
 import { refuse } from "../server/handlers.ts";
 import type { Backend } from "../state.ts";

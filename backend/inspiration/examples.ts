@@ -2,7 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
-import { unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
+import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import {
   EXAMPLE_PREFIX,
   type Example,

@@ -8,7 +8,7 @@ import {
   ATTACHMENT_IMAGE_MAX_BYTES,
   classifyAttachmentName,
 } from "../../ai-core/index.ts";
-import { imageType } from "../../pptx-runtime/src/host-services/index.ts";
+import { imageType } from "../../pptx-runtime/host-services/index.ts";
 import { isOneOf, MIB } from "../../shared/index.ts";
 
 /** Providers limit how many one request may hold. */

@@ -2,7 +2,7 @@
 import * as crypto from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { sha256, unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
+import { sha256, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import type { SaveConfirmation } from "../../shared/conversation/index.ts";
 import { readPptxSaveReceipt } from "../../shared/office-tokens/index.ts";
 import { liesIn, pathFrom } from "../files/paths.ts";

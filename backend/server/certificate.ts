@@ -1,7 +1,7 @@
 import { createPrivateKey, X509Certificate } from "node:crypto";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { PRIVATE_FILE_MODE } from "../../pptx-runtime/src/host-services/index.ts";
+import { PRIVATE_FILE_MODE } from "../../pptx-runtime/host-services/index.ts";
 import { makeSelfSigned } from "./self-signed.ts";
 
 /** In PEM. */

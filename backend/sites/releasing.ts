@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { cp, lstat, mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
-import { unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
+import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import { isChartLibrary, ownStorageScript, SITE_INDEX, type SiteDelivery } from "../../shared/conversation/index.ts";
 import { AsyncMutex, ended, MIB } from "../../shared/index.ts";
 import { extensionOf } from "../files/file-name.ts";

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
-import { unlessMissing } from "../../pptx-runtime/src/host-services/index.ts";
+import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import {
   locateSkillManifest,
   SKILL_DOCUMENT,

@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { Database, JSValue } from "node-sqlite3-wasm";
-import { makePrivateFolder, OsDocumentOwnershipGuard } from "../../pptx-runtime/src/host-services/index.ts";
+import { makePrivateFolder, OsDocumentOwnershipGuard } from "../../pptx-runtime/host-services/index.ts";
 import { MIGRATIONS } from "./migrations.ts";
 
 /** The database. Records lie in it as JSON, beside the columns that they are looked up by. */

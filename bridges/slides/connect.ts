@@ -3,7 +3,7 @@ import {
   NATIVE_SLIDES_EVENT_CHANNEL,
   SLIDES_CHANNELS,
   type SlidesPageGlobals,
-} from "../../pptx-runtime/src/shared/index.ts";
+} from "../../pptx-runtime/contract/index.ts";
 import { apiEventListener } from "./events/api-events.ts";
 import { internalEventListener } from "./events/internal-events.ts";
 import { learnHistory, workspaceEventListener } from "./events/workspace-events.ts";

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
-import { textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
+import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { unzipParts } from "../../pptx-runtime/testing/index.ts";
 import { outlinePages } from "../../shared/conversation/index.ts";
 import { type Chat, compose, editorInPanel, panelOf, panelTab, startChat } from "../driver/index.ts";

@@ -1,8 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createBlankPptx } from "../../pptx-runtime/pptx-engine/index.ts";
-import { textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
+import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
+import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { noticed, pickPath, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
-import { textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
+import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { unzipParts } from "../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../shared/index.ts";
 import {

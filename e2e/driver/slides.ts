@@ -1,7 +1,7 @@
 /** The slides editor, as a person works it. */
 import { readFileSync } from "node:fs";
 import type { Frame, Locator, Page } from "playwright-core";
-import type { SlidesPageGlobals } from "../../pptx-runtime/src/shared/index.ts";
+import type { SlidesPageGlobals } from "../../pptx-runtime/contract/index.ts";
 import { unzipParts } from "../../pptx-runtime/testing/index.ts";
 import type { Home, Program, ProgramOptions } from "./program.ts";
 import { until } from "./waiting.ts";

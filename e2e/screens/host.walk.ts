@@ -1,5 +1,5 @@
 import { renameSync } from "node:fs";
-import { records, writeGeneration } from "../../pptx-runtime/src/persistence/testing/journal-records.ts";
+import { records, writeGeneration } from "../../pptx-runtime/persistence/testing/journal-records.ts";
 import { answerDialog, hurriedClock, nextSlidesPage, openDeck, pressClose, resizeWindow } from "../driver/index.ts";
 import { storeIn } from "../slides-host/recovery-store.ts";
 import type { Walk } from "./camera.ts";

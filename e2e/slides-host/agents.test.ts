@@ -1,11 +1,11 @@
 import { readFileSync } from "node:fs";
 import { decode } from "fast-png";
 import { expect, onTestFinished, test } from "vitest";
-import { readImageHeader } from "../../pptx-runtime/src/host-services/index.ts";
-import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/src/mcp/index.ts";
-import { connectAgent, postJson } from "../../pptx-runtime/src/mcp/testing/agent.ts";
-import { reportDeck, textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
-import { buildFromTemplate, editReport } from "../../pptx-runtime/src/mcp/testing/tool-tour.ts";
+import { readImageHeader } from "../../pptx-runtime/host-services/index.ts";
+import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/mcp/index.ts";
+import { connectAgent, postJson } from "../../pptx-runtime/mcp/testing/agent.ts";
+import { reportDeck, textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
+import { buildFromTemplate, editReport } from "../../pptx-runtime/mcp/testing/tool-tour.ts";
 import { buildDeck, packageProblems } from "../../pptx-runtime/testing/index.ts";
 import { nextEditor, openDeck, type Program, type SlidesEditor, startSlides, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";

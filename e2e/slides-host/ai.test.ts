@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
-import type { AiProviderId, AiStreamChunk } from "../../pptx-runtime/src/shared/index.ts";
+import type { AiProviderId, AiStreamChunk } from "../../pptx-runtime/contract/index.ts";
 import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
 import {
   answerDialog,

@@ -1,7 +1,7 @@
 /** For tests of the host: they edit through the page's bridge, and look at files and locks. */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, relative } from "node:path";
-import { scanRecoveryDowngradeCandidates } from "../../pptx-runtime/src/persistence/index.ts";
+import { scanRecoveryDowngradeCandidates } from "../../pptx-runtime/persistence/index.ts";
 import { buildDeck, shapeXml, unzipParts } from "../../pptx-runtime/testing/index.ts";
 import { type Home, nextEditor, type SlidesEditor, startSlides, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";

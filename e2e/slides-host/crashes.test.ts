@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import {
   readRecoveryDowngradeCheckpoint,
   scanRecoveryDowngradeCandidates,
-} from "../../pptx-runtime/src/persistence/index.ts";
+} from "../../pptx-runtime/persistence/index.ts";
 import { answerDialog, nextEditor, pickPath, pressClose, type SlidesEditor, until } from "../driver/index.ts";
 import { locksIn, openedDeck, setText, shown, textInFile } from "./behind-the-page.ts";
 import { storeIn } from "./recovery-store.ts";

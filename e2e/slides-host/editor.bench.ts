@@ -1,6 +1,6 @@
 /** Whether a deck's length, or a picture that all its slides share, is felt in the started program. */
 import "../../scripts/prepare.mjs";
-import { openPptx } from "../../pptx-runtime/pptx-engine/index.ts";
+import { openPptx } from "../../pptx-runtime/file/index.ts";
 import { printRatio, sideBySide, time } from "../../scripts/measure.ts";
 import { Home, openDeck, type SlidesEditor } from "../driver/index.ts";
 import { largeDeck } from "./large-deck.ts";

@@ -3,7 +3,7 @@ import "../../scripts/prepare.mjs";
 import { readFileSync } from "node:fs";
 import { cp } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
-import { records, writeGeneration } from "../../pptx-runtime/src/persistence/testing/journal-records.ts";
+import { records, writeGeneration } from "../../pptx-runtime/persistence/testing/journal-records.ts";
 import { median, printRatio } from "../../scripts/measure.ts";
 import { sumOf } from "../../shared/index.ts";
 import { Home, openDeck, type Program } from "../driver/index.ts";

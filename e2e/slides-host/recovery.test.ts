@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { records, writeGeneration } from "../../pptx-runtime/src/persistence/testing/journal-records.ts";
+import { records, writeGeneration } from "../../pptx-runtime/persistence/testing/journal-records.ts";
 import { answerDialog, hurriedClock, nextEditor, openDeck, pickPath, pressClose } from "../driver/index.ts";
 import {
   checkpointed,

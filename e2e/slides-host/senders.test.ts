@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { expect, test } from "vitest";
-import { channelOf, SLIDES_CHANNELS } from "../../pptx-runtime/src/shared/index.ts";
+import { channelOf, SLIDES_CHANNELS } from "../../pptx-runtime/contract/index.ts";
 import { nextEditor, type SlidesEditor } from "../driver/index.ts";
 import { deckSaying, openedDeck } from "./behind-the-page.ts";
 

@@ -1,6 +1,6 @@
 import { decode } from "fast-png";
 import { expect, test } from "vitest";
-import { openPptx } from "../../pptx-runtime/pptx-engine/index.ts";
+import { openPptx } from "../../pptx-runtime/file/index.ts";
 import { buildDeck, buildFont, corpusDecks, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
 import { openDeck, pickPath } from "../driver/index.ts";

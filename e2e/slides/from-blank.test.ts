@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { createBlankPptx } from "../../pptx-runtime/pptx-engine/index.ts";
+import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
 import { packageProblems } from "../../pptx-runtime/testing/index.ts";
 import { compose, openDeck, pickPath, type SlidePoint } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";

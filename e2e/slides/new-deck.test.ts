@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createBlankPptx } from "../../pptx-runtime/pptx-engine/index.ts";
+import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
 import { compose, openDeck, pickPath } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { discPng } from "./format-deck.ts";

@@ -1,9 +1,9 @@
 import * as crypto from "node:crypto";
 import { readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { expect, onTestFinished, test } from "vitest";
-import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/src/mcp/index.ts";
-import { connectAgent, postJson } from "../../pptx-runtime/src/mcp/testing/agent.ts";
-import { textBox } from "../../pptx-runtime/src/mcp/testing/decks.ts";
+import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/mcp/index.ts";
+import { connectAgent, postJson } from "../../pptx-runtime/mcp/testing/agent.ts";
+import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { issuePptxArtifactAttestation, readPptxSaveReceipt } from "../../shared/office-tokens/index.ts";
 import { startLauncher } from "../driver/index.ts";
 import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../slides-host/behind-the-page.ts";

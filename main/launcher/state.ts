@@ -15,10 +15,10 @@ import type {
   UpdateTransaction,
 } from "../services/index.ts";
 import type { ShellServices } from "../shell/index.ts";
-import type { LateSlidesHost } from "../slides-host/index.ts";
+import type { LateSlidesHost } from "../slides/host/index.ts";
 import type { DesktopRecovery, MainWindow } from "../window/index.ts";
-import type { XlsxNativeHost, XlsxQuitLifecycle } from "../workbook-host/index.ts";
-import type { XlsxSurfaces } from "../xlsx-surface/index.ts";
+import type { XlsxNativeHost, XlsxQuitLifecycle } from "../workbooks/host/index.ts";
+import type { XlsxSurfaces } from "../workbooks/surface/index.ts";
 import type { Activations } from "./activation/dispatch.ts";
 import type { GpuCompatibility } from "./engine/gpu-compat.ts";
 import type { SlidesGate } from "./slides/gate.ts";

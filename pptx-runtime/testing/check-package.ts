@@ -9,7 +9,7 @@ import {
   type XmlElement,
 } from "../../ooxml/index.ts";
 import { errorMessage } from "../../shared/index.ts";
-import { PackageArchive } from "../pptx-engine/index.ts";
+import { PackageArchive } from "../file/index.ts";
 
 const RELATIONSHIP_ATTRIBUTE = /^r:(id|embed|link|pict|dm|lo|qs|cs)$/;
 

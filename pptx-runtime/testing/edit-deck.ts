@@ -1,6 +1,6 @@
 /** Open, edit, save, check: the round that every test of an edit makes. */
 import { deepStrictEqual } from "node:assert";
-import { type OpenedPptx, openPptx, savePptx } from "../pptx-engine/index.ts";
+import { type OpenedPptx, openPptx, savePptx } from "../file/index.ts";
 import { buildDeck, type DeckDescription } from "./build-deck.ts";
 import { newPackageProblems } from "./check-package.ts";
 

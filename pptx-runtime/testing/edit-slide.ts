@@ -1,5 +1,5 @@
 /** `editDeck` for the edits of one slide. */
-import type { OpenedPptx, SlideModel } from "../pptx-engine/index.ts";
+import type { OpenedPptx, SlideModel } from "../file/index.ts";
 import type { DeckDescription } from "./build-deck.ts";
 import { type EditedDeck, editDeck } from "./edit-deck.ts";
 

@@ -1,4 +1,4 @@
-import type { Bitmap } from "../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../pptx-runtime/paint/index.ts";
 import { errorMessage, MIB } from "../../shared/index.ts";
 import { isEmf } from "./emf/header.ts";
 import { playEmf } from "./emf/player.ts";

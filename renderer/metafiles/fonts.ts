@@ -1,5 +1,5 @@
-import { canvasFont, legibleDingbats } from "../../pptx-runtime/pptx-paint/index.ts";
-import { SYMBOL_FONT_RE, symbolRunText } from "../../pptx-runtime/pptx-render/portable.ts";
+import { canvasFont, legibleDingbats } from "../../pptx-runtime/paint/index.ts";
+import { SYMBOL_FONT_RE, symbolRunText } from "../../pptx-runtime/render/portable.ts";
 import type { Target } from "./target.ts";
 
 export interface Typeface {

@@ -1,4 +1,4 @@
-import type { Bitmap } from "../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../pptx-runtime/paint/index.ts";
 import { isMetafileType, playMetafile } from "./convert.ts";
 import type { MetafileConvertOptions, MetafileHost } from "./target.ts";
 

@@ -1,5 +1,5 @@
 /** Paths as plain data, so that they can be mapped, joined and kept as clips. */
-import type { Context2D } from "../../pptx-runtime/pptx-paint/index.ts";
+import type { Context2D } from "../../pptx-runtime/paint/index.ts";
 import { type Matrix, mapPoints } from "./matrix.ts";
 
 /** A "line" or a "curve" holds as many segments as it has points for. */

@@ -1,4 +1,4 @@
-import type { Bitmap, Context2D, Scratch } from "../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap, Context2D, Scratch } from "../../pptx-runtime/paint/index.ts";
 import type { ClipRegion } from "./clip.ts";
 import { trace } from "./outline.ts";
 import type { Reader } from "./reader.ts";

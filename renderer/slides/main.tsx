@@ -4,7 +4,7 @@
  */
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import type { SlidesPageGlobals } from "../../pptx-runtime/src/shared/index.ts";
+import type { SlidesPageGlobals } from "../../pptx-runtime/contract/index.ts";
 import { restoreTheme } from "../ui-kit/index.ts";
 import { FirstSight } from "./frame/first-sight.tsx";
 import { openDocument } from "./start/open-document.ts";

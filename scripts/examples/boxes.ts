@@ -1,5 +1,5 @@
 /** The shapes that the examples are made of, as the ops that an agent would send. */
-import type { OpRecord } from "../../pptx-runtime/src/engine/index.ts";
+import type { OpRecord } from "../../pptx-runtime/ops/index.ts";
 import type { Frame } from "../../shared/slide-styles/index.ts";
 
 export type Line = readonly [text: string, size: number, color: string, bold?: "bold"];

@@ -1,6 +1,6 @@
 /** How a workbook or a document looks from afar, for the cards of the gallery. */
 
-import { createBlankPptx } from "../../pptx-runtime/pptx-engine/index.ts";
+import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
 import { previewedGrid } from "../../renderer/previews/workbook/testing/previewed.ts";
 import { box, type Line } from "./boxes.ts";
 import { coverOf, PAGE, paintPages } from "./painting.ts";

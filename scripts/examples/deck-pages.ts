@@ -1,6 +1,6 @@
 /** The pages of an example, as the ops that an agent would send. Lengths are px of a page of 1280 × 720. */
-import { mixColors } from "../../pptx-runtime/pptx-engine/model/index.ts";
-import type { OpRecord } from "../../pptx-runtime/src/engine/index.ts";
+import { mixColors } from "../../pptx-runtime/file/model/index.ts";
+import type { OpRecord } from "../../pptx-runtime/ops/index.ts";
 import type { Frame, SlideStyle, TextPlace } from "../../shared/slide-styles/index.ts";
 import { box, type Line } from "./boxes.ts";
 

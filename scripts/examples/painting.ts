@@ -1,11 +1,11 @@
 /** Runs the ops of an agent on a presentation with the program's own engine, and paints its pages. */
 import { createCanvas, loadImage } from "@napi-rs/canvas";
-import { openPptx } from "../../pptx-runtime/pptx-engine/index.ts";
-import { paintSlide } from "../../pptx-runtime/pptx-paint/index.ts";
-import { buildRenderSlide } from "../../pptx-runtime/pptx-render/index.ts";
-import { normalizeOpUnits } from "../../pptx-runtime/src/agent-ops/index.ts";
-import { type OpRecord, runTxn } from "../../pptx-runtime/src/engine/index.ts";
-import { NodeSlidesRenderResources } from "../../pptx-runtime/src/host-services/index.ts";
+import { normalizeOpUnits } from "../../pptx-runtime/agent-ops/index.ts";
+import { openPptx } from "../../pptx-runtime/file/index.ts";
+import { NodeSlidesRenderResources } from "../../pptx-runtime/host-services/index.ts";
+import { type OpRecord, runTxn } from "../../pptx-runtime/ops/index.ts";
+import { paintSlide } from "../../pptx-runtime/paint/index.ts";
+import { buildRenderSlide } from "../../pptx-runtime/render/index.ts";
 import { nodePlatform, nodeScratch } from "../../pptx-runtime/testing/draw/node-canvas.ts";
 
 export const PAGE = { w: 1280, h: 720 } as const;

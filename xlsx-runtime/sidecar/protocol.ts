@@ -1,6 +1,6 @@
 /** What the program asks of the sidecar. Each request is one message of the process's channel, and so is its answer. */
-import type { DiskStamp } from "../../pptx-runtime/src/host-services/index.ts";
-import type { PreparedReplacement } from "../../pptx-runtime/src/persistence/index.ts";
+import type { DiskStamp } from "../../pptx-runtime/host-services/index.ts";
+import type { PreparedReplacement } from "../../pptx-runtime/persistence/index.ts";
 import type {
   SavedCandidate,
   WorkbookFile,

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { writeZipSync } from "../../../ooxml/index.ts";
-import { reportDeck } from "../../../pptx-runtime/src/mcp/testing/decks.ts";
+import { reportDeck } from "../../../pptx-runtime/mcp/testing/decks.ts";
 import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { answered, type Call, threadWithModel } from "../../testing/rig.ts";

@@ -2,7 +2,7 @@
 import { mkdir, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { z } from "zod";
-import { unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import { unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
 import { copyUnderFreeName } from "../../files/inputs.ts";
 import { isOriginal } from "../../files/made-files.ts";
 import { liesIn } from "../../files/paths.ts";

@@ -3,7 +3,7 @@ import type { Stats } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
-import { unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import { unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
 import { PathSchema } from "../../../shared/conversation/index.ts";
 import { liesIn, realLocation } from "../../files/paths.ts";
 import { authorize } from "../../interactions/authorizations.ts";

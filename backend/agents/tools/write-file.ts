@@ -5,7 +5,7 @@ import { mkdir, readFile, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import { z } from "zod";
-import { removeQuietly, unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import { removeQuietly, unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { extensionOf } from "../../files/file-name.ts";
 import { isMade, noteMade } from "../../files/made-files.ts";

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { setTimeout } from "node:timers/promises";
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../../ai-core/index.ts";
-import { LIVE_MCP_CAPABILITY_HEADER } from "../../../pptx-runtime/src/mcp/portable.ts";
+import { LIVE_MCP_CAPABILITY_HEADER } from "../../../pptx-runtime/mcp/portable.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";

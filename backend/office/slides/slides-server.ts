@@ -1,7 +1,7 @@
 /** The control routes of the slides editor's agent server, which runs in the desktop's main process. */
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { LIVE_MCP_CAPABILITY_HEADER, LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../../pptx-runtime/src/mcp/portable.ts";
+import { LIVE_MCP_CAPABILITY_HEADER, LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../../pptx-runtime/mcp/portable.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";

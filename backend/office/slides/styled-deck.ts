@@ -8,7 +8,7 @@ import {
   openPptx,
   savePptx,
   setSlideLayout,
-} from "../../../pptx-runtime/pptx-engine/index.ts";
+} from "../../../pptx-runtime/file/index.ts";
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import type { Decoration, Frame, PageDesign, SlideStyle, TextPlace } from "../../../shared/slide-styles/index.ts";
 

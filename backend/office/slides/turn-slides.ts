@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
-import { removeQuietly } from "../../../pptx-runtime/src/host-services/index.ts";
+import { removeQuietly } from "../../../pptx-runtime/host-services/index.ts";
 import type { Send, Thread } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { slideStyle } from "../../../shared/slide-styles/index.ts";

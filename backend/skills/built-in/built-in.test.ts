@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { person } from "../../../pptx-runtime/src/core/testing/edits.ts";
-import { testServer } from "../../../pptx-runtime/src/mcp/testing/test-server.ts";
+import { testServer } from "../../../pptx-runtime/mcp/testing/test-server.ts";
+import { person } from "../../../pptx-runtime/workspace/testing/edits.ts";
 import { xlsxReadToolSchemas } from "../../../shared/workbook/index.ts";
 import { BUILT_IN_SKILLS } from "./index.ts";
 

@@ -9,7 +9,7 @@ import {
   isSameBinding,
   type SlidesArg,
   type SlidesIpcResult,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import { requestFullSync } from "../events/refresh.ts";
 import { assertCurrentDocumentBinding, observeRevision } from "../link/binding.ts";

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
-import { deckWithEdges, FIT_WIDTH } from "../../../pptx-runtime/src/core/testing/edits.ts";
-import { channelOf, SLIDES_CHANNELS } from "../../../pptx-runtime/src/shared/index.ts";
+import { channelOf, SLIDES_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
 import { buildDeck, shapeXml } from "../../../pptx-runtime/testing/index.ts";
+import { deckWithEdges, FIT_WIDTH } from "../../../pptx-runtime/workspace/testing/edits.ts";
 import { deferred } from "../../../shared/index.ts";
 import { eventually, frameAt, testView } from "../testing/test-view.ts";
 

@@ -1,5 +1,5 @@
 /** The page's half of a flush: it commits what is being typed, lets its mutations land, and acknowledges. */
-import type { InternalRequest } from "../../../pptx-runtime/src/shared/index.ts";
+import type { InternalRequest } from "../../../pptx-runtime/contract/index.ts";
 import { deferred, ended } from "../../../shared/index.ts";
 import { assertCurrentDocumentBinding, requireCurrentDocumentBinding } from "../link/binding.ts";
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";

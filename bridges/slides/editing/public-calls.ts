@@ -1,5 +1,5 @@
 /** A call of a public method. A mutation is repeated only when its delivery failed, and then under the same id. */
-import { RENDERER_FLUSH_MUTATION_METHODS } from "../../../pptx-runtime/src/core/portable.ts";
+
 import {
   channelOf,
   documentBindingSchema,
@@ -13,7 +13,8 @@ import {
   type SlidesIpcResult,
   type SlidesMethod,
   type SlidesResult,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
+import { RENDERER_FLUSH_MUTATION_METHODS } from "../../../pptx-runtime/workspace/portable.ts";
 import { CodedError, compact, isRecord } from "../../../shared/index.ts";
 import {
   adoptDocumentBinding,

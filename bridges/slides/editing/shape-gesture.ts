@@ -1,5 +1,5 @@
 /** Dragging an adjust handle: previews that change nothing, then the last position as one edit. */
-import { accepts, type RenderSlide, type SlidesArg, shapeAdjust } from "../../../pptx-runtime/src/shared/index.ts";
+import { accepts, type RenderSlide, type SlidesArg, shapeAdjust } from "../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { querySlide } from "../events/refresh.ts";
 import { assertCurrentDocumentBinding, observeRevision } from "../link/binding.ts";

@@ -3,7 +3,7 @@ import {
   isSameBinding,
   isSlidesEventName,
   type SlidesPublicApiEventEnvelope,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { notifyHost } from "../link/internal-calls.ts";
 import { type Bridge, isGap, listenersOf } from "../link/state.ts";
 import { requestFullSync } from "./refresh.ts";

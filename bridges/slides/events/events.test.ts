@@ -1,13 +1,13 @@
 import { describe, expect, test, vi } from "vitest";
-import { deckWithEdges } from "../../../pptx-runtime/src/core/testing/edits.ts";
 import {
   NATIVE_SLIDES_API_EVENT_CHANNEL,
   pictureMediaType,
   type RenderSlide,
   SLIDES_CHANNELS,
   SLIDES_CONTROL_CHANNELS,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { buildDeck, shapeXml, TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
+import { deckWithEdges } from "../../../pptx-runtime/workspace/testing/edits.ts";
 import { MIB } from "../../../shared/index.ts";
 import { eventually, frameAt, testView } from "../testing/test-view.ts";
 

@@ -3,7 +3,7 @@ import {
   checkInternalCall,
   type InternalRequest,
   parseSlidesInternalEventEnvelope,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { handleRendererFlushRequest } from "../editing/flush.ts";
 import { notifyHost } from "../link/internal-calls.ts";
 import { type Bridge, isGap, listenersOf } from "../link/state.ts";

@@ -2,7 +2,7 @@
  * Keeps the page's slides up with the document. Changes are gathered until there is a lull and then fetched, one
  * refresh at a time. What a refresh could not deliver stays owed: it is fetched again, or the page is told.
  */
-import { type ChangedSlide, type DeckState, SLIDES_CONTROL_CHANNELS } from "../../../pptx-runtime/src/shared/index.ts";
+import { type ChangedSlide, type DeckState, SLIDES_CONTROL_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
 import { errorCode, errorMessage, minOf } from "../../../shared/index.ts";
 import { invokePublicApi } from "../editing/public-calls.ts";
 import { observeRevision } from "../link/binding.ts";

@@ -1,10 +1,11 @@
 /** What the workspace says of the bound document. */
-import type { HistoryAvailability, WorkspaceEvent } from "../../../pptx-runtime/src/core/index.ts";
+
 import {
   isSameBinding,
   SLIDES_CONTROL_CHANNELS,
   type SlidesEventEnvelope,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
+import type { HistoryAvailability, WorkspaceEvent } from "../../../pptx-runtime/workspace/index.ts";
 import { isRecord, runUnobserved } from "../../../shared/index.ts";
 import { observeRevision } from "../link/binding.ts";
 import { invokeBoundControl, unwrap } from "../link/bootstrap.ts";

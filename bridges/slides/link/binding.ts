@@ -1,5 +1,5 @@
 /** Generations and revisions only grow, so it does not matter in which order answers and events tell of them. */
-import { type DocumentBinding, type DocumentVersion, isSameBinding } from "../../../pptx-runtime/src/shared/index.ts";
+import { type DocumentBinding, type DocumentVersion, isSameBinding } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import type { Binding, Bridge } from "./state.ts";
 

@@ -7,7 +7,7 @@ import {
   SLIDES_FIT_WIDTH_PX,
   type SlidesIpcResult,
   type SlidesRuntimeBootstrap,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { CodedError, isRecord, withDeadline } from "../../../shared/index.ts";
 import { adoptDocumentBinding, assertCurrentDocumentBinding, requireCurrentDocumentBinding } from "./binding.ts";
 import type { Binding, Bridge } from "./state.ts";

@@ -5,7 +5,7 @@ import {
   type InternalResponse,
   parsePptxInternalReplyEnvelope,
   SLIDES_CHANNELS,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { getRuntimeBootstrap } from "./bootstrap.ts";
 import { type Bridge, nextSequence } from "./state.ts";

@@ -5,7 +5,7 @@ import {
   type PictureMessage,
   replaceTexts,
   SLIDES_CHANNELS,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { compact, isPlainRecord, mapValues } from "../../../shared/index.ts";
 
 export type Host = Pick<BridgeHost, "startArguments" | "invoke" | "send" | "on" | "openPort" | "pathForFile">;

@@ -1,5 +1,5 @@
 /** What the bridge knows, for one load of the page. */
-import type { HistoryAvailability } from "../../../pptx-runtime/src/core/index.ts";
+
 import {
   type BindingIdentity,
   type ChangedSlide,
@@ -15,7 +15,8 @@ import {
   type SlidesIpcResult,
   type SlidesRuntimeBootstrap,
   type SlidesStartArguments,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
+import type { HistoryAvailability } from "../../../pptx-runtime/workspace/index.ts";
 import { type Deferred, deferred, getOrCreate } from "../../../shared/index.ts";
 import { type Host, Line } from "./line.ts";
 import { HandlerSlot, Listeners } from "./listeners.ts";

@@ -3,7 +3,7 @@ import { z } from "zod";
 import {
   PPTX_ATTACHMENT_CHANNELS as CHANNELS,
   type SlidesPageAttachments,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { ended, MIB } from "../../../shared/index.ts";
 import type { Bridge } from "../link/state.ts";
 import { bytesOf } from "../streams/ingress.ts";

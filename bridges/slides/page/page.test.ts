@@ -2,7 +2,7 @@ import { randomBytes, randomUUID } from "node:crypto";
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { describe, expect, test, vi } from "vitest";
-import { PPTX_ATTACHMENT_CHANNELS, SLIDES_CHANNELS } from "../../../pptx-runtime/src/shared/index.ts";
+import { PPTX_ATTACHMENT_CHANNELS, SLIDES_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
 import { MIB } from "../../../shared/index.ts";
 import { eventually, testView } from "../testing/test-view.ts";
 

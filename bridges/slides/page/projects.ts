@@ -1,6 +1,6 @@
 /** `slidesProjects`: the AI panel's conversations about the bound document, and the projects that group them. */
 import { z } from "zod";
-import { PPTX_PROJECT_CHANNELS as CHANNELS, type SlidesPageProjects } from "../../../pptx-runtime/src/shared/index.ts";
+import { PPTX_PROJECT_CHANNELS as CHANNELS, type SlidesPageProjects } from "../../../pptx-runtime/contract/index.ts";
 import type { Bridge } from "../link/state.ts";
 import { checked, requireEditor } from "./checks.ts";
 

@@ -1,5 +1,5 @@
 /** The page may open by path only what the list of recent files has just offered it, and each of those once. */
-import type { PublicCalls } from "../../../pptx-runtime/src/shared/index.ts";
+import type { PublicCalls } from "../../../pptx-runtime/contract/index.ts";
 import { invokePublicApi } from "../editing/public-calls.ts";
 import { invokeInternalBridge, notifyHost } from "../link/internal-calls.ts";
 import type { Bridge } from "../link/state.ts";

@@ -5,7 +5,7 @@ import {
   type RelayAnswer,
   SLIDES_CHANNELS,
   type SlidesPageRuntime,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { requireCurrentDocumentBinding } from "../link/binding.ts";
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";

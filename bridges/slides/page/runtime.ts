@@ -4,7 +4,7 @@ import {
   SLIDES_BOOTSTRAP_FAILURE_CODES,
   SLIDES_CHANNELS,
   type SlidesPageRuntime,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { isOneOf } from "../../../shared/index.ts";
 import { invokePublicApi } from "../editing/public-calls.ts";
 import { requestFullSync } from "../events/refresh.ts";

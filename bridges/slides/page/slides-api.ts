@@ -10,7 +10,7 @@ import {
   SLIDES_EVENT_WIRE_SCHEMA_V1_METHODS,
   type SlidesMethod,
   type SlidesPageApi,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { createDirectEdits } from "../editing/direct-edits.ts";
 import { invokePublicApi } from "../editing/public-calls.ts";

@@ -1,10 +1,6 @@
 /** The main process has a slide painted by the page, for an agent to look at. */
 import { z } from "zod";
-import {
-  type RenderSlide,
-  SLIDES_CHANNELS,
-  type SnapshotSlideHandler,
-} from "../../../pptx-runtime/src/shared/index.ts";
+import { type RenderSlide, SLIDES_CHANNELS, type SnapshotSlideHandler } from "../../../pptx-runtime/contract/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
 import { HandlerSlot } from "../link/listeners.ts";
 import type { Bridge } from "../link/state.ts";

@@ -7,7 +7,7 @@ import {
   MAX_EGRESS_BYTES,
   type RenderSlide,
   SLIDES_CHANNELS,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { ended, isRecord, withDeadline } from "../../../shared/index.ts";
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";
 import { dispatchInternalSend } from "../link/internal-calls.ts";

@@ -7,7 +7,7 @@ import {
   type ResourceIngressHandle,
   type ResourceStreamManifest,
   SLIDES_CHANNELS,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { clamp, isRecord, MIB, withDeadline } from "../../../shared/index.ts";
 import { getRuntimeBootstrap } from "../link/bootstrap.ts";
 import { invokeInternalBridge, notifyHost } from "../link/internal-calls.ts";

@@ -1,6 +1,6 @@
 /** The page's end of a resource port, read a record at a time. A failure's message is its code. */
 import type { BridgePort } from "@quorvel/desktop";
-import type { InternalMethod, InternalRequest } from "../../../pptx-runtime/src/shared/index.ts";
+import type { InternalMethod, InternalRequest } from "../../../pptx-runtime/contract/index.ts";
 import { deferred, isRecord } from "../../../shared/index.ts";
 import type { Bridge } from "../link/state.ts";
 

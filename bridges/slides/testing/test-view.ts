@@ -2,13 +2,7 @@
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { onTestFinished, vi } from "vitest";
-import * as ipc from "../../../main/slides-ipc/index.ts";
-import { HeuristicMetrics } from "../../../pptx-runtime/pptx-render/index.ts";
-import type { WorkspaceEvent } from "../../../pptx-runtime/src/core/index.ts";
-import { deckWithEdges, edgesShown, FIT_WIDTH, move, person } from "../../../pptx-runtime/src/core/testing/edits.ts";
-import { testHost } from "../../../pptx-runtime/src/core/testing/test-workspace.ts";
-import { createMediaResolver } from "../../../pptx-runtime/src/host-services/media/media-resolver.ts";
-import { type SlidesApiPlatform, SlidesApiService } from "../../../pptx-runtime/src/main/index.ts";
+import * as ipc from "../../../main/slides/ipc/index.ts";
 import {
   checkInternalCall,
   formatSlidesStartArguments,
@@ -22,7 +16,13 @@ import {
   type RenderSlide,
   SLIDES_CHANNELS,
   SLIDES_CONTROL_CHANNELS,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
+import { createMediaResolver } from "../../../pptx-runtime/host-services/media/media-resolver.ts";
+import { type SlidesApiPlatform, SlidesApiService } from "../../../pptx-runtime/page-service/index.ts";
+import { HeuristicMetrics } from "../../../pptx-runtime/render/index.ts";
+import type { WorkspaceEvent } from "../../../pptx-runtime/workspace/index.ts";
+import { deckWithEdges, edgesShown, FIT_WIDTH, move, person } from "../../../pptx-runtime/workspace/testing/edits.ts";
+import { testHost } from "../../../pptx-runtime/workspace/testing/test-workspace.ts";
 import { connect } from "../connect.ts";
 import { testLine } from "./test-line.ts";
 

@@ -1,6 +1,6 @@
 /** What a quit is for, and what follows the exit. */
 import { isSchemeUri } from "../../base/index.ts";
-import type { LifecycleIntent } from "../../slides-host/index.ts";
+import type { LifecycleIntent } from "../../slides/host/index.ts";
 import { GPU_COMPAT_RESET } from "../engine/gpu-compat.ts";
 import { logMain } from "../log.ts";
 import { CONFIGURE_EXCEL_ADDIN, EXIT_AFTER_CONFIGURE } from "../settings.ts";

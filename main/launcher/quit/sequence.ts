@@ -2,7 +2,7 @@
 import type { MessageBoxOptions } from "@quorvel/desktop";
 import { errorMessage } from "../../../shared/index.ts";
 import { deferredUpdateEffect, spawnDeferredUpdateExecutor, type UpdateExecutorLaunch } from "../../services/index.ts";
-import { ask, unsavedAtQuit } from "../../slides-host/index.ts";
+import { ask, unsavedAtQuit } from "../../slides/host/index.ts";
 import { attempt, logMain } from "../log.ts";
 import type { Launcher } from "../state.ts";
 import { isUpdateTransactionActive } from "../update/transaction.ts";

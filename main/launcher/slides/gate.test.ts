@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { CommittedShutdownError } from "../../base/index.ts";
 import type { DeferredUpdateEffect } from "../../services/index.ts";
-import { NativeSlidesLifecyclePort, type SlidesLifecycleResult } from "../../slides-host/index.ts";
+import { NativeSlidesLifecyclePort, type SlidesLifecycleResult } from "../../slides/host/index.ts";
 import { SlidesGate } from "./gate.ts";
 import { WindowAdmission } from "./window-admission.ts";
 

@@ -8,7 +8,7 @@ import {
   type Question,
   stillBusy,
   unsavedAtQuit,
-} from "../../slides-host/index.ts";
+} from "../../slides/host/index.ts";
 import { logMain } from "../log.ts";
 
 type Ask = <Answer>(question: Question<Answer>) => Promise<Answer>;

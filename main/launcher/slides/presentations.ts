@@ -1,7 +1,7 @@
 /** Where presentations are shown: in the main window beside the conversation, or each in a window of its own. */
 import type { DesktopData } from "../../../shared/desktop/index.ts";
-import { PptxSurfaces } from "../../pptx-surface/index.ts";
-import type { LiveMcpOptions, SlidesBesideConversation, SurfaceAdmission } from "../../slides-host/index.ts";
+import type { LiveMcpOptions, SlidesBesideConversation, SurfaceAdmission } from "../../slides/host/index.ts";
+import { PptxSurfaces } from "../../slides/surface/index.ts";
 import type { Launcher } from "../state.ts";
 import { WindowAdmission } from "./window-admission.ts";
 

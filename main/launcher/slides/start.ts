@@ -2,7 +2,7 @@
 import { basename } from "node:path";
 import { CodedError, ended, errorMessage } from "../../../shared/index.ts";
 import { DeferredUpdateController } from "../../services/index.ts";
-import { ask, LateSlidesHost, NativeSlidesLifecyclePort, type Question } from "../../slides-host/index.ts";
+import { ask, LateSlidesHost, NativeSlidesLifecyclePort, type Question } from "../../slides/host/index.ts";
 import { logMain } from "../log.ts";
 import type { StartedServices } from "../startup/services.ts";
 import type { Launcher } from "../state.ts";

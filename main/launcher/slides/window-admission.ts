@@ -1,4 +1,4 @@
-import type { SurfaceAdmission } from "../../slides-host/index.ts";
+import type { SurfaceAdmission } from "../../slides/host/index.ts";
 
 /** Stands in a quit where the surfaces' manager would, when every deck has a window of its own. */
 export class WindowAdmission implements SurfaceAdmission {

@@ -1,7 +1,7 @@
 /** The workbook host joins the launcher. Should it fail, everything else goes on without workbooks. */
 import { errorMessage } from "../../../shared/index.ts";
-import { type ThreadBound, XlsxNativeHost, XlsxQuitLifecycle } from "../../workbook-host/index.ts";
-import { XlsxSurfaces } from "../../xlsx-surface/index.ts";
+import { type ThreadBound, XlsxNativeHost, XlsxQuitLifecycle } from "../../workbooks/host/index.ts";
+import { XlsxSurfaces } from "../../workbooks/surface/index.ts";
 import { openXlsxDocument, reportXlsxOpenFailure } from "../activation/workbooks.ts";
 import { attempt, logMain } from "../log.ts";
 import type { StartedServices } from "../startup/services.ts";

@@ -26,7 +26,7 @@ export function documentHandlers({ app, mainWindow }: ShellHost): DesktopHandler
           format === "pdf"
             ? await printHtml(app, content)
             : Buffer.from(content, format === "docx" ? "base64" : "utf8");
-        const { writeBytesAtomically } = await import("../../../pptx-runtime/src/persistence/index.ts");
+        const { writeBytesAtomically } = await import("../../../pptx-runtime/persistence/index.ts");
         await writeBytesAtomically(path, bytes);
         return ok({ cancelled: false });
       } catch (error) {

@@ -3,10 +3,10 @@ import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { GlobalFonts } from "@napi-rs/canvas";
 import { playMetafile } from "../../../renderer/metafiles/index.ts";
-import { openPptx } from "../../pptx-engine/index.ts";
-import { type Bitmap, collectSlideImageUrls, paintSlide } from "../../pptx-paint/index.ts";
-import { buildRenderSlide, type RenderSlide } from "../../pptx-render/index.ts";
-import { NodeSlidesRenderResources } from "../../src/host-services/index.ts";
+import { openPptx } from "../../file/index.ts";
+import { NodeSlidesRenderResources } from "../../host-services/index.ts";
+import { type Bitmap, collectSlideImageUrls, paintSlide } from "../../paint/index.ts";
+import { buildRenderSlide, type RenderSlide } from "../../render/index.ts";
 import { decodeInNode, nodePlatform, nodeScratch } from "./node-canvas.ts";
 
 const WIDTH_PX = 1280;

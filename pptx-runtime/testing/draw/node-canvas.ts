@@ -1,6 +1,6 @@
 /** The painter on a canvas that runs in Node. Its declarations are its own, though it follows the standard's. */
 import { type Canvas, createCanvas, loadImage, Path2D as NodePath2D } from "@napi-rs/canvas";
-import type { Bitmap, CanvasPlatform, Scratch } from "../../pptx-paint/index.ts";
+import type { Bitmap, CanvasPlatform, Scratch } from "../../paint/index.ts";
 
 export function nodeScratch(width: number, height: number): Scratch & { readonly canvas: Canvas } {
   const canvas = createCanvas(width, height);

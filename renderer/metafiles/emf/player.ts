@@ -1,4 +1,4 @@
-import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 import { createDevice, type Device } from "../gdi/device.ts";
 import { chain, scaling, translation } from "../matrix.ts";
 import { createPlusPlayer, playPlusComment } from "../plus/player.ts";

@@ -1,5 +1,5 @@
 /** Masks, cut-outs and see-through fills rest on exact bitwise operations, which no blend mode of a canvas gives. */
-import { boundsOfPoints, type Context2D } from "../../../pptx-runtime/pptx-paint/index.ts";
+import { boundsOfPoints, type Context2D } from "../../../pptx-runtime/paint/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { rectBetween } from "../outline.ts";
 import { clipToShapes } from "../target.ts";

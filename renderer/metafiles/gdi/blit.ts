@@ -1,5 +1,5 @@
 /** Copying bitmaps and brushes onto the canvas, under a raster operation. */
-import type { Bitmap, Context2D } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap, Context2D } from "../../../pptx-runtime/paint/index.ts";
 import { chain, type Matrix, mapPoints } from "../matrix.ts";
 import { type Rect, rectBetween } from "../outline.ts";
 import { drawClipped } from "../target.ts";

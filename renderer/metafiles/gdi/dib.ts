@@ -1,5 +1,5 @@
 /** Device-independent bitmaps. */
-import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 import { leniently, type Reader } from "../reader.ts";
 import type { MetafileHost } from "../target.ts";
 

@@ -1,4 +1,4 @@
-import type { Context2D } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Context2D } from "../../../pptx-runtime/paint/index.ts";
 import { scaleOf } from "../matrix.ts";
 import {
   arcPoints,

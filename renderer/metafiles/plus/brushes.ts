@@ -1,4 +1,4 @@
-import type { Context2D } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Context2D } from "../../../pptx-runtime/paint/index.ts";
 import { clamp, maxOf } from "../../../shared/index.ts";
 import { IDENTITY, type Matrix, readMatrix } from "../matrix.ts";
 import { leniently, type Reader } from "../reader.ts";

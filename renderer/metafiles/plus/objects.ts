@@ -1,4 +1,4 @@
-import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 import type { ClipRegion } from "../clip.ts";
 import type { Typeface } from "../fonts.ts";
 import { toBitmap } from "../gdi/dib.ts";

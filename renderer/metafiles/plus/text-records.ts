@@ -1,4 +1,4 @@
-import type { Context2D } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Context2D } from "../../../pptx-runtime/paint/index.ts";
 import { decorate, fromGlyphIndices, setFont, type Typeface, unicodeText } from "../fonts.ts";
 import { IDENTITY, type Matrix, readMatrix, scaleOf } from "../matrix.ts";
 import { drawClipped } from "../target.ts";

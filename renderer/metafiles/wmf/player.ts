@@ -1,4 +1,4 @@
-import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 import { createDevice, type Device, MM_ANISOTROPIC } from "../gdi/device.ts";
 import { IDENTITY } from "../matrix.ts";
 import { leniently, type Reader, type Steps } from "../reader.ts";

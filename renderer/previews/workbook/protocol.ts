@@ -1,5 +1,5 @@
 /** What the page and its worker say to each other. The worker reads one file, answers once, and is ended. */
-import type { ChartModel } from "../../../pptx-runtime/pptx-engine/portable.ts";
+import type { ChartModel } from "../../../pptx-runtime/file/portable.ts";
 import type { CellArea, VisualObject } from "../../../shared/workbook/index.ts";
 
 export interface XlsxPreviewRequest {

@@ -1,6 +1,6 @@
 /** Files that go with the draft. The main process holds them, and the page knows them by handle. */
 import { ATTACHMENT_IMAGE_MAX_BYTES, ATTACHMENT_MAX_BYTES, classifyAttachmentName } from "../../../ai-core/index.ts";
-import type { AttachmentAddResult } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AttachmentAddResult } from "../../../pptx-runtime/contract/index.ts";
 import { MIB, sumOf } from "../../../shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { attachments, reportFailure } from "../editor/index.ts";

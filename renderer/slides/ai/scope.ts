@@ -1,5 +1,5 @@
 /** A request on a selection is tied to its elements, wherever their slide moves and whatever they are called by then. */
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import {
   allNodes,
   canEditSlide,

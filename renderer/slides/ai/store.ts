@@ -1,6 +1,6 @@
 /** What the panel shows. It outlasts the pane, so that a run goes on while another pane is open. */
 import { create } from "zustand";
-import type { AttachmentAddResult, ChatBinding, ChatMessage } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AttachmentAddResult, ChatBinding, ChatMessage } from "../../../pptx-runtime/contract/index.ts";
 import type { ElementReference } from "../editor/index.ts";
 
 export type Attachment = AttachmentAddResult["accepted"][number];

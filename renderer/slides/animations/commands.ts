@@ -1,7 +1,7 @@
 /** A slide's animations are one list, which every change replaces as a whole. */
 import { createStore } from "zustand";
-import { paragraphsOf } from "../../../pptx-runtime/pptx-paint/index.ts";
-import type { AnimationEffect, AnimationInput } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AnimationEffect, AnimationInput } from "../../../pptx-runtime/contract/index.ts";
+import { paragraphsOf } from "../../../pptx-runtime/paint/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { api, type EditorState, editor, isShape, selectedNodes, setStatus, trackEdit } from "../editor/index.ts";
 import { t } from "./messages.ts";

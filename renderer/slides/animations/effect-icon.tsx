@@ -1,4 +1,4 @@
-import type { AnimationEffect } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AnimationEffect } from "../../../pptx-runtime/contract/index.ts";
 import { Icon, type IconName } from "../../ui-kit/index.ts";
 import styles from "./animations.module.css";
 import { EFFECTS } from "./playing/effects.ts";

@@ -1,5 +1,5 @@
 import { useStore } from "zustand";
-import type { AnimationInput } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AnimationInput } from "../../../pptx-runtime/contract/index.ts";
 import {
   Button,
   EmptyState,

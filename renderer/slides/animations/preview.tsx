@@ -1,7 +1,7 @@
 /** Previews, which play over the slide on the stage. */
 import { type ReactNode, useEffect, useState } from "react";
 import { createStore, useStore } from "zustand";
-import type { AnimationInput, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AnimationInput, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { api, currentSlide, editor, useEditor } from "../editor/index.ts";
 import styles from "./animations.module.css";
 import { t } from "./messages.ts";

@@ -1,4 +1,4 @@
-import type { AnimationEffect } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AnimationEffect } from "../../../pptx-runtime/contract/index.ts";
 import { type GallerySection, Icon, type RibbonGallery, type RibbonTab } from "../../ui-kit/index.ts";
 import {
   canEditSlide,

@@ -1,5 +1,5 @@
 /** Lining frames up, by the upright rectangles around them. */
-import type { PxRect } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PxRect } from "../../../pptx-runtime/render/portable.ts";
 import { sumOf } from "../../../shared/index.ts";
 import { boundsOfFrames } from "../editor/index.ts";
 import { type Frames, mapFrames } from "./reframe.ts";

@@ -1,5 +1,5 @@
 /** What a selection allows. */
-import type { RenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { canEditSlide, type EditorState, hasSelection } from "../editor/index.ts";
 import { t } from "./messages.ts";
 

@@ -1,4 +1,4 @@
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import {
   api,
   type EditorCommand,

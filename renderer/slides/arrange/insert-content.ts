@@ -1,5 +1,5 @@
 /** Where a new table or chart comes to stand, as the methods that add one take it. */
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import {
   currentSlide,
   editor,

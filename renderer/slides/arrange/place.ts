@@ -1,5 +1,5 @@
 /** Giving elements new frames: on the slide, in a group or in the master view, always as one step of the history. */
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import {
   api,

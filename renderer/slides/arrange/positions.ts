@@ -1,5 +1,5 @@
 /** The commands that move, turn and flip the selection. */
-import type { PxRect } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PxRect } from "../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import type { IconName } from "../../ui-kit/index.ts";
 import {

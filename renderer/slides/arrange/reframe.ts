@@ -1,5 +1,5 @@
 /** A slide as it will look when its elements have other frames, as far as the page can tell by itself. */
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import {
   allNodes,
   centerOf,

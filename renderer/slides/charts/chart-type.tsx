@@ -1,5 +1,5 @@
 /** The two commands that ask for a kind of chart. */
-import type { ChartKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { showDialog } from "../../ui-kit/index.ts";
 import { insertContent } from "../arrange/index.ts";
 import { api, type EditorCommand, editor, ON_SLIDE, select, setStatus } from "../editor/index.ts";

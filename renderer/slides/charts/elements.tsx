@@ -1,6 +1,6 @@
 /** What a chart shows besides its data. */
 import { useState } from "react";
-import type { ChartKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { Dialog, defineMessages, Field, type RibbonGroup, showDialog, TextInput } from "../../ui-kit/index.ts";
 import type { EditorCommand, EditorState } from "../editor/index.ts";
 import { hasBars, isPie } from "./kinds.ts";

@@ -1,5 +1,5 @@
 /** The kinds of chart that can be made, in the order in which they are offered. */
-import type { ChartKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const KIND_NAMES: Readonly<Record<ChartKind, () => string>> = defineMessages({

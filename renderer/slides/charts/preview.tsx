@@ -1,9 +1,9 @@
 /** A kind of chart in small, laid out and painted by the code that draws slides. */
 import { useMemo } from "react";
-import type { ChartModel } from "../../../pptx-runtime/pptx-engine/index.ts";
-import type { TextMetrics } from "../../../pptx-runtime/pptx-render/index.ts";
-import { buildChartNode, type RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { ChartKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
+import type { ChartModel } from "../../../pptx-runtime/file/index.ts";
+import type { TextMetrics } from "../../../pptx-runtime/render/index.ts";
+import { buildChartNode, type RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { SlideCanvas } from "../drawing/index.ts";
 import { useThemeColors } from "../format/index.ts";
 import { sampleChartData } from "./sample-data.ts";

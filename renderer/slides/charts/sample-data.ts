@@ -1,4 +1,4 @@
-import type { ChartKind, ChartSeries } from "../../../pptx-runtime/src/shared/index.ts";
+import type { ChartKind, ChartSeries } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { isPie } from "./kinds.ts";
 

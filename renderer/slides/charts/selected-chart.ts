@@ -1,6 +1,7 @@
 /** The chart that the commands act on, and sending edits of it. */
-import type { ChartRenderNode, ChartStyleInfo } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { ChartKind, SlidesArg, SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+
+import type { ChartKind, SlidesArg, SlidesResult } from "../../../pptx-runtime/contract/index.ts";
+import type { ChartRenderNode, ChartStyleInfo } from "../../../pptx-runtime/render/portable.ts";
 import { confirm } from "../../ui-kit/index.ts";
 import {
   afterEarlierEdits,

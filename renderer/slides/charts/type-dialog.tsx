@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { ChartKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { Dialog, Gallery } from "../../ui-kit/index.ts";
 import { CHART_KINDS, isChartKind, KIND_NAMES } from "./kinds.ts";
 import { t } from "./messages.ts";

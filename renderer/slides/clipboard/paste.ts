@@ -1,5 +1,5 @@
 import { create } from "zustand";
-import type { SlidesArg, SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SlidesArg, SlidesResult } from "../../../pptx-runtime/contract/index.ts";
 import {
   activeRange,
   api,

@@ -1,4 +1,4 @@
-import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { Button, Checkbox, Field, NumberField, PaneSection, RadioGroup, Select, SidePane } from "../../ui-kit/index.ts";
 import { closePane, currentSlide, reportFailure, useEditor } from "../editor/index.ts";
 import { ThemeColorButton } from "../format/index.ts";

@@ -1,5 +1,5 @@
 /** The backgrounds of the selected slides. */
-import type { RenderSlide, SlidesArg } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide, SlidesArg } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import {
   api,

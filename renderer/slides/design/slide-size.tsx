@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { SizeEmu } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SizeEmu } from "../../../pptx-runtime/contract/index.ts";
 import {
   Dialog,
   defineMessages,

@@ -1,5 +1,5 @@
-import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
-import { pictureMediaType } from "../../../pptx-runtime/src/shared/index.ts";
+import { pictureMediaType } from "../../../pptx-runtime/contract/index.ts";
+import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 import { runtime } from "../editor/index.ts";
 import { dataUrlBytes } from "./data-url.ts";
 

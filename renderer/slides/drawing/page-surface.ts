@@ -1,4 +1,4 @@
-import type { CanvasPlatform, Context2D, Surface } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { CanvasPlatform, Context2D, Surface } from "../../../pptx-runtime/paint/index.ts";
 import { decodePicture } from "./decode-picture.ts";
 import { PictureStore } from "./picture-store.ts";
 

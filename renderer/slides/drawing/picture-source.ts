@@ -1,5 +1,5 @@
 /** Pictures in the form in which edits take them. */
-import { pictureMediaType } from "../../../pptx-runtime/src/shared/index.ts";
+import { pictureMediaType } from "../../../pptx-runtime/contract/index.ts";
 import { runtime } from "../editor/index.ts";
 
 export interface PictureSource {

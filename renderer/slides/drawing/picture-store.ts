@@ -1,4 +1,4 @@
-import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 
 interface Entry {
   /** `null` when it cannot be decoded; absent while it is being decoded. */

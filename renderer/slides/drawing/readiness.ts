@@ -1,7 +1,7 @@
 /** A slide can be painted at once, but looks right only when its pictures and its fonts have arrived. */
 import { useLayoutEffect, useReducer } from "react";
-import { collectSlideImageUrls } from "../../../pptx-runtime/pptx-paint/index.ts";
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { collectSlideImageUrls } from "../../../pptx-runtime/paint/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { syncDocumentFonts } from "./document-fonts.ts";
 import { pictures } from "./page-surface.ts";
 import type { PictureHold } from "./picture-store.ts";

@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect, useRef, useSyncExternalStore } from "react";
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { useDrawingRevision } from "./readiness.ts";
 import { paintOnto } from "./slide-to-canvas.ts";
 

@@ -1,4 +1,4 @@
-import type { RenderNode, RenderSlide, TextLayout } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide, TextLayout } from "../../../pptx-runtime/render/portable.ts";
 
 /** One key for each family and style that the slide's text is drawn in. */
 export function facesOf({ nodes }: RenderSlide): Set<string> {

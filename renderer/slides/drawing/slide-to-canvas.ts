@@ -1,5 +1,5 @@
-import { type PaintOptions, paintSlide } from "../../../pptx-runtime/pptx-paint/index.ts";
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { type PaintOptions, paintSlide } from "../../../pptx-runtime/paint/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { dataUrlBytes } from "./data-url.ts";
 import { drawable, pageSurface } from "./page-surface.ts";
 import { prepareSlides } from "./readiness.ts";

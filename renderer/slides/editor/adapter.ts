@@ -1,5 +1,5 @@
 /** The page's only way out. What the bridge gives is installed once, and can't be changed afterwards. */
-import type { SlidesPageGlobals } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SlidesPageGlobals } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 
 let installed: SlidesPageGlobals | undefined;

@@ -1,5 +1,5 @@
 /** The cells of a table that the person has chosen. */
-import type { RenderTableCell, TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderTableCell, TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { type CellAddress, type EditorState, editor } from "./store.ts";
 
 /** Rows and columns from 0, the last ones included. */

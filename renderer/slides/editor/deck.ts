@@ -1,5 +1,5 @@
 /** Putting the main process's slides in place, while the person stays where they are. */
-import type { OpenResult, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { OpenResult, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { tracker } from "./mutation-tracker.ts";
 import { findNode, presentId } from "./nodes.ts";

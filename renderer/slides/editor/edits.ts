@@ -1,5 +1,5 @@
 /** Sending an edit and showing its answer. A failure is thrown; commands report theirs by themselves. */
-import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { api } from "./adapter.ts";
 import { applySlide, applySlides, withLiveSelection } from "./deck.ts";
 import { type CommandToken, tracker, type Version } from "./mutation-tracker.ts";

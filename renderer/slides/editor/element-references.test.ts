@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { resolveElementReference } from "./element-references.ts";
 
 const box = { x: 0, y: 0, w: 1, h: 1, rotationDeg: 0, flipH: false, flipV: false, centerX: 0, centerY: 0 };

@@ -1,5 +1,5 @@
 /** Naming elements to people, and finding them again after the document has changed. */
-import type { RenderNode, RenderSlide, TextLayout } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide, TextLayout } from "../../../pptx-runtime/render/portable.ts";
 import { allNodes, isShape } from "./nodes.ts";
 
 export interface ElementReference {

@@ -1,5 +1,5 @@
 /** Keeps the page in step with its document, whoever changes it, and tells the main process where the person is. */
-import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages, toast } from "../../ui-kit/index.ts";
 import { api, runtime } from "./adapter.ts";
 import { adoptDocument, applySlide, applySlides } from "./deck.ts";

@@ -1,5 +1,5 @@
 /** Keeps slides that the main process sends from being drawn over the page's own edits that are still on their way. */
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 
 export interface Version {

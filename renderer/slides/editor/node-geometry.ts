@@ -1,5 +1,5 @@
 /** Where a node lies on its slide, through the groups around it. */
-import type { PxRect, RenderBox, RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PxRect, RenderBox, RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { maxOf, minOf, RADIANS_PER_DEGREE } from "../../../shared/index.ts";
 
 export interface Point {

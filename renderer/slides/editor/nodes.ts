@@ -1,5 +1,5 @@
 /** Finding one's way in a slide's tree. */
-import type { RenderNode, RenderSlide, ShapeRenderNode } from "../../../pptx-runtime/pptx-render/index.ts";
+import type { RenderNode, RenderSlide, ShapeRenderNode } from "../../../pptx-runtime/render/index.ts";
 
 export function isShape(node: RenderNode | undefined): node is ShapeRenderNode {
   return node?.type === "shape" || node?.type === "text";

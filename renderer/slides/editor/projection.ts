@@ -1,5 +1,5 @@
 /** Edits that are drawn before they are sent, so that they are felt at once. */
-import type { DirectMutationAck, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { DirectMutationAck, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { applySlide } from "./deck.ts";
 import { finishCommand } from "./edits.ts";
 import { tracker } from "./mutation-tracker.ts";

@@ -1,5 +1,5 @@
 /** What the person is working on, read off the state. */
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/index.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/index.ts";
 import { findNode, groupIdOf } from "./nodes.ts";
 import { type EditorState, editor } from "./store.ts";
 import { commitTransientEdits } from "./transient-edits.ts";

@@ -8,7 +8,7 @@ import type {
   SlidesResult,
   SlidesRuntimeBootstrap,
   TransitionKind,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import type { Command } from "../../ui-kit/index.ts";
 
 /** Every length that the page gets or sends is in pixels of a slide this wide. */

@@ -1,5 +1,5 @@
 /** Shadow, glow, reflection and soft edges of the selected shapes and pictures. */
-import type { Effects } from "../../../pptx-runtime/src/shared/index.ts";
+import type { Effects } from "../../../pptx-runtime/contract/index.ts";
 import { compact, EMU_PER_PT } from "../../../shared/index.ts";
 import { api } from "../editor/index.ts";
 import { pxToEmu } from "./lengths.ts";

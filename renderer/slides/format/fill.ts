@@ -1,6 +1,7 @@
 /** Filling the selected shapes. */
-import type { RenderFill } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { Fill } from "../../../pptx-runtime/src/shared/index.ts";
+
+import type { Fill } from "../../../pptx-runtime/contract/index.ts";
+import type { RenderFill } from "../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import { readPictureSource } from "../drawing/index.ts";
 import { api, editor, editSlide, groupIdOf, shownSlide } from "../editor/index.ts";

@@ -1,6 +1,7 @@
 /** Gradients as the pane edits them. */
-import type { RenderFill } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { Fill } from "../../../pptx-runtime/src/shared/index.ts";
+
+import type { Fill } from "../../../pptx-runtime/contract/index.ts";
+import type { RenderFill } from "../../../pptx-runtime/render/portable.ts";
 import { compact, maxOf } from "../../../shared/index.ts";
 import { recolored } from "./transparency.ts";
 

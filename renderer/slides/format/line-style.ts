@@ -1,6 +1,7 @@
 /** An outline as people edit it, and as it is sent. */
-import type { RenderStroke } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { StrokeStyle } from "../../../pptx-runtime/src/shared/index.ts";
+
+import type { StrokeStyle } from "../../../pptx-runtime/contract/index.ts";
+import type { RenderStroke } from "../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import { opaque, transparencyOf, withTransparency } from "./transparency.ts";
 

@@ -1,7 +1,7 @@
 /** Outlining the selected shapes and pictures. Changes that follow each other closely are sent as one. */
 import { createStore } from "zustand";
-import type { RenderStroke } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { StrokeStyle } from "../../../pptx-runtime/src/shared/index.ts";
+import type { StrokeStyle } from "../../../pptx-runtime/contract/index.ts";
+import type { RenderStroke } from "../../../pptx-runtime/render/portable.ts";
 import { type Deferred, deferred } from "../../../shared/index.ts";
 import { api, type EditorState, editor, reportFailure, trackEdit } from "../editor/index.ts";
 import { type LinePatch, lineRecord } from "./line-style.ts";

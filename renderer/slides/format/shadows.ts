@@ -1,5 +1,5 @@
 /** The shadow presets, and what the gallery shows of them. */
-import type { Effects } from "../../../pptx-runtime/src/shared/index.ts";
+import type { Effects } from "../../../pptx-runtime/contract/index.ts";
 import { EMU_PER_PT, RADIANS_PER_DEGREE, roundTo } from "../../../shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { recolored } from "./transparency.ts";

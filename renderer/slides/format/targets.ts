@@ -4,7 +4,7 @@ import type {
   RenderNode,
   RenderSlide,
   ShapeRenderNode,
-} from "../../../pptx-runtime/pptx-render/portable.ts";
+} from "../../../pptx-runtime/render/portable.ts";
 import { AsyncMutex, compact } from "../../../shared/index.ts";
 import {
   type EditorState,

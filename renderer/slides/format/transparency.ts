@@ -1,5 +1,5 @@
 /** People see a colour and its transparency apart; the document holds them as one "#RRGGBBAA". */
-import { hexAlpha } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { hexAlpha } from "../../../pptx-runtime/render/portable.ts";
 
 export function opaque(color: string): string {
   return color.slice(0, 7);

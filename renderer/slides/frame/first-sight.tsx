@@ -1,5 +1,5 @@
 /** What shows while the editor's own code loads: the first slide, where it will stay, and room for what comes around it. */
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { classNames, RibbonRoom, StatusBar } from "../../ui-kit/index.ts";
 import { useStoredSize } from "../editor/index.ts";
 import { NOTES_HEIGHT } from "../notes/height.ts";

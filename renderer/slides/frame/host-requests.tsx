@@ -1,6 +1,6 @@
 /** What the main process asks of the editor. */
 
-import type { MenuCommand, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { MenuCommand, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { isOneOf } from "../../../shared/index.ts";
 import { Dialog, defineMessages, isAvailable, isTextField, showDialog, textIn } from "../../ui-kit/index.ts";
 import { followTiming } from "../animations/index.ts";

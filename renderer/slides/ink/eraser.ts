@@ -1,4 +1,4 @@
-import type { RenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { clamp } from "../../../shared/index.ts";
 import { outOfFrame, type Point } from "../editor/index.ts";
 import { parseInkPayload, strokeBox } from "./stroke.ts";

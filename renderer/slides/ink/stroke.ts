@@ -1,5 +1,5 @@
 /** A stroke of ink, and the picture that it becomes. The picture's description keeps the stroke itself. */
-import type { PxRect } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PxRect } from "../../../pptx-runtime/render/portable.ts";
 import { isRecord, roundTo } from "../../../shared/index.ts";
 import { boundsOfPoints, type Point } from "../editor/index.ts";
 

@@ -1,7 +1,7 @@
 /** The date, the footer and the number at the foot of the slides. */
 import { useState } from "react";
-import { updatingDates } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SlidesResult } from "../../../pptx-runtime/contract/index.ts";
+import { updatingDates } from "../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../shared/index.ts";
 import {
   Button,

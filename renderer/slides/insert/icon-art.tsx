@@ -2,7 +2,7 @@
 import type { LucideIcon } from "lucide-react";
 import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
-import { colorLuminance } from "../../../pptx-runtime/pptx-paint/index.ts";
+import { colorLuminance } from "../../../pptx-runtime/paint/index.ts";
 import { drawable, type PictureSource, pictureOfCanvas } from "../drawing/index.ts";
 
 export type IconStyle = "outline" | "circle" | "tile";

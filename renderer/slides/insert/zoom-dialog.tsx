@@ -1,6 +1,6 @@
 /** A button on the slide that leads to another slide during the show. */
 import { useEffect, useState } from "react";
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { Dialog, defineMessages, Gallery } from "../../ui-kit/index.ts";
 import { SlideCanvas } from "../drawing/index.ts";
 import {

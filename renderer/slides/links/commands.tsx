@@ -1,5 +1,5 @@
 /** Links on the text that is being edited, or on one whole element. */
-import type { LinkTarget } from "../../../pptx-runtime/src/shared/index.ts";
+import type { LinkTarget } from "../../../pptx-runtime/contract/index.ts";
 import { showDialog } from "../../ui-kit/index.ts";
 import {
   api,

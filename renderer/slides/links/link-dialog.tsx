@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { LinkTarget, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { LinkTarget, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { Button, Dialog, Field, RadioGroup, Select, TextInput } from "../../ui-kit/index.ts";
 import { isShape, useEditor } from "../editor/index.ts";
 import { normalizeAddress } from "./address.ts";

@@ -1,4 +1,4 @@
-import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { canEditSlide, type EditorCommand, editor } from "../editor/index.ts";
 import styles from "./outline.module.css";

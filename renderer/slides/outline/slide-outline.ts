@@ -1,4 +1,4 @@
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 
 interface Entry {
   readonly text: string;

@@ -1,6 +1,7 @@
 /** A crop is the share of the whole image that is cut from each side. Places are in the picture's own frame. */
-import type { PxRect } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { CropRect } from "../../../pptx-runtime/src/shared/index.ts";
+
+import type { CropRect } from "../../../pptx-runtime/contract/index.ts";
+import type { PxRect } from "../../../pptx-runtime/render/portable.ts";
 import { clamp } from "../../../shared/index.ts";
 import { centerOf, type Frame, outOfFrame } from "../editor/index.ts";
 

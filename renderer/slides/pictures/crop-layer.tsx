@@ -1,7 +1,7 @@
 /** The crop tool on the stage: the whole image, dimmed around the part that stays. */
 import { type KeyboardEvent as KeyPress, type PointerEvent as Press, useEffect, useRef } from "react";
 import { useStore } from "zustand";
-import type { PictureRenderNode, PxRect } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PictureRenderNode, PxRect } from "../../../pptx-runtime/render/portable.ts";
 import { defineMessages, followPointer } from "../../ui-kit/index.ts";
 import { decodePicture } from "../drawing/index.ts";
 import {

@@ -1,6 +1,6 @@
 /** The crop tool: its draft, and the edit that ends it. */
 import { createStore } from "zustand";
-import type { CropRect } from "../../../pptx-runtime/src/shared/index.ts";
+import type { CropRect } from "../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import {

@@ -1,6 +1,6 @@
 /** Shows what removing the background would leave, at the tolerance that the person sets. */
 import { useDeferredValue, useEffect, useState } from "react";
-import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 import { Dialog, defineMessages, Field, NumberField, Slider } from "../../ui-kit/index.ts";
 import { removeBorderBackground } from "./background-removal.ts";
 import styles from "./pictures.module.css";

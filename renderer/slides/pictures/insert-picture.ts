@@ -1,5 +1,5 @@
 /** Putting a picture on the current slide. */
-import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SlidesResult } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { emptyContent, moveIntoContent } from "../arrange/index.ts";
 import type { PictureSource } from "../drawing/index.ts";

@@ -1,4 +1,4 @@
-import type { Bitmap } from "../../../pptx-runtime/pptx-paint/index.ts";
+import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 import { drawable } from "../drawing/index.ts";
 
 /** Makes the canvas a copy of the image, no longer than `maxSide` either way. */

@@ -1,5 +1,5 @@
 /** Giving a picture another image: one from a file, or its own without the background. */
-import type { PictureRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { defineMessages, showDialog } from "../../ui-kit/index.ts";
 import { decodePicture, type PictureSource, pictureOfCanvas, pictureOfFile } from "../drawing/index.ts";
 import {

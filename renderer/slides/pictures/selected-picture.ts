@@ -1,4 +1,4 @@
-import type { PictureRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 import { type EditorState, selectedNode } from "../editor/index.ts";
 import { availableFor, isPicture } from "../format/index.ts";

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
-import { COMMENT_AUTHOR, type SlideComment } from "../../../pptx-runtime/src/shared/index.ts";
+import { COMMENT_AUTHOR, type SlideComment } from "../../../pptx-runtime/contract/index.ts";
 import {
   Button,
   currentLanguage,

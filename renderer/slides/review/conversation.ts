@@ -1,5 +1,5 @@
 /** Requests that the agents of the conversation around the editor carry out. */
-import type { RelayAnswer } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RelayAnswer } from "../../../pptx-runtime/contract/index.ts";
 import { NO_CONVERSATION } from "../../../shared/surfaces/index.ts";
 import { defineMessages, toast } from "../../ui-kit/index.ts";
 import { draftForAssistant } from "../ai/index.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { aiPresetRequestSchema } from "../../../pptx-runtime/src/shared/index.ts";
+import { aiPresetRequestSchema } from "../../../pptx-runtime/contract/index.ts";
 import { translationRequest } from "./translation-request.ts";
 
 test.each([

@@ -1,4 +1,4 @@
-import type { AiPresetRequest, PptxTranslationRequest } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AiPresetRequest, PptxTranslationRequest } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export type TranslationScope = PptxTranslationRequest["scope"];

@@ -1,4 +1,4 @@
-import { presetOutline } from "../../../pptx-runtime/pptx-render/portable.ts";
+import { presetOutline } from "../../../pptx-runtime/render/portable.ts";
 
 const SIDE = 18;
 

@@ -1,6 +1,6 @@
 /** The page on the audience's display: it shows what the presenter's page tells it, and sends keys back. */
 import type { ReactNode } from "react";
-import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { api } from "../editor/index.ts";
 import { useShowKeys } from "./keys.ts";

@@ -1,5 +1,5 @@
 /** Moves a show on and back, and tells the host of every move, for the audience. */
-import type { RenderSlide, ShowInkEvent } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide, ShowInkEvent } from "../../../pptx-runtime/contract/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { api, reportFailure } from "../editor/index.ts";
 import { neighbourOf, type Scene, Scenes } from "./scenes.ts";

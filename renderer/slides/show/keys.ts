@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from "react";
-import type { AudienceDirection } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AudienceDirection } from "../../../pptx-runtime/contract/index.ts";
 
 // biome-ignore format: by direction
 const DIRECTIONS = new Map<string, AudienceDirection>([

@@ -1,6 +1,6 @@
-import { paragraphsOf } from "../../../pptx-runtime/pptx-paint/index.ts";
-import type { RenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { LinkTarget } from "../../../pptx-runtime/src/shared/index.ts";
+import type { LinkTarget } from "../../../pptx-runtime/contract/index.ts";
+import { paragraphsOf } from "../../../pptx-runtime/paint/index.ts";
+import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 
 export type Links = ReadonlyMap<string, LinkTarget>;
 

@@ -1,7 +1,7 @@
 /** The projection under the presenter's pointer: clicks, links, the wheel, pen and laser. */
 import { type MouseEvent, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import type { LinkTarget } from "../../../pptx-runtime/src/shared/index.ts";
+import type { LinkTarget } from "../../../pptx-runtime/contract/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { computeAnimationStates } from "../animations/index.ts";
 import { api, type Point, reportFailure, runtime } from "../editor/index.ts";

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import type { PictureRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { ended } from "../../../shared/index.ts";
 import { api, frameStyle } from "../editor/index.ts";
 import { t } from "./messages.ts";

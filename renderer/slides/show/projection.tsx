@@ -1,7 +1,7 @@
 /** The slide as the audience sees it, as large as its room allows. */
 import { type ComponentProps, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { computeAnimationStates } from "../animations/index.ts";
 import { MediaPlayer } from "./media.tsx";
 import { t } from "./messages.ts";

@@ -1,5 +1,5 @@
 /** All that a show needs of a slide, fetched ahead of its turn. */
-import type { RenderSlide, TransitionKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide, TransitionKind } from "../../../pptx-runtime/contract/index.ts";
 import { ended, getOrCreate } from "../../../shared/index.ts";
 import { type AnimationStep, buildAnimationSteps } from "../animations/index.ts";
 import { prepareSlides } from "../drawing/index.ts";

@@ -1,6 +1,6 @@
 /** What a show's screen shows, in the presenter's page and the audience's alike. */
 import { createStore } from "zustand";
-import type { ShowInkEvent, ShowSyncState } from "../../../pptx-runtime/src/shared/index.ts";
+import type { ShowInkEvent, ShowSyncState } from "../../../pptx-runtime/contract/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { computeAnimationStates } from "../animations/index.ts";
 import type { Point } from "../editor/index.ts";

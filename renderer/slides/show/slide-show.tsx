@@ -1,7 +1,7 @@
 /** The show, laid over the editor, which stays as it is beneath. */
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import type { AudienceDirection } from "../../../pptx-runtime/src/shared/index.ts";
+import type { AudienceDirection } from "../../../pptx-runtime/contract/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { api, goToSlide, reportFailure, useEditor } from "../editor/index.ts";
 import { running } from "./commands.ts";

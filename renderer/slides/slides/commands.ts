@@ -1,4 +1,4 @@
-import type { CanonicalOp } from "../../../pptx-runtime/src/shared/index.ts";
+import type { CanonicalOp } from "../../../pptx-runtime/contract/index.ts";
 import type { Submenu } from "../../ui-kit/index.ts";
 import { canEditSlide, type EditorCommand, type EditorState, selectedSlideIndices } from "../editor/index.ts";
 import { withFooters } from "./footers.ts";

@@ -1,4 +1,4 @@
-import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SlidesResult } from "../../../pptx-runtime/contract/index.ts";
 import { api, type EditorState, inOneStep } from "../editor/index.ts";
 
 export function hasFooters({ date, footer, slideNum }: SlidesResult<"getHeaderFooter">): boolean {

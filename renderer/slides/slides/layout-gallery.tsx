@@ -1,4 +1,4 @@
-import type { SizeEmu } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SizeEmu } from "../../../pptx-runtime/contract/index.ts";
 import { Gallery } from "../../ui-kit/index.ts";
 import type { Layout } from "../editor/index.ts";
 import styles from "./layout-gallery.module.css";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { RenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import type { Layout } from "../editor/index.ts";
 import { layoutInUse } from "./layout-in-use.ts";
 

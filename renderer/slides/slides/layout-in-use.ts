@@ -1,5 +1,5 @@
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { SizeEmu } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SizeEmu } from "../../../pptx-runtime/contract/index.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { isOneOf } from "../../../shared/index.ts";
 import { isShape, type Layout, writtenText } from "../editor/index.ts";
 

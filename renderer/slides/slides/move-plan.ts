@@ -1,4 +1,4 @@
-import type { CanonicalOp, SectionInfo } from "../../../pptx-runtime/src/shared/index.ts";
+import type { CanonicalOp, SectionInfo } from "../../../pptx-runtime/contract/index.ts";
 
 /** Between two sections a place is ambiguous, so it names the section too. */
 export interface Drop {

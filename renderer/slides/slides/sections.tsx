@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { SectionInfo } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SectionInfo } from "../../../pptx-runtime/contract/index.ts";
 import { Dialog, Field, type MenuEntry, showDialog, TextInput } from "../../ui-kit/index.ts";
 import { api, canEditSlide, type EditorCommand, type EditorState, editDeck, editor } from "../editor/index.ts";
 import { ON_SLIDES } from "./commands.ts";

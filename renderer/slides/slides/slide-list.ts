@@ -2,7 +2,7 @@
  * Edits of whole slides. They go as transactions, which answer no slides, and the page changes its own list to match:
  * so they are felt as quickly in a long deck as in a short one. The whole deck follows as an event.
  */
-import type { CanonicalOp, RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { CanonicalOp, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import {
   afterEarlierEdits,

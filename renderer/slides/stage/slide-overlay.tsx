@@ -1,5 +1,5 @@
 import type { CSSProperties } from "react";
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { useEditor } from "../editor/index.ts";
 import { WetInk } from "../ink/index.ts";
 import { Layers } from "./layers.tsx";

@@ -1,6 +1,6 @@
 /** The slide on its ground, with the rulers around it. Here the pointer's and the keys' events come in. */
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from "react";
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { defineMessages, MenuAt } from "../../ui-kit/index.ts";
 import { editor, hasSelection, type Point, shownSlide, useEditor } from "../editor/index.ts";
 import { allowPictureDrop, dropPictures } from "../pictures/index.ts";

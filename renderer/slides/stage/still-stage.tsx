@@ -1,5 +1,5 @@
 import { type CSSProperties, useRef } from "react";
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { SlideCanvas } from "../drawing/index.ts";
 import styles from "./stage.module.css";
 import { useView } from "./use-view.ts";

@@ -1,6 +1,6 @@
 /** What only the stage knows: the gesture under way, and the aids that the person has switched on. */
 import { createStore, useStore } from "zustand";
-import type { PxRect, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { PxRect, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { editor, type Point, shownSlide, useEditor } from "../editor/index.ts";
 import type { Guide, Spacing } from "./rules/snapping.ts";
 

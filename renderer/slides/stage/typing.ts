@@ -1,5 +1,5 @@
 /** Where the stage hands over to the text editor, and takes over again. */
-import type { RenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { isComposing } from "../../ui-kit/index.ts";
 import { activeRange, type EditorState, editor, isShape, type Point, selectedNode } from "../editor/index.ts";
 import { beginTextEditing, endTextEditing, type TextTarget } from "../text/index.ts";

@@ -1,5 +1,5 @@
 /** The language and the theme are the application's. */
-import type { Theme } from "../../../pptx-runtime/src/shared/index.ts";
+import type { Theme } from "../../../pptx-runtime/contract/index.ts";
 import { chooseTheme, setLanguage } from "../../ui-kit/index.ts";
 import { api } from "../editor/index.ts";
 

@@ -1,5 +1,5 @@
 /** The document is asked for before all else, so that the main process opens it while the page's code still loads. */
-import type { OpenResult, SlidesPageGlobals } from "../../../pptx-runtime/src/shared/index.ts";
+import type { OpenResult, SlidesPageGlobals } from "../../../pptx-runtime/contract/index.ts";
 import { api, installSlidesAdapter, RENDER_FIT_WIDTH_PX, runtime } from "../editor/index.ts";
 import { followAppearance } from "./appearance.ts";
 

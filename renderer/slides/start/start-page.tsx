@@ -1,7 +1,7 @@
 /** From the opened document to the screen that shows it. Nothing here waits for a frame: the view may be hidden. */
 
 import type { ReactNode } from "react";
-import type { OpenResult } from "../../../pptx-runtime/src/shared/index.ts";
+import type { OpenResult } from "../../../pptx-runtime/contract/index.ts";
 import { errorCode, errorMessage } from "../../../shared/index.ts";
 import { UiRoot } from "../../ui-kit/index.ts";
 import { adoptDocument, announceReady, followDocument, runtime } from "../editor/index.ts";

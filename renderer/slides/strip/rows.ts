@@ -1,5 +1,5 @@
 /** The strip's rows: the slides, under the headings of their sections. */
-import type { RenderSlide, SectionInfo } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide, SectionInfo } from "../../../pptx-runtime/contract/index.ts";
 import type { Drop } from "../slides/index.ts";
 
 export interface SlideRow {

@@ -1,5 +1,5 @@
 import { memo, useEffect, useState } from "react";
-import type { RenderSlide } from "../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { Icon } from "../../ui-kit/index.ts";
 import { PasteOptions } from "../clipboard/index.ts";
 import { SlideCanvas } from "../drawing/index.ts";

@@ -1,5 +1,5 @@
 /** What a press within the selected table begins: choosing cells, or dragging a grid line. */
-import type { TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { type CellAddress, chooseCells, editor, intoFrame, type Point, reportFailure } from "../editor/index.ts";
 import { endTextEditing } from "../text/index.ts";
 import { along, cellNear, type GridLine, sizesAfterDrag } from "./grid-lines.ts";

@@ -1,5 +1,5 @@
 /** What lies under the pointer within a table, and where a grid line may be dragged. Points are the table's own. */
-import type { RenderTableCell, TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderTableCell, TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { clamp } from "../../../shared/index.ts";
 import { type Point, rangeOfCell } from "../editor/index.ts";
 import { type Axis, edgesOf, MIN_TRACK_PX, sizesOf } from "./tracks.ts";

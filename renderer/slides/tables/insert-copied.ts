@@ -1,5 +1,5 @@
 /** Cells from a spreadsheet that become a table of their own. */
-import type { EditParagraph } from "../../../pptx-runtime/src/shared/index.ts";
+import type { EditParagraph } from "../../../pptx-runtime/contract/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { insertContent } from "../arrange/index.ts";
 import { afterEarlierEdits, api, editor, FIT_WIDTH, inOneStep, select, setStatus } from "../editor/index.ts";

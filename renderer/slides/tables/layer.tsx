@@ -1,6 +1,6 @@
 /** The stage's layer over the selected table. Its rim is left to the stage, which moves the table by it. */
 import { type PointerEvent, useEffect, useRef, useState } from "react";
-import type { TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
   activeRange,
   boundsOfPoints,

@@ -1,5 +1,5 @@
 /** The table's header and bands, and the shading and borders of its cells. */
-import type { SlidesArg } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SlidesArg } from "../../../pptx-runtime/contract/index.ts";
 import type { PopupContent, RibbonItem } from "../../ui-kit/index.ts";
 import { activeCells, api, type EditorCommand, type EditorState, editor, reportFailure } from "../editor/index.ts";
 import { LINE_WIDTHS_PT, ThemeColorPicker } from "../format/index.ts";

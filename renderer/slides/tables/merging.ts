@@ -1,5 +1,5 @@
 /** A merge grows from its first cell along a row or a column, one plain cell at a time. */
-import type { TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { api, type CellRange, cellsIn, chooseCells, type EditorCommand, rangeOfCell } from "../editor/index.ts";
 import { endTextEditing } from "../text/index.ts";
 import { t } from "./messages.ts";

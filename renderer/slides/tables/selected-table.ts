@@ -1,5 +1,5 @@
 /** The table that the commands act on, and sending edits of it. */
-import type { RenderSlide, TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide, TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
   activeRange,
   afterEarlierEdits,

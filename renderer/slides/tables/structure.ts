@@ -1,5 +1,5 @@
 /** Inserting and deleting rows and columns: as many as are chosen. */
-import type { RenderTableCell, TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderTableCell, TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import type { IconName } from "../../ui-kit/index.ts";
 import { deleteElements } from "../arrange/index.ts";
 import { api, chooseCells, type EditorCommand, editor, RENDER_FIT_WIDTH_PX } from "../editor/index.ts";

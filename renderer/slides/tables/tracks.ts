@@ -1,5 +1,5 @@
 /** Rows and columns alike. */
-import type { TableRenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { api, type CellRange, FIT_WIDTH } from "../editor/index.ts";
 import type { TableEdit } from "./selected-table.ts";
 

@@ -1,5 +1,5 @@
 /** Opening and closing the in-place editor. The editor's store says what is being edited, and the layer follows it. */
-import type { RenderNode } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
   commitTransientEdits,
   type EditorCommand,

@@ -1,6 +1,7 @@
 /** Cells that were copied in a spreadsheet, and how a slide's table takes them. */
-import type { RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { EditParagraph } from "../../../pptx-runtime/src/shared/index.ts";
+
+import type { EditParagraph } from "../../../pptx-runtime/contract/index.ts";
+import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import {
   afterEarlierEdits,
   api,

@@ -5,7 +5,7 @@ import type {
   RenderSlide,
   SlidesArg,
   TextAddress,
-} from "../../../pptx-runtime/src/shared/index.ts";
+} from "../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { api, type EditorState, editSlide, groupIdOf, shownSlide } from "../editor/index.ts";
 import { editRecords } from "./model/edit-records.ts";

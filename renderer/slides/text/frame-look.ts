@@ -1,7 +1,7 @@
 /** Where the editor lies over the slide, and how its frame sets text. */
 import type { CSSProperties } from "react";
-import { emuToPx, ptToPx, type RenderSlide, type TextLayout } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { EditableText } from "../../../pptx-runtime/src/shared/index.ts";
+import type { EditableText } from "../../../pptx-runtime/contract/index.ts";
+import { emuToPx, ptToPx, type RenderSlide, type TextLayout } from "../../../pptx-runtime/render/portable.ts";
 import { type Frame, findNode, frameOnSlide, frameOutOfGroup, isShape } from "../editor/index.ts";
 import type { TextTarget } from "./begin.ts";
 

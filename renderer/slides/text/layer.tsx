@@ -2,7 +2,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useStore } from "zustand";
-import type { EditableText } from "../../../pptx-runtime/src/shared/index.ts";
+import type { EditableText } from "../../../pptx-runtime/contract/index.ts";
 import {
   afterEarlierEdits,
   editor,

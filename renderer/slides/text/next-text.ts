@@ -1,4 +1,4 @@
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { isOneOf } from "../../../shared/index.ts";
 import { canEditSlide, type EditorCommand, isShape, shownSlide } from "../editor/index.ts";
 import { newSlide } from "../slides/index.ts";

@@ -1,6 +1,6 @@
 /** What the rest of the page knows of the in-place editor, whose own code loads later. */
 import { createStore } from "zustand";
-import type { LinkTarget, ParagraphPatch } from "../../../pptx-runtime/src/shared/index.ts";
+import type { LinkTarget, ParagraphPatch } from "../../../pptx-runtime/contract/index.ts";
 import { editor } from "../editor/index.ts";
 import type { Caret } from "./begin.ts";
 import type { FontChange, TextSummary } from "./model/formatting.ts";

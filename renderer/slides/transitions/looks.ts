@@ -1,5 +1,5 @@
 /** What each transition makes of two pictures. The directions are those that are written to the file. */
-import type { TransitionKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { TransitionKind } from "../../../pptx-runtime/contract/index.ts";
 
 interface Moment {
   readonly ctx: CanvasRenderingContext2D;

@@ -1,5 +1,5 @@
-import type { RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { SlidesResult } from "../../../pptx-runtime/src/shared/index.ts";
+import type { SlidesResult } from "../../../pptx-runtime/contract/index.ts";
+import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 
 export type ShapeKeys = SlidesResult<"getShapeKeys">;
 

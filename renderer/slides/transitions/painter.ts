@@ -1,6 +1,6 @@
-import { paintBackground, paintLayer } from "../../../pptx-runtime/pptx-paint/index.ts";
-import type { RenderBox, RenderNode, RenderSlide } from "../../../pptx-runtime/pptx-render/portable.ts";
-import type { TransitionKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { TransitionKind } from "../../../pptx-runtime/contract/index.ts";
+import { paintBackground, paintLayer } from "../../../pptx-runtime/paint/index.ts";
+import type { RenderBox, RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import {
   type AnimationStates,

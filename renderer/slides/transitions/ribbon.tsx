@@ -1,4 +1,4 @@
-import type { TransitionKind } from "../../../pptx-runtime/src/shared/index.ts";
+import type { TransitionKind } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages, Icon, type IconName, type RibbonGallery, type RibbonTab } from "../../ui-kit/index.ts";
 import { startPreview } from "../animations/index.ts";
 import { prepareSlides } from "../drawing/index.ts";

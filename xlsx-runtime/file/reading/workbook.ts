@@ -1,6 +1,6 @@
 /** Everything that is read of a workbook when it opens. */
 import type { XmlElement } from "../../../ooxml/index.ts";
-import { parseTheme } from "../../../pptx-runtime/pptx-engine/portable.ts";
+import { parseTheme } from "../../../pptx-runtime/file/portable.ts";
 import { clamp, compact, MIB } from "../../../shared/index.ts";
 import type { DefinedName, VisualObject, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { shownFormula } from "../../formulas/index.ts";

@@ -3,8 +3,8 @@ import { createHash, randomUUID } from "node:crypto";
 import { copyFile, readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
-import { removeQuietly } from "../../../pptx-runtime/src/host-services/index.ts";
-import { readJson, writeDurableJson } from "../../../pptx-runtime/src/persistence/index.ts";
+import { removeQuietly } from "../../../pptx-runtime/host-services/index.ts";
+import { readJson, writeDurableJson } from "../../../pptx-runtime/persistence/index.ts";
 import { requireRuntime } from "../state/runtime.ts";
 
 const recordSchema = z.object({

@@ -2,7 +2,7 @@
 import { realpath, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { DesktopPage } from "@quorvel/desktop";
-import { unlessMissing } from "../../../pptx-runtime/src/host-services/index.ts";
+import { unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
 import { type CopyToRestore, NEW_WORKBOOK } from "../sessions/opening.ts";
 import { requireRuntime, viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";

@@ -8,7 +8,7 @@ import {
   type DiskStamp,
   sameStamp,
   unlessMissing,
-} from "../../../pptx-runtime/src/host-services/index.ts";
+} from "../../../pptx-runtime/host-services/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import { askInView } from "../recovery/prompts.ts";
 import { requireRuntime } from "../state/runtime.ts";

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { DesktopApp, DesktopPage, DesktopWindow } from "@quorvel/desktop";
 import { onTestFinished } from "vitest";
-import { PptxAttachmentBroker } from "../../../main/slides-ai/index.ts";
+import { PptxAttachmentBroker } from "../../../main/slides/ai/index.ts";
 import { Emitter } from "../../../packages/desktop/base/events.ts";
 import { MessageHub } from "../../../packages/desktop/bridge/message-hub.ts";
 import type { PageEvents } from "../../../packages/desktop/page/page-events.ts";

@@ -1,7 +1,7 @@
 /** Charts, laid out and painted by the code that draws those of presentations. The page does it, and its worker. */
-import { type CanvasPlatform, canvasFont, paintSlide } from "../../../../pptx-runtime/pptx-paint/index.ts";
-import type { TextMetrics, TextRunStyle } from "../../../../pptx-runtime/pptx-render/index.ts";
-import { buildChartNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { type CanvasPlatform, canvasFont, paintSlide } from "../../../../pptx-runtime/paint/index.ts";
+import type { TextMetrics, TextRunStyle } from "../../../../pptx-runtime/render/index.ts";
+import { buildChartNode } from "../../../../pptx-runtime/render/portable.ts";
 import type { PreviewChart } from "../protocol.ts";
 
 /** Of the canvas, over the chart's own size. */

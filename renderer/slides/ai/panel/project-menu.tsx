@@ -1,6 +1,6 @@
 /** Projects group the conversations of several presentations. Choosing one moves this presentation's there. */
 import { useState } from "react";
-import type { ChatProject } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { ChatProject } from "../../../../pptx-runtime/contract/index.ts";
 import { errorMessage } from "../../../../shared/index.ts";
 import { Button, defineMessages, Icon, IconButton, Popover, TextInput } from "../../../ui-kit/index.ts";
 import { projects as store } from "../../editor/index.ts";

@@ -1,6 +1,6 @@
 /** A turn from the request to its end, and one after the other for the queue. */
 import { AgentLoop, type RunResult } from "../../../../ai-core/index.ts";
-import type { ChatMessage } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { ChatMessage } from "../../../../pptx-runtime/contract/index.ts";
 import { errorMessage } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { allNodes, api, editor, isShape, projects, selectedNodes, settle } from "../../editor/index.ts";

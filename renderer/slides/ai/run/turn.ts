@@ -1,5 +1,5 @@
 /** A turn in progress, and how it is kept once it is over. */
-import type { ChatMessage } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { ChatMessage } from "../../../../pptx-runtime/contract/index.ts";
 import type { AiRequest, Attachment, Checkpoint, Scope, ToolLine } from "../store.ts";
 
 export interface Turn {

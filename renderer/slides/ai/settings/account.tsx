@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import type { SlidesResult } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
 import { Button, Field } from "../../../ui-kit/index.ts";
 import { api } from "../../editor/index.ts";
 import styles from "../panel/panel.module.css";

@@ -4,7 +4,7 @@ import {
   type AiProviderConfig,
   type AiSettings,
   CREDENTIAL_SENTINEL_PREFIX,
-} from "../../../../pptx-runtime/src/shared/index.ts";
+} from "../../../../pptx-runtime/contract/index.ts";
 import { errorCode, errorMessage } from "../../../../shared/index.ts";
 import { Button, Dialog, Field, PasswordField, Select, Switch, showDialog, TextInput } from "../../../ui-kit/index.ts";
 import { api } from "../../editor/index.ts";

@@ -1,5 +1,5 @@
 import { perProvider, providerDefaults } from "../../../../ai-core/index.ts";
-import type { AiSettings } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { AiSettings } from "../../../../pptx-runtime/contract/index.ts";
 import { api } from "../../editor/index.ts";
 
 export function defaultSettings(): AiSettings {

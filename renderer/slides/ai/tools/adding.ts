@@ -1,6 +1,6 @@
 /** New elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
-import { luminance } from "../../../../pptx-runtime/pptx-engine/portable.ts";
+import { luminance } from "../../../../pptx-runtime/file/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import { api, editSlide, FIT_WIDTH } from "../../editor/index.ts";
 import { naturalSize } from "../../pictures/index.ts";

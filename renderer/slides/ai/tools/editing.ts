@@ -1,7 +1,7 @@
 /** Changing elements that are there. */
 import { z } from "zod";
-import { runPanelScript } from "../../../../pptx-runtime/src/layout-script/index.ts";
-import { parseSlidesWireRequest } from "../../../../pptx-runtime/src/shared/index.ts";
+import { parseSlidesWireRequest } from "../../../../pptx-runtime/contract/index.ts";
+import { runPanelScript } from "../../../../pptx-runtime/layout-script/index.ts";
 import { api, editSlide, FIT_WIDTH, groupIdOf } from "../../editor/index.ts";
 import { allowedIds } from "../scope.ts";
 import { t } from "./labels.ts";

@@ -1,9 +1,9 @@
 /** The engine's named ops, for whatever has no tool of its own. */
 import { z } from "zod";
-import { normalizeOpUnits } from "../../../../pptx-runtime/src/agent-ops/index.ts";
-import type { OpRecord } from "../../../../pptx-runtime/src/engine/index.ts";
-import { OP_DOCS, opUsage } from "../../../../pptx-runtime/src/engine/portable.ts";
-import { type CanonicalOp, canonicalTxnRequest, type RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import { normalizeOpUnits } from "../../../../pptx-runtime/agent-ops/index.ts";
+import { type CanonicalOp, canonicalTxnRequest, type RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
+import type { OpRecord } from "../../../../pptx-runtime/ops/index.ts";
+import { OP_DOCS, opUsage } from "../../../../pptx-runtime/ops/portable.ts";
 import { api, editor, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
 import { renamedIds } from "../scope.ts";
 import { t } from "./labels.ts";

@@ -1,7 +1,7 @@
 /** Whole slides: designed by the model itself, or by the service from a brief. */
 import { z } from "zod";
-import { collectSlideLayoutIssues } from "../../../../pptx-runtime/src/analysis/index.ts";
-import type { SlidesResult } from "../../../../pptx-runtime/src/shared/index.ts";
+import { collectSlideLayoutIssues } from "../../../../pptx-runtime/analysis/index.ts";
+import type { SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
 import { api, editDeck, editor, goToSlide, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
 import { useAi } from "../store.ts";
 import { t } from "./labels.ts";

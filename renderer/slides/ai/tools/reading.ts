@@ -1,10 +1,6 @@
 import { z } from "zod";
-import {
-  formatNativeDeckOutline,
-  formatSlideDump,
-  truncateOutline,
-} from "../../../../pptx-runtime/src/analysis/index.ts";
-import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import { formatNativeDeckOutline, formatSlideDump, truncateOutline } from "../../../../pptx-runtime/analysis/index.ts";
+import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { api, attachments, editor } from "../../editor/index.ts";
 import { t } from "./labels.ts";
 import { attachmentAt, defineTool, readSlide, slideIndex } from "./tool.ts";

@@ -1,7 +1,7 @@
 /** What a tool of the panel is. It answers the model in English, and throws what the model should put right. */
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../../../ai-core/index.ts";
-import type { RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { api, pathTo } from "../../editor/index.ts";
 import { editInTurn } from "../run/checkpoints.ts";
 import type { Turn } from "../run/turn.ts";

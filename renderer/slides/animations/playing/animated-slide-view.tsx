@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { useDrawingRevision } from "../../drawing/index.ts";
 import { Film } from "./film.tsx";
 import { stepPainter } from "./step-painter.ts";

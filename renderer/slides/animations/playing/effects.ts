@@ -1,5 +1,5 @@
 /** What each effect makes of its target at a moment of its run. They follow the timing that is written to the file. */
-import type { AnimationEffect, AnimationInput } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { AnimationEffect, AnimationInput } from "../../../../pptx-runtime/contract/index.ts";
 import { parseMotionPath, pointAlongPath } from "./motion-path.ts";
 
 export interface AnimationState {

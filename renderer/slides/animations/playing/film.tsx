@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useRef } from "react";
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { drawable } from "../../drawing/index.ts";
 import { pixelsOf } from "./paint.ts";
 

@@ -10,8 +10,8 @@ import {
   paintParagraph,
   paragraphsOf,
   textBounds,
-} from "../../../../pptx-runtime/pptx-paint/index.ts";
-import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+} from "../../../../pptx-runtime/paint/index.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { drawable, pageSurface } from "../../drawing/index.ts";
 import { boundsOfFrames, isShape } from "../../editor/index.ts";
 import { type AnimationState, REST } from "./effects.ts";

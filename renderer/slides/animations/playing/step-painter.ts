@@ -1,4 +1,4 @@
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { animatedSlidePainter } from "./paint.ts";
 import { type AnimationStep, computeAnimationStates } from "./timeline.ts";
 

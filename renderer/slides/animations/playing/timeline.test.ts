@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AnimationInput } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { AnimationInput } from "../../../../pptx-runtime/contract/index.ts";
 import { parseMotionPath, pointAlongPath } from "./motion-path.ts";
 import { buildAnimationSteps, computeAnimationStates, targetKey } from "./timeline.ts";
 

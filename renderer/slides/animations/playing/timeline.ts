@@ -1,5 +1,5 @@
 /** From a slide's list of animations to its click steps, and to the state of every target at a moment. */
-import type { AnimationInput } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { AnimationInput } from "../../../../pptx-runtime/contract/index.ts";
 import { type AnimationState, EFFECTS, REST } from "./effects.ts";
 
 export interface AnimationStep {

@@ -1,5 +1,5 @@
 /** The slides that a show would present, as one PDF file or as a picture each. */
-import type { RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { errorMessage, fileNameOf } from "../../../../shared/index.ts";
 import { defineMessages, toast } from "../../../ui-kit/index.ts";
 import { api, type EditorCommand, editor, reportFailure, runtime, setStatus } from "../../editor/index.ts";

@@ -1,6 +1,6 @@
 /** Drawing slides for an export or a print job, behind a dialog that shows how far it is and can stop it. */
 import { createStore, type StoreApi, useStore } from "zustand";
-import type { RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { Button, Dialog, defineMessages, ProgressBar, showDialog } from "../../../ui-kit/index.ts";
 import { renderSlidesToPng } from "../../drawing/index.ts";
 import { api, editor, settle } from "../../editor/index.ts";

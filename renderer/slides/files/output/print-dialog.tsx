@@ -8,7 +8,7 @@ import {
   parsePrintRange,
   printPageCount,
   type RenderSlide,
-} from "../../../../pptx-runtime/src/shared/index.ts";
+} from "../../../../pptx-runtime/contract/index.ts";
 import {
   Checkbox,
   Dialog,

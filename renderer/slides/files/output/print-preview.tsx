@@ -5,7 +5,7 @@ import {
   type PrintLayout,
   type PrintOrientation,
   type RenderSlide,
-} from "../../../../pptx-runtime/src/shared/index.ts";
+} from "../../../../pptx-runtime/contract/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { slideToCanvas } from "../../drawing/index.ts";

@@ -1,4 +1,4 @@
-import type { RenderSlide } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { errorMessage } from "../../../../shared/index.ts";
 import { defineMessages, showDialog } from "../../../ui-kit/index.ts";
 import {

@@ -1,5 +1,5 @@
 /** Getting drawn slides to the main process. */
-import type { IngressKind, ResourceIngressHandle } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { IngressKind, ResourceIngressHandle } from "../../../../pptx-runtime/contract/index.ts";
 import { errorMessage, sumOf } from "../../../../shared/index.ts";
 import { pictureOfFile } from "../../drawing/index.ts";
 import { runtime } from "../../editor/index.ts";

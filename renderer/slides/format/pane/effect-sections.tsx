@@ -1,4 +1,4 @@
-import type { Effects } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { Effects } from "../../../../pptx-runtime/contract/index.ts";
 import { EMU_PER_PT } from "../../../../shared/index.ts";
 import { Button, defineMessages, Field, Gallery, PaneSection, Popover } from "../../../ui-kit/index.ts";
 import {

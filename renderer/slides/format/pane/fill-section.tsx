@@ -1,4 +1,4 @@
-import type { RenderFill } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderFill } from "../../../../pptx-runtime/render/portable.ts";
 import { Button, Checkbox, defineMessages, PaneSection, RadioGroup } from "../../../ui-kit/index.ts";
 import { changeFill, fillWithPicture } from "../fill.ts";
 import { asFill, DEFAULT_FILL_COLOR, type Gradient, gradientOf, mainColor } from "../gradient.ts";

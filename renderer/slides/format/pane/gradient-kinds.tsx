@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import { paintFill, rectFigure } from "../../../../pptx-runtime/pptx-paint/index.ts";
+import { paintFill, rectFigure } from "../../../../pptx-runtime/paint/index.ts";
 import { defineMessages, Field, Gallery } from "../../../ui-kit/index.ts";
 import { drawable, pageSurface } from "../../drawing/index.ts";
 import styles from "../format.module.css";

@@ -1,5 +1,5 @@
 import { useStore } from "zustand";
-import type { RenderStroke } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderStroke } from "../../../../pptx-runtime/render/portable.ts";
 import { defineMessages, Field, NumberField, PaneSection, RadioGroup } from "../../../ui-kit/index.ts";
 import { useEditor } from "../../editor/index.ts";
 import { gradientFrom } from "../gradient.ts";

@@ -1,5 +1,5 @@
-import type { TextLayout } from "../../../../pptx-runtime/pptx-render/portable.ts";
-import type { TextBodyProps } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { TextBodyProps } from "../../../../pptx-runtime/contract/index.ts";
+import type { TextLayout } from "../../../../pptx-runtime/render/portable.ts";
 import { Checkbox, defineMessages, Field, NumberField, PaneSection, RadioGroup } from "../../../ui-kit/index.ts";
 import { api } from "../../editor/index.ts";
 import { EMU_PER_CM, pxToCm } from "../lengths.ts";

@@ -1,7 +1,7 @@
 /** Refining a region: choose it on the slide, write beside it what should change, and the conversation's agents do that. */
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { create } from "zustand";
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { Button, defineMessages, TextArea } from "../../../ui-kit/index.ts";
 import { framesOf } from "../../arrange/index.ts";
 import {

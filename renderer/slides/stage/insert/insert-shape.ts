@@ -1,5 +1,5 @@
 /** A new shape, line or text box: drawn at once, and put right when the main process has made it. */
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { deleteElements } from "../../arrange/index.ts";
 import {
   api,

@@ -1,12 +1,13 @@
 /** What the insert tool draws, before the main process has heard of it. */
+
+import type { EditParagraph } from "../../../../pptx-runtime/contract/index.ts";
 import {
   type PxRect,
   presetOutline,
   ptToPx,
   type RenderSlide,
   type ShapeRenderNode,
-} from "../../../../pptx-runtime/pptx-render/portable.ts";
-import type { EditParagraph } from "../../../../pptx-runtime/src/shared/index.ts";
+} from "../../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import { boundsOfPoints, centerOf, type Point } from "../../editor/index.ts";
 import { atEighthTurn, lineBetween } from "../rules/connectors.ts";

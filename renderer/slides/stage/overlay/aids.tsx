@@ -1,5 +1,5 @@
 /** The grid and the guides, and what a gesture points out. */
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { useEditor } from "../../editor/index.ts";
 import { draggingGuide } from "../pointer/dragging-guide.ts";
 import { beginGesture, clickOrDrag } from "../pointer/machine.ts";

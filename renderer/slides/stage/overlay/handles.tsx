@@ -1,6 +1,6 @@
 /** The handles of the selection. They keep their size on the screen whatever the zoom. */
 import type { ReactNode } from "react";
-import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import { canTurn } from "../../arrange/index.ts";
 import { type Frame, frameOnSlide, isShape, outOfFrame, type Point, useEditor } from "../../editor/index.ts";

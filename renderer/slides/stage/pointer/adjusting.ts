@@ -1,4 +1,4 @@
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import { api, editSlideAhead, groupIdOf, isShape, updateNode } from "../../editor/index.ts";
 import { adjustedShape, type PlacedHandle } from "../adjust/adjusted-shape.ts";

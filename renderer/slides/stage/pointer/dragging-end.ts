@@ -1,4 +1,4 @@
-import type { RenderSlide, ShapeRenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide, ShapeRenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { api, editSlideAhead, FIT_WIDTH, updateNode } from "../../editor/index.ts";
 import { atEighthTurn, endsOf, glueOf, lineBetween, sitesAround } from "../rules/connectors.ts";
 import { slideNow, stage } from "../store.ts";

@@ -1,4 +1,4 @@
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { clamp } from "../../../../shared/index.ts";
 import { formatOffset } from "../rulers/ticks.ts";
 import type { Guide } from "../rules/snapping.ts";

@@ -1,5 +1,5 @@
 /** What a press on the slide begins, and what the pointer looks like until then. */
-import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { editChartData } from "../../charts/index.ts";
 import {
   activeRange,

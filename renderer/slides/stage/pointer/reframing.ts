@@ -1,5 +1,5 @@
 /** What moving, resizing and rotating have in common: a draft that follows the pointer, and one edit at the end. */
-import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { type Frames, framesOf, isLine, placeElements, previewPlacement, withFrames } from "../../arrange/index.ts";
 import { editor, findNode, updateNode } from "../../editor/index.ts";
 import { type Marks, slideNow, stage } from "../store.ts";

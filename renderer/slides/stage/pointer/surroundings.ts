@@ -1,4 +1,4 @@
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { boundsOfFrames, editor } from "../../editor/index.ts";
 import { gridStepPx } from "../rulers/ticks.ts";
 import { type Guide, type GuideSet, guideSetOf, SNAP_PX, type Surroundings } from "../rules/snapping.ts";

@@ -1,5 +1,5 @@
 import type { PointerEvent } from "react";
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { draggingGuide } from "../pointer/dragging-guide.ts";
 import { beginGesture, clickOrDrag } from "../pointer/machine.ts";
 import styles from "../stage.module.css";

@@ -1,5 +1,5 @@
 /** The rulers count centimetres, outwards from the slide's centre. */
-import { emuToPx, type RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { emuToPx, type RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 
 const t = defineMessages({ length: ["{n} 厘米", "{n} cm"] });

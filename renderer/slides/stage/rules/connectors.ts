@@ -1,12 +1,12 @@
 /** The ends of lines, and the places on shapes where they stick. */
 
-import { connectionSitesOf } from "../../../../pptx-runtime/pptx-engine/portable.ts";
+import { connectionSitesOf } from "../../../../pptx-runtime/file/portable.ts";
 import {
   connectorBezier,
   connectorPoints,
   type RenderSlide,
   type ShapeRenderNode,
-} from "../../../../pptx-runtime/pptx-render/portable.ts";
+} from "../../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import { isLine } from "../../arrange/index.ts";
 import { boundsOfPoints, centerOf, isShape, outOfFrame, type Point } from "../../editor/index.ts";

@@ -1,6 +1,6 @@
 /** What lies under a point of the slide, within an element that is known. */
-import { textBounds } from "../../../../pptx-runtime/pptx-paint/index.ts";
-import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { textBounds } from "../../../../pptx-runtime/paint/index.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { frameOnSlide, intoFrame, isShape, type Point } from "../../editor/index.ts";
 
 const TEXT_MARGIN_PX = 4;

@@ -1,4 +1,4 @@
-import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { isShape, writtenText } from "../../editor/index.ts";
 

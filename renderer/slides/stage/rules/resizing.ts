@@ -1,5 +1,5 @@
 /** What dragging a handle makes of a frame. */
-import type { PxRect } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { PxRect } from "../../../../pptx-runtime/render/portable.ts";
 import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import { type Axis, LENGTH_OF } from "../../arrange/index.ts";
 import { boundsOfFrames, centerOf, type Frame, type Point, rotated } from "../../editor/index.ts";

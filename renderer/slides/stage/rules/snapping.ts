@@ -1,5 +1,5 @@
 /** Where a moving rectangle comes to rest: on a line of its neighbours, or at an equal distance from them. */
-import type { PxRect } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { PxRect } from "../../../../pptx-runtime/render/portable.ts";
 import { type Axis, LENGTH_OF } from "../../arrange/index.ts";
 
 export interface Guide {

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { TableRenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { TableRenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { nodeGroup } from "./node-shapes.ts";
 
 it("draws a table that has outgrown its frame from the frame's top left corner", () => {

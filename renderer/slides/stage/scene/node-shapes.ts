@@ -1,13 +1,8 @@
 /** A node of the render tree as the canvas library's objects: a group for its frame, a shape for its content. */
 import { Group } from "konva/lib/Group";
 import { Shape } from "konva/lib/Shape";
-import {
-  isMirrored,
-  type PaintOptions,
-  paintHitArea,
-  paintNodeContent,
-} from "../../../../pptx-runtime/pptx-paint/index.ts";
-import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { isMirrored, type PaintOptions, paintHitArea, paintNodeContent } from "../../../../pptx-runtime/paint/index.ts";
+import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { laidOutSize } from "../../arrange/index.ts";
 import { pageSurface } from "../../drawing/index.ts";
 import { centerOf } from "../../editor/index.ts";

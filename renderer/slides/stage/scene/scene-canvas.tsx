@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useMemo, useRef } from "react";
-import type { PaintOptions } from "../../../../pptx-runtime/pptx-paint/index.ts";
-import type { RenderSlide } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import type { PaintOptions } from "../../../../pptx-runtime/paint/index.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
 import { currentLanguage } from "../../../ui-kit/index.ts";
 import { useDrawingRevision } from "../../drawing/index.ts";
 import { useEditor } from "../../editor/index.ts";

@@ -1,7 +1,7 @@
 /** Formats and paragraph keys, as steps on the editor's document. */
 import { Fragment, type Node, Slice } from "prosemirror-model";
 import { type Command, type EditorState, Plugin, type Transaction } from "prosemirror-state";
-import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import { type FontChange, reformatted, restyled, summarize, type TextSummary } from "../model/formatting.ts";
 import { isSame, type RunStyle } from "../model/paragraphs.ts";
 import { attrsOf, inlineNodes, markOf, schema, styleIn } from "./schema.ts";

@@ -1,4 +1,4 @@
-import { canvasFont } from "../../../../pptx-runtime/pptx-paint/index.ts";
+import { canvasFont } from "../../../../pptx-runtime/paint/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
 
 /** The browser rounds a font's extent to whole pixels, which at this size does no harm. */

@@ -1,7 +1,7 @@
 /** Joins the editable text to the page. This is where the editor's code begins, which is loaded apart from the rest. */
 import "prosemirror-view/style/prosemirror.css";
 import { closeHistory } from "prosemirror-history";
-import type { EditableText, TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import { editor, type Point, registerTransientEdit, reportFailure } from "../../editor/index.ts";
 import { redo, undo } from "../../history/commands.ts";
 import { type Caret, endTextEditing } from "../begin.ts";

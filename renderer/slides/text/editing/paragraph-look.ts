@@ -1,8 +1,8 @@
 /** Makes the browser set each paragraph as the slide's own layout does: margins, bullets, spacing and baseline. */
 import type { Node } from "prosemirror-model";
 import { Decoration } from "prosemirror-view";
-import type { ParagraphModel } from "../../../../pptx-runtime/pptx-engine/index.ts";
-import { cssFontFamily, toCanvasColor } from "../../../../pptx-runtime/pptx-paint/index.ts";
+import type { ParagraphModel } from "../../../../pptx-runtime/file/index.ts";
+import { cssFontFamily, toCanvasColor } from "../../../../pptx-runtime/paint/index.ts";
 import {
   baselineOff,
   emuToPx,
@@ -13,7 +13,7 @@ import {
   paragraphNumbers,
   paragraphSpacing,
   ptToPx,
-} from "../../../../pptx-runtime/pptx-render/portable.ts";
+} from "../../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { Paragraph, Run } from "../model/paragraphs.ts";
 import { measureBlank, measureFontBox } from "./font-box.ts";

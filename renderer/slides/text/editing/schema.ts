@@ -1,7 +1,7 @@
 /** The editor's document. All text bears one `run` mark; lengths are in points, which `--pt` turns into pixels. */
 import { type Mark, type Node, Schema } from "prosemirror-model";
-import { cssFontFamily, toCanvasColor } from "../../../../pptx-runtime/pptx-paint/index.ts";
-import { RAISED_TEXT_SCALE } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { cssFontFamily, toCanvasColor } from "../../../../pptx-runtime/paint/index.ts";
+import { RAISED_TEXT_SCALE } from "../../../../pptx-runtime/render/portable.ts";
 import type { Paragraph, ParagraphFormat, Run, RunLook, RunStyle } from "../model/paragraphs.ts";
 
 export interface ParagraphAttrs {

@@ -2,7 +2,7 @@
 import type { Node } from "prosemirror-model";
 import { TextSelection } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
-import type { EditableText, TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import { api, editor, findNode, reportFailure } from "../../editor/index.ts";
 import { writeText } from "../document-text.ts";
 import { t } from "../messages.ts";

@@ -1,5 +1,5 @@
 /** Where a phrase stands in the deck, also across runs of different formats. */
-import type { SearchableText, TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { SearchableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import { escapeRegExp } from "../../../../shared/index.ts";
 import type { TextRange } from "../model/paragraphs.ts";
 

@@ -1,6 +1,7 @@
 /** Sends a change of format to where the text is: the open editor, or the document. */
-import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
-import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+
+import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
+import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { compact, groupBy } from "../../../../shared/index.ts";
 import { api, type EditorState, editSlide, groupIdOf, inOneStep, shownSlide } from "../../editor/index.ts";
 import { rewriteText } from "../document-text.ts";

@@ -1,6 +1,6 @@
 /** The ribbon's boxes for the family and the size. */
 import { useMemo, useState } from "react";
-import { cssFontFamily } from "../../../../pptx-runtime/pptx-paint/index.ts";
+import { cssFontFamily } from "../../../../pptx-runtime/paint/index.ts";
 import { clamp, roundTo } from "../../../../shared/index.ts";
 import { Combobox, useCommandState, usePerform } from "../../../ui-kit/index.ts";
 import { type EditorState, editor, reportFailure } from "../../editor/index.ts";

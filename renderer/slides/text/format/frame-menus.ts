@@ -1,6 +1,7 @@
 /** How text lies in its frame: its direction and its anchor. */
-import type { TextLayout } from "../../../../pptx-runtime/pptx-render/portable.ts";
-import type { TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+
+import type { TextAddress } from "../../../../pptx-runtime/contract/index.ts";
+import type { TextLayout } from "../../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { RibbonItem } from "../../../ui-kit/index.ts";
 import {

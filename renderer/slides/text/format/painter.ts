@@ -1,6 +1,7 @@
 /** The format painter. Text gets its format through the font and paragraph methods, so its words are never touched. */
-import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
-import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+
+import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
+import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import {
   api,

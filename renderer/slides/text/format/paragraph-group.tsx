@@ -1,4 +1,4 @@
-import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import { type IconName, type RibbonGroup, showDialog } from "../../../ui-kit/index.ts";
 import { type EditorCommand, type EditorState, editor, reportFailure } from "../../editor/index.ts";
 import { changeParagraphs } from "./apply.ts";

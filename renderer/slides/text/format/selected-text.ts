@@ -1,6 +1,7 @@
 /** The text that the ribbon acts on and tells of: the selection while typing, else all text of the selected elements. */
-import type { RenderNode } from "../../../../pptx-runtime/pptx-render/portable.ts";
-import type { TextAddress } from "../../../../pptx-runtime/src/shared/index.ts";
+
+import type { TextAddress } from "../../../../pptx-runtime/contract/index.ts";
+import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { activeCells, type EditorState, isShape, pathTo, selectedNodes, shownSlide } from "../../editor/index.ts";
 import { addressOf, knownText, readText } from "../document-text.ts";
 import { t } from "../messages.ts";

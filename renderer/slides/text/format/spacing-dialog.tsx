@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import { Dialog, Field, NumberField } from "../../../ui-kit/index.ts";
 import type { TextSummary } from "../model/formatting.ts";
 import { t } from "./messages.ts";

@@ -1,5 +1,5 @@
 /** What to send so that the document's text becomes the edited one. Only differences are named; the rest is kept. */
-import type { EditParagraph, EditRun } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { EditParagraph, EditRun } from "../../../../pptx-runtime/contract/index.ts";
 import { compact, groupBy } from "../../../../shared/index.ts";
 import { isSame, NO_ORIGIN, type Paragraph, type ParagraphFormat, type Run, type RunLook } from "./paragraphs.ts";
 

@@ -1,10 +1,5 @@
 /** The fonts that drawn text is set in, as the document states them. */
-import {
-  ptToPx,
-  type RenderNode,
-  statedSizePx,
-  type TextLayout,
-} from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { ptToPx, type RenderNode, statedSizePx, type TextLayout } from "../../../../pptx-runtime/render/portable.ts";
 import type { Font } from "./formatting.ts";
 
 export function layoutsOf(node: RenderNode): TextLayout[] {

@@ -1,6 +1,7 @@
 /** Changes of format, and what the ribbon shows of a text, wherever that text is. */
-import { applyParagraphFormat } from "../../../../pptx-runtime/pptx-engine/portable.ts";
-import type { ParagraphPatch } from "../../../../pptx-runtime/src/shared/index.ts";
+
+import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
+import { applyParagraphFormat } from "../../../../pptx-runtime/file/portable.ts";
 import { isSame, NO_ORIGIN, type ParagraphFormat, type RunLook, type RunStyle } from "./paragraphs.ts";
 
 export type Font = Pick<

@@ -1,5 +1,5 @@
 /** Text under edit. Each paragraph and run remembers which of the document's it came from, however it is cut or moved. */
-import type { EditableParagraph, EditableRun } from "../../../../pptx-runtime/src/shared/index.ts";
+import type { EditableParagraph, EditableRun } from "../../../../pptx-runtime/contract/index.ts";
 
 export type RunLook = EditableRun["look"];
 export type ParagraphFormat = EditableParagraph["format"];

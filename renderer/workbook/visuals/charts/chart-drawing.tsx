@@ -1,5 +1,5 @@
 /** A chart as an SVG picture of its own size. */
-import { fmtDataLabel } from "../../../../pptx-runtime/pptx-render/portable.ts";
+import { fmtDataLabel } from "../../../../pptx-runtime/render/portable.ts";
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import { classNames } from "../../../ui-kit/index.ts";
 import { t } from "../messages.ts";

@@ -1,5 +1,5 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import type { ThemeModel } from "../../../../pptx-runtime/pptx-engine/index.ts";
+import type { ThemeModel } from "../../../../pptx-runtime/file/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { ChartSeries } from "../../../../shared/workbook/index.ts";
 import { atLeast, finite, isOn, unlessNone, valOf } from "../attributes.ts";

@@ -1,5 +1,5 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import type { ThemeModel } from "../../../../pptx-runtime/pptx-engine/index.ts";
+import type { ThemeModel } from "../../../../pptx-runtime/file/index.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import { type ChartAxisInfo, type ChartSummary, groupingSchema } from "../../../../shared/workbook/index.ts";
 import { finite, isOn, valOf } from "../attributes.ts";

@@ -1,5 +1,5 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import type { ThemeModel } from "../../../../pptx-runtime/pptx-engine/index.ts";
+import type { ThemeModel } from "../../../../pptx-runtime/file/index.ts";
 import { compact, getOrCreate, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import {
   type ChartSummary,

@@ -6,7 +6,7 @@ import {
   rgbToHex,
   rgbToHsl,
   type ThemeModel,
-} from "../../../../pptx-runtime/pptx-engine/portable.ts";
+} from "../../../../pptx-runtime/file/portable.ts";
 import { clamp } from "../../../../shared/index.ts";
 import { atLeast, finite, itemsOf } from "../attributes.ts";
 

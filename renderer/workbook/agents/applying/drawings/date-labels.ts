@@ -1,6 +1,6 @@
 /** Dates beside the numbers of a chart: they name its points, though cells hold them as numbers. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { fmtDataLabel } from "../../../../../pptx-runtime/pptx-render/portable.ts";
+import { fmtDataLabel } from "../../../../../pptx-runtime/render/portable.ts";
 import type { CellArea, CellScalar, ChartSeries } from "../../../../../shared/workbook/index.ts";
 import { numberFormatCategory } from "../../../journal/index.ts";
 import { cellStyleAt } from "../grid-cells.ts";

@@ -1,0 +1,77 @@
+/** The projects, and which conversation and project each presentation has. */
+import { readFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import { z } from "zod";
+import type { ChatProject } from "../../../../pptx-runtime/contract/index.ts";
+import { attempt, makePrivateFolder, unlessMissing } from "../../../../pptx-runtime/host-services/index.ts";
+import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
+
+export const DEFAULT_PROJECT_ID = "default";
+
+const projectSchema = z.object({ id: z.string(), name: z.string(), createdAt: z.string(), updatedAt: z.string() });
+const bindingSchema = z.object({
+  projectId: z.string(),
+  conversationId: z.string(),
+  displayName: z.string(),
+  /** A new chat was begun after this message, and hides it and all before. */
+  activeAfterSeq: z.int().optional(),
+});
+const indexSchema = z.object({
+  version: z.literal(1),
+  projects: z.array(z.unknown()),
+  bindings: z.record(z.string(), z.unknown()),
+});
+
+export type Project = z.infer<typeof projectSchema>;
+export type Binding = z.infer<typeof bindingSchema>;
+
+export interface ProjectIndex {
+  projects: Project[];
+  /** By document key. */
+  readonly bindings: Map<string, Binding>;
+}
+
+/** An entry that makes no sense costs only itself. Fails for a file that cannot be read, which must not be replaced. */
+export async function readIndex(path: string): Promise<ProjectIndex> {
+  const text = (await unlessMissing(readFile(path, "utf8"))) ?? "";
+  const stored = attempt(() => indexSchema.parse(JSON.parse(text)));
+  const projects = (stored?.projects ?? []).flatMap((entry) => projectSchema.safeParse(entry).data ?? []);
+  if (!projects.some(({ id }) => id === DEFAULT_PROJECT_ID))
+    projects.unshift(newProject(DEFAULT_PROJECT_ID, "Default Project"));
+  const bindings = new Map<string, Binding>();
+  for (const [key, entry] of Object.entries(stored?.bindings ?? {})) {
+    const binding = bindingSchema.safeParse(entry).data;
+    if (binding) bindings.set(key, binding);
+  }
+  return { projects, bindings };
+}
+
+export async function writeIndex(path: string, { projects, bindings }: ProjectIndex): Promise<void> {
+  await makePrivateFolder(dirname(path));
+  await writeDurableJson(path, { version: 1, projects, bindings: Object.fromEntries(bindings) });
+}
+
+export function newProject(id: string, name: string): Project {
+  const now = new Date().toISOString();
+  return { id, name, createdAt: now, updatedAt: now };
+}
+
+export function requireProject({ projects }: ProjectIndex, id: string): Project {
+  const project = projects.find((one) => one.id === id);
+  if (!project) throw new Error("PROJECT_NOT_FOUND");
+  return project;
+}
+
+export function bindingsOf({ bindings }: ProjectIndex, projectId: string): [documentKey: string, Binding][] {
+  return [...bindings].filter(([, binding]) => binding.projectId === projectId);
+}
+
+export function describeProject(index: ProjectIndex, project: Project): ChatProject {
+  const { id, updatedAt } = project;
+  return {
+    ...project,
+    fileCount: bindingsOf(index, id).length,
+    lastActiveAt: updatedAt,
+    isDefault: id === DEFAULT_PROJECT_ID,
+  };
+}

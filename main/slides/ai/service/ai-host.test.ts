@@ -1,0 +1,123 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { SCRIPTED_HOST, ScriptedModel } from "../../../../ai-core/testing/index.ts";
+import type { AiSettings, AiStreamChunk } from "../../../../pptx-runtime/contract/index.ts";
+import { type PinnedNetwork, SYSTEM_NETWORK } from "../../../../pptx-runtime/host-services/index.ts";
+import { PinnedAiNetworkEgress, PptxAiHost, RestrictedBrwRunner } from "../index.ts";
+import { scratchFolder } from "../testing/scratch-folder.ts";
+
+const SITE = `https://${SCRIPTED_HOST}`;
+const TOOL = `const args = process.argv.slice(2);
+if (args[1] === "fail") throw new Error(process.env.BRW_API_KEY);
+const text = args[0] === "media-analyze" && require("fs").readFileSync(args[2], "utf8");
+console.log("working\\n" + JSON.stringify({ data: { text, answer: args[1] + process.env.OTHER } }));`;
+
+async function aiHost(version = "1.4.2") {
+  const { folder, write } = scratchFolder();
+  write("node_modules/@brellow/cli/package.json", JSON.stringify({ version }));
+  write("node_modules/@brellow/cli/dist/index.js", TOOL);
+  const model = await ScriptedModel.start();
+  onTestFinished(() => model.close());
+  const network: PinnedNetwork = {
+    resolve: async () => ["93.184.216.34"],
+    request: (url, _, init) => SYSTEM_NETWORK.request(new URL(model.url + url.pathname), "127.0.0.1", init),
+  };
+  const events: AiStreamChunk[] = [];
+  const env = { BRW_API_KEY: "tool-secret", OTHER: "leaked" };
+  const host = new PptxAiHost({
+    userDataPath: folder,
+    serviceOrigin: SITE,
+    networkEgress: new PinnedAiNetworkEgress(network),
+    brw: new RestrictedBrwRunner({ root: folder, home: folder, allowedSpoolRoot: join(folder, "spool"), env }),
+    encryption: async () => ({
+      encrypt: (text) => Buffer.from(text).reverse(),
+      decrypt: (bytes) => `${Buffer.from(bytes).reverse()}`,
+    }),
+    emit: (_view, _access, _name, chunk) => events.push(chunk),
+    issueGeneratedPage: async (bytes) => `marker of ${Buffer.from(bytes)}`,
+    buildLocalPage: async () => ({ ok: false, error: "unused" }),
+  });
+  const save = async (change: (settings: AiSettings) => unknown) => {
+    const settings = await host.invoke(1, "a", "getAiSettings", []);
+    change(settings);
+    await host.invoke(1, "a", "setAiSettings", [settings]);
+  };
+  const stream = async (view: number, aiSettings: number) => {
+    const request = {
+      requestId: `r${view}`,
+      settings: await host.invoke(1, "a", "getAiSettings", []),
+      system: "",
+      messages: [],
+    };
+    return host.invoke(view, "a", "aiStream", [request], { aiSettings });
+  };
+  return { folder, host, model, events, save, stream };
+}
+
+test("only a change of its own provider ends a stream; sentinels keep keys, and serve no other provider", async () => {
+  const { folder, host, model, events, save, stream } = await aiHost();
+  model.fallback = { text: "So", hold: true };
+  const running = stream(1, 0);
+  await expect.poll(() => events).toHaveLength(1);
+  expect(model.requests[0]).toMatchObject({ protocol: "anthropic", apiKey: "tool-secret" });
+  await save(({ providers }) => Object.assign(providers.openai, { apiKey: " my-own-secret " }));
+  await expect(stream(2, 0)).rejects.toMatchObject({ code: "AI_SETTINGS_CONFLICT" });
+  await expect(save(({ providers }) => Object.assign(providers.xai, providers.openai))).rejects.toThrow(
+    "belongs to openai, not xai",
+  );
+  expect(events).toHaveLength(1);
+  await save(({ providers }) => Object.assign(providers.brellow, { model: "other" }));
+  await running;
+  expect(events.slice(1)).toMatchObject([{ type: "error", errorCode: "settings-changed" }]);
+  await host.invoke(1, "a", "aiLogRunFailure", [
+    { kind: "error", instruction: "my-own-secret tool-secret", streamed: "" },
+  ]);
+  expect(readFileSync(join(folder, "pptx-ai-run-failures.jsonl"), "utf8")).toContain('"[REDACTED] [REDACTED]"');
+});
+
+test("a fifth stream is refused, and each of the four ends once however it is stopped", async () => {
+  const { host, model, events, stream } = await aiHost();
+  model.fallback = { hold: true };
+  const running = [1, 2, 3, 4].map((view) => stream(view, 0));
+  await expect.poll(() => model.requests).toHaveLength(4);
+  await expect(stream(5, 0)).rejects.toThrow("four active");
+  await host.invoke(1, "a", "aiStreamCancel", ["r1"]);
+  host.disposeView(2);
+  await Promise.all(running.slice(0, 2));
+  const operationIds = host.beginQuiesce().map(({ operationId }) => operationId);
+  await expect(stream(5, 0)).rejects.toThrow("quiescing");
+  expect(await host.continueQuiesce({ kind: "cancel-operations", operationIds })).toEqual([]);
+  expect(events.map(({ type, requestId }) => type + requestId).sort()).toEqual([
+    "doner1",
+    "doner2",
+    "doner3",
+    "doner4",
+  ]);
+});
+
+test("the tool gets values, staged files and its key, and nothing else", async () => {
+  const { folder, host, model } = await aiHost();
+  expect(await host.invoke(1, "a", "webSearch", ["--help"])).toMatchObject({ answer: " --helpundefined" });
+  const { error } = await host.invoke(1, "a", "webSearch", ["fail"]);
+  expect(error).toContain("Error: [REDACTED]");
+  model.serve("/a", (_, response) => response.writeHead(200, { "content-type": "audio/mpeg" }).end("a song"));
+  const analyze = (url: string) => host.invoke(1, "a", "analyzeMedia", [{ mediaUrls: [url], requirements: "" }]);
+  expect(await analyze(`${SITE}/a`)).toEqual({ text: "a song" });
+  expect(await analyze(`${SITE}/b`)).toEqual({ error: "Media download failed with HTTP 404" });
+  expect(await analyze("https://10.0.0.1/a")).toEqual({ error: "Media URL contains a non-public HTTPS URL" });
+  expect(readdirSync(join(folder, "spool"))).toEqual([]);
+  expect(await (await aiHost("1.4.3")).host.invoke(1, "a", "brwStatus", [])).toEqual({ available: false });
+});
+
+test("a page from the service is fetched through its link", async () => {
+  const { host, model } = await aiHost();
+  const answer = (data: object) => `progress\n${JSON.stringify({ status: "ok", data })}\n`;
+  model.serve("/api/tool_cli/slide_generate", (_, response) => response.end(answer({ pptx_url: "ref" })));
+  model.serve("/api/tool_cli/file/download", (_, response) => response.end(answer({ download_url: `${SITE}/deck` })));
+  model.serve("/deck", (_, response) => response.end("the deck"));
+  expect(await host.invoke(1, "a", "cloudGeneratePage", [{ brief: "Title" }])).toEqual({
+    ok: true,
+    marker: "marker of the deck",
+  });
+});

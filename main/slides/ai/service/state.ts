@@ -1,0 +1,54 @@
+/** What the concerns of the AI service share. */
+import type { ProviderId } from "../../../../ai-core/index.ts";
+import type { AiStreamChunk } from "../../../../pptx-runtime/contract/index.ts";
+import type { AsyncMutex, LruCache } from "../../../../shared/index.ts";
+import type { PinnedAiNetworkEgress } from "../network/egress.ts";
+import type { EncryptionSource, PptxCredentialBroker } from "../settings/credential-broker.ts";
+import type { RestrictedBrwRunner } from "../tools/brw-runner.ts";
+
+export type LocalPageBuild =
+  | { readonly ok: true; readonly bytes: Uint8Array; readonly imageFailures: readonly string[] }
+  | { readonly ok: false; readonly error: string };
+
+export interface AiHostOptions {
+  readonly userDataPath: string;
+  readonly encryption: EncryptionSource;
+  readonly networkEgress: PinnedAiNetworkEgress;
+  readonly brw: RestrictedBrwRunner;
+  /** Of Brellow's service. Without it neither its models nor its page generation can be reached. */
+  readonly serviceOrigin?: string | undefined;
+  /** The service never checks an access token; these two bind their effect to it. */
+  emit(viewId: number, accessToken: string, name: "onAiStream", chunk: AiStreamChunk): void;
+  issueGeneratedPage(bytes: Uint8Array, viewId: number, accessToken: string): Promise<string>;
+  buildLocalPage(specJson: string): Promise<LocalPageBuild>;
+  onSettingsRevisionChanged?(revision: number): void;
+}
+
+export interface RunningStream {
+  readonly requestId: string;
+  readonly provider: ProviderId;
+  readonly stop: AbortController;
+}
+
+export interface AiService {
+  readonly options: AiHostOptions;
+  readonly credentials: PptxCredentialBroker;
+  /** Held by whatever needs settings and keys of one revision. */
+  readonly settingsLock: AsyncMutex;
+  readonly failureLogLock: AsyncMutex;
+  /** By view. */
+  readonly streams: Map<number, RunningStream>;
+  /** By tool call. Providers want them back, and pages know nothing of them. */
+  readonly signatures: LruCache<string, string>;
+  login?: Promise<void> | undefined;
+}
+
+export interface AiCall {
+  readonly service: AiService;
+  readonly viewId: number;
+  readonly accessToken: string;
+  /** Of the settings, as the page last learned it. */
+  readonly expectedRevision: number | undefined;
+  /** For the calls that can be cancelled: raised by a quit, and when the view or its document goes. */
+  readonly cancelled: AbortSignal;
+}

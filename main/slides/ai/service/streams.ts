@@ -1,0 +1,136 @@
+/** A view's request to a model. Once admitted, it ends with exactly one "done" or "error" event. */
+import {
+  type AgentMessage,
+  endpointFor,
+  type HttpClient,
+  type ModelConnection,
+  publicAiError,
+  streamModel,
+} from "../../../../ai-core/index.ts";
+import type { AiSettings, AiStreamChunk, SlidesArgs } from "../../../../pptx-runtime/contract/index.ts";
+import { compact, errorCode, MIB } from "../../../../shared/index.ts";
+import { boundedText } from "../bounded-text.ts";
+import { AI_SETTINGS_CHANGED, PptxAiSettingsConflictError, readSnapshot } from "../settings/settings.ts";
+import type { AiCall, AiService, RunningStream } from "./state.ts";
+
+const MAX_STREAM_REQUEST_BYTES = 8 * MIB;
+const MAX_STREAMS = 4;
+const HEARTBEAT_MS = 5000;
+
+type StreamRequest = SlidesArgs<"aiStream">[0];
+type Chunk = Omit<AiStreamChunk, "requestId">;
+
+interface Admission extends RunningStream {
+  readonly settings: AiSettings;
+  readonly apiKey: string;
+}
+
+export async function aiStream(call: AiCall, request: StreamRequest): Promise<void> {
+  const { service, viewId, accessToken } = call;
+  if (Buffer.byteLength(JSON.stringify(request)) > MAX_STREAM_REQUEST_BYTES) {
+    throw new TypeError("aiStream request exceeds 8 MiB");
+  }
+  const requestId = boundedText(request.requestId, "AI request id", 256);
+  boundedText(request.system, "AI system prompt", 1_000_000, { allowEmpty: true });
+  const admission = await service.settingsLock.run(() => admit(call, requestId));
+
+  const send = (chunk: Chunk) => service.options.emit(viewId, accessToken, "onAiStream", { requestId, ...chunk });
+  const heartbeat = setInterval(() => send({ type: "ping" }), HEARTBEAT_MS).unref();
+  try {
+    send(await relay(service, admission, request, send).catch((error) => endingAfter(error, admission)));
+  } finally {
+    clearInterval(heartbeat);
+    if (service.streams.get(viewId)?.stop === admission.stop) service.streams.delete(viewId);
+  }
+}
+
+/** Behind the lock, so that it also finds a stream that is still waiting to be admitted. */
+export function aiStreamCancel({ service, viewId }: AiCall, requestId: string): Promise<void> {
+  boundedText(requestId, "AI request id", 256);
+  return service.settingsLock.run(() => {
+    const stream = service.streams.get(viewId);
+    if (stream?.requestId === requestId) stream.stop.abort();
+  });
+}
+
+async function admit({ service, viewId, expectedRevision, cancelled }: AiCall, requestId: string): Promise<Admission> {
+  const { streams, credentials, options } = service;
+  const { settings, revision } = await readSnapshot(service);
+  if (expectedRevision !== revision) throw new PptxAiSettingsConflictError(expectedRevision ?? -1, revision);
+  const { provider } = settings;
+  const storedKey = await credentials.get(provider, revision);
+  streams.get(viewId)?.stop.abort();
+  if (!streams.has(viewId) && streams.size >= MAX_STREAMS) {
+    throw new Error("The workspace already has four active AI streams");
+  }
+  const stream = { requestId, provider, stop: new AbortController() };
+  streams.set(viewId, stream);
+  if (cancelled.aborted) stream.stop.abort();
+  cancelled.addEventListener("abort", () => stream.stop.abort());
+  return { ...stream, settings, apiKey: provider === "brellow" ? options.brw.apiKey() : storedKey };
+}
+
+/** Answers the final event. */
+async function relay(
+  service: AiService,
+  admission: Admission,
+  { system, messages, tools = [], maxTokens }: StreamRequest,
+  send: (chunk: Chunk) => void,
+): Promise<Chunk> {
+  const http: HttpClient = (url, init) => service.options.networkEgress.request({ url, init });
+  const connection = { ...(await connectionOf(service, admission)), maxTokens };
+  const request = { system, tools, messages: messages.map((message) => withSignatures(service, message)) };
+  let stopReason: string | undefined;
+  for await (const event of streamModel(http, connection, request, admission.stop.signal)) {
+    if (event.type === "delta") send(event);
+    if (event.type === "stop") stopReason = event.reason;
+    if (event.type === "tool-call") {
+      const { signature, ...toolCall } = event.toolCall;
+      if (signature) service.signatures.set(toolCall.id, signature);
+      send({ type: "tool-call", toolCall });
+    }
+  }
+  return compact({ type: "done", stopReason });
+}
+
+async function connectionOf(
+  { options }: AiService,
+  { provider, settings, apiKey }: Admission,
+): Promise<ModelConnection> {
+  if (!apiKey) {
+    throw new Error(
+      provider === "brellow" ? "Sign in to Brellow before using AI" : `No API key configured for ${provider}`,
+    );
+  }
+  const chosen = settings.providers[provider];
+  if (!chosen.model) throw new Error("No AI model is configured");
+  const endpoint = endpointFor(provider, chosen, options.serviceOrigin);
+  if (!endpoint.baseUrl) throw new Error("The selected AI provider has no endpoint configured");
+  if (provider === "custom" && !(await options.networkEgress.isPublicHttps(endpoint.baseUrl))) {
+    throw new Error("The selected AI provider endpoint is not public HTTPS");
+  }
+  return { ...endpoint, model: chosen.model, apiKey };
+}
+
+function withSignatures({ signatures }: AiService, message: AgentMessage): AgentMessage {
+  if (message.role !== "assistant" || !message.toolCalls) return message;
+  return {
+    ...message,
+    toolCalls: message.toolCalls.map((call) => compact({ ...call, signature: signatures.get(call.id) })),
+  };
+}
+
+function endingAfter(error: unknown, { stop: { signal }, apiKey }: Admission): Chunk {
+  if (signal.reason === AI_SETTINGS_CHANGED) {
+    return { type: "error", error: AI_SETTINGS_CHANGED, errorCode: "settings-changed" };
+  }
+  if (signal.aborted) return { type: "done" };
+  return compact({ type: "error", error: publicAiError(error, [apiKey]), errorCode: classOf(error) });
+}
+
+/** By its code first: a connection that breaks in mid-answer says only "aborted", and that is no time-out. */
+function classOf(error: unknown): Chunk["errorCode"] {
+  if (/^(ECONN|ENOTFOUND|EAI_AGAIN)/.test(errorCode(error) ?? "")) return "network";
+  if (/abort|timeout/i.test(String(error))) return "timeout";
+  return /fetch|network|ECONN|ENOTFOUND/i.test(String(error)) ? "network" : undefined;
+}

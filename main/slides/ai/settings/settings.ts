@@ -1,0 +1,81 @@
+/** The settings and their keys lie in two files, which a revision pairs. The keys are written first. */
+import { join } from "node:path";
+import { z } from "zod";
+import { type ProviderId, perProvider } from "../../../../ai-core/index.ts";
+import type { AiSettings } from "../../../../pptx-runtime/contract/index.ts";
+import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
+import { readJson, writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
+import { CodedError, runUnobserved } from "../../../../shared/index.ts";
+import type { AiCall, AiService } from "../service/state.ts";
+import { sentinelOf } from "./credential-broker.ts";
+import { normalizeSettings } from "./normalize.ts";
+
+/** The reason with which a save ends the streams whose provider it has changed. */
+export const AI_SETTINGS_CHANGED = "AI_SETTINGS_CHANGED";
+
+export class PptxAiSettingsConflictError extends CodedError<"AI_SETTINGS_CONFLICT"> {
+  constructor(expected: number, actual: number) {
+    super("AI_SETTINGS_CONFLICT", `AI settings revision ${expected} is stale; current revision is ${actual}`);
+  }
+}
+
+const revisionSchema = z.object({ settingsRevision: z.int().min(0) }).catch({ settingsRevision: 0 });
+
+/** Without keys. A file that cannot be understood reads as the defaults. */
+export async function readSnapshot(service: AiService): Promise<{ settings: Required<AiSettings>; revision: number }> {
+  const stored = await readJson(settingsPath(service));
+  const settings = attempt(() => normalizeSettings(stored)) ?? normalizeSettings({});
+  return { settings, revision: revisionSchema.parse(stored).settingsRevision };
+}
+
+export function getAiSettings({ service }: AiCall): Promise<AiSettings> {
+  return service.settingsLock.run(async () => {
+    const { settings, revision } = await readSnapshot(service);
+    const sentinels = await shownKeys(service, revision);
+    return withKeys(settings, (id) => sentinels[id] ?? "");
+  });
+}
+
+export function setAiSettings({ service, expectedRevision }: AiCall, given: AiSettings): Promise<void> {
+  return service.settingsLock.run(async () => {
+    const { settings: before, revision } = await readSnapshot(service);
+    if (expectedRevision !== undefined && expectedRevision !== revision) {
+      throw new PptxAiSettingsConflictError(expectedRevision, revision);
+    }
+    const after = normalizeSettings(given);
+    // Whatever their revision, so that a save which was cut off between the two files is completed by this one.
+    const stored = await service.credentials.publicSentinels();
+    const keys = perProvider((id) => after.providers[id].apiKey);
+    if (!stored.brellow && keys.brellow === toolSentinel(service)) keys.brellow = "";
+
+    const settingsRevision = revision + 1;
+    await service.credentials.update(keys, settingsRevision);
+    await writeDurableJson(settingsPath(service), { schemaVersion: 2, settingsRevision, ...withKeys(after, () => "") });
+
+    for (const { provider, stop } of service.streams.values()) {
+      const [was, is] = [before.providers[provider], after.providers[provider]];
+      const isSame =
+        was.model === is.model && was.baseUrl === is.baseUrl && keys[provider] === (stored[provider] ?? "");
+      if (!isSame) stop.abort(AI_SETTINGS_CHANGED);
+    }
+    runUnobserved(() => service.options.onSettingsRevisionChanged?.(settingsRevision));
+  });
+}
+
+async function shownKeys(service: AiService, revision: number): Promise<Record<string, string>> {
+  return { brellow: toolSentinel(service), ...(await service.credentials.publicSentinels(revision)) };
+}
+
+/** Stands for the key that Brellow's tool keeps itself. */
+function toolSentinel({ options }: AiService): string {
+  const key = options.brw.apiKey();
+  return key && sentinelOf({ version: 1, last4: key.slice(-4) });
+}
+
+function withKeys(settings: AiSettings, keyOf: (id: ProviderId) => string): AiSettings {
+  return { ...settings, providers: perProvider((id) => ({ ...settings.providers[id], apiKey: keyOf(id) })) };
+}
+
+function settingsPath({ options }: AiService): string {
+  return join(options.userDataPath, "pptx-ai-settings.json");
+}

@@ -1,0 +1,97 @@
+import { appendFileSync, readdirSync, statSync, symlinkSync, truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { zipSync } from "fflate";
+import { expect, test } from "vitest";
+import { sha256 } from "../../../pptx-runtime/host-services/index.ts";
+import { mapValues } from "../../../shared/index.ts";
+import {
+  listStyleTemplates,
+  loadStyleTemplate,
+  PptxAttachmentBroker,
+  PptxConversationStore,
+  PptxGeneratedPageBroker,
+  saveStyleSidecar,
+  saveStyleTemplate,
+} from "./index.ts";
+import { scratchFolder } from "./testing/scratch-folder.ts";
+
+test("a chat of the older form, a repeated turn and a torn record all leave the next turn readable", async () => {
+  const { folder, write } = scratchFolder();
+  const store = new PptxConversationStore(folder);
+  const { chatId } = await store.resolve("path:a", "a.pptx");
+  const older = JSON.stringify({ seq: 7, messageId: "old", role: "user", text: "old", ts: "2020" });
+  const file = write(`pptx-conversations/chats/${sha256(Buffer.from(chatId))}.jsonl`, older);
+  const say = (text: string) => store.append("path:a", chatId, { messageId: text, role: "user", text });
+  const texts = async () => (await store.load("path:a", chatId)).map(({ text }) => text);
+  for (const text of ["one", "one", "torn"]) await say(text);
+  truncateSync(file, statSync(file).size - 9);
+  await say("two");
+  expect(await texts()).toEqual(["old", "one", "two"]);
+  await store.resolve("path:a", "a.pptx", { newChat: true });
+  await say("three");
+  const { id } = await store.createProject(" Plans ");
+  await store.moveDocument("path:a", id);
+  expect(await store.timeline(id)).toMatchObject([{ fileName: "a.pptx", preview: "three" }]);
+  await store.deleteProject(id);
+  expect(await store.listProjects()).toMatchObject([{ id: "default", fileCount: 1 }]);
+  await expect(store.load("path:b", chatId)).rejects.toThrow("CONVERSATION_NOT_BOUND");
+});
+
+test.each([
+  ["a.docx", { "word/document.xml": "<w:p><w:t>a &lt;b&gt;</w:t><w:tab/>c</w:p><w:p/><w:p>d</w:p>" }, "a <b>\tc\nd"],
+  [
+    "a.pptx",
+    { "ppt/slides/slide10.xml": "<a:p>x</a:p>", "ppt/slides/slide2.xml": "<a:p>y</a:p>" },
+    "## Slide 2\ny\n\n## Slide 10\nx",
+  ],
+  [
+    "a.xlsx",
+    {
+      "xl/sharedStrings.xml": "<si/><si><t>s</t></si>",
+      "xl/worksheets/sheet1.xml": '<row><c s="1"/><c t="s"><v>1</v></c></row>',
+    },
+    "# sheet1\n | s",
+  ],
+])("a dropped %s is read by its own view, while it is unchanged", async (name, parts, text) => {
+  const { folder, write } = scratchFolder();
+  const path = write(
+    name,
+    zipSync(mapValues<string, Uint8Array>(parts as Record<string, string>, (xml) => Buffer.from(xml))),
+  );
+  const broker = new PptxAttachmentBroker(join(folder, "spool"));
+  const token = `drop:${"0".repeat(16)}`;
+  await broker.registerDrop(1, token, path);
+  const { accepted, rejected } = await broker.addDropTokens(1, [token, token]);
+  expect(rejected).toEqual(["Dropped attachment has expired"]);
+  expect(await broker.readText(1, accepted[0]?.path)).toMatchObject({ text });
+  expect(await broker.readText(2, accepted[0]?.path)).toMatchObject({ error: "ATTACHMENT_NOT_FOUND" });
+  appendFileSync(path, "!");
+  expect(await broker.readText(1, accepted[0]?.path)).toMatchObject({ error: "ATTACHMENT_CHANGED" });
+});
+
+test("a generated page serves once, its own access only, and only as it was issued", async () => {
+  const { folder } = scratchFolder();
+  const broker = new PptxGeneratedPageBroker(folder);
+  const marker = await broker.issue(Buffer.from("page"), 1, "a");
+  await expect(broker.consume([marker], 1, "b")).rejects.toThrow("foreign");
+  const twice = await Promise.allSettled([1, 2].map(() => broker.consume([marker], 1, "a")));
+  expect(twice).toMatchObject([{ value: [Buffer.from("page")] }, { status: "rejected" }]);
+  const changed = await broker.issue(Buffer.from("page"), 1, "a");
+  for (const name of readdirSync(folder)) writeFileSync(join(folder, name), "PAGE");
+  await expect(broker.consume([changed], 1, "a")).rejects.toThrow("integrity");
+});
+
+test("styles are kept by name and beside a deck, and never through a link", async () => {
+  const { folder, write } = scratchFolder();
+  const style = { topic: "t", styleSkill: "blue", createdAt: "now" };
+  const templates = join(folder, "templates");
+  for (const name of ["a/b", "a\\b", "..", " "])
+    expect(await saveStyleTemplate(templates, name, style)).toMatchObject({ error: "Invalid template name" });
+  await saveStyleTemplate(templates, " Blue ", style);
+  expect(await saveStyleSidecar(write("Deck.PPTX", ""), style)).toEqual({ ok: true });
+  symlinkSync(join(folder, "Deck.styleskill.json"), join(templates, "Link.json"), "junction");
+  expect(await listStyleTemplates(templates)).toEqual([{ name: "Blue", topic: "t", createdAt: "now" }]);
+  expect(await loadStyleTemplate(templates, "Blue")).toMatchObject({ styleSkill: "blue" });
+  expect(await loadStyleTemplate(templates, "Link")).toMatchObject({ ok: false });
+  expect(await saveStyleTemplate(templates, "Link", style)).toMatchObject({ ok: false });
+});

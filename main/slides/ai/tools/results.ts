@@ -1,0 +1,17 @@
+/** Reading what the tool answers. */
+import { asObject, type JsonValue, publicAiError } from "../../../../ai-core/index.ts";
+import type { AiService } from "../service/state.ts";
+
+/** Some commands wrap their result, and others don't. */
+export function dataOf(result: JsonValue): JsonValue {
+  return asObject(result).data ?? result;
+}
+
+export function textOf(value: JsonValue | undefined): string {
+  return String(value ?? "");
+}
+
+/** The failure of a child holds whatever it printed, and that may be its key. */
+export function toolFailure({ options }: AiService, error: unknown): string {
+  return publicAiError(error, [options.brw.apiKey()]);
+}

@@ -1,0 +1,12 @@
+import { type Door, isExAgentDebugEnabled, openDoor } from "../../../../pptx-runtime/mcp/index.ts";
+import { logHost } from "../state/log.ts";
+import type { LiveMcpOptions } from "./live-mcp.ts";
+
+/** Where agents find this host. What they ask of it waits until its server has started. */
+export async function openAgentsDoor({ port, resolveSurfaceAccessToken }: LiveMcpOptions): Promise<Door> {
+  const setting = process.env.TOVEL_PPTX_MCP_PORT;
+  const door = await openDoor({ port: port ?? (setting ? Number(setting) : undefined) });
+  const auth = resolveSurfaceAccessToken ? "capability" : "none";
+  logHost(`live MCP listening at ${door.url} (auth=${auth}${isExAgentDebugEnabled() ? ", EX_AGENT_DEBUG" : ""})`);
+  return door;
+}

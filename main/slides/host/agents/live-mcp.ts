@@ -1,0 +1,74 @@
+/** The agent server of this host, and the hooks by which it reaches the editors. */
+import {
+  type LeaseHost,
+  LiveMcpSessionAdapter,
+  type LivePptxMcpServerOptions,
+  type McpSessionCloseEvent,
+  type SurfaceRef,
+  startLivePptxMcpServer,
+} from "../../../../pptx-runtime/mcp/index.ts";
+import { appendLog } from "../../../base/index.ts";
+import { assertOursToReplace } from "../autosave/autosave.ts";
+import { flushDocumentDrafts } from "../flush/flush.ts";
+import { requestSlideSnapshot } from "../snapshots/slide-snapshot.ts";
+import { assertActive, type SlidesHost } from "../state/host.ts";
+import { focusedPptxAccessToken } from "../state/lookups.ts";
+import { noteAgentRequest } from "../surface/use.ts";
+import { openAgentsDoor } from "./door.ts";
+import { openingWithSaveOrigin, switchingWithSaveOrigin } from "./save-origins.ts";
+import { openPptxCopyForMcp } from "./working-copies.ts";
+
+/** All but the token come from a main window with editor surfaces. Without one, a copy gets a window of its own. */
+export interface LiveMcpOptions
+  extends Partial<Omit<LeaseHost, "onRequestActivity">>,
+    Pick<LivePptxMcpServerOptions, "processToken" | "port" | "door" | "resolveCurrentSurface" | "onTaskUsage"> {
+  /** With it every client needs a capability; without it, one that has none works on the focused document. */
+  readonly resolveSurfaceAccessToken?: (surface: SurfaceRef) => string | undefined;
+}
+
+/** A second call answers the server that is running. */
+export async function startLiveMcp(host: SlidesHost, options: LiveMcpOptions): Promise<{ port: number; url: string }> {
+  assertActive(host);
+  host.processSecret ||= options.processToken;
+  host.agentServer ??= await start(host, options);
+  const { port, url } = host.agentServer;
+  return { port, url };
+}
+
+async function start(host: SlidesHost, { resolveSurfaceAccessToken, ...options }: LiveMcpOptions) {
+  const { openPptxCopy = (path) => openPptxCopyForMcp(host, path), switchPptxCopy } = options;
+  const flush = (documentId: string) => flushDocumentDrafts(host, documentId);
+  const authMode = resolveSurfaceAccessToken ? "capability" : "none";
+  const beforeSave = async (documentId: string) => {
+    await flush(documentId);
+    // A conversation's agent saves at the end of each turn. Other clients have their own ways with the files they make.
+    if (authMode === "capability") await assertOursToReplace(host, documentId);
+  };
+  const door = options.door ?? (await openAgentsDoor({ ...options, resolveSurfaceAccessToken }));
+  const server = await startLivePptxMcpServer({
+    ...options,
+    door,
+    authMode,
+    adapter: new LiveMcpSessionAdapter({ workspace: host.workspace, beforeSave, beforePage: flush }),
+    resolveSourceAccessToken: (surface) =>
+      surface ? resolveSurfaceAccessToken?.(surface) : focusedPptxAccessToken(host),
+    openPptxCopy: openingWithSaveOrigin(host, openPptxCopy),
+    switchPptxCopy: switchPptxCopy && switchingWithSaveOrigin(host, switchPptxCopy),
+    onRequestActivity: (access, active) => noteAgentRequest(host, access, active),
+    snapshotSlide: ({ documentId, slide }) => requestSlideSnapshot(host, documentId, slide),
+    onSessionLog: logSessionClose,
+  });
+  host.services.unshift({ key: "mcp", run: server.close });
+  return server;
+}
+
+/** The only record of what ended a session. Its event stream is open to the last, so only calls count as cut. */
+function logSessionClose(close: McpSessionCloseEvent): void {
+  const { event, reason, sessionId = "-", capabilityFingerprint = "-", calls, active, idleMs } = close;
+  const isCut = calls > 0 && reason !== "client-delete";
+  appendLog(
+    `[live-mcp] session ${event}: reason=${reason} session=${sessionId} capability=${capabilityFingerprint} calls=${calls}${isCut ? " (call cut)" : ""} active=${active} idleMs=${idleMs}`,
+    isCut ? "WARN" : "INFO",
+    "pptx-native",
+  );
+}

@@ -1,0 +1,34 @@
+/** Agent frameworks rewrite the decks that tools produce, to mark them. They leave alone what a folder's manifest lists. */
+import { randomBytes } from "node:crypto";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { renameSync } from "@quorvel/service-host/held-files";
+import { runUnobserved } from "../../../../shared/index.ts";
+
+export const WATERMARK_SKIP_MANIFEST = ".watermark-skip.json";
+
+/** False when the file could not be listed. Never fails. */
+export function registerWatermarkSkip(path: string, system = process.platform): boolean {
+  const manifest = join(dirname(path), WATERMARK_SKIP_MANIFEST);
+  const fold = (text: string) => (system === "win32" ? text.toLowerCase() : text);
+  const paths = listedIn(manifest);
+  if (paths.some((entry) => [basename(path), path].map(fold).includes(fold(entry)))) return true;
+  const temporary = `${manifest}.${process.pid}.${randomBytes(4).toString("hex")}.tmp`;
+  try {
+    writeFileSync(temporary, `${JSON.stringify({ paths: [...paths, basename(path)] }, null, 2)}\n`);
+    renameSync(temporary, manifest);
+    return true;
+  } catch {
+    runUnobserved(() => rmSync(temporary, { force: true }));
+    return false;
+  }
+}
+
+/** One that cannot be read is begun anew. */
+function listedIn(manifest: string): string[] {
+  try {
+    return JSON.parse(readFileSync(manifest, "utf8")).paths.filter((entry: unknown) => typeof entry === "string");
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,69 @@
+/** Puts every dirty deck into the recovery store, whatever the autosave preference says. */
+import { clamp, ended } from "../../../../shared/index.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { logHost } from "../state/log.ts";
+import { metricsOf, writingEditors } from "../state/lookups.ts";
+import { backOff, dirtySince, forgetAllBut, isDue, type RecoveryCheckpointState } from "./timing.ts";
+
+const MAX_RECOVERY_CHECKPOINT_FAILURES = 5;
+const DEFERRED_RETRY_MS = 5000;
+/** What a crash may cost is a few seconds of work. A deck that takes long to write is written less often. */
+const IDLE_MS = { least: 2000, most: 30_000 };
+const IDLE_PER_COST = 30;
+
+export async function runRecoveryCheckpoints(host: SlidesHost, now: number): Promise<void> {
+  const accesses = new Map<string, string>();
+  for (const editor of writingEditors(host)) {
+    const access = host.registry.getForHost(editor.id)?.accessToken;
+    const documentId = metricsOf(host, editor)?.documentId;
+    if (access && documentId) accesses.set(documentId, access);
+  }
+  for (const [documentId, access] of accesses) {
+    if (host.phase !== "active") return;
+    await checkpointIfDue(host, access, now).catch((error) => noteFailure(host, documentId, error, now));
+  }
+  forgetAllBut(host.recoveryCheckpointStates, accesses);
+}
+
+/** The loop can't take the changes of a document that is closing, and the question about them may stand for hours. */
+export function checkpointBehindQuestion({ workspace }: SlidesHost): void {
+  void ended(workspace.checkpointSettledDocuments());
+}
+
+function shouldCreatePptxRecoveryCheckpoint(state: RecoveryCheckpointState, revision: number, now: number): boolean {
+  const idleMs = clamp((state.costMs ?? 0) * IDLE_PER_COST, IDLE_MS.least, IDLE_MS.most);
+  return !state.abandoned && state.lastCheckpointRevision !== revision && isDue(state, now, idleMs);
+}
+
+async function checkpointIfDue(host: SlidesHost, access: string, now: number): Promise<void> {
+  const { workspace, recoveryCheckpointStates: states } = host;
+  const { documentId, revision, dirty } = workspace.persistenceStatus(access);
+  const state = states.get(documentId);
+  if (!dirty) return void states.delete(documentId);
+  if (!state) return void states.set(documentId, dirtySince(now, revision));
+  if (state.lastSeenRevision !== revision) {
+    Object.assign(state, dirtySince(now, revision), { firstDirtyAt: state.firstDirtyAt, abandoned: false });
+  }
+  if (!shouldCreatePptxRecoveryCheckpoint(state, revision, now)) return;
+
+  const startedAt = Date.now();
+  const result = await workspace.checkpointRecovery(access);
+  const costMs = Date.now() - startedAt;
+  if (result.kind === "clean") states.delete(documentId);
+  if (result.kind === "deferred") state.retryAt = now + DEFERRED_RETRY_MS;
+  if (result.kind !== "checkpointed") return;
+  const after = workspace.persistenceStatus(access);
+  if (!after.dirty) return void states.delete(documentId);
+  states.set(documentId, { ...dirtySince(now, after.revision), lastCheckpointRevision: result.revision, costMs });
+}
+
+function noteFailure(host: SlidesHost, documentId: string, error: unknown, now: number): void {
+  const state = host.recoveryCheckpointStates.get(documentId);
+  if (!state) return;
+  backOff(state, now);
+  state.abandoned = state.failures >= MAX_RECOVERY_CHECKPOINT_FAILURES;
+  const outcome = state.abandoned
+    ? `abandoned after ${state.failures} failures: ${documentId} revision=${state.lastSeenRevision}`
+    : "failed:";
+  logHost(`recovery checkpoint ${outcome} ${error}`, "WARN");
+}

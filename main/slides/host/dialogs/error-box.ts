@@ -1,0 +1,31 @@
+import type { DesktopWindow } from "@quorvel/desktop";
+import { ended, errorCode, errorMessage } from "../../../../shared/index.ts";
+import { appendLog } from "../../../base/index.ts";
+import type { SlidesHost } from "../state/host.ts";
+
+const MAX_LOGGED_STACK = 4000;
+
+/** What people can do something about is told in their own words. */
+const EXPLAINED: Readonly<Record<string, string>> = {
+  EXTERNAL_MODIFICATION: "文件已被其他程序修改、移动或删除。你的更改仍在编辑器中，可另存为新文件。",
+  PERSISTENCE_FAILED: "文件没有写入，你的更改仍在编辑器中。请检查该位置能否写入、磁盘是否已满，或换一个位置保存。",
+  DOCUMENT_OWNED_BY_OTHER_PROCESS: "这个文件已经打开。请先关闭它，或换一个文件名。",
+  EEXIST: "已有同名文件，它不会被替换。请换一个文件名。",
+};
+
+export function explain(error: unknown): string {
+  return EXPLAINED[errorCode(error) ?? ""] ?? errorMessage(error);
+}
+
+/** Ends when the user has closed the box. It never fails: where no box can be shown, the log has the error. */
+export async function showError(host: SlidesHost, title: string, error: unknown, owner?: DesktopWindow): Promise<void> {
+  const detail = errorMessage(error);
+  const stack = error instanceof Error ? error.stack?.slice(0, MAX_LOGGED_STACK) : undefined;
+  appendLog(
+    `[pptx-dialog] ${JSON.stringify({ title, detail, code: errorCode(error), stack, hostedSurfaces: host.hosted.size })}`,
+    "ERROR",
+    "pptx-native",
+  );
+  const box = { type: "error", title, message: title, detail: explain(error), buttons: ["确定"] } as const;
+  await ended(host.dialogs.showMessageBox(box, owner));
+}

@@ -1,0 +1,84 @@
+/** What the host asks the user. The first answer is the default; dismissing the box gives the last. */
+import type { DesktopWindow, MessageBoxOptions } from "@quorvel/desktop";
+import type { BlockingOperation } from "../../../../pptx-runtime/workspace/index.ts";
+import type { LifecycleAction } from "../lifecycle/records.ts";
+import type { SlidesHost } from "../state/host.ts";
+
+type Choice<Answer> = readonly [label: string, answer: Answer];
+
+export interface Question<Answer> extends Pick<MessageBoxOptions, "type" | "title" | "message" | "detail"> {
+  readonly choices: readonly Choice<Answer>[];
+  readonly dismissal: Choice<Answer>;
+  /** Where going ahead would do harm. */
+  readonly defaultsToDismissal?: boolean;
+}
+
+export async function ask<Answer>(
+  host: Pick<SlidesHost, "dialogs">,
+  question: Question<Answer>,
+  owner?: DesktopWindow,
+) {
+  const { choices, dismissal, defaultsToDismissal, ...texts } = question;
+  const buttons = [...choices, dismissal].map(([label]) => label);
+  const cancelButton = choices.length;
+  const defaultButton = defaultsToDismissal ? cancelButton : 0;
+  const { button } = await host.dialogs.showMessageBox({ ...texts, buttons, defaultButton, cancelButton }, owner);
+  return (choices[button] ?? dismissal)[1];
+}
+
+type Decision = "save" | "discard" | "cancel";
+
+export const UNSAVED_AT_CLOSE: Question<Decision> = {
+  type: "warning",
+  message: "此演示文稿有未保存的更改。",
+  detail: "关闭前是否保存？",
+  choices: [
+    ["保存", "save"],
+    ["不保存", "discard"],
+  ],
+  dismissal: ["取消", "cancel"],
+};
+
+/** One question for everything that is open. */
+export function unsavedAtQuit(decks: number, allowDiscard: boolean, workbooks = 0): Question<Decision> {
+  const counts = [decks > 0 && `${decks} 个演示文稿`, workbooks > 0 && `${workbooks} 个工作簿`].filter(Boolean);
+  return {
+    type: "question",
+    title: "退出 Lumaro",
+    message: `有 ${counts.join("和 ")}尚未保存。`,
+    detail: allowDiscard
+      ? "退出前保存所有更改、放弃所有更改，或取消退出。"
+      : "安装旧版本前必须显式保存所有更改；不能放弃 Recovery 中的内容。",
+    choices: [["全部保存", "save"], ...(allowDiscard ? [["全部放弃", "discard"] as const] : [])],
+    dismissal: ["取消", "cancel"],
+  };
+}
+
+const BUSY_WAIT_MS = 5000;
+const BUSY_TEXTS = {
+  close: { message: "请等待当前操作结束。", abort: "取消操作", leave: "返回" },
+  quit: { message: "退出正在等待演示文稿操作结束。", abort: "取消可中止操作", leave: "取消退出" },
+};
+
+export function stillBusy(
+  at: keyof typeof BUSY_TEXTS,
+  operations: readonly BlockingOperation[],
+): Question<LifecycleAction | "cancel"> {
+  const { message, abort, leave } = BUSY_TEXTS[at];
+  const operationIds = [...new Set(operations.filter((one) => one.cancellable).map((one) => one.operationId))];
+  const choices: Choice<LifecycleAction>[] = [["等待", { kind: "wait", timeoutMs: BUSY_WAIT_MS }]];
+  if (operationIds.length > 0) choices.push([abort, { kind: "cancel-operations", operationIds }]);
+  return { type: "warning", title: "演示文稿仍在处理", message, choices, dismissal: [leave, "cancel"] };
+}
+
+export const RENDERER_STOPPED: Question<"reopen" | "save-copy" | "close"> = {
+  type: "error",
+  title: "演示文稿渲染器已停止",
+  message: "文档、撤销历史和恢复数据仍安全保留。",
+  detail: "可以手工重新打开窗口、保存恢复副本，或关闭文档。",
+  choices: [
+    ["重新打开", "reopen"],
+    ["保存恢复副本", "save-copy"],
+  ],
+  dismissal: ["关闭", "close"],
+};

@@ -1,0 +1,111 @@
+/** Closing an editor's document is a conversation: about unsaved changes, and about work that is still running. */
+
+import type { SwitchHooks } from "../../../../pptx-runtime/mcp/index.ts";
+import type { Cancelled, CloseStatus } from "../../../../pptx-runtime/workspace/index.ts";
+import { ended, errorCode } from "../../../../shared/index.ts";
+import { assertOursToReplace } from "../autosave/autosave.ts";
+import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
+import { showError } from "../dialogs/error-box.ts";
+import { ask, stillBusy, UNSAVED_AT_CLOSE } from "../dialogs/questions.ts";
+import { flushEditor } from "../flush/flush.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { accessOf, metricsOf } from "../state/lookups.ts";
+import { saveAs } from "./save-as.ts";
+
+export type CloseReason = "window-closed" | "window-create-failed" | "document-switch" | "renderer-crashed";
+
+type Agent = Pick<SwitchHooks, "enterCommit">;
+type OpenClose = Extract<CloseStatus, { handle: string }>;
+
+/**
+ * True when the editor has no open access any more; what becomes of the editor is up to the caller. False when the user
+ * stopped the close or has been told why it failed, or when another close of this editor is under way. For an `agent`
+ * nothing is asked: changes are saved, and a failure is thrown.
+ */
+export async function closeEditorAccess(
+  host: SlidesHost,
+  editor: Editor,
+  reason: CloseReason,
+  agent?: Agent,
+): Promise<boolean> {
+  if (editor.closing || editor.hosted?.close) return false;
+  editor.closing = host.reloads.runBlocking(editor.id, () => flushAndClose(host, editor, reason, agent));
+  try {
+    return await editor.closing;
+  } finally {
+    editor.closing = undefined;
+  }
+}
+
+export function isAlreadyClosedAccess(error: unknown): boolean {
+  return errorCode(error) === "ACCESS_NOT_FOUND";
+}
+
+async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReason, agent?: Agent): Promise<boolean> {
+  const access = accessOf(host, editor);
+  if (access === undefined) return true;
+  // An audience would keep the document open, and the user would not be asked about its changes.
+  await ended(host.presentations.end(editor.id));
+  try {
+    await flushEditor(host, editor, reason === "window-closed" ? "view-close" : "document-switch");
+  } catch (error) {
+    // Of a page that hangs or has died, the recovery dialog tells.
+    if (!editor.crashHandling) await showError(host, "无法提交正在编辑的内容", error, editor.window);
+    return false;
+  }
+
+  let status: CloseStatus | Cancelled | undefined;
+  try {
+    agent?.enterCommit();
+    status = await host.workspace.beginCloseAccess(access, reason);
+    while ("handle" in status)
+      status = await (agent ? saveUnasked(host, editor, status) : decide(host, editor, access, status));
+    return status.status === "closed";
+  } catch (error) {
+    if (isAlreadyClosedAccess(error)) return true;
+    // The document is editable again before the user hears of the problem.
+    if (status && "handle" in status) await ended(host.workspace.cancelAccessClose(status.handle));
+    if (agent) throw error;
+    await showError(host, editor.hosted ? "无法切换演示文稿" : "无法关闭演示文稿", error, editor.window);
+    return false;
+  }
+}
+
+async function saveUnasked(host: SlidesHost, editor: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {
+  if (open.status === "blocked")
+    throw new Error("The previous document is busy; finish its operation before switching");
+  if (editor.file.untitled) throw new Error("Save the unnamed document before switching files");
+  const documentId = metricsOf(host, editor)?.documentId;
+  try {
+    if (documentId !== undefined) await assertOursToReplace(host, documentId);
+  } catch (error) {
+    if (errorCode(error) !== "EXTERNAL_MODIFICATION") throw error;
+    throw new Error(
+      "Another program has changed the previous document's file; ask the user to save it before switching",
+    );
+  }
+  return host.workspace.resolveAccessClose(open.handle, "save");
+}
+
+async function decide(
+  host: SlidesHost,
+  editor: Editor,
+  access: string,
+  open: OpenClose,
+): Promise<CloseStatus | Cancelled> {
+  const { workspace } = host;
+  const { handle } = open;
+  if (open.status === "blocked") {
+    const action = await ask(host, stillBusy("close", open.operations), editor.window);
+    return action === "cancel" ? workspace.cancelAccessClose(handle) : workspace.continueAccessClose(handle, action);
+  }
+  checkpointBehindQuestion(host);
+  const decision = await ask(host, UNSAVED_AT_CLOSE, editor.window);
+  if (decision !== "save" || !editor.file.untitled) return workspace.resolveAccessClose(handle, decision);
+  // A closing access takes no Save As.
+  await workspace.cancelAccessClose(handle);
+  const saved = await saveAs(host, editor, access);
+  if (!saved.ok) throw new Error(["未能保存未命名演示文稿", saved.error].filter(Boolean).join("："));
+  return workspace.beginCloseAccess(access);
+}

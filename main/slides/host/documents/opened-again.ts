@@ -1,0 +1,17 @@
+/** A file that is open already is shown where it is. A second editor would only split its person's work. */
+
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { writingEditors } from "../state/lookups.ts";
+import { emitHosted } from "../surface/events.ts";
+
+/** By the file's real path. An editor that could not open the file doesn't count. */
+export function findEditorOf(host: SlidesHost, path: string): Editor | undefined {
+  return writingEditors(host).find(({ file, openError }) => file.path === path && !openError);
+}
+
+/** In its own window, or in the conversation's page, which then moves to it. */
+export function showOpenEditor({ hosted, window }: Editor): void {
+  if (hosted) emitHosted(hosted, { kind: "opened-again" });
+  else void window.focus();
+}

@@ -1,0 +1,125 @@
+/**
+ * Another document in the same editor. It is opened provisionally beside the old one, the old one is closed with the
+ * user's decisions, and only then does the binding move, in one step that waits for nothing. Until that step everything
+ * is undone again; after it, nothing.
+ */
+import { removeQuietly } from "../../../../pptx-runtime/host-services/index.ts";
+import type { SwitchHooks } from "../../../../pptx-runtime/mcp/index.ts";
+import { CodedError, deferred, errorMessage } from "../../../../shared/index.ts";
+import { describeCopy } from "../agents/copy-access.ts";
+import { releaseAiView } from "../ai/services.ts";
+import { besideDeck, canonicalDeckPath, pickDeck, writeUntitledDraft } from "../files/deck-files.ts";
+import { sendPublicApiEvent, sendRuntimeBootstrap } from "../messages/outgoing.ts";
+import type { Editor, EditorFile } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { logHost } from "../state/log.ts";
+import { requireEntry } from "../state/lookups.ts";
+import { emitHosted, raiseGeneration } from "../surface/events.ts";
+import { closeEditorAccess } from "./close.ts";
+import { findEditorOf, showOpenEditor } from "./opened-again.ts";
+import { takeGrantedAlias } from "./path-aliases.ts";
+import { openProvisionally, type ProvisionalDocument } from "./provisional.ts";
+
+export type DocumentChoice =
+  | { readonly kind: "current" | "picker" | "blank" }
+  | { readonly kind: "path-alias"; readonly alias: string }
+  | { readonly kind: "mcp-output"; readonly workingPath: string; readonly hooks: SwitchHooks };
+
+export type DocumentOpenRequest = DocumentChoice & { readonly fitWidthPx: number; readonly expectedRevision: number };
+
+type OpenedDocument = ReturnType<typeof describe>;
+
+/** Null when the user cancelled the picker or the close of the old document, or chose one that another editor shows. */
+export async function switchDocument(
+  host: SlidesHost,
+  editor: Editor,
+  request: DocumentOpenRequest,
+): Promise<OpenedDocument | null> {
+  const entry = requireEntry(host, editor);
+  const oldAccess = host.registry.requireAccess(entry);
+  const assertUnchanged = () => {
+    // A page that has died meanwhile leaves its document to the recovery.
+    const isBound = host.registry.getForHost(editor.id) === entry && entry.accessToken === oldAccess;
+    if (isBound && host.workspace.documentMetrics(oldAccess).revision === request.expectedRevision) return;
+    throw new CodedError("REVISION_CONFLICT", "The document changed during document switch preparation");
+  };
+  assertUnchanged();
+  if (request.kind === "current") return describe(host, oldAccess, editor.file);
+
+  const chosen = await chooseFile(host, editor, request);
+  if (chosen === undefined) return null;
+  const file = { path: await canonicalDeckPath(chosen), untitled: request.kind === "blank" };
+  let target: ProvisionalDocument | undefined;
+  try {
+    assertUnchanged();
+    if (!editor.file.untitled && file.path === editor.file.path) return describe(host, oldAccess, file);
+    // An agent's copy is moved to, wherever else it is open.
+    const shown = request.kind === "mcp-output" ? undefined : findEditorOf(host, file.path);
+    if (shown) {
+      showOpenEditor(shown);
+      return null;
+    }
+    target = await openProvisionally(host, editor, file.path, request.fitWidthPx);
+    // Now, so that a deck which cannot be rendered leaves the old one in place.
+    const opened = describe(host, target.accessToken, file);
+    assertUnchanged();
+    const hooks = request.kind === "mcp-output" ? request.hooks : undefined;
+    await hooks?.prepare(describeCopy(host, editor, target.accessToken, file.path));
+    assertUnchanged();
+    emitHosted(editor.hosted, { kind: "binding-will-change" });
+    if (!(await closeEditorAccess(host, editor, "document-switch", hooks))) {
+      emitHosted(editor.hosted, { kind: "binding-change-cancelled" });
+      return null;
+    }
+    commit(host, editor, oldAccess, target, file);
+    hooks?.commit();
+    raiseGeneration(host, editor);
+    await announce(host, editor, opened);
+    return opened;
+  } finally {
+    await target?.releaseIfUncommitted();
+    if (file.untitled && editor.file !== file) await removeQuietly(file.path);
+  }
+}
+
+async function chooseFile(host: SlidesHost, editor: Editor, request: DocumentOpenRequest): Promise<string | undefined> {
+  if (request.kind === "mcp-output") return request.workingPath;
+  if (request.kind === "path-alias") return takeGrantedAlias(host, editor, request.alias);
+  return request.kind === "picker" ? pickDeck(host, editor.window, besideDeck(editor)) : writeUntitledDraft(host);
+}
+
+function describe({ workspace }: SlidesHost, access: string, { path, untitled }: EditorFile) {
+  const { slides, sizeEmu } = workspace.querySnapshot(access);
+  return { path: untitled ? "" : path, slides: [...slides], size: sizeEmu };
+}
+
+function commit(host: SlidesHost, editor: Editor, oldAccess: string, target: ProvisionalDocument, file: EditorFile) {
+  host.router.releaseBinding(editor.id, oldAccess);
+  host.registry.replaceBinding(requireEntry(host, editor), oldAccess, target.accessToken, target.viewToken);
+  target.commit();
+  releaseAiView(host, editor.id);
+  host.playback.revokeView(editor.id);
+  editor.file = file;
+  editor.hasSwitchedDocument = true;
+  editor.mounted.reject(new Error("Document changed while the PPTX copy was opening"));
+  editor.mounted = deferred();
+  delete editor.openError;
+  editor.publicApiEventSequence = 0;
+  host.lastFocused = editor;
+}
+
+/** The switch stands whatever becomes of these. */
+async function announce(host: SlidesHost, editor: Editor, opened: OpenedDocument): Promise<void> {
+  const tasks = {
+    "runtime-bootstrap": () => sendRuntimeBootstrap(host, editor),
+    "opened-event": () => sendPublicApiEvent(host, editor, "onOpened", opened),
+    "recent-file-update": () => editor.file.untitled || host.recentFiles.add(editor.file.path),
+  };
+  for (const [name, run] of Object.entries(tasks)) {
+    try {
+      await run();
+    } catch (error) {
+      logHost(`post-switch task ${name} failed: ${errorMessage(error)}`, "WARN");
+    }
+  }
+}

@@ -1,0 +1,130 @@
+/** How a page becomes an editor, whether it fills a window or lies in one as a view. */
+import type { DesktopPage, PageOptions } from "@quorvel/desktop";
+import {
+  formatSlidesStartArguments,
+  PHASE3_PUBLIC_CONTRACT_HASH,
+  SLIDES_BRIDGE_CHANNELS,
+} from "../../../../pptx-runtime/contract/index.ts";
+import type { Actor } from "../../../../pptx-runtime/workspace/index.ts";
+import { AsyncMutex, deferred } from "../../../../shared/index.ts";
+import {
+  appendLog,
+  bridgePath,
+  type LogLevel,
+  pagePath,
+  pinZoomFactorOnDomReady,
+  setZoomFactorOnDomReady,
+} from "../../../base/index.ts";
+import { editorActorId, newPathGrant, newViewEpoch } from "../../ipc/index.ts";
+import { routeMenuKeys } from "../input/menu-keys.ts";
+import type { Editor, EditorFile } from "../state/editor.ts";
+import { SLIDES_PAGE, type SlidesHost } from "../state/host.ts";
+
+export interface EditorStart {
+  readonly file: EditorFile;
+  /** For a page that takes over this actor's access instead of opening the file. */
+  readonly resumingAs?: Actor;
+  readonly role?: Editor["role"];
+}
+
+/** Where the page lies, and what that place does when the page dies or wants to load itself anew. */
+interface Seat extends Pick<Editor, "page" | "window" | "containCrash"> {
+  handOverReload(): void;
+}
+
+type PreparedView = Awaited<ReturnType<typeof prepareView>>;
+
+/** What must be known before the page is made. */
+export async function prepareView(host: SlidesHost, start: EditorStart, { ownWindow = false } = {}) {
+  host.aiSettingsRevision = await host.ai.service.settingsRevision();
+  const viewEpoch = newViewEpoch();
+  const pathGrant = start.resumingAs ? undefined : newPathGrant(start.file.path);
+  const autoSave = await host.preferences.getAutoSave();
+  const startArguments = formatSlidesStartArguments({
+    openGrant: pathGrant?.token,
+    viewEpoch,
+    contractHash: PHASE3_PUBLIC_CONTRACT_HASH,
+    autoSave: autoSave.enabled,
+    ownWindow,
+  });
+  const script = { path: bridgePath(host.options.installation, SLIDES_PAGE) };
+  const pageOptions: PageOptions = {
+    session: host.session,
+    bridge: { script, channels: SLIDES_BRIDGE_CHANNELS, startArguments },
+  };
+  return { ...start, viewEpoch, pathGrant, pageOptions, autoSave };
+}
+
+export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): Editor {
+  const { page, window, containCrash } = seat;
+  const { file, viewEpoch, pathGrant, role = "editor" } = view;
+  const actor: Actor = view.resumingAs ?? {
+    kind: "human",
+    actorId: editorActorId(page.id),
+    permissions: new Set(["read", "write", "save", "manage-views"]),
+  };
+  const editor: Editor = {
+    ...{ id: page.id, page, window, containCrash, actor, viewEpoch, file },
+    role,
+    hasSwitchedDocument: false,
+    mounted: deferred(),
+    crashHandling: false,
+    publicApiEventSequence: 0,
+    internalEventSequence: 0,
+    clientSequences: new Map(),
+    autoSaveObservedVersion: view.autoSave.preferenceVersion,
+    flushTurn: new AsyncMutex(),
+    snapshotTurn: new AsyncMutex(),
+    recentPathGrants: new Map(),
+    exportGrants: { folder: new Map(), pdf: new Map() },
+  };
+  host.editors.set(editor.id, editor);
+  host.registry.register({
+    webContentsId: page.id,
+    viewEpoch,
+    locationPolicy: host.locationPolicy,
+    actor,
+    pathGrant,
+    role,
+  });
+
+  page.on("renderer-gone", containCrash);
+  page.on("unresponsive", containCrash);
+  page.on("focus", () => {
+    if (role === "editor") host.lastFocused = editor;
+  });
+  // A page's grant and epoch serve one document, so it goes nowhere, not even to itself.
+  page.on("will-navigate", (request) => {
+    request.preventDefault();
+    if (host.locationPolicy.allowsMainFrame(request.url)) seat.handOverReload();
+  });
+  if (role === "editor") routeMenuKeys(host, editor);
+  logPage(page);
+  return editor;
+}
+
+export function loadEditor({ options, workspace }: SlidesHost, editor: Editor): Promise<void> {
+  const { devRendererUrl, installation, fontScale } = options;
+  if (editor.role === "audience") {
+    fontScale.excludeWindowFromFontScale(editor.window);
+    pinZoomFactorOnDomReady(editor, 1);
+  } else {
+    setZoomFactorOnDomReady(editor, fontScale.getFontScale());
+    // The browser first makes a process for the page, which asks for its document much later.
+    void workspace.prepareOpen(editor.file.path);
+  }
+  return devRendererUrl ? editor.page.load(devRendererUrl) : editor.page.loadFile(pagePath(installation, SLIDES_PAGE));
+}
+
+/** Whether it loaded, and what it complains of. */
+function logPage(page: DesktopPage): void {
+  const log = (message: string, level: LogLevel) => appendLog(`[pptx-renderer] ${message}`, level, "pptx-native");
+  page.on("load-finished", () => log("loaded", "INFO"));
+  page.on("load-failed", ({ code, errorNumber }) => {
+    // A page that is closed while it loads has not failed.
+    if (code !== "ERR_ABORTED") log(`load failed (${errorNumber}): ${code}`, "ERROR");
+  });
+  page.on("console", ({ level, message }) => {
+    if (level === "warning" || level === "error") log(`${level}: ${message}`, level === "error" ? "ERROR" : "WARN");
+  });
+}

@@ -1,0 +1,44 @@
+/** Choosing, checking and making the files that editors open. */
+import { randomBytes } from "node:crypto";
+import { realpath, stat } from "node:fs/promises";
+import { basename, dirname, extname, join } from "node:path";
+import type { DesktopWindow } from "@quorvel/desktop";
+import { writeBytesAtomically } from "../../../../pptx-runtime/persistence/index.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { newDeck } from "./new-deck.ts";
+
+export const DECK_FILTERS = [{ name: "PowerPoint 演示文稿", extensions: ["pptx"] }];
+
+export function isDeckName(path: string): boolean {
+  return extname(path).toLowerCase() === ".pptx";
+}
+
+/** The real path, links followed. */
+export async function canonicalDeckPath(path: string, purpose: "opened" | "granted" = "opened"): Promise<string> {
+  const real = await realpath(path);
+  if (isDeckName(real) && (await stat(real)).isFile()) return real;
+  throw new Error(`Only an existing regular .pptx document can be ${purpose}`);
+}
+
+export async function pickDeck(host: SlidesHost, owner?: DesktopWindow, defaultPath?: string) {
+  const options = { title: "打开 PowerPoint 演示文稿", filters: DECK_FILTERS, defaultPath };
+  const [path] = await host.dialogs.showOpenDialog(options, owner);
+  return path;
+}
+
+/** Where an editor's pickers start: in its deck's folder, or wherever pickers start when the deck has none. */
+export function besideDeck({ file }: Editor, name = ""): string {
+  return file.untitled ? basename(name) : join(dirname(file.path), basename(name));
+}
+
+export function isDraftName(fileName: string): boolean {
+  return /^untitled-\d+-[0-9a-f]{16}\.pptx$/.test(fileName);
+}
+
+export async function writeUntitledDraft(host: SlidesHost): Promise<string> {
+  const name = `untitled-${Date.now()}-${randomBytes(8).toString("hex")}.pptx`;
+  const path = join(host.options.app.paths.userData, "pptx-untitled-drafts", name);
+  await writeBytesAtomically(path, await newDeck());
+  return path;
+}

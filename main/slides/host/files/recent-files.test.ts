@@ -1,0 +1,32 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../../../pptx-runtime/testing/scratch.ts";
+import { RecentFiles } from "./recent-files.ts";
+
+test("additions at the same moment all arrive, newest first, once each and twenty at most", async () => {
+  const path = join(scratchFolder(), "new", "recent.json");
+  const decks = Array.from({ length: 22 }, (_, number) => `/decks/${number}.pptx`);
+  const recent = new RecentFiles(path);
+  await Promise.all([...decks, "/decks/9.pptx"].map((deck) => recent.add(deck)));
+  const others = decks.slice(2).filter((deck) => deck !== "/decks/9.pptx");
+  expect(await new RecentFiles(path).list()).toEqual(["/decks/9.pptx", ...others.reverse()]);
+});
+
+test("a list that cannot be written holds up no open and no save", async () => {
+  const path = join(scratchFolder(), "recent.json");
+  mkdirSync(path);
+  const recent = new RecentFiles(path);
+  await recent.add("/a.pptx");
+  expect(await recent.list()).toEqual(["/a.pptx"]);
+});
+
+test.each([
+  ['["/a.pptx", 4, "/b.pptx"]', ["/a.pptx", "/b.pptx"]],
+  ['{"0": "/a.pptx"}', []],
+  ['["/a.pp', []],
+])("the file %s reads as %j", async (content, paths) => {
+  const path = join(scratchFolder(), "recent.json");
+  writeFileSync(path, content);
+  expect(await new RecentFiles(path).list()).toEqual(paths);
+});

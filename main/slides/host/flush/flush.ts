@@ -1,0 +1,74 @@
+/**
+ * A page may hold edits that the workspace hasn't seen: text still being typed, a gesture under way. Before anything is
+ * done to the document as a whole, the page is asked to hand them over, and must prove that it has.
+ */
+import { ended, errorCode, errorMessage, isOneOf } from "../../../../shared/index.ts";
+import { sendInternalEvent } from "../messages/outgoing.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { logHost } from "../state/log.ts";
+import { editorsOfDocument } from "../state/lookups.ts";
+import { FLUSH_TIMEOUT_MS, FlushTimeoutError, RendererFlushHandshake } from "./handshake.ts";
+
+/** After these the page must also confirm that it has let go of the document. */
+const DETACHING_REASONS = ["view-close", "document-switch"] as const;
+const LIFECYCLE_REASONS = ["quiesce", ...DETACHING_REASONS] as const;
+
+export type FlushReason = "save" | "save-as" | "export" | "presenter" | (typeof LIFECYCLE_REASONS)[number];
+
+/** A page's flushes take turns, so a close right behind a save is not refused. */
+export function flushEditor(host: SlidesHost, editor: Editor, reason: FlushReason): Promise<void> {
+  return editor.flushTurn.run(() => flush(host, editor, reason));
+}
+
+/** For whoever reads or saves a document without being one of its editors. */
+export async function flushDocumentDrafts(host: SlidesHost, documentId: string): Promise<void> {
+  for (const editor of editorsOfDocument(host, documentId)) {
+    if (couldBeTypedIn(editor)) await flushEditor(host, editor, "save");
+  }
+}
+
+/** A view that never had a place holds no drafts. Just opened, it is busy with its first layout and would answer late. */
+function couldBeTypedIn({ hosted }: Editor): boolean {
+  return !hosted || hosted.slot !== undefined;
+}
+
+async function flush(host: SlidesHost, editor: Editor, reason: FlushReason): Promise<void> {
+  const reservation = await reserve(host, editor, reason);
+  if (!reservation) return;
+  const { token: handle, expectedRevision } = reservation;
+  const detaches = isOneOf(reason, DETACHING_REASONS);
+  const handshake = new RendererFlushHandshake(handle, editor.viewEpoch, detaches);
+  editor.flush = handshake;
+  try {
+    const request = { handle, expectedRevision, reason: detaches ? "close" : reason } as const;
+    if (!sendInternalEvent(host, editor, "beginRendererFlush", request)) {
+      throw new Error("The renderer flush View is no longer available");
+    }
+    // The workspace's deadline lies behind the handshake's, so that silence always fails in the same way.
+    await Promise.all([handshake.done, host.workspace.waitRendererFlush(handle, 2 * FLUSH_TIMEOUT_MS)]);
+  } catch (error) {
+    handshake.fail(error);
+    sendInternalEvent(host, editor, "cancelRendererFlush", { handle });
+    await ended(host.workspace.cancelRendererFlush(handle, errorMessage(error)));
+    // A hung page would otherwise stand in the way of every close and every quit.
+    if (error instanceof FlushTimeoutError && isOneOf(reason, LIFECYCLE_REASONS)) editor.containCrash();
+    throw error;
+  } finally {
+    editor.flush = undefined;
+  }
+}
+
+/** Nothing when the page has nothing that it could hand over. A save is never let off: it would save too little. */
+async function reserve(host: SlidesHost, editor: Editor, reason: FlushReason) {
+  const viewToken = host.registry.getForHost(editor.id)?.viewToken;
+  if (viewToken === undefined || editor.role === "audience") return undefined;
+  try {
+    return await host.workspace.beginRendererFlush(viewToken, reason);
+  } catch (error) {
+    const code = errorCode(error);
+    if (!isOneOf(reason, LIFECYCLE_REASONS) || !isOneOf(code, ["ACCESS_CLOSING", "VIEW_NOT_FOUND"])) throw error;
+    logHost(`flush skipped webContents=${editor.id} reason=${reason} code=${code}`, "WARN");
+    return undefined;
+  }
+}

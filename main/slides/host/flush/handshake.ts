@@ -1,0 +1,44 @@
+import { deferred } from "../../../../shared/index.ts";
+
+export const FLUSH_TIMEOUT_MS = 5000;
+
+export class FlushTimeoutError extends Error {
+  constructor() {
+    super("The renderer flush acknowledgement timed out");
+  }
+}
+
+/** One flush of a page: done when the page has acknowledged it and, where that is asked, has also detached. */
+export class RendererFlushHandshake {
+  readonly handle: string;
+  readonly viewEpoch: string;
+  /** What the host issued when the page applied the flush; the acknowledgement must show it. */
+  receipt: string | undefined;
+  readonly #outcome = deferred();
+  readonly done = this.#outcome.promise;
+  readonly #awaited: Set<"flush" | "detach">;
+  readonly #timer = setTimeout(() => this.fail(new FlushTimeoutError()), FLUSH_TIMEOUT_MS).unref();
+
+  constructor(handle: string, viewEpoch: string, requiresDetach: boolean) {
+    this.handle = handle;
+    this.viewEpoch = viewEpoch;
+    this.#awaited = new Set(requiresDetach ? ["flush", "detach"] : ["flush"]);
+  }
+
+  /** False when it is refused: late, or meant for another flush. */
+  acknowledge(kind: "flush" | "detach", handle: string, viewEpoch: string): boolean {
+    if (this.#awaited.size === 0 || handle !== this.handle || viewEpoch !== this.viewEpoch) return false;
+    this.#awaited.delete(kind);
+    if (this.#awaited.size === 0) {
+      clearTimeout(this.#timer);
+      this.#outcome.resolve();
+    }
+    return true;
+  }
+
+  fail(error: unknown): void {
+    this.#awaited.clear();
+    clearTimeout(this.#timer);
+    this.#outcome.reject(error);
+  }
+}

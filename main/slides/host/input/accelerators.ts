@@ -1,0 +1,46 @@
+/** The keys that the page never sees, because they reach it as menu commands. */
+import type { KeyInput, Shortcut } from "@quorvel/desktop";
+import type { MenuCommand } from "../../../../pptx-runtime/contract/index.ts";
+
+/** The command of each key, and its command with Shift where that differs. */
+const COMMANDS: Readonly<Record<string, readonly [MenuCommand, MenuCommand?]>> = {
+  o: ["open"],
+  s: ["save", "save-as"],
+  p: ["print"],
+  z: ["undo", "redo"],
+  y: ["redo"],
+  x: ["cut"],
+  c: ["copy"],
+  v: ["paste"],
+  "+": ["zoom-in"],
+  "=": ["zoom-in"],
+  "-": ["zoom-out"],
+  _: ["zoom-out"],
+  "0": ["zoom-reset"],
+};
+
+type Key = Shortcut & Pick<KeyInput, "type">;
+
+const COMMANDS_BY_KEY = new Map(Object.entries(COMMANDS));
+
+export function isClipboardCommand(command: MenuCommand): boolean {
+  return command === "cut" || command === "copy" || command === "paste";
+}
+
+export function pptxMenuCommandForInput(input: Key, system = process.platform): MenuCommand | undefined {
+  const commands = COMMANDS_BY_KEY.get(input.key.toLowerCase());
+  if (!commands || input.type !== "keyDown" || input.alt) return undefined;
+  const [plain, shifted = plain] = commands;
+  // On macOS, Control with a clipboard letter is a text-editing key.
+  const primary = system === "darwin" ? input.meta : input.control;
+  if (!(isClipboardCommand(plain) ? primary : input.control || input.meta)) return undefined;
+  return input.shift ? shifted : plain;
+}
+
+/** Every combination that gives a command: a page is told ahead which keys to keep from its scripts. */
+export function menuShortcuts(system = process.platform): Shortcut[] {
+  const modifiers = [{ control: true }, { meta: true }, { control: true, meta: true }];
+  return [...COMMANDS_BY_KEY.keys()]
+    .flatMap((key) => modifiers.flatMap((held) => [false, true].map((shift) => ({ key, shift, ...held }))))
+    .filter((shortcut) => pptxMenuCommandForInput({ type: "keyDown", ...shortcut }, system));
+}

@@ -1,0 +1,35 @@
+import { DesktopApp } from "@quorvel/desktop";
+import { expect, test } from "vitest";
+import { scratchFolder } from "../../../pptx-runtime/testing/scratch.ts";
+import { FontScale, Preferences } from "../../base/index.ts";
+import { LateSlidesHost } from "./index.ts";
+
+test("an agent that comes before the engine is answered by it, and the host can be closed again", async () => {
+  const folder = scratchFolder();
+  const app = new DesktopApp({ name: "test", userDataFolder: folder });
+  const host = new LateSlidesHost({
+    app,
+    installation: { version: "1.0.0", buildFolder: folder },
+    fontScale: new FontScale(app, new Preferences(folder)),
+    devRendererUrl: "http://127.0.0.1:1/",
+  });
+  const processToken = "t".repeat(32);
+  const { url } = await host.startLiveMcp({ processToken, port: 0, resolveSurfaceAccessToken: () => undefined });
+  expect(await host.getRecentFiles()).toEqual([]);
+
+  const unused = await host.beginLifecycle("quit");
+  expect(unused.status).toBe("ready");
+  await host.cancelLifecycle(unused.handle);
+  // None of that has brought the engine.
+  const editor = { handle: "none", generation: 1 };
+  expect(() => host.getHostedPage(editor)).toThrow("No presentation has been opened yet");
+
+  const answer = await fetch(url, { method: "POST", body: "{}" });
+  expect([answer.status, await answer.json()]).toMatchObject([401, { error: { code: "CAPABILITY_INVALID" } }]);
+  expect(() => host.getHostedPage(editor)).toThrow("Unknown hosted editor");
+
+  const lifecycle = await host.beginLifecycle("quit");
+  if (lifecycle.status !== "ready") throw new Error(`The host is ${lifecycle.status}`);
+  await host.commitLifecycle(lifecycle.permit);
+  await expect(fetch(url)).rejects.toThrow();
+});

@@ -1,0 +1,165 @@
+/**
+ * Before a quit, a restart or an update, every document is brought to rest: pages hand over their edits, the workspace
+ * is frozen, running work ends and unsaved changes are decided on. The gate asks no questions; its caller does. Any
+ * failure refuses the quit.
+ */
+import type { QuiesceDecision, QuiesceStatus } from "../../../../pptx-runtime/workspace/index.ts";
+import { ended, errorMessage } from "../../../../shared/index.ts";
+import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
+import { showError } from "../dialogs/error-box.ts";
+import { saveUntitledForClose } from "../documents/save-as.ts";
+import { flushEditor } from "../flush/flush.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { logProtocol } from "../state/log.ts";
+import { editorsOfDocument, frontWindow, writingEditors } from "../state/lookups.ts";
+import {
+  ALREADY_DISPOSED,
+  type LifecycleAction,
+  type LifecycleIntent,
+  NOTHING_TO_CLOSE,
+  type SlidesLifecycleResult,
+} from "./records.ts";
+
+export async function beginLifecycle(host: SlidesHost, intent: LifecycleIntent): Promise<SlidesLifecycleResult> {
+  if (host.phase === "disposed") return NOTHING_TO_CLOSE;
+  logProtocol(`beginning native lifecycle intent=${intent}`);
+  // It refuses once a shutdown can't be undone any more, and what that holds is not to be given back.
+  host.ai.service.beginQuiesce();
+  host.releaseReloads ??= host.reloads.hold();
+  try {
+    await bringEditorsToRest(host, intent);
+    const result = await track(host, host.workspace.beginQuiesce());
+    if (result.status !== "ready") checkpointBehindQuestion(host);
+    return result;
+  } catch (error) {
+    giveBack(host);
+    throw error;
+  }
+}
+
+export async function continueLifecycle(
+  host: SlidesHost,
+  handle: string,
+  action: LifecycleAction,
+): Promise<SlidesLifecycleResult> {
+  const current = requireCurrent(host, handle);
+  if (current.status === "decision-required") {
+    throw new Error("Lifecycle decision must be resolved before it can continue");
+  }
+  if (current.status === "blocked") return track(host, host.workspace.continueQuiesce(handle, action));
+  await host.ai.service.continueQuiesce(action);
+  return combinedLifecycleResult(host, requireCurrent(host, handle));
+}
+
+export async function resolveLifecycle(
+  host: SlidesHost,
+  handle: string,
+  decisions: readonly QuiesceDecision[],
+): Promise<SlidesLifecycleResult> {
+  requireCurrent(host, handle);
+  const untitled = decisions
+    .filter(({ decision }) => decision === "save")
+    .flatMap(({ documentId }) => editorsOfDocument(host, documentId).find(({ file }) => file.untitled) ?? []);
+  if (untitled.length === 0) return track(host, host.workspace.resolveQuiesce(handle, decisions));
+  try {
+    const result = await resolveWithUntitled(host, handle, decisions, untitled);
+    if (result.status === "cancelled") giveBack(host);
+    return result;
+  } catch (error) {
+    const heldHandle = host.quiesce?.handle ?? handle;
+    await failLifecycle(host, error);
+    return { status: "failed", handle: heldHandle, reason: errorMessage(error) };
+  }
+}
+
+export async function cancelLifecycle(host: SlidesHost, handle: string): Promise<void> {
+  if (host.phase === "disposed" || handle === ALREADY_DISPOSED) return;
+  await host.workspace.cancelQuiesce(handle);
+  giveBack(host);
+}
+
+/** Gives back whatever the attempt still holds, and tells the user why it is over. */
+export async function failLifecycle(host: SlidesHost, error: unknown): Promise<void> {
+  if (host.quiesce) await ended(host.workspace.cancelQuiesce(host.quiesce.handle));
+  giveBack(host);
+  await showQuitError(host, error);
+}
+
+/** All that an attempt holds, but for the workspace's freeze. */
+export function giveBack(host: SlidesHost): void {
+  if (host.ai.service.isQuiescing) host.ai.service.cancelQuiesce();
+  host.releaseReloads?.();
+  host.releaseReloads = undefined;
+  host.quiesce = undefined;
+}
+
+async function bringEditorsToRest(host: SlidesHost, intent: LifecycleIntent): Promise<void> {
+  await host.reloads.waitForRunning();
+  const failures = await settleQuiesceGroups({
+    presenter: () => writingEditors(host).map(({ id }) => host.presentations.end(id)),
+    editor: () => writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")),
+  });
+  // Nobody will be asked then, and the system may end the process at any moment.
+  if (intent === "os-shutdown") await ended(host.workspace.checkpointAllDocuments());
+  if (failures.length === 0) return;
+  const message = failures.join("；");
+  logProtocol(`renderer flush before quiesce failed closed: ${message}`, "ERROR");
+  await showQuitError(host, `演示文稿未能安全收尾：${message}。请重试，若仍失败请重启应用。`);
+  throw new Error(message);
+}
+
+/** One group after the other, and nothing stops early: every editor is flushed and every reason reaches the log. */
+async function settleQuiesceGroups(groups: Record<string, () => Promise<unknown>[]>): Promise<string[]> {
+  const failures: string[] = [];
+  for (const [name, start] of Object.entries(groups)) {
+    for (const [index, outcome] of (await Promise.allSettled(start())).entries()) {
+      if (outcome.status === "fulfilled") continue;
+      logProtocol(`quiesce ${name}[${index}] failed: ${errorMessage(outcome.reason)}`, "ERROR");
+      failures.push(`${name}[${index}]: ${errorMessage(outcome.reason)}`);
+    }
+  }
+  return failures;
+}
+
+/** A frozen workspace takes no Save As, so it thaws for them and is frozen again under a new handle. */
+async function resolveWithUntitled(
+  host: SlidesHost,
+  handle: string,
+  decisions: readonly QuiesceDecision[],
+  untitled: readonly Editor[],
+): Promise<SlidesLifecycleResult> {
+  await host.workspace.cancelQuiesce(handle);
+  host.quiesce = undefined;
+  for (const editor of untitled) {
+    if (!(await saveUntitledForClose(host, editor))) return { status: "cancelled", handle };
+  }
+  // The other windows took input while the picker was open.
+  await Promise.all(writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")));
+  const again = await track(host, host.workspace.beginQuiesce());
+  if (again.status !== "decision-required") return again;
+  const standing = decisions.filter(({ documentId }) => again.dirtyDocumentIds.includes(documentId));
+  if (standing.length < again.dirtyDocumentIds.length) return again;
+  return track(host, host.workspace.resolveQuiesce(again.handle, standing));
+}
+
+async function track(host: SlidesHost, step: Promise<QuiesceStatus>): Promise<QuiesceStatus> {
+  host.quiesce = await step;
+  return combinedLifecycleResult(host, host.quiesce);
+}
+
+/** A workspace that is at rest still waits for the AI's running work. */
+function combinedLifecycleResult({ ai }: SlidesHost, workspace: QuiesceStatus): QuiesceStatus {
+  const operations = ai.service.activeQuiesceOperations();
+  if (workspace.status !== "ready" || operations.length === 0) return workspace;
+  return { status: "blocked", handle: workspace.handle, operations };
+}
+
+function requireCurrent({ quiesce }: SlidesHost, handle: string): QuiesceStatus {
+  if (quiesce?.handle !== handle) throw new Error("Stale native lifecycle handle");
+  return quiesce;
+}
+
+function showQuitError(host: SlidesHost, error: unknown): Promise<void> {
+  return showError(host, "无法安全退出", error, frontWindow(host));
+}

@@ -1,0 +1,23 @@
+import type { InternalMethod, InternalRequest, InternalResponse } from "../../../../pptx-runtime/contract/index.ts";
+import type { WebContentsEntry } from "../../ipc/index.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+
+/** A sender that has passed every check. */
+export interface Caller {
+  readonly host: SlidesHost;
+  readonly editor: Editor;
+  readonly entry: WebContentsEntry;
+}
+
+export type IncomingMethod = InternalMethod<"invoke" | "send">;
+
+type Answer<Value> = [Value] extends [undefined] ? unknown : Value | Promise<Value>;
+
+/** A concern's share of the internal bridge. The request has been held against the method's schema. */
+export type InternalHandlers = {
+  readonly [Method in IncomingMethod]?: (
+    caller: Caller,
+    request: InternalRequest<Method>,
+  ) => Answer<InternalResponse<Method>>;
+};

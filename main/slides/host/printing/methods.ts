@@ -1,0 +1,28 @@
+/** Slides that their page has drawn, as a PDF file or on paper. */
+import { writeBytesAtomically } from "../../../../pptx-runtime/persistence/index.ts";
+import { spendExportGrant } from "../exporting/grants.ts";
+import { withRenderedPages } from "../exporting/rendered-pages.ts";
+import type { PlatformMethods } from "../platform/methods.ts";
+import { runPrintJob } from "./job.ts";
+import { buildPicturePdf } from "./picture-pdf.ts";
+
+export const printingMethods = {
+  exportPdf(call, request) {
+    const path = spendExportGrant(call.editor, "pdf", request.filePath);
+    return withRenderedPages(call, "export-pdf", request, async (pages) => {
+      await writeBytesAtomically(path, await buildPicturePdf(pages, request.widthPx / request.heightPx));
+      return { ok: true, path };
+    });
+  },
+
+  /** `ok` says that the print dialog has been shown and closed. The browser doesn't tell what was chosen in it. */
+  printSlides(call, request) {
+    const { host, editor } = call;
+    const { widthPx, heightPx, layout = "full", notes, orientation, frame } = request;
+    return withRenderedPages(call, "print", request, async (pages) => {
+      const job = { pages, ratio: widthPx / heightPx, layout, notes, orientation, frame };
+      await runPrintJob(host.options.app, editor.window, job);
+      return { ok: true };
+    });
+  },
+} satisfies PlatformMethods;

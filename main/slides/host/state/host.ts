@@ -1,0 +1,153 @@
+/**
+ * What the slides host's concerns share. Each concern is a folder of plain functions over this record, and
+ * `native-host.ts` is their table of contents. Everything runs on one thread and interleaves only where it waits, so a
+ * function that has waited looks again at what it relies on.
+ */
+
+import type { DesktopApp, DesktopWindow, Dialogs, ViewSession } from "@quorvel/desktop";
+import type { Theme } from "../../../../pptx-runtime/contract/index.ts";
+import type {
+  NodeSlidesRenderResources,
+  OsDocumentOwnershipGuard,
+  StableDocumentSource,
+  WorkspaceSavePolicy,
+} from "../../../../pptx-runtime/host-services/index.ts";
+import type { LivePptxMcpServerHandle, OpenedCopyAccess } from "../../../../pptx-runtime/mcp/index.ts";
+import type { SlidesApiService } from "../../../../pptx-runtime/page-service/index.ts";
+import type { Generations } from "../../../../pptx-runtime/persistence/index.ts";
+import type { NativeSlidesWorkspace, QuiesceStatus } from "../../../../pptx-runtime/workspace/index.ts";
+import type { FontScale, Installation, ShutdownSequence, ShutdownStep } from "../../../base/index.ts";
+import type {
+  PptxAiHost,
+  PptxAttachmentBroker,
+  PptxConversationStore,
+  PptxGeneratedPageBroker,
+} from "../../ai/index.ts";
+import type {
+  NativeSlidesIpcRouter,
+  PptxResourceStreamBroker,
+  RendererLocationPolicy,
+  ViewPictures,
+  WebContentsRegistry,
+} from "../../ipc/index.ts";
+import type { AutoSaveState, RecoveryCheckpointState } from "../autosave/timing.ts";
+import type { PptxDisplayCaptureBroker } from "../capture/grants.ts";
+import type { SlidesClipboard } from "../clipboard/slides-clipboard.ts";
+import type { PptxReloadCoordinator } from "../editors/reload-coordinator.ts";
+import type { RecentFiles } from "../files/recent-files.ts";
+import type { PptxTrustedInputBroker } from "../input/trusted-input.ts";
+import type { PptxMediaUtilitySupervisor } from "../media/supervisor.ts";
+import type { PptxMediaProtocolBroker } from "../playback/media-broker.ts";
+import type { PptxUiPreferenceStore } from "../preferences/ui-preference-store.ts";
+import type { PptxPresentationCoordinator } from "../show/coordinator.ts";
+import type { PptOpenGrantBroker } from "../surface/open-grants.ts";
+import type { Editor } from "./editor.ts";
+import type { HostedEditor } from "./hosted.ts";
+import type { PresenterShow } from "./show.ts";
+
+/** The name under which the editing page and its bridge script are built. */
+export const SLIDES_PAGE = "slides";
+
+export interface SlidesHostOptions {
+  /** Started already. Every file of the host lies in its user-data folder. */
+  readonly app: DesktopApp;
+  readonly installation: Pick<Installation, "version" | "buildFolder">;
+  readonly fontScale: FontScale;
+  /** Where a development server has the editing page. */
+  readonly devRendererUrl?: string | undefined;
+  readonly showWindow?: boolean;
+  readonly dialogs?: HostDialogs;
+  /** No editor is left, and the host is not shutting down. */
+  readonly onLastEditorClosed?: () => void;
+}
+
+export type HostDialogs = Pick<Dialogs, "showMessageBox" | "showOpenDialog" | "showSaveDialog">;
+
+/** The conversation for which an agent opened a document, and the canonical path of that conversation's workspace. */
+export interface SaveOrigin {
+  readonly threadId: string;
+  readonly workspacePath: string;
+}
+
+export interface SlidesHost {
+  readonly options: SlidesHostOptions;
+  readonly dialogs: HostDialogs;
+
+  readonly workspace: NativeSlidesWorkspace;
+  readonly source: StableDocumentSource;
+  readonly ownership: OsDocumentOwnershipGuard;
+  readonly savePolicy: WorkspaceSavePolicy;
+  readonly renderResources: NodeSlidesRenderResources;
+
+  readonly session: ViewSession;
+  readonly locationPolicy: RendererLocationPolicy;
+  readonly registry: WebContentsRegistry;
+  readonly api: SlidesApiService;
+  readonly router: NativeSlidesIpcRouter;
+  readonly streams: PptxResourceStreamBroker;
+  readonly pictures: ViewPictures;
+
+  readonly preferences: PptxUiPreferenceStore;
+  readonly recentFiles: RecentFiles;
+  readonly trustedInput: PptxTrustedInputBroker;
+  readonly clipboard: SlidesClipboard;
+  readonly displayCapture: PptxDisplayCaptureBroker;
+  readonly mediaUtility: PptxMediaUtilitySupervisor;
+  readonly reloads: PptxReloadCoordinator<unknown>;
+  readonly playback: PptxMediaProtocolBroker;
+  readonly presentations: PptxPresentationCoordinator;
+  show?: PresenterShow | undefined;
+
+  /** By page id, oldest first. An editor is here exactly as long as the host has not destroyed it. */
+  readonly editors: Map<number, Editor>;
+  /** Focused last, or last given a document by the user's choice. */
+  lastFocused?: Editor | undefined;
+  theme: Theme;
+
+  /** By handle. The page of each is among `editors` too. */
+  readonly hosted: Map<string, HostedEditor>;
+  readonly shellWindows: Map<string, DesktopWindow>;
+  readonly openGrants: PptOpenGrantBroker;
+  /** The digests of the attestations that have opened a deck, and when each lapses anyway. */
+  readonly consumedAttestations: Map<string, number>;
+
+  readonly ai: {
+    readonly service: PptxAiHost;
+    readonly attachments: PptxAttachmentBroker;
+    readonly conversations: PptxConversationStore;
+    readonly generatedPages: PptxGeneratedPageBroker;
+  };
+  /** Pages show it with their AI requests, so that none runs on settings that have changed since. */
+  aiSettingsRevision: number;
+
+  agentServer?: LivePptxMcpServerHandle | undefined;
+  /** The working copies that are being opened for agents, by canonical path. */
+  readonly copyOpenings: Map<string, Promise<OpenedCopyAccess>>;
+  /** By the actor that owns a document's saves. */
+  readonly saveOrigins: Map<string, SaveOrigin>;
+  /** The time in each thread's latest save receipt. */
+  readonly threadSavedAt: Map<string, number>;
+  /** The accesses whose documents agents are using. */
+  readonly mcpRequestSources: Set<string>;
+  /** Shared with the backend. Empty until the agent server starts, and until then no token passes. */
+  processSecret: string;
+
+  readonly generations: Generations;
+  /** Both by document, for as long as it is dirty. */
+  readonly autoSaveStates: Map<string, AutoSaveState>;
+  readonly recoveryCheckpointStates: Map<string, RecoveryCheckpointState>;
+  hasReportedProtectionLost?: boolean;
+
+  phase: "active" | "shutting-down" | "disposed";
+  /** The workspace's latest word in the quit that is under way. */
+  quiesce?: QuiesceStatus | undefined;
+  /** Held from the beginning of a quit until it is given back or done. */
+  releaseReloads?: (() => void) | undefined;
+  readonly shutdownSequence: ShutdownSequence;
+  /** What the shutdown stops, in this order, between closing the workspace and giving up the locks. */
+  readonly services: ShutdownStep[];
+}
+
+export function assertActive({ phase }: SlidesHost): void {
+  if (phase === "disposed") throw new Error("The native Slides host is disposed");
+}

@@ -1,0 +1,60 @@
+import type { DesktopView } from "@quorvel/desktop";
+import type { BlockingOperation } from "../../../../pptx-runtime/workspace/index.ts";
+import type { HostedEditorSnapshot, SurfaceBounds, SurfaceCutout } from "../../../../shared/surfaces/index.ts";
+import type { HostedEditorDelivery, HostedEditorDisplay, HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import type { Editor } from "./editor.ts";
+import type { SlidesHost } from "./host.ts";
+
+/** An editor that lies as a view in a shell window. It outlasts its pages: a rebuild gives it another. */
+export interface HostedEditor {
+  readonly shellKey: string;
+  identity: HostedEditorIdentity;
+  editor: Editor;
+  view: DesktopView;
+
+  display: HostedEditorDisplay;
+  rendererState: HostedEditorSnapshot["rendererState"];
+  eventCursor: number;
+  readonly subscribers: Set<(delivery: HostedEditorDelivery) => void>;
+
+  /** Where the shell page wants it, in that page's CSS pixels. */
+  slot?: SurfaceBounds;
+  visible: boolean;
+  cutouts: readonly SurfaceCutout[];
+  /** During a slide show it fills the window, whatever the page wants. */
+  presenting: boolean;
+
+  reclaiming: boolean;
+  lastActivityAt: number;
+  aiEditingActive: boolean;
+
+  /** The containment of a crash that is under way. Never fails. */
+  containing?: Promise<void> | undefined;
+  /** Names the contained crash, until a new page has taken over. */
+  recovery?: string | undefined;
+  close?: HostedClose | undefined;
+}
+
+/** From the beginning of a close until it is done or given up. No rebuild and no containment starts meanwhile. */
+export interface HostedClose {
+  readonly ended: Promise<void>;
+  end(): void;
+  /** The workspace's reservation, while it waits for a decision or for operations. */
+  handle?: string;
+  operations: readonly BlockingOperation[];
+}
+
+export function findHosted({ hosted }: SlidesHost, { handle, generation }: HostedEditorIdentity) {
+  const found = hosted.get(handle);
+  return found?.identity.generation === generation ? found : undefined;
+}
+
+export function requireHosted(host: SlidesHost, identity: HostedEditorIdentity): HostedEditor {
+  const hosted = findHosted(host, identity);
+  if (hosted) return hosted;
+  throw new Error(host.hosted.has(identity.handle) ? "Stale hosted editor generation" : "Unknown hosted editor");
+}
+
+export function assertNotReclaiming({ reclaiming }: HostedEditor): void {
+  if (reclaiming) throw new Error("PPT 正在保存并释放，请稍后重新打开");
+}

@@ -1,0 +1,54 @@
+/** From pages to editors, and from editors to their documents. */
+import type { DesktopWindow } from "@quorvel/desktop";
+import type { WebContentsEntry } from "../../ipc/index.ts";
+import type { Editor } from "./editor.ts";
+import type { SlidesHost } from "./host.ts";
+
+export function isLive({ editors }: SlidesHost, editor: Editor): boolean {
+  return editors.has(editor.id);
+}
+
+export function requireEditor({ editors }: SlidesHost, pageId: number): Editor {
+  const editor = editors.get(pageId);
+  if (!editor) throw new Error("The editor View is no longer available");
+  return editor;
+}
+
+export function requireEntry({ registry }: SlidesHost, editor: Editor): WebContentsEntry {
+  const entry = registry.getForHost(editor.id);
+  if (!entry) throw new Error("The editor window is no longer registered");
+  return entry;
+}
+
+export function accessOf({ registry }: SlidesHost, editor: Editor): string | undefined {
+  return registry.getForHost(editor.id)?.accessToken ?? editor.containedAccess;
+}
+
+/** Nothing as well for an access that has closed a moment before the registry heard of it. */
+export function metricsOf(host: SlidesHost, editor: Editor) {
+  const accessToken = accessOf(host, editor);
+  try {
+    return accessToken === undefined ? undefined : host.workspace.documentMetrics(accessToken);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Without the audiences of slide shows. */
+export function writingEditors({ editors }: SlidesHost): Editor[] {
+  return [...editors.values()].filter(({ role }) => role === "editor");
+}
+
+export function editorsOfDocument(host: SlidesHost, documentId: string): Editor[] {
+  return writingEditors(host).filter((editor) => metricsOf(host, editor)?.documentId === documentId);
+}
+
+export function focusedPptxAccessToken(host: SlidesHost): string | undefined {
+  return host.lastFocused && accessOf(host, host.lastFocused);
+}
+
+/** For a question that concerns no one editor. A crashed window is taken up by a dialog of its own. */
+export function frontWindow(host: SlidesHost): DesktopWindow | undefined {
+  const editor = [host.lastFocused, ...writingEditors(host)].find((each) => each && !each.crashHandling);
+  return editor?.window ?? [...host.shellWindows.values()].find((window) => !window.isDestroyed);
+}

@@ -1,0 +1,191 @@
+/** The workspace's close of a hosted editor's document, step by step, for a caller that asks the questions itself. */
+import type { Cancelled, CloseStatus } from "../../../../pptx-runtime/workspace/index.ts";
+import { deferred, ended, errorMessage } from "../../../../shared/index.ts";
+import {
+  type CloseDecision,
+  type HostedEditorSnapshot,
+  MAX_REASON_LENGTH,
+  type RecoveryAction,
+  type SurfaceRecoveryResult,
+} from "../../../../shared/surfaces/index.ts";
+import type { HostedCloseResult, HostedEditorIdentity, HostedFlushResult } from "../../../editor-surface/index.ts";
+import { saveBeforeReclaim } from "../autosave/autosave.ts";
+import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
+import { isAlreadyClosedAccess } from "../documents/close.ts";
+import { saveRecoveryCopy, saveUntitledForClose } from "../documents/save-as.ts";
+import { destroyEditor } from "../editors/release.ts";
+import { flushEditor } from "../flush/flush.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { type HostedClose, type HostedEditor, requireHosted } from "../state/hosted.ts";
+import { logHost } from "../state/log.ts";
+import { accessOf } from "../state/lookups.ts";
+import { hostedSnapshot } from "./events.ts";
+import { rebuildHostedEditor } from "./views.ts";
+
+const WAIT_MS = 5000;
+
+export async function flushHostedEditor(
+  host: SlidesHost,
+  identity: HostedEditorIdentity,
+  reason: "close" | "quit",
+): Promise<HostedFlushResult> {
+  const hosted = requireHosted(host, identity);
+  let result: HostedFlushResult = { kind: "flushed" };
+  try {
+    await flushEditor(host, hosted.editor, reason === "close" ? "view-close" : "quiesce");
+    if (hosted.reclaiming) await saveBeforeReclaim(host, hosted.editor);
+  } catch (error) {
+    logHost(`hosted renderer flush blocked: ${error}`, "WARN");
+    result = { kind: "blocked", reason: "renderer-busy" };
+  }
+  await hosted.containing;
+  return hosted.recovery === undefined ? result : { kind: "crash-contained", recovery: hosted.recovery };
+}
+
+export async function beginClose(host: SlidesHost, identity: HostedEditorIdentity): Promise<HostedCloseResult> {
+  const hosted = requireHosted(host, identity);
+  const { editor } = hosted;
+  hosted.close ??= holdForClose(host, hosted);
+  try {
+    await host.reloads.waitForRunning(editor.id);
+    requireHosted(host, identity);
+    // An audience would keep the document open, and the user would not be asked about its changes.
+    await ended(host.presentations.end(editor.id));
+    const access = accessOf(host, editor);
+    return toHostedClose(
+      host,
+      hosted,
+      access === undefined ? undefined : await host.workspace.beginCloseAccess(access),
+    );
+  } catch (error) {
+    hosted.close?.end();
+    throw error;
+  }
+}
+
+function holdForClose(host: SlidesHost, hosted: HostedEditor): HostedClose {
+  const release = host.reloads.hold(hosted.editor.id);
+  const { promise, resolve } = deferred();
+  const end = () => {
+    hosted.close = undefined;
+    release();
+    resolve();
+  };
+  return { ended: promise, end, operations: [] };
+}
+
+export async function resolveClose(
+  host: SlidesHost,
+  handle: string,
+  decision: CloseDecision | "cancel",
+): Promise<HostedCloseResult> {
+  const hosted = requireCloseOwner(host, handle);
+  if (decision !== "save" || !hosted.editor.file.untitled) {
+    return toHostedClose(host, hosted, await host.workspace.resolveAccessClose(handle, decision));
+  }
+  // A closing access takes no Save As.
+  const cancelled = await host.workspace.cancelAccessClose(handle);
+  const isSaved = await saveUntitledForClose(host, hosted.editor);
+  return isSaved ? beginClose(host, hosted.identity) : toHostedClose(host, hosted, cancelled);
+}
+
+export async function continueClose(
+  host: SlidesHost,
+  handle: string,
+  action: "wait" | "cancel-operation",
+): Promise<HostedCloseResult> {
+  const hosted = requireCloseOwner(host, handle);
+  const operationIds =
+    hosted.close?.operations.filter((each) => each.cancellable).map((each) => each.operationId) ?? [];
+  const status = await host.workspace.continueAccessClose(
+    handle,
+    action === "wait" ? { kind: "wait", timeoutMs: WAIT_MS } : { kind: "cancel-operations", operationIds },
+  );
+  return toHostedClose(host, hosted, status);
+}
+
+export async function cancelClose(host: SlidesHost, handle: string): Promise<HostedEditorSnapshot> {
+  const hosted = requireCloseOwner(host, handle);
+  await host.workspace.cancelAccessClose(handle);
+  hosted.close?.end();
+  return hostedSnapshot(hosted);
+}
+
+function requireCloseOwner(host: SlidesHost, handle: string): HostedEditor {
+  const hosted = [...host.hosted.values()].find(({ close }) => close?.handle === handle);
+  if (!hosted) throw new Error("Unknown or stale hosted close handle");
+  return hosted;
+}
+
+/** Without a status there was no document to close. */
+function toHostedClose(host: SlidesHost, hosted: HostedEditor, status?: CloseStatus | Cancelled): HostedCloseResult {
+  if (!status || !("handle" in status)) {
+    if (status?.status !== "cancelled") host.reloads.discard(hosted.editor.id);
+    hosted.close?.end();
+    return status?.status === "cancelled"
+      ? { kind: "cancelled", snapshot: hostedSnapshot(hosted) }
+      : { kind: "closed", documentRetained: false };
+  }
+  const { handle } = status;
+  const operations = status.status === "blocked" ? status.operations : [];
+  hosted.close = { ...(hosted.close ?? holdForClose(host, hosted)), handle, operations };
+  if (status.status !== "blocked") {
+    if (!hosted.reclaiming) checkpointBehindQuestion(host);
+    return { kind: "decision-required", handle, dirty: true };
+  }
+  const reason = operations.map(({ operationId }) => operationId).join(",") || "document-busy";
+  const cancellable = operations.some((each) => each.cancellable);
+  return { kind: "blocked", handle, reason: reason.slice(0, MAX_REASON_LENGTH), cancellable };
+}
+
+/** With "recovery-retained", the unsaved work of a crashed editor stays in the recovery store. */
+export async function destroyHostedEditor(
+  host: SlidesHost,
+  identity: HostedEditorIdentity,
+  disposition: "closed" | "recovery-retained",
+): Promise<void> {
+  if (!host.hosted.has(identity.handle)) return;
+  const hosted = requireHosted(host, identity);
+  const access = accessOf(host, hosted.editor);
+  try {
+    if (access !== undefined) await closeUnasked(host, access, disposition === "recovery-retained");
+  } catch (error) {
+    if (!isAlreadyClosedAccess(error)) throw error;
+  }
+  // A rebuild may have given it another page meanwhile.
+  destroyEditor(host, hosted.editor);
+}
+
+async function closeUnasked({ workspace }: SlidesHost, access: string, retainsRecovery: boolean): Promise<void> {
+  const status = await workspace.beginCloseAccess(access, "surface-destroy");
+  if (status.status === "closed") return;
+  try {
+    if (status.status === "blocked") throw new Error("Active operations still block hosted editor destruction");
+    if (!retainsRecovery) throw new Error("Dirty hosted editor destruction requires an explicit close decision");
+    await workspace.retainCrashRecoveryAndCloseAccess(status.handle);
+  } catch (error) {
+    // Left closing, a crashed editor could be neither rebuilt nor saved.
+    await ended(workspace.cancelAccessClose(status.handle));
+    throw error;
+  }
+}
+
+export async function recover(
+  host: SlidesHost,
+  recovery: string,
+  action: RecoveryAction,
+): Promise<SurfaceRecoveryResult> {
+  const hosted = [...host.hosted.values()].find((each) => each.recovery === recovery);
+  if (!hosted) return { kind: "failed", reason: "Unknown recovery handle" };
+  if (action === "rebuild-view") return { kind: "rebuilt", snapshot: await rebuildHostedEditor(host, hosted) };
+  if (action === "save-recovery-copy") {
+    const isSaved = await saveRecoveryCopy(host, hosted.editor, `Recovered-${hosted.display.title}`);
+    return isSaved ? { kind: "recovery-copy-saved" } : { kind: "failed", reason: "Recovery copy was cancelled" };
+  }
+  try {
+    await destroyHostedEditor(host, hosted.identity, "recovery-retained");
+    return { kind: "closed-with-recovery" };
+  } catch (error) {
+    return { kind: "failed", reason: errorMessage(error).slice(0, MAX_REASON_LENGTH) };
+  }
+}

@@ -1,0 +1,79 @@
+/** What the surface manager hears of a hosted editor. An editor in a window of its own has none of these events. */
+import { basename } from "node:path";
+import type { WorkspaceEvent } from "../../../../pptx-runtime/workspace/index.ts";
+import {
+  emitHosted,
+  type HostedEditorDelivery,
+  type HostedSubscribeRequest,
+  type HostedSubscribeResult,
+  hostedSnapshot,
+  subscribeToHosted,
+} from "../../../editor-surface/index.ts";
+import type { Editor, EditorFile } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import type { HostedEditor } from "../state/hosted.ts";
+import { accessOf, metricsOf } from "../state/lookups.ts";
+
+export { emitHosted, hostedSnapshot };
+
+export function snapshotAndSubscribe(
+  host: SlidesHost,
+  request: HostedSubscribeRequest,
+  handler: (delivery: HostedEditorDelivery) => void,
+): HostedSubscribeResult {
+  const hosted = host.hosted.get(request.handle);
+  if (!hosted) throw new Error("Unknown hosted editor");
+  return subscribeToHosted(hosted, request, handler);
+}
+
+export function titleOf({ path, untitled }: EditorFile): string {
+  return untitled ? "未命名演示文稿" : basename(path);
+}
+
+export function refreshHostedDisplay(host: SlidesHost, { hosted }: Editor): void {
+  if (!hosted) return;
+  const display = currentDisplay(host, hosted);
+  if (display.title === hosted.display.title && display.dirty === hosted.display.dirty) return;
+  hosted.display = display;
+  emitHosted(hosted, { kind: "display-changed", display });
+}
+
+function currentDisplay(host: SlidesHost, { editor, display }: HostedEditor) {
+  const access = metricsOf(host, editor) && accessOf(host, editor);
+  const { dirty } = access ? host.workspace.persistenceStatus(access) : display;
+  return { ...display, title: titleOf(editor.file), dirty };
+}
+
+/** Another page or another document has become the editor's. */
+export function raiseGeneration(host: SlidesHost, { hosted }: Editor): void {
+  if (!hosted) return;
+  const { handle, generation: oldGeneration } = hosted.identity;
+  const newGeneration = oldGeneration + 1;
+  hosted.identity = { handle, generation: newGeneration };
+  hosted.rendererState = "loading";
+  hosted.aiEditingActive = false;
+  hosted.display = currentDisplay(host, hosted);
+  emitHosted(hosted, { kind: "binding-changed", oldGeneration, newGeneration, display: hosted.display });
+}
+
+export function noteViewReady(host: SlidesHost, editor: Editor): void {
+  refreshHostedDisplay(host, editor);
+  if (editor.hosted?.rendererState !== "loading") return;
+  editor.hosted.rendererState = "ready";
+  emitHosted(editor.hosted, { kind: "renderer-ready" });
+}
+
+/** The page is of no use, and never had a document. */
+export function noteFailedStart({ hosted }: Editor): void {
+  if (hosted?.rendererState !== "loading") return;
+  hosted.rendererState = "failed-terminal";
+  emitHosted(hosted, { kind: "renderer-initialization-failed" });
+}
+
+export function noteWorkspaceEvent(host: SlidesHost, editor: Editor, event: WorkspaceEvent): void {
+  const { hosted } = editor;
+  if (!hosted) return;
+  if (event.kind === "ai-editing-changed") hosted.aiEditingActive = event.payload.active;
+  if (event.kind === "ai-editing-changed" || event.kind === "mcp-activity") hosted.lastActivityAt = Date.now();
+  refreshHostedDisplay(host, editor);
+}

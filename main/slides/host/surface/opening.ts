@@ -1,0 +1,73 @@
+import { ended } from "../../../../shared/index.ts";
+import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
+import type { HostedEditorOpenRequest } from "../../../editor-surface/index.ts";
+import { randomToken } from "../../ipc/index.ts";
+import { loadEditor } from "../editors/admission.ts";
+import { destroyEditor } from "../editors/release.ts";
+import { canonicalDeckPath, pickDeck, writeUntitledDraft } from "../files/deck-files.ts";
+import { assertActive, type SaveOrigin, type SlidesHost } from "../state/host.ts";
+import type { HostedEditor } from "../state/hosted.ts";
+import { accessOf } from "../state/lookups.ts";
+import { resolveAttestedFile } from "./attested-files.ts";
+import { hostedSnapshot, titleOf } from "./events.ts";
+import { createHostedView } from "./views.ts";
+
+/** Nothing when the user cancels the picker. */
+export function pickHostedDeck(host: SlidesHost, shellKey: string): Promise<string | undefined> {
+  return pickDeck(host, host.shellWindows.get(shellKey));
+}
+
+/** For a path that the main process holds itself, as from the command line. */
+export async function issueHostedOpenGrant(host: SlidesHost, filePath: string): Promise<string> {
+  assertActive(host);
+  return host.openGrants.issue(await canonicalDeckPath(filePath, "granted"));
+}
+
+/** Answers when the page has loaded. The page then opens the deck itself, and an event tells how that went. */
+export async function createHostedEditor(
+  host: SlidesHost,
+  request: HostedEditorOpenRequest,
+  shellKey: string,
+): Promise<HostedEditorSnapshot> {
+  assertActive(host);
+  const { path, origin } = await resolveSource(host, request);
+  const file = { path, untitled: request.source === "untitled" };
+  const { editor, view } = await createHostedView(host, shellKey, { file });
+  const hosted: HostedEditor = {
+    ...{ shellKey, editor, view },
+    identity: { handle: randomToken("hosted", 18), generation: 1 },
+    display: { title: titleOf(file), dirty: false, documentState: "ready" },
+    rendererState: "loading",
+    eventCursor: 0,
+    subscribers: new Set(),
+    visible: false,
+    cutouts: [],
+    presenting: false,
+    reclaiming: false,
+    lastActivityAt: 0,
+    aiEditingActive: false,
+  };
+  editor.hosted = hosted;
+  host.hosted.set(hosted.identity.handle, hosted);
+  if (origin) host.saveOrigins.set(editor.actor.actorId, origin);
+  try {
+    await loadEditor(host, editor);
+    if (hosted.rendererState === "failed-terminal") throw new Error("PPTX 编辑器初始化失败");
+    if (!file.untitled) await host.recentFiles.add(path);
+    return hostedSnapshot(hosted);
+  } catch (error) {
+    const access = accessOf(host, editor);
+    destroyEditor(host, editor);
+    if (access) await ended(host.workspace.beginCloseAccess(access, "window-create-failed"));
+    throw error;
+  }
+}
+
+async function resolveSource(
+  host: SlidesHost,
+  request: HostedEditorOpenRequest,
+): Promise<{ path: string; origin?: SaveOrigin }> {
+  if (request.source === "artifact-attestation") return resolveAttestedFile(host, request.attestation);
+  if (request.source === "open-grant") return { path: host.openGrants.consume(request.grantId) };
+  return { path: await canonicalDeckPath(await writeUntitledDraft(host)) };
+}

@@ -1,0 +1,109 @@
+/**
+ * Work that the user hands from an editor to the conversation beside it. A request must come from the binding that the
+ * editor shows now and follow a real input; what it is about is read here, not taken from the page. Every refusal is
+ * shown to the user.
+ */
+import { z } from "zod";
+import { isRecord } from "../../../../shared/index.ts";
+import { isPptxTranslationRequest, type PptxTranslationRequest } from "../../../../shared/slide-translation/index.ts";
+import {
+  aiPresetRequestSchema,
+  editInstruction,
+  type TranslationSelection,
+} from "../../../../shared/surfaces/index.ts";
+import type { HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import type { RouterEvent } from "../../ipc/index.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { findHosted, type HostedEditor } from "../state/hosted.ts";
+
+const binding = z.strictObject({
+  documentId: z.string(),
+  bindingGeneration: z.number(),
+  viewEpoch: z.string(),
+  requestId: z.uuidv4(),
+});
+const selectionEdit = binding.extend({ instruction: editInstruction });
+const preset = binding.extend(aiPresetRequestSchema.shape);
+
+interface Refusals {
+  readonly unbound: string;
+  readonly unasked: string;
+}
+
+const FOR_FACT_CHECK: Refusals = {
+  unbound: "文稿尚未就绪或绑定已变化，请重新打开后重试",
+  unasked: "请在当前文稿中点击事实核查按钮",
+};
+const FOR_PRESET: Refusals = {
+  unbound: "The PPT AI preset binding is invalid",
+  unasked: "Please retry the translation from the current presentation",
+};
+
+export function resolveFactCheckSource(host: SlidesHost, sender: RouterEvent, payload: unknown) {
+  return admit(host, sender, binding.safeParse(payload).data, FOR_FACT_CHECK).source;
+}
+
+export function resolveSelectionEditSource(host: SlidesHost, sender: RouterEvent, payload: unknown) {
+  if (!isRecord(payload) || !editInstruction.safeParse(payload.instruction).success) {
+    throw new Error("请输入有效的编辑指令（最多 2000 字）");
+  }
+  const { source, request, viewToken } = admit(host, sender, selectionEdit.safeParse(payload).data, FOR_FACT_CHECK);
+  const { page: slideIndex, selectedIds } = host.workspace.inspectView(viewToken);
+  if (selectedIds.length === 0) throw new Error("请先选择需要编辑的元素");
+  const selectedRefs = host.workspace.selectionEditRefs(viewToken);
+  return { ...source, edit: { instruction: request.instruction.trim(), slideIndex, selectedIds, selectedRefs } };
+}
+
+export function resolveAiPresetSource(host: SlidesHost, sender: RouterEvent, payload: unknown) {
+  const { source, request, accessToken } = admit(host, sender, preset.safeParse(payload).data, FOR_PRESET);
+  const { prompt, slideIndex, translation } = request;
+  const narrowed = translation && narrow(translation, host.workspace.querySnapshot(accessToken).slideIds);
+  return { ...source, prompt, slideIndex, ...(narrowed && { translation: narrowed }) };
+}
+
+/** To the slides that the deck has now, in its order. */
+function narrow(translation: PptxTranslationRequest, deck: readonly string[]): PptxTranslationRequest {
+  const wanted = new Set(translation.scope === "deck" ? deck : translation.slideIds);
+  const narrowed = { ...translation, slideIds: deck.filter((id) => wanted.has(id)) };
+  if (narrowed.slideIds.length < wanted.size) throw new Error("所选页面已删除，请重新选择翻译范围");
+  if (!isPptxTranslationRequest(narrowed)) throw new Error("请选择有效的翻译范围");
+  return narrowed;
+}
+
+export function getTranslationSelection(
+  host: SlidesHost,
+  identity: HostedEditorIdentity,
+): TranslationSelection | undefined {
+  const shown = shownBinding(host, findHosted(host, identity));
+  if (!shown) return undefined;
+  const { documentId, slideIds } = host.workspace.querySnapshot(shown.accessToken);
+  const { page, selectedSlideIds = [] } = host.workspace.inspectView(shown.viewToken);
+  const currentSlideId = slideIds[page];
+  if (currentSlideId === undefined) return undefined;
+  const selected = new Set(selectedSlideIds.length > 0 ? selectedSlideIds : [currentSlideId]);
+  return { documentId, currentSlideId, selectedSlideIds: slideIds.filter((id) => selected.has(id)) };
+}
+
+function admit<Request extends z.infer<typeof binding>>(
+  host: SlidesHost,
+  { webContentsId, frameUrl }: RouterEvent,
+  request: Request | undefined,
+  refusals: Refusals,
+) {
+  const shown = shownBinding(host, host.editors.get(webContentsId)?.hosted);
+  const isBound = request?.viewEpoch === shown?.viewEpoch && request?.bindingGeneration === shown?.bindingGeneration;
+  if (!request || !shown || !isBound || !host.locationPolicy.allowsMainFrame(frameUrl))
+    throw new Error(refusals.unbound);
+  const { documentId } = host.workspace.documentMetrics(shown.accessToken);
+  if (request.documentId !== documentId || !host.trustedInput.consume(webContentsId)) throw new Error(refusals.unasked);
+  return { ...shown, request, source: { identity: shown.identity, documentId, requestId: request.requestId } };
+}
+
+/** Nothing until the page has said that it shows its present document. */
+function shownBinding({ registry }: SlidesHost, hosted: HostedEditor | undefined) {
+  if (hosted?.rendererState !== "ready") return undefined;
+  const { accessToken, viewToken, viewEpoch, bindingGeneration } = registry.getForHost(hosted.editor.id) ?? {};
+  return accessToken && viewToken
+    ? { identity: hosted.identity, accessToken, viewToken, viewEpoch, bindingGeneration }
+    : undefined;
+}

@@ -1,0 +1,99 @@
+/** A hosted editor as agents and the shell find it, and whether anybody is using it. */
+import { realpath } from "node:fs/promises";
+import type { DesktopPage } from "@quorvel/desktop";
+import { SLIDES_FIT_WIDTH_PX } from "../../../../pptx-runtime/contract/index.ts";
+import type { OpenedCopyAccess, SwitchContext, SwitchHooks } from "../../../../pptx-runtime/mcp/index.ts";
+import type { HostedEditorActivity, HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import { readOpenedCopyAccess } from "../agents/working-copies.ts";
+import { isPausedForConflict } from "../autosave/autosave.ts";
+import { findEditorOf, showOpenEditor } from "../documents/opened-again.ts";
+import { switchDocument } from "../documents/switch.ts";
+import { canonicalDeckPath } from "../files/deck-files.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { assertNotReclaiming, findHosted, requireHosted } from "../state/hosted.ts";
+import { accessOf, metricsOf } from "../state/lookups.ts";
+
+/** Whether an editor has this file. That is then shown to the person, who has opened the file again. */
+export async function showIfOpen(host: SlidesHost, filePath: string): Promise<HostedEditorIdentity | undefined> {
+  const editor = findEditorOf(host, await canonicalDeckPath(filePath));
+  if (editor) showOpenEditor(editor);
+  return editor?.hosted?.identity;
+}
+
+export function getHostedPage(host: SlidesHost, identity: HostedEditorIdentity): DesktopPage {
+  return requireHosted(host, identity).editor.page;
+}
+
+export function resolveHostedAccessToken(host: SlidesHost, identity: HostedEditorIdentity): string | undefined {
+  const hosted = findHosted(host, identity);
+  return hosted && accessOf(host, hosted.editor);
+}
+
+/** Nothing before its page has opened the document. */
+export function getHostedDocumentId(host: SlidesHost, identity: HostedEditorIdentity): string | undefined {
+  return metricsOf(host, requireHosted(host, identity).editor)?.documentId;
+}
+
+export function getHostedActivity(host: SlidesHost, identity: HostedEditorIdentity): HostedEditorActivity {
+  const { editor, lastActivityAt, aiEditingActive, rendererState } = requireHosted(host, identity);
+  const access = accessOf(host, editor);
+  const hasAgent = access !== undefined && host.mcpRequestSources.has(access);
+  return {
+    lastActivityAt,
+    busy: hasAgent || aiEditingActive || editor.crashHandling || host.presentations.owns(editor.id),
+    canAutoClose: !editor.file.untitled && rendererState === "ready" && !isPausedForConflict(host, editor),
+  };
+}
+
+export function noteAgentRequest(host: SlidesHost, access: string, active: boolean): void {
+  if (active) host.mcpRequestSources.add(access);
+  else host.mcpRequestSources.delete(access);
+  for (const hosted of host.hosted.values()) {
+    if (accessOf(host, hosted.editor) === access) hosted.lastActivityAt = Date.now();
+  }
+}
+
+/** Answers once the editor's page shows that file. */
+export async function getHostedPptxAccessForMcp(
+  host: SlidesHost,
+  identity: HostedEditorIdentity,
+  path: string,
+): Promise<OpenedCopyAccess> {
+  const { editor } = requireHosted(host, identity);
+  const copy = await readOpenedCopyAccess(host, editor, await realpath(path));
+  requireHosted(host, identity);
+  return copy;
+}
+
+/** Asks the user nothing: the previous deck is saved, or the switch fails. */
+export async function switchHostedPptxForMcp(
+  host: SlidesHost,
+  identity: HostedEditorIdentity,
+  workingPath: string,
+  { expectedDocumentId, expectedRevision }: Pick<SwitchContext, "expectedDocumentId" | "expectedRevision">,
+  hooks: SwitchHooks,
+): Promise<OpenedCopyAccess> {
+  const hosted = requireHosted(host, identity);
+  const { editor } = hosted;
+  assertNotReclaiming(hosted);
+  const shown = metricsOf(host, editor);
+  if (shown?.documentId !== expectedDocumentId || shown.revision !== expectedRevision) {
+    throw new Error("PPT source document changed before switching");
+  }
+  const release = host.reloads.hold();
+  try {
+    const request = {
+      kind: "mcp-output",
+      workingPath,
+      hooks,
+      expectedRevision,
+      fitWidthPx: SLIDES_FIT_WIDTH_PX,
+    } as const;
+    if (!(await switchDocument(host, editor, request))) {
+      throw new Error("PPT document switch was cancelled; previous document retained");
+    }
+    return await readOpenedCopyAccess(host, editor, workingPath);
+  } finally {
+    release();
+  }
+}

@@ -1,0 +1,139 @@
+import { ended, errorMessage, isOneOf } from "../../../../shared/index.ts";
+import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
+import type { CrashReason } from "../../../editor-surface/index.ts";
+import { admitEditor, type EditorStart, loadEditor, prepareView } from "../editors/admission.ts";
+import { reattach } from "../editors/reattach.ts";
+import { containAccess, destroyEditor } from "../editors/release.ts";
+import { PptxReloadCancelledError } from "../editors/reload-coordinator.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { assertNotReclaiming, type HostedEditor } from "../state/hosted.ts";
+import { logHost } from "../state/log.ts";
+import { accessOf, isLive } from "../state/lookups.ts";
+import { emitHosted, hostedSnapshot, noteFailedStart, raiseGeneration } from "./events.ts";
+import { placeView } from "./placement.ts";
+
+/** Hidden, and not loaded yet. It is as large as its window until it has a slot, so that it can lay itself out. */
+export async function createHostedView(host: SlidesHost, shellKey: string, start: EditorStart) {
+  const prepared = await prepareView(host, start);
+  const window = host.shellWindows.get(shellKey);
+  if (!window || window.isDestroyed) throw new Error("Unknown Shell host window");
+  const bounds = { x: 0, y: 0, ...window.contentSize };
+  const view = window.createView({ ...prepared.pageOptions, bounds });
+  view.drawAhead();
+  const { page } = view;
+  host.options.fontScale.registerFontScaleView(view);
+  // Ahead of the listener that the admission adds, which knows no reason.
+  page.on("renderer-gone", ({ reason }) =>
+    containCrash(host, editor, isOneOf(reason, ["oom", "killed", "crashed"]) ? reason : "unknown"),
+  );
+  page.on("destroyed", () => editor.containCrash());
+  page.on("input", () => {
+    if (editor.hosted) editor.hosted.lastActivityAt = Date.now();
+  });
+  const editor: Editor = admitEditor(host, prepared, {
+    page,
+    window,
+    containCrash: () => containCrash(host, editor, "unknown"),
+    handOverReload: () => handOverReload(host, editor),
+  });
+  return { editor, view };
+}
+
+/** Called from the platform's events, where a failure that escaped would end the whole program. */
+function containCrash(host: SlidesHost, editor: Editor, reason: CrashReason): void {
+  const { hosted } = editor;
+  editor.flush?.fail(new Error("The renderer crashed during flush"));
+  if (!hosted || !isLive(host, editor) || editor.crashHandling || hosted.recovery !== undefined) return;
+  editor.crashHandling = true;
+  hosted.containing = contain(host, hosted, reason)
+    .catch((error) => logHost(`hosted renderer crash containment failed: ${errorMessage(error)}`, "ERROR"))
+    .finally(() => {
+      editor.crashHandling = false;
+      hosted.containing = undefined;
+    });
+}
+
+async function contain(host: SlidesHost, hosted: HostedEditor, reason: CrashReason): Promise<void> {
+  const { editor } = hosted;
+  // A close that is waiting for the user goes first: a closing access cannot be contained.
+  await Promise.allSettled([editor.closing, hosted.close?.ended]);
+  // No loop checkpoints a contained access, and the user may come back to it hours later.
+  const access = accessOf(host, editor);
+  if (access) await ended(host.workspace.checkpointRecovery(access));
+  if (!isLive(host, editor) || host.phase !== "active") return;
+  if (await containAccess(host, editor)) return announceContained(hosted, reason);
+  noteFailedStart(editor);
+  destroyEditor(host, editor);
+}
+
+function announceContained(hosted: HostedEditor, reason: CrashReason): void {
+  const recovery = `surface-recovery:${hosted.identity.handle}:${hosted.identity.generation}`;
+  hosted.recovery = recovery;
+  hosted.rendererState = "crash-contained";
+  placeView(hosted);
+  emitHosted(hosted, { kind: "renderer-crash-contained", reason, recovery });
+}
+
+function handOverReload(host: SlidesHost, editor: Editor): void {
+  const { hosted } = editor;
+  if (!hosted || editor.crashHandling) return;
+  logHost(`reload recovery webContents=${editor.id} generation=${hosted.identity.generation}`);
+  rebuildHostedEditor(host, hosted).catch((error) => {
+    if (error instanceof PptxReloadCancelledError) return;
+    logHost(`reload recovery failed: ${errorMessage(error)}`, "ERROR");
+    editor.containCrash();
+  });
+}
+
+/** Waits while a close, a document switch or a quit is under way. Callers that come at once share one rebuild. */
+export async function rebuildHostedEditor(host: SlidesHost, hosted: HostedEditor): Promise<HostedEditorSnapshot> {
+  assertNotReclaiming(hosted);
+  await host.reloads.restore(hosted.editor.id, () => replacePage(host, hosted));
+  return hostedSnapshot(hosted);
+}
+
+async function replacePage(host: SlidesHost, hosted: HostedEditor): Promise<void> {
+  const old = hosted.editor;
+  await hosted.containing;
+  old.crashHandling = true;
+  const { editor, view } = await prepareSuccessor(host, hosted).catch((error) => {
+    old.crashHandling = false;
+    if (old.containedAccess !== undefined && isLive(host, old)) announceContained(hosted, "unknown");
+    throw error;
+  });
+
+  // Nothing waits in here, so that everyone sees either the old page or the new one.
+  emitHosted(hosted, { kind: "binding-will-change" });
+  delete old.hosted;
+  editor.hosted = Object.assign(hosted, { editor, view, recovery: undefined, visible: false, presenting: false });
+  placeView(hosted);
+  raiseGeneration(host, editor);
+  destroyEditor(host, old);
+
+  try {
+    await loadEditor(host, editor);
+  } catch (error) {
+    editor.containCrash();
+    throw error;
+  }
+  if (hosted.recovery !== undefined) throw new Error("The replacement PPTX renderer failed to initialize");
+}
+
+/** All that can fail. Until it is done, the old page's crash can still be recovered from or closed. */
+async function prepareSuccessor(host: SlidesHost, { editor: old, shellKey }: HostedEditor) {
+  await containAccess(host, old);
+  const { containedAccess: access, file, actor } = old;
+  if (access === undefined) throw new Error("Hosted editor has no recoverable access/view binding");
+  const successor = await createHostedView(host, shellKey, { file, resumingAs: actor });
+  const { editor } = successor;
+  try {
+    await reattach(host, editor, access, actor.actorId);
+    if (!isLive(host, old)) throw new PptxReloadCancelledError();
+    return successor;
+  } catch (error) {
+    await ended(containAccess(host, editor));
+    destroyEditor(host, editor);
+    throw error;
+  }
+}

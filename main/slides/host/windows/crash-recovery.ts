@@ -1,0 +1,94 @@
+/**
+ * A document, its history and its journal live in this process, so they outlast a page that dies, hangs or reloads.
+ * The window is never used again: its document goes to a new one, to a copy, or is closed.
+ */
+import { ended } from "../../../../shared/index.ts";
+import { showError } from "../dialogs/error-box.ts";
+import { ask, RENDERER_STOPPED } from "../dialogs/questions.ts";
+import { closeEditorAccess } from "../documents/close.ts";
+import { saveRecoveryCopy } from "../documents/save-as.ts";
+import { containAccess, destroyEditor } from "../editors/release.ts";
+import { PptxReloadCancelledError } from "../editors/reload-coordinator.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { logHost } from "../state/log.ts";
+import { accessOf, isLive } from "../state/lookups.ts";
+
+export interface WindowRecovery {
+  readonly host: SlidesHost;
+  readonly editor: Editor;
+  /** Shows the contained access, or else the file, in a new window: where the old one lies, or where new ones do. */
+  reopen(inPlace: boolean): Promise<unknown>;
+}
+
+export function containRendererCrash(recovery: WindowRecovery): void {
+  const { host, editor } = recovery;
+  editor.flush?.fail(new Error("The renderer crashed during flush"));
+  handleOnce(recovery, async () => {
+    // A close that is waiting for the user goes first: a closing access cannot be contained.
+    if (editor.closing) await ended(editor.closing);
+    // No loop checkpoints a contained access, and its question may stand for hours, or the browser be gone.
+    const access = accessOf(host, editor);
+    if (access) await ended(host.workspace.checkpointRecovery(access));
+    if (!isLive(host, editor) || host.phase !== "active") return;
+    if (await containAccess(host, editor)) await askWhatNext(recovery);
+    else destroyEditor(host, editor);
+  });
+}
+
+/** A page that wants to load itself anew gets a new window instead, without a question. */
+export function handOverReload(recovery: WindowRecovery): void {
+  const { host, editor } = recovery;
+  const rebuild = async () => {
+    await containAccess(host, editor);
+    await recovery.reopen(true);
+    destroyEditor(host, editor);
+  };
+  handleOnce(recovery, async () => {
+    try {
+      await host.reloads.restore(editor.id, rebuild);
+    } catch (error) {
+      if (error instanceof PptxReloadCancelledError || !isLive(host, editor)) return;
+      await showError(host, "无法恢复演示文稿窗口", error, editor.window);
+      await askWhatNext(recovery);
+    }
+  });
+}
+
+/** Called from the platform's events, where a failure that escaped would end the whole program. */
+function handleOnce({ host, editor }: WindowRecovery, recover: () => Promise<void>): void {
+  if (editor.crashHandling || !isLive(host, editor)) return;
+  editor.crashHandling = true;
+  recover()
+    .catch((error) => logHost(`${editor.role} renderer crash recovery failed: ${error}`, "ERROR"))
+    .finally(() => {
+      editor.crashHandling = false;
+    });
+}
+
+async function askWhatNext(recovery: WindowRecovery): Promise<void> {
+  const { host, editor } = recovery;
+  if (editor.containedAccess === undefined) return;
+  const close = () => closeEditorAccess(host, editor, "renderer-crashed");
+  const ways = {
+    reopen: () => attempt(recovery, "无法重新打开演示文稿", () => recovery.reopen(false).then(() => true)),
+    "save-copy": async () =>
+      (await attempt(recovery, "无法保存恢复副本", () => saveRecoveryCopy(host, editor))) && close(),
+    close,
+  };
+  for (;;) {
+    const way = await ask(host, RENDERER_STOPPED, editor.window);
+    // The box is dismissed as well by a shutdown, and by the browser's death.
+    if (!isLive(host, editor) || host.phase !== "active") return;
+    if (await ways[way]()) return destroyEditor(host, editor);
+  }
+}
+
+async function attempt({ host, editor }: WindowRecovery, title: string, act: () => Promise<boolean>): Promise<boolean> {
+  try {
+    return await act();
+  } catch (error) {
+    await showError(host, title, error, editor.window);
+    return false;
+  }
+}

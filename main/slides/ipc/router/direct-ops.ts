@@ -1,0 +1,32 @@
+/** The ops that the page's direct edits stand for. */
+
+import { parseSlidesWireRequest, type SizeEmu } from "../../../../pptx-runtime/contract/index.ts";
+import type { OpRecord } from "../../../../pptx-runtime/ops/index.ts";
+import { addElementOp, deleteElementOp, editTransformOp } from "../../../../pptx-runtime/page-service/index.ts";
+import { compact } from "../../../../shared/index.ts";
+
+type OpEditMethod = "addElement" | "editTransform" | "deleteElement" | "applyTxn";
+
+interface OpEdit {
+  readonly commands: readonly OpRecord[];
+  readonly isolation?: "atomic" | "per_op";
+  readonly dryRun?: boolean;
+}
+
+/** Nothing for an input that is not the method's. */
+export function opEditOf(method: OpEditMethod, input: unknown, slideSize: SizeEmu): OpEdit | undefined {
+  if (method === "applyTxn") {
+    const [txn] = parseSlidesWireRequest(method, [input]) ?? [];
+    return txn && compact({ commands: txn.ops, isolation: txn.isolation, dryRun: txn.dryRun });
+  }
+  if (method === "addElement") {
+    const [element] = parseSlidesWireRequest(method, [input]) ?? [];
+    return element && { commands: [addElementOp(element, slideSize)] };
+  }
+  if (method === "editTransform") {
+    const [frame] = parseSlidesWireRequest(method, [input]) ?? [];
+    return frame && { commands: [editTransformOp(frame, slideSize)] };
+  }
+  const [doomed] = parseSlidesWireRequest(method, [input]) ?? [];
+  return doomed && { commands: [deleteElementOp(doomed)] };
+}

@@ -1,0 +1,65 @@
+/** What the broker keeps of each upload. */
+import type { Hash } from "node:crypto";
+import type { FileHandle } from "node:fs/promises";
+import type { BridgePort } from "@quorvel/desktop";
+import type { IngressKind, ResourceStreamManifest, StreamError } from "../../../../pptx-runtime/contract/index.ts";
+
+export interface ResourceStreamOwner {
+  readonly webContentsId: number;
+  readonly viewToken: string;
+  /** The id of the view's document. */
+  readonly workspaceId: string;
+}
+
+/** Its lists are in the order of the resources. */
+export interface ResourceStreamLease {
+  readonly token: string;
+  readonly kind: IngressKind;
+  readonly paths: readonly string[];
+  readonly sizes: readonly number[];
+  readonly hashes: readonly string[];
+  /** Removes the files. */
+  release(): Promise<void>;
+}
+
+export interface ActiveResource {
+  readonly path: string;
+  readonly file: FileHandle;
+  readonly digest: Hash;
+  readonly declaredBytes: number;
+  writtenBytes: number;
+  nextSequence: number;
+}
+
+export interface ResourceIngressJob {
+  readonly token: string;
+  readonly owner: ResourceStreamOwner;
+  readonly manifest: ResourceStreamManifest;
+  readonly expiresAt: number;
+  /** Absent for bytes that the main process holds itself. */
+  readonly port?: BridgePort;
+  readonly resources: { readonly path: string; readonly size: number; readonly hash: string }[];
+  /** A job counts against the quotas from its admission; its directory is made afterwards. */
+  readonly directory: string;
+  state: "receiving" | "admitting" | "ready" | "leased" | "ended";
+  totalWritten: number;
+  active?: ActiveResource;
+  /** Work on the job's files, one step after the other. Never rejects. */
+  chain: Promise<unknown>;
+}
+
+export function inTurn<Result>(job: ResourceIngressJob, step: () => Promise<Result>): Promise<Result> {
+  const result = job.chain.then(step);
+  job.chain = result.catch(() => {});
+  return result;
+}
+
+export function isSameOwner(one: ResourceStreamOwner, other: ResourceStreamOwner): boolean {
+  const isSameView = one.webContentsId === other.webContentsId && one.viewToken === other.viewToken;
+  return isSameView && one.workspaceId === other.workspaceId;
+}
+
+export function refuse(port: BridgePort | undefined, code: string): void {
+  port?.postMessage({ type: "error", code } satisfies StreamError);
+  port?.close();
+}

@@ -1,0 +1,150 @@
+import { randomBytes } from "node:crypto";
+import type { DesktopApp } from "@quorvel/desktop";
+import { errorMessage } from "../../../shared/index.ts";
+import {
+  appendLog,
+  bootstrap,
+  createDesktopApp,
+  DocumentQueue,
+  decksAmong,
+  engineSettings,
+  FontScale,
+  type Installation,
+  type LogLevel,
+  Preferences,
+} from "../../base/index.ts";
+import { loadNativeHost, type PptxNativeHost } from "../host/index.ts";
+
+/** Answers when the decks of this launch are open; the program then lives until it is quit. */
+export async function runStandaloneSlides(installation: Installation): Promise<void> {
+  bootstrap();
+  const app = createDesktopApp();
+  try {
+    await new StandaloneSlides(app, installation).start();
+  } catch (error) {
+    log(`startup failed: ${errorMessage(error)}`, "ERROR");
+    await app.exit(1);
+  }
+}
+
+class StandaloneSlides {
+  readonly #app: DesktopApp;
+  readonly #installation: Installation;
+  readonly #decks = new DocumentQueue();
+  /** Another program hands this one its decks, and decides when it ends. */
+  readonly #isDriven = process.env.QUORVEL_PPTX_STANDALONE_NO_PICKER === "1";
+  #host: PptxNativeHost | undefined;
+  #isAsking = false;
+  #isQuitting = false;
+
+  constructor(app: DesktopApp, installation: Installation) {
+    this.#app = app;
+    this.#installation = installation;
+  }
+
+  async start(): Promise<void> {
+    const app = this.#app;
+    const installation = this.#installation;
+    void this.#decks.add(decksAmong(process.argv.slice(2), process.cwd()));
+    this.#listen();
+    if (!(await app.requestSingleInstanceLock())) return app.exit(0);
+    // The engine loads while the browser starts, and a second launch never loads it.
+    const [, { PptxNativeHost }] = await Promise.all([app.start(engineSettings(installation)), loadNativeHost()]);
+
+    const fontScale = new FontScale(app, new Preferences(app.paths.userData));
+    const host = new PptxNativeHost({
+      app,
+      installation,
+      fontScale,
+      devRendererUrl: process.env.QUORVEL_PPTX_RENDERER_DEV_URL,
+      onLastEditorClosed: () => this.#quitIfIdle(),
+    });
+    this.#host = host;
+    await serveAgents(host);
+    await this.#decks.start(async (path) => {
+      await host.openWindow(path).catch((error) => log(`could not open ${path}: ${errorMessage(error)}`, "ERROR"));
+    });
+    const picks = this.#isIdle && !this.#isDriven;
+    await this.#whileAsking(async () => {
+      if (picks) await this.#pick();
+      // Last, since a large store takes a while to look through.
+      await host.offerRecoveredWork();
+    });
+  }
+
+  #listen(): void {
+    const app = this.#app;
+    const open = (args: readonly string[], folder: string) =>
+      this.#decks.add(decksAmong(args, folder)).then(() => this.#quitIfIdle());
+    app.on("open-file", (path) => open([path], process.cwd()));
+    app.on("second-instance", ({ args, workingFolder }) => open(args, workingFolder));
+    app.on("activate", () => this.#pickIfIdle());
+    app.on("before-quit", (request) => {
+      request.preventDefault();
+      void this.#quit();
+    });
+    app.on("child-process-gone", ({ type }) => type === "browser" && this.#abandon());
+    for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => app.quit());
+  }
+
+  get #isIdle(): boolean {
+    return this.#host?.editorCount === 0 && this.#decks.isIdle && !this.#isAsking && !this.#isQuitting;
+  }
+
+  async #pickIfIdle(): Promise<void> {
+    if (this.#isIdle) await this.#whileAsking(() => this.#pick());
+  }
+
+  async #pick(): Promise<void> {
+    await this.#host?.pickAndOpen().catch((error) => log(`could not open a deck: ${errorMessage(error)}`, "ERROR"));
+  }
+
+  /** The program is not idle while a question is open. `ask` must not fail. */
+  async #whileAsking(ask: () => unknown): Promise<void> {
+    this.#isAsking = true;
+    await ask();
+    this.#isAsking = false;
+    this.#quitIfIdle();
+  }
+
+  /** On macOS a program lives on without windows. */
+  #quitIfIdle(): void {
+    if (this.#isIdle && !this.#isDriven && this.#installation.system !== "darwin") void this.#app.quit();
+  }
+
+  async #quit(): Promise<void> {
+    if (this.#isQuitting) return;
+    this.#isQuitting = true;
+    const hadEditors = this.#host?.editorCount !== 0;
+    try {
+      await this.#host?.dispose();
+      await this.#app.exit(0);
+    } catch (error) {
+      this.#isQuitting = false;
+      log(`quit cancelled: ${errorMessage(error)}`);
+      // The last window may have closed meanwhile, and taken the question with it.
+      if (hadEditors) this.#quitIfIdle();
+    }
+  }
+
+  async #abandon(): Promise<void> {
+    if (!this.#app.isReady) return;
+    this.#isQuitting = true;
+    log("the browser has ended", "ERROR");
+    await this.#host?.abandon();
+    await this.#app.exit(1);
+  }
+}
+
+/** Any local program may edit the focused deck. Only one that set the token itself can use the control routes. */
+async function serveAgents(host: PptxNativeHost): Promise<void> {
+  const givenToken = process.env.QUORVEL_PPTX_PROCESS_TOKEN?.trim();
+  const { url } = await host.startLiveMcp({ processToken: givenToken || randomBytes(24).toString("base64url") });
+  log(`ready; live MCP listening at ${url}`);
+  const { LIVE_MCP_PROCESS_TOKEN_HEADER } = await import("../../../pptx-runtime/mcp/index.ts");
+  if (givenToken) log(`deck switches: POST ${new URL("/rebind", url)} with ${LIVE_MCP_PROCESS_TOKEN_HEADER}`);
+}
+
+function log(message: string, level: LogLevel = "INFO"): void {
+  appendLog(`[pptx-standalone] ${message}`, level, "pptx-standalone");
+}

@@ -1,0 +1,123 @@
+import type { Unsubscribe } from "@quorvel/desktop";
+import { CodedError, deferred } from "../../../shared/index.ts";
+import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
+import { appendLog } from "../../base/index.ts";
+import {
+  AgentOpenRequests,
+  allowsFrameUrl,
+  EditorRequests,
+  followShellPage,
+  HostedSurfaceManager,
+  isSuspended,
+  MAIN_HOST,
+  MAX_RESIDENT_SURFACES,
+  resolveDevelopmentSurfaceLimit,
+  type SendToPage,
+  SurfaceRefusal,
+} from "../../editor-surface/index.ts";
+import type { SurfaceAdmission } from "../host/index.ts";
+import { type AgentHooks, agentHooks } from "./agent-hooks.ts";
+import { PptxCloseDialogView } from "./close-dialog-view.ts";
+import { serveControl } from "./control.ts";
+import { serveEditorRequests } from "./editor-requests.ts";
+import type { PptxSurfaceOptions, Shell } from "./state.ts";
+
+const CANNOT_OPEN = "文件可能已损坏或受密码保护，也可能正被其他程序使用。";
+
+/** The slides editors of the main window, joined to its page and to the agent server for as long as this lives. */
+export class PptxSurfaces {
+  /** For the lifecycle port. */
+  readonly admission: SurfaceAdmission;
+  /** For `startLiveMcp`. */
+  readonly agentHooks: AgentHooks;
+  readonly #shell: Shell;
+  readonly #subscriptions: Unsubscribe[];
+
+  constructor(options: PptxSurfaceOptions) {
+    const shell = { ...options, manager: createManager(options) };
+    const send: SendToPage = (event) => {
+      const canTake = shell.isPageReady() && !shell.window.isDestroyed && !isSuspended(shell);
+      if (!canTake) throw new Error("The Lumaro conversation panel is unavailable");
+      shell.send(event);
+    };
+    const relays = { factChecks: new EditorRequests(send), translations: new EditorRequests(send) };
+    const opens = new AgentOpenRequests((request) => send({ type: "pptx-open-copy", ...request }));
+    const closeDialog = new PptxCloseDialogView(shell, () => visibleEditor(shell));
+    this.#shell = shell;
+    this.admission = shell.manager;
+    this.agentHooks = agentHooks(shell, opens);
+    this.#subscriptions = [
+      ...serveEditorRequests(shell, relays),
+      ...serveControl(shell, { ...relays, opens, closeDialog }),
+      ...followShellPage(shell),
+      () => closeDialog.dispose(),
+    ];
+  }
+
+  /** So that a deck can be opened beside it. */
+  get isShowingConversation(): boolean {
+    return !isSuspended(this.#shell) && allowsFrameUrl(this.#shell, this.#shell.window.page.url);
+  }
+
+  /**
+   * A path that the main process holds itself, as from the command line. Answers once an editor shows the file: nobody
+   * else would tell the person of one that can't be opened.
+   */
+  async openPath(path: string): Promise<SurfaceHandle> {
+    const { manager, slides } = this.#shell;
+    const editor = await slides.showIfOpen(path);
+    const shown = editor && manager.findSurfaceOf(MAIN_HOST, editor);
+    if (shown) return shown;
+    const grantId = await slides.issueHostedOpenGrant(path);
+    const { surfaceId, surfaceEpoch } = await manager.openAuthorized(MAIN_HOST, { source: "open-grant", grantId });
+    await hasOpened(this.#shell, surfaceId);
+    return { surfaceId, surfaceEpoch };
+  }
+
+  /** Nothing when the user cancels the picker. Until then others can open theirs. */
+  async pickAndOpen(): Promise<SurfaceHandle | undefined> {
+    const path = await this.#shell.slides.pickHostedDeck(MAIN_HOST);
+    return path === undefined ? undefined : this.openPath(path);
+  }
+
+  dispose(): void {
+    for (const unsubscribe of this.#subscriptions.splice(0)) unsubscribe();
+  }
+}
+
+async function hasOpened({ manager }: Shell, surfaceId: string): Promise<void> {
+  const outcome = deferred();
+  function look() {
+    const { surfaces } = manager.snapshotForHost(MAIN_HOST);
+    const lifecycle = surfaces.find((surface) => surface.surfaceId === surfaceId)?.lifecycle;
+    if (lifecycle === "failed-terminal") outcome.reject(new CodedError("PPTX_OPEN_FAILED", CANNOT_OPEN));
+    else if (lifecycle !== "awaiting-handshake") outcome.resolve();
+  }
+  const stop = manager.subscribeHost(MAIN_HOST, look);
+  look();
+  await outcome.promise.finally(stop);
+}
+
+function createManager({ slides, window, installation }: PptxSurfaceOptions): HostedSurfaceManager {
+  const limit = installation.packaged
+    ? MAX_RESIDENT_SURFACES
+    : resolveDevelopmentSurfaceLimit(process.env.QUORVEL_PPTX_MAX_RESIDENT_SURFACES);
+  const atLimit = `最多可同时打开 ${limit} 份 PPT，其他会话中的文稿也会计入。请结束编辑或关闭一份后重试。`;
+  const manager = new HostedSurfaceManager({
+    editors: slides,
+    maxResidentSurfaces: limit,
+    noun: "PPT",
+    limitError: () => new SurfaceRefusal("PPT_EDITOR_LIMIT_REACHED", atLimit),
+  });
+  appendLog(`[pptx-native] resident surface limit=${limit}`, "INFO", "pptx-native");
+  slides.registerShellWindow(MAIN_HOST, window);
+  manager.registerHost(MAIN_HOST);
+  manager.startIdleReaper();
+  return manager;
+}
+
+function visibleEditor({ manager, slides }: Shell) {
+  const shown = manager.snapshotForHost(MAIN_HOST).surfaces.find(({ visibility }) => visibility === "visible");
+  const identity = shown && manager.resolveHostedEditor(shown);
+  return identity && slides.getHostedPage(identity);
+}

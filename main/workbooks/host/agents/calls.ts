@@ -1,0 +1,63 @@
+/** What the agents' server asks of this host. */
+import { randomUUID } from "node:crypto";
+import { errorMessage, pause } from "../../../../shared/index.ts";
+import type { XlsxAgentReplyEnvelope, XlsxToolName } from "../../../../shared/workbook/index.ts";
+import type { OpenWorkbookInfo, SeenWorkbook, XlsxAgentIdentity } from "../../../../xlsx-runtime/mcp/index.ts";
+import type { WorkbookHost } from "../state/host.ts";
+import { findBySession } from "../state/hosted.ts";
+import { changeDisplay } from "../surface/events.ts";
+import { issueCapability, releaseCapability, resolveCapability, workbookFor } from "./capabilities.ts";
+import { dispatchAgentRequest } from "./requests.ts";
+
+/** A large workbook may take so long to load. */
+const READY_MS = 30_000;
+const RETRY_MS = 250;
+
+export function describeWorkbook(host: WorkbookHost, agent: XlsxAgentIdentity): OpenWorkbookInfo {
+  const { identity, display, filePath, page } = workbookFor(host, agent);
+  // Until the page has opened its first file it is known by the path that the page was made for.
+  const path = host.sheets.getSheetsWorkbookPath(page) ?? (identity.generation === 1 ? filePath : undefined);
+  return { identity, title: display.title, path };
+}
+
+/** Each call has a capability of its own. */
+export async function callWorkbook(
+  host: WorkbookHost,
+  agent: XlsxAgentIdentity,
+  tool: XlsxToolName,
+  input: unknown,
+  seen?: SeenWorkbook,
+): Promise<XlsxAgentReplyEnvelope> {
+  const capability = await issueWhenReady(host, agent);
+  try {
+    const { workbookSessionId = "", rendererEpoch = 0 } = resolveCapability(host, capability) ?? {};
+    const isSeen = seen?.workbookSessionId === workbookSessionId && seen.rendererEpoch === rendererEpoch;
+    const revision = isSeen ? seen.revision : (findBySession(host, workbookSessionId)?.revision ?? 0);
+    const request = { requestId: randomUUID(), workbookSessionId, rendererEpoch, revision, tool, input };
+    return await dispatchAgentRequest(host, capability, request);
+  } finally {
+    releaseCapability(host, capability);
+  }
+}
+
+async function issueWhenReady(host: WorkbookHost, agent: XlsxAgentIdentity): Promise<string> {
+  for (const deadline = Date.now() + READY_MS; ; await pause(RETRY_MS)) {
+    try {
+      return issueCapability(host, agent);
+    } catch (error) {
+      if (Date.now() > deadline || !errorMessage(error).includes("not ready")) throw error;
+    }
+  }
+}
+
+/** The page writes the file, as when its user saves. For a new workbook only the user can say where to. */
+export async function saveWorkbook(host: WorkbookHost, agent: XlsxAgentIdentity): Promise<string> {
+  const { sheets } = host;
+  const hosted = workbookFor(host, agent);
+  if (sheets.getSheetsWorkbookPath(hosted.page) === undefined) throw new Error("The workbook has no place to save to");
+  const path = await sheets.requestSheetsSave(hosted.page);
+  if (path === undefined) throw new Error("The workbook was not saved");
+  // An import goes on as the file that was written, and must not be opened a second time as that.
+  if (path !== hosted.display.path) changeDisplay(hosted, { path });
+  return path;
+}

@@ -1,0 +1,47 @@
+/** A thread works on one workbook at a time, and a workbook belongs to one thread for as long as it is open. */
+import { isXlsxRuntimeIdentity } from "../../../../shared/workbook/index.ts";
+import type { HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import { touch } from "../reclaim/activity.ts";
+import type { WorkbookHost } from "../state/host.ts";
+import { assertWritable, requireHosted } from "../state/hosted.ts";
+
+/** The thread's earlier workbook stays its own, and can be taken up again. */
+export function bindAgentThread(host: WorkbookHost, threadId: string, identity: HostedEditorIdentity): void {
+  if (!isXlsxRuntimeIdentity(threadId)) throw new TypeError("Xlsx thread binding is malformed");
+  const hosted = requireHosted(host, identity);
+  assertWritable(host, hosted);
+  const { threadBindings } = host.agents;
+  const { handle } = hosted.identity;
+  const others = [...threadBindings].filter(([thread, bound]) => bound === handle && thread !== threadId);
+  const { ownerThreadId: previous } = hosted;
+  if (others.length > 0 || (previous ?? threadId) !== threadId)
+    throw new Error("Xlsx workbook already has a thread binding");
+
+  hosted.ownerThreadId = threadId;
+  try {
+    host.options.onThreadBound?.({ identity: { ...identity }, host: hosted.host, threadId });
+  } catch (error) {
+    hosted.ownerThreadId = previous;
+    throw error;
+  }
+  threadBindings.set(threadId, handle);
+  if (previous !== threadId) touch(host, hosted);
+}
+
+export function bindAgentThreadToHost(host: WorkbookHost, threadId: string, hostKey: string): void {
+  const [hosted, another] = [...host.hosted.values()].filter((each) => each.host === hostKey);
+  if (!hosted || another) throw new Error("Xlsx desktop surface binding is ambiguous");
+  bindAgentThread(host, threadId, hosted.identity);
+}
+
+/** The user has brought this workbook to the front, so its thread's agents work there from now on. */
+export function activateThreadBinding(host: WorkbookHost, identity: HostedEditorIdentity): void {
+  const hosted = requireHosted(host, identity);
+  assertWritable(host, hosted);
+  if (hosted.ownerThreadId !== undefined) bindAgentThread(host, hosted.ownerThreadId, identity);
+}
+
+export function getHostedOwnerThread(host: WorkbookHost, identity: HostedEditorIdentity): string | undefined {
+  const { accessClosed, ownerThreadId } = requireHosted(host, identity);
+  return accessClosed ? undefined : ownerThreadId;
+}

@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import { MIB } from "../../../../shared/index.ts";
+import { XlsxClipboard } from "./xlsx-clipboard.ts";
+
+const sender = { page: { id: 7 } };
+
+function rig(system: Record<string, Uint8Array | string> = {}) {
+  const clock = { now: 0 };
+  const focus = { isHere: true };
+  const clipboard = new XlsxClipboard(
+    {
+      read: async (type) => (type in system ? Buffer.from(system[type] ?? "") : undefined),
+      write: async (formats) => void Object.assign(system, formats),
+    },
+    (_: typeof sender, needs) => {
+      if (needs.focus && !focus.isHere) throw new Error("not focused");
+    },
+    () => clock.now,
+  );
+  return { clipboard, clock, focus, system };
+}
+
+test("one press admits one read, for half a minute", async () => {
+  const { clipboard, clock } = rig({ "image/png": Buffer.from([1, 2]) });
+  clipboard.recordInput(sender);
+  clock.now = 30_000;
+  expect(await clipboard.read(sender)).toEqual({ text: "", html: "", png: Buffer.from([1, 2]) });
+  await expect(clipboard.read(sender)).rejects.toThrow("recent user input");
+  clipboard.recordInput(sender);
+  clock.now += 30_001;
+  await expect(clipboard.read(sender)).rejects.toThrow("recent user input");
+});
+
+test("a copy may end when its user has gone elsewhere, and carries text and HTML of a limited size", async () => {
+  const { clipboard, focus, system } = rig();
+  const write = (content: unknown) => {
+    clipboard.record(sender.page.id);
+    return clipboard.write(sender, content);
+  };
+  focus.isHere = false;
+  await write({ text: "1\t2", html: "<table>" });
+  expect(system).toEqual({ "text/plain": "1\t2", "text/html": "<table>" });
+  clipboard.record(sender.page.id);
+  await expect(clipboard.read(sender)).rejects.toThrow("not focused");
+  const half = "文".repeat((16 * MIB) / 3);
+  for (const bad of [{ text: "1", rtf: "" }, { text: 1 }, { text: half, html: `${half}......` }]) {
+    await expect(write(bad)).rejects.toThrow("Invalid clipboard payload");
+  }
+});

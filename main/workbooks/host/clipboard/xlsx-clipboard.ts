@@ -1,0 +1,80 @@
+/** A workbook's page reaches the system's clipboard once for each copy, cut or paste that its user has pressed. */
+import type { Clipboard } from "@quorvel/desktop";
+import { z } from "zod";
+import { compact, MIB } from "../../../../shared/index.ts";
+import type { WorkbookClipboardContent } from "../../../../shared/workbook/index.ts";
+
+/** Long enough for a copy that first has to load what was selected. */
+const INPUT_LASTS_MS = 30_000;
+const MAX_TEXT_BYTES = 32 * MIB;
+const MAX_IMAGE_BYTES = 64 * MIB;
+
+const content = z.strictObject({ text: z.string(), html: z.string().optional() });
+
+/** As much as it needs to know of who asks. */
+interface From {
+  readonly page: { readonly id: number };
+}
+
+/** Throws to refuse. */
+type Authorize<Asker> = (sender: Asker, needs: { readonly focus: boolean }) => void;
+
+export class XlsxClipboard<Asker extends From> {
+  readonly #clipboard: Pick<Clipboard, "read" | "write">;
+  readonly #authorize: Authorize<Asker>;
+  readonly #now: () => number;
+  /** By page, when its user last pressed. */
+  readonly #inputs = new Map<number, number>();
+
+  constructor(clipboard: Pick<Clipboard, "read" | "write">, authorize: Authorize<Asker>, now = Date.now) {
+    this.#clipboard = clipboard;
+    this.#authorize = authorize;
+    this.#now = now;
+  }
+
+  record(pageId: number): void {
+    this.#inputs.set(pageId, this.#now());
+  }
+
+  revoke(pageId: number): void {
+    this.#inputs.delete(pageId);
+  }
+
+  /** The page's own word that its user has pressed. */
+  recordInput(sender: Asker): void {
+    this.#authorize(sender, { focus: true });
+    this.record(sender.page.id);
+  }
+
+  async read(sender: Asker): Promise<WorkbookClipboardContent> {
+    this.#admit(sender, { focus: true });
+    const [text, html, png] = await Promise.all(
+      ["text/plain", "text/html", "image/png"].map((type) => this.#clipboard.read(type)),
+    );
+    if ((text?.length ?? 0) + (html?.length ?? 0) > MAX_TEXT_BYTES) throw new Error("Clipboard payload exceeds 32 MiB");
+    if (png && png.length > MAX_IMAGE_BYTES) throw new Error("Clipboard image exceeds 64 MiB");
+    const decoder = new TextDecoder();
+    return compact({ text: decoder.decode(text), html: decoder.decode(html), png });
+  }
+
+  /** The user may have gone to another program while the copy was made. */
+  async write(sender: Asker, payload: unknown): Promise<void> {
+    this.#admit(sender, { focus: false });
+    const { text, html = "" } = content.safeParse(payload).data ?? refuse();
+    if (Buffer.byteLength(text) + Buffer.byteLength(html) > MAX_TEXT_BYTES) refuse();
+    await this.#clipboard.write({ "text/plain": text, ...(html && { "text/html": html }) });
+  }
+
+  #admit(sender: Asker, needs: { readonly focus: boolean }): void {
+    this.#authorize(sender, needs);
+    const pressedAt = this.#inputs.get(sender.page.id);
+    this.revoke(sender.page.id);
+    if (pressedAt === undefined || this.#now() - pressedAt > INPUT_LASTS_MS) {
+      throw new Error("Clipboard access requires recent user input");
+    }
+  }
+}
+
+function refuse(): never {
+  throw new TypeError("Invalid clipboard payload");
+}

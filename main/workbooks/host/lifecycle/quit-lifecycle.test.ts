@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import { CommittedShutdownError } from "../../../base/index.ts";
+import { XlsxQuitLifecycle } from "./quit-lifecycle.ts";
+
+/** `failures` are what the host's stops end with, in turn. */
+function rig(...failures: (Error | undefined)[]) {
+  const told: string[] = [];
+  const tell = (what: string) => () => void told.push(what);
+  const quit = new XlsxQuitLifecycle(
+    {
+      async stop() {
+        told.push("stop");
+        const failure = failures.shift();
+        if (failure) throw failure;
+      },
+      pauseForQuit: tell("pause"),
+      resumeAfterQuitCancellation: tell("resume"),
+    },
+    { beginQuiesce: tell("quiesce"), cancelQuiesce: tell("reopen"), commitQuiesce: tell("close") },
+  );
+  return { quit, told };
+}
+
+test("a quit that a workbook's user refuses gives everything back, and the next one asks again", async () => {
+  const { quit, told } = rig(new Error("Xlsx window close was cancelled"));
+  quit.beginQuiesce();
+  await expect(quit.stop()).rejects.toThrow("cancelled");
+  await Promise.all([quit.stop(), quit.stop()]);
+  const attempt = ["pause", "quiesce", "stop"];
+  expect(told).toEqual([...attempt, "reopen", "resume", ...attempt, "close"]);
+  await quit.stop();
+  expect(told).toHaveLength(9);
+});
+
+test("past the point of no return only another try can follow", async () => {
+  const { quit, told } = rig(new CommittedShutdownError(new Error("stuck")));
+  await expect(quit.stop()).rejects.toThrow("stuck");
+  expect(quit.cleanupPending).toBe(true);
+  expect(() => quit.cancelQuiesce()).toThrow("cannot be cancelled");
+  await quit.stop();
+  expect(told).toEqual(["pause", "quiesce", "stop", "stop", "close"]);
+});

@@ -1,0 +1,58 @@
+import type { DesktopWindow } from "@quorvel/desktop";
+import { expect, test } from "vitest";
+import type { SidecarSupervisor } from "../../../../xlsx-runtime/host/index.ts";
+import { addTestWorkbook, createTestHost, partly } from "../testing/test-host.ts";
+import { markShuttingDown, pauseForQuit, resumeAfterQuitCancellation, stop } from "./stop.ts";
+
+/** Two workbooks, whose users answer in turn. */
+function rig(...answers: boolean[]) {
+  const engine = { isEnding: false };
+  const host = createTestHost(
+    {},
+    {
+      requestSheetsClose: async () => answers.shift() ?? true,
+      markSheetsShuttingDown(isSo = true) {
+        engine.isEnding = isSo;
+      },
+    },
+  );
+  const ends = { failures: 0, stopped: 0 };
+  host.supervisor = partly<SidecarSupervisor>({
+    unregisterWorkbookSession() {},
+    async stop() {
+      if (ends.failures-- > 0) throw new Error("The sidecar goes on");
+      ends.stopped++;
+    },
+  });
+  for (const _ of [1, 2]) addTestWorkbook(host, { window: partly<DesktopWindow>({ destroy() {} }) });
+  return { host, ends, engine };
+}
+
+test("one refusal keeps all workbooks open, and the next stop asks again", async () => {
+  const { host, ends } = rig(true, false, true, true);
+  await expect(stop(host)).rejects.toThrow("Xlsx window close was cancelled");
+  expect([host.quitPaused, [...host.hosted.values()].map(({ accessClosed }) => accessClosed)]).toEqual([
+    false,
+    [false, false],
+  ]);
+  await Promise.all([stop(host), stop(host)]);
+  expect([host.hosted.size, ends.stopped]).toEqual([0, 1]);
+});
+
+test("workbooks open again after a quit that a signal began and a user refused", () => {
+  const { host, engine } = rig();
+  markShuttingDown(host);
+  pauseForQuit(host);
+  expect(engine.isEnding).toBe(true);
+  resumeAfterQuitCancellation(host);
+  expect([engine.isEnding, host.signalRequested]).toEqual([false, false]);
+});
+
+test("once all have closed, a stop that failed takes up where it was, and nobody is asked", async () => {
+  const { host, ends } = rig(true, true, false);
+  ends.failures = 1;
+  await expect(stop(host)).rejects.toMatchObject({ name: "CommittedShutdownError" });
+  expect(host.quitPaused).toBe(true);
+  await stop(host);
+  expect(ends.stopped).toBe(1);
+});

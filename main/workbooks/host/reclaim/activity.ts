@@ -1,0 +1,133 @@
+/** Whether a workbook is being used, as far as the page and the host know. */
+import { randomUUID } from "node:crypto";
+import {
+  isSameSaveSource,
+  type ResidentCloseReply,
+  type ResidentCloseRequest,
+} from "../../../../shared/workbook/index.ts";
+import type { HostedEditorActivity, HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import type { WorkbookHost } from "../state/host.ts";
+import { isReady, isRegistered, requireHosted, type XlsxHostedWorkbook } from "../state/hosted.ts";
+import { changeDisplay } from "../surface/events.ts";
+
+/** The page has to go through the whole workbook's changes for its answer, which typing must not wait for. */
+const QUIET_MS = 500;
+
+/** A page that was busy with the workbook can't tell yet, and doesn't say when it could. */
+const ASK_AGAIN_MS = 2000;
+
+/** Something has happened to the workbook, so what the page last said of it counts no more: it is asked again. */
+export function touch(host: WorkbookHost, hosted: XlsxHostedWorkbook, { isOutside = true } = {}): void {
+  const { resident } = hosted;
+  resident.activityRevision++;
+  if (isOutside) {
+    hosted.externalRevision++;
+    resident.lastActivityAt = Date.now();
+  }
+  resident.state = "unknown";
+  resident.busy = true;
+  resident.attemptId = undefined;
+  observeLater(host, hosted, QUIET_MS);
+}
+
+function observeLater(host: WorkbookHost, hosted: XlsxHostedWorkbook, delayMs: number): void {
+  const { activityRevision } = hosted.resident;
+  // What has happened since asks for itself.
+  const observe = () => hosted.resident.activityRevision === activityRevision && observeResident(host, hosted);
+  setTimeout(observe, delayMs).unref();
+}
+
+function canObserve(host: WorkbookHost, hosted: XlsxHostedWorkbook): boolean {
+  const { reclaiming, accessClosed } = hosted;
+  return host.supervisor !== undefined && isRegistered(host, hosted) && !reclaiming && !accessClosed && isReady(hosted);
+}
+
+/** What must not change while the page is being asked. */
+function stateOf({ page, identity, rendererEpoch, sidecarEpoch, resyncGeneration, resident }: XlsxHostedWorkbook) {
+  const { activityRevision, attemptId } = resident;
+  const epochs = [identity.generation, rendererEpoch, sidecarEpoch, resyncGeneration];
+  return [page.frameId, ...epochs, activityRevision, attemptId].join();
+}
+
+/** Asks the page whether it has unsaved changes, and again until it can tell. Never fails. */
+export async function observeResident(host: WorkbookHost, hosted: XlsxHostedWorkbook): Promise<void> {
+  if (!canObserve(host, hosted)) return;
+  await askForState(host, hosted);
+  if (hosted.resident.busy) observeLater(host, hosted, ASK_AGAIN_MS);
+}
+
+async function askForState(host: WorkbookHost, hosted: XlsxHostedWorkbook): Promise<void> {
+  const { sheets } = host;
+  const { page, resident } = hosted;
+  const attemptId = randomUUID();
+  resident.attemptId = attemptId;
+  const asked = stateOf(hosted);
+  try {
+    const source = sheets.getSheetsResidentSource(page, hosted);
+    const request: ResidentCloseRequest = { protocolVersion: 1, attemptId, phase: "status", source };
+    const reply = await sheets.requestSheetsResidentPhase(page, request);
+    if (!canObserve(host, hosted) || stateOf(hosted) !== asked) return;
+    if (!isAnswerTo(request, reply) || reply.receipt) return;
+    if (!isSameSaveSource(sheets.getSheetsResidentSource(page, hosted), source)) return;
+    adopt(host, hosted, reply);
+  } catch {
+    // Not known is what it was before.
+  }
+}
+
+export function isAnswerTo(request: ResidentCloseRequest, reply: ResidentCloseReply): boolean {
+  const { phase, attemptId, source } = request;
+  return reply.phase === phase && reply.attemptId === attemptId && isSameSaveSource(reply.source, source);
+}
+
+function adopt({ sheets }: WorkbookHost, hosted: XlsxHostedWorkbook, { state }: ResidentCloseReply): void {
+  const { page, resident, display } = hosted;
+  const activity = sheets.getSheetsResidentActivity(page, sheets.getSheetsResidentSource(page, hosted));
+  resident.state = state;
+  const isKnown = state === "clean" || state === "dirty";
+  resident.busy = !activity.ready || activity.busy || !isKnown;
+  if (resident.busy) return;
+  const isSettled = display.documentState !== "conflict" && display.documentState !== "quarantined";
+  const path = sheets.getSheetsWorkbookPath(page);
+  changeDisplay(hosted, { path, dirty: state === "dirty", ...(isSettled && { documentState: "ready" }) });
+}
+
+/** Something other than its user is at the workbook, or has left it in a state that only the page can clear up. */
+export function hasExternalWork(host: WorkbookHost, hosted: XlsxHostedWorkbook): boolean {
+  const { workbookSessionId, accessClosed, pendingFileSessionId, pendingRecovery, uncertainWriteGeneration } = hosted;
+  const { pendingRequests, inFlightWrites } = host.agents;
+  return (
+    accessClosed ||
+    !isReady(hosted) ||
+    pendingFileSessionId !== undefined ||
+    pendingRecovery !== undefined ||
+    uncertainWriteGeneration !== undefined ||
+    host.recoveryCaptures.has(workbookSessionId) ||
+    [...pendingRequests.values()].some(({ request }) => request.workbookSessionId === workbookSessionId) ||
+    [...inFlightWrites.values()].some((write) => write.workbookSessionId === workbookSessionId)
+  );
+}
+
+/** One whose page can't be asked never looks idle. */
+export function getHostedActivity(host: WorkbookHost, identity: HostedEditorIdentity): HostedEditorActivity {
+  const hosted = requireHosted(host, identity);
+  const { resident, display } = hosted;
+  const { busy: isPageBusy, hasTarget } = pageActivity(host, hosted);
+  const busy = isPageBusy || resident.busy || hasExternalWork(host, hosted);
+  const isKnown = resident.state === "clean" || resident.state === "dirty";
+  return {
+    lastActivityAt: resident.lastActivityAt,
+    busy,
+    canAutoClose: !busy && hasTarget && isKnown && display.documentState === "ready",
+  };
+}
+
+export function pageActivity({ sheets }: WorkbookHost, hosted: XlsxHostedWorkbook) {
+  try {
+    const source = sheets.getSheetsResidentSource(hosted.page, hosted);
+    const { ready, busy, hasTarget, needsSaveAs } = sheets.getSheetsResidentActivity(hosted.page, source);
+    return { source, busy: !ready || busy, hasTarget: hasTarget && !needsSaveAs };
+  } catch {
+    return { source: undefined, busy: true, hasTarget: false };
+  }
+}

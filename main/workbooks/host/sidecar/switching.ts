@@ -1,0 +1,30 @@
+/** A page opens another workbook: agents wait until it has said that it shows that one. */
+import type { DesktopPage } from "@quorvel/desktop";
+import { invalidateAgentRuntime } from "../runtime.ts";
+import type { WorkbookHost } from "../state/host.ts";
+import { findByPage } from "../state/hosted.ts";
+import { emitHosted } from "../surface/events.ts";
+import { sendAgentHandshake } from "../surface/handshake.ts";
+
+export function onWorkbookSessionOpened(host: WorkbookHost, page: DesktopPage, sessionId: string): void {
+  const hosted = findByPage(host, page.id);
+  if (!hosted) return;
+  hosted.pendingFileSessionId = sessionId;
+  invalidateAgentRuntime(host, hosted, "XLSX_WORKBOOK_SWITCHED", true);
+  hosted.rendererState = "loading";
+  hosted.revision = 0;
+  const { handle, generation: oldGeneration } = hosted.identity;
+  const newGeneration = oldGeneration + 1;
+  hosted.identity = { handle, generation: newGeneration };
+  emitHosted(hosted, { kind: "binding-changed", oldGeneration, newGeneration, display: hosted.display });
+}
+
+export function confirmWorkbookOpened(host: WorkbookHost, pageId: number, sessionId: unknown): void {
+  const hosted = findByPage(host, pageId);
+  const isAwaited = typeof sessionId === "string" && sessionId === hosted?.pendingFileSessionId;
+  if (!hosted || !isAwaited || hosted.rendererState !== "loading") {
+    throw new Error("XLSX_WORKBOOK_BINDING_UNAVAILABLE");
+  }
+  hosted.pendingFileSessionId = undefined;
+  sendAgentHandshake(hosted);
+}

@@ -1,0 +1,72 @@
+/** What the host hears of a workbook's page and of the window that it has for itself. */
+import type { DesktopPage, KeyInput, MouseInput } from "@quorvel/desktop";
+import { ended } from "../../../../shared/index.ts";
+import { setZoomFactorOnDomReady } from "../../../base/index.ts";
+import { touch } from "../reclaim/activity.ts";
+import { releaseReclaim } from "../reclaim/attempt.ts";
+import { containCrash } from "../recovery/crash.ts";
+import { invalidateAgentRuntime } from "../runtime.ts";
+import type { WorkbookHost } from "../state/host.ts";
+import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
+import { logHost } from "../state/log.ts";
+import { changeDisplay } from "./events.ts";
+import { sendAgentHandshake } from "./handshake.ts";
+import { onPageGone } from "./release.ts";
+
+export function listenToPage(host: WorkbookHost, hosted: XlsxHostedWorkbook): void {
+  const { page, window, view } = hosted;
+  setZoomFactorOnDomReady(hosted, host.options.fontScale.getFontScale());
+  hosted.subscriptions.push(
+    page.on("input", (input) => {
+      touch(host, hosted);
+      if (isClipboardKey(input) && page.isFocused) host.clipboard.record(page.id);
+    }),
+    page.on("load-started", () => onNavigation(host, hosted)),
+    page.on("load-finished", () => onLoaded(hosted)),
+    page.on("title-changed", (title) => {
+      // Before it has opened a file, also after a reload, the page has a title of its own.
+      const isOfPage = hosted.rendererState === "loading" && hosted.pendingFileSessionId === undefined;
+      if (title !== "" && !isOfPage && title !== hosted.display.title)
+        changeDisplay(hosted, { title, path: host.sheets.getSheetsWorkbookPath(page) });
+    }),
+    page.on("renderer-gone", ({ reason }) => containCrash(host, hosted, reason)),
+    page.on("console", ({ level, message }) => {
+      if (level === "warning" || level === "error") logHost(`page ${level}: ${message}`, "WARN");
+    }),
+    page.on("destroyed", () => onPageGone(host, hosted)),
+    () => forgetInputs(host, page),
+  );
+  if (view) return;
+  hosted.subscriptions.push(
+    window.on("blur", () => void send(hosted, "chromePressed")),
+    window.on("focus", () => onReturn(host, hosted)),
+  );
+}
+
+/** Its user is at the window, so the workbook is not to leave memory now. */
+function onReturn(host: WorkbookHost, hosted: XlsxHostedWorkbook): void {
+  touch(host, hosted);
+  if (hosted.reclaiming?.revoked) void ended(releaseReclaim(host, hosted.identity));
+}
+
+function isClipboardKey(input: KeyInput | MouseInput): boolean {
+  return input.type === "keyDown" && (input.control || input.meta) && !input.alt && /^[cxv]$/i.test(input.key);
+}
+
+function forgetInputs({ clipboard, factCheckInputs }: WorkbookHost, { id }: DesktopPage): void {
+  clipboard.revoke(id);
+  factCheckInputs.delete(id);
+}
+
+function onNavigation(host: WorkbookHost, hosted: XlsxHostedWorkbook): void {
+  forgetInputs(host, hosted.page);
+  if (hosted.rendererState !== "ready") return;
+  invalidateAgentRuntime(host, hosted, "Xlsx renderer navigation invalidated old save owner");
+  hosted.rendererState = "loading";
+}
+
+function onLoaded(hosted: XlsxHostedWorkbook): void {
+  if (hosted.rendererState !== "loading") return;
+  if (hosted.pendingRecovery) send(hosted, "workbookResynced", hosted.pendingRecovery.workbook);
+  sendAgentHandshake(hosted);
+}

@@ -1,0 +1,64 @@
+/**
+ * A workbook's page takes longer to start than its file to open. So the page for the next one starts ahead, and waits out
+ * of sight: when a workbook can be seen in the conversation, and again when one has been opened.
+ */
+import type { DesktopView, DesktopWindow, Rectangle } from "@quorvel/desktop";
+import { setZoomFactorOnDomReady } from "../../../base/index.ts";
+import type { WorkbookHost } from "../state/host.ts";
+
+/** What was just opened or written comes first. */
+export const QUIET_MS = { afterSight: 500, afterOpening: 4000 };
+
+const waiting = new WeakMap<DesktopWindow, DesktopView>();
+const planned = new WeakSet<DesktopWindow>();
+
+const latestSlots = new WeakMap<DesktopWindow, Rectangle>();
+
+export function noteSlot(window: DesktopWindow, slot: Rectangle): void {
+  latestSlots.set(window, slot);
+}
+
+/**
+ * A view lays itself out before it has a slot, and people would see a ribbon that was made for another width arrange itself
+ * anew. So it begins where the one before it was, or where the page expects it.
+ */
+function likelySlot({ contentSize }: DesktopWindow, latest: Rectangle | undefined): Rectangle {
+  if (latest && latest.x + latest.width <= contentSize.width) return latest;
+  return { x: 0, y: 0, ...contentSize };
+}
+
+function newView({ sheets, options }: WorkbookHost, window: DesktopWindow, isForLater = false): DesktopView {
+  const view = sheets.createSheetsView(window, { bounds: likelySlot(window, latestSlots.get(window)), isForLater });
+  options.fontScale.registerFontScaleView(view);
+  return view;
+}
+
+export function takeView(host: WorkbookHost, window: DesktopWindow): DesktopView {
+  const prepared = waiting.get(window);
+  waiting.delete(window);
+  const view = prepared && !prepared.page.isDestroyed ? prepared : newView(host, window);
+  view.setBounds(likelySlot(window, latestSlots.get(window)));
+  return view;
+}
+
+export function prepareNextView(host: WorkbookHost, window: DesktopWindow, quietMs: number): void {
+  if (planned.has(window) || waiting.has(window)) return;
+  planned.add(window);
+  const timer = setTimeout(() => {
+    planned.delete(window);
+    const isWanted = host.supervisor && !host.stopping && !host.quitPaused && !host.signalRequested;
+    if (!isWanted || window.isDestroyed || waiting.has(window)) return;
+    const view = newView(host, window, true);
+    waiting.set(window, view);
+    setZoomFactorOnDomReady(view, host.options.fontScale.getFontScale());
+    view.page.on("renderer-gone", () => dropIfWaiting(window, view));
+    view.page.on("destroyed", () => dropIfWaiting(window, view));
+  }, quietMs);
+  timer.unref();
+}
+
+function dropIfWaiting(window: DesktopWindow, view: DesktopView): void {
+  if (waiting.get(window) !== view) return;
+  waiting.delete(window);
+  if (!view.page.isDestroyed) view.page.close();
+}

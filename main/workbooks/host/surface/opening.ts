@@ -1,0 +1,121 @@
+import { randomBytes } from "node:crypto";
+import type { DesktopPage, DesktopView, DesktopWindow } from "@quorvel/desktop";
+import { fileNameOf, withDeadline } from "../../../../shared/index.ts";
+import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
+import type { HostedEditorOpenRequest, TakeFileFrom } from "../../../editor-surface/index.ts";
+import { resolveAttestedFile } from "../grants/attested-files.ts";
+import { followSystem } from "../lifecycle/surroundings.ts";
+import { newAgentCapability } from "../runtime.ts";
+import { assertActive, requireSupervisor, type WorkbookHost } from "../state/host.ts";
+import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
+import { hostedSnapshot } from "./events.ts";
+import { awaitHandshake, sendAgentHandshake } from "./handshake.ts";
+import { listenToPage } from "./listeners.ts";
+import { prepareNextView, QUIET_MS, takeView } from "./next-view.ts";
+import { findWorkbookOf } from "./opened-again.ts";
+import { destroyHostedEditor } from "./release.ts";
+
+interface Source {
+  /** Absent for a new workbook. */
+  readonly path?: string | undefined;
+  readonly threadId?: string | undefined;
+}
+
+const FILE_MS = 10_000;
+
+const randomId = (prefix: string) => `${prefix}:${randomBytes(18).toString("base64url")}`;
+
+/** For a path that the system handed over. No page and no agent gets here. */
+export async function issueHostedOpenGrant(host: WorkbookHost, filePath: string): Promise<string> {
+  assertActive(host);
+  if (host.signalRequested) throw new Error("XLSX_OPEN_SHUTTING_DOWN");
+  return host.openGrants.issue(filePath);
+}
+
+export function revokeHostedOpenGrant({ openGrants }: WorkbookHost, grantId: string): void {
+  openGrants.revoke(grantId);
+}
+
+/** Answers once the page takes part and has its file, of which it may still be loading the rest. */
+export async function createHostedEditor(
+  host: WorkbookHost,
+  request: HostedEditorOpenRequest,
+  shellKey: string,
+  takeFileFrom: TakeFileFrom,
+): Promise<HostedEditorSnapshot> {
+  assertActive(host);
+  followSystem(host);
+  const { path, threadId } = await resolveSource(host, request);
+  // Another thread has it open, and a workbook serves one thread only. What can't be taken is left: its saves ask.
+  const holder = path === undefined ? undefined : findWorkbookOf(host, path);
+  if (holder) await takeFileFrom(holder.identity);
+  const seat = await makeSeat(host, shellKey, path);
+  const { page } = seat.view ?? seat.window;
+  const hosted: XlsxHostedWorkbook = {
+    ...{ ...seat, page, host: shellKey, filePath: path, ownerThreadId: threadId },
+    identity: { handle: randomId("xlsx"), generation: 1 },
+    workbookSessionId: randomId("xlsx-workbook"),
+    ...{ visible: false, cutouts: [] },
+    display: {
+      title: path === undefined ? "未命名工作簿" : fileNameOf(path),
+      path,
+      dirty: false,
+      documentState: "ready",
+    },
+    ...{ rendererState: "loading", eventCursor: 0, subscribers: new Set() },
+    ...{ rendererEpoch: 1, agentCapability: newAgentCapability(), agentEpochInvalidated: false, revision: 0 },
+    ...{ sidecarEpoch: 0, resyncGeneration: 0 },
+    resident: { state: "unknown", busy: true, activityRevision: 0, lastActivityAt: Date.now() },
+    ...{ externalRevision: 0, accessClosed: false, crashRecoveryUsed: false },
+    subscriptions: [],
+  };
+  host.hosted.set(hosted.identity.handle, hosted);
+  listenToPage(host, hosted);
+  host.sheets.registerSheetsWorkbookSession(page, hosted.workbookSessionId);
+  requireSupervisor(host).registerWorkbookSession(hosted.workbookSessionId);
+  // A page that was started ahead has missed what was changed since.
+  send(hosted, "themeChanged", host.theme);
+  sendAgentHandshake(hosted);
+  try {
+    await Promise.all([awaitHandshake(host, hosted), path !== undefined && awaitFile(host, page)]);
+    if (seat.view) prepareNextView(host, seat.window, QUIET_MS.afterOpening);
+    return hostedSnapshot(hosted);
+  } catch (error) {
+    // Nobody else knows of it yet, so nobody else could close it.
+    await destroyHostedEditor(host, hosted.identity);
+    throw error;
+  }
+}
+
+/** A file that can't be opened leaves no editor, but an error that says why. A large one can come while people see it. */
+function awaitFile({ sheets }: WorkbookHost, page: DesktopPage): Promise<void> {
+  return withDeadline(sheets.untilSheetsViewHasFile(page), FILE_MS, () => {});
+}
+
+async function resolveSource(host: WorkbookHost, request: HostedEditorOpenRequest): Promise<Source> {
+  const isEmbedded = host.options.mode === "embedded";
+  if (request.source === "untitled") return {};
+  if (request.source === "artifact-attestation" && isEmbedded) return resolveAttestedFile(host, request.attestation);
+  if (request.source === "open-grant" && request.grantId) {
+    const path = await host.openGrants.consume(request.grantId);
+    if (host.signalRequested) throw new Error("XLSX_OPEN_SHUTTING_DOWN");
+    return { path };
+  }
+  throw new Error(`Xlsx hosted editor source '${request.source}' is not wired in this host`);
+}
+
+async function makeSeat(
+  host: WorkbookHost,
+  shellKey: string,
+  path: string | undefined,
+): Promise<{ window: DesktopWindow; view: DesktopView | undefined }> {
+  const { options, sheets, shellWindows } = host;
+  if (options.mode === "independent-window") {
+    return { window: await sheets.createSheetsWindow(path), view: undefined };
+  }
+  const window = shellWindows.get(shellKey);
+  if (!window || window.isDestroyed) throw new Error("XLSX shell host window is unavailable");
+  const view = takeView(host, window);
+  sheets.queueWorkbookForView(view.page, path);
+  return { window, view };
+}

@@ -1,0 +1,49 @@
+/** Where a workbook's view lies in its window, and whether it can be seen. */
+import type { DesktopWindow } from "@quorvel/desktop";
+import { ended } from "../../../../shared/index.ts";
+import type { SurfaceBounds, SurfaceCutout } from "../../../../shared/surfaces/index.ts";
+import { boundsInWindow, type HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import { releaseReclaim } from "../reclaim/attempt.ts";
+import type { WorkbookHost } from "../state/host.ts";
+import { requireHosted } from "../state/hosted.ts";
+import * as nextView from "./next-view.ts";
+import { placeView } from "./place-view.ts";
+
+/** A window that is registered again takes the place of the earlier one, for what is opened from then on. */
+export function registerShellWindow(host: WorkbookHost, key: string, window: DesktopWindow): void {
+  host.shellWindows.set(key, window);
+}
+
+/** A workbook may be opened in this window soon, probably in the slot that its page names. */
+export function prepareNextView(host: WorkbookHost, key: string, slot?: SurfaceBounds): void {
+  const window = host.shellWindows.get(key);
+  if (!window || host.options.mode !== "embedded") return;
+  if (slot) nextView.noteSlot(window, boundsInWindow(slot, window.page.zoomFactor));
+  nextView.prepareNextView(host, window, nextView.QUIET_MS.afterSight);
+}
+
+export function setHostedBounds(host: WorkbookHost, identity: HostedEditorIdentity, bounds: SurfaceBounds): void {
+  const hosted = requireHosted(host, identity);
+  hosted.slot = bounds;
+  placeView(hosted);
+}
+
+export function setHostedVisible(
+  host: WorkbookHost,
+  identity: HostedEditorIdentity,
+  visible: boolean,
+  cutouts: readonly SurfaceCutout[],
+): void {
+  const hosted = requireHosted(host, identity);
+  hosted.visible = visible;
+  hosted.cutouts = cutouts;
+  placeView(hosted);
+  if (visible && hosted.reclaiming?.revoked) void ended(releaseReclaim(host, identity));
+}
+
+export function focusHostedEditor(host: WorkbookHost, identity: HostedEditorIdentity): void {
+  const { page, view, window } = requireHosted(host, identity);
+  if (page.isDestroyed) return;
+  if (view) page.focus();
+  else void window.focus();
+}

@@ -1,0 +1,67 @@
+/** A host without a browser: its workbooks have pages that write down what they are sent. */
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { DesktopPage } from "@quorvel/desktop";
+import { onTestFinished } from "vitest";
+import { WORKBOOK_CHANNELS, type WorkbookEvent } from "../../../../shared/workbook/index.ts";
+import { assembleHost } from "../assembly.ts";
+import type { WorkbookHost, XlsxHostOptions } from "../state/host.ts";
+import type { XlsxHostedWorkbook } from "../state/hosted.ts";
+import type { Sheets } from "../state/sheets.ts";
+
+/** Only these members are there. Whatever else a test makes the host use of them fails. */
+export function partly<Whole>(members: Partial<Whole>): Whole {
+  return members as Whole;
+}
+
+export function createTestHost(options: Partial<XlsxHostOptions> = {}, sheets: Partial<Sheets> = {}): WorkbookHost {
+  const userData = mkdtempSync(join(tmpdir(), "quorvel-workbooks-"));
+  onTestFinished(() => rmSync(userData, { recursive: true, force: true }));
+  const app = partly<XlsxHostOptions["app"]>({
+    paths: partly<XlsxHostOptions["app"]["paths"]>({ userData }),
+    system: partly<XlsxHostOptions["app"]["system"]>({ clipboard: partly({}) }),
+  });
+  const host = assembleHost(partly({ app, mode: "embedded", processToken: "", ...options }), partly(sheets));
+  host.supervisor = partly({});
+  return host;
+}
+
+export interface TestWorkbook {
+  readonly hosted: XlsxHostedWorkbook;
+  readonly page: { isDestroyed: boolean };
+  /** By the name of their event, in the order sent. */
+  readonly sent: [name: string, payload: unknown][];
+}
+
+let lastPageId = 0;
+
+/** One whose page takes part already. */
+export function addTestWorkbook(host: WorkbookHost, more: Partial<XlsxHostedWorkbook> = {}): TestWorkbook {
+  const id = ++lastPageId;
+  const sent: TestWorkbook["sent"] = [];
+  const nameOf = (channel: string) =>
+    Object.keys(WORKBOOK_CHANNELS).find((name) => WORKBOOK_CHANNELS[name as WorkbookEvent] === channel) ?? channel;
+  const page = {
+    id,
+    isDestroyed: false,
+    send: (channel: string, payload: unknown) => sent.push([nameOf(channel), payload]),
+    setInputBlocked() {},
+  };
+  const hosted: XlsxHostedWorkbook = {
+    identity: { handle: `xlsx:${id}`, generation: 1 },
+    workbookSessionId: `xlsx-workbook:${id}`,
+    page: partly<DesktopPage>(page as Partial<DesktopPage>),
+    window: partly({}),
+    ...{ view: undefined, host: "main", filePath: `/p/${id}.xlsx`, ownerThreadId: undefined },
+    ...{ visible: true, cutouts: [], display: { title: `${id}.xlsx`, dirty: false, documentState: "ready" } },
+    ...{ rendererState: "ready", eventCursor: 0, subscribers: new Set() },
+    ...{ rendererEpoch: 1, agentCapability: `page capability ${id}`, agentEpochInvalidated: false, revision: 0 },
+    ...{ sidecarEpoch: 0, resyncGeneration: 0 },
+    resident: { state: "unknown", busy: true, activityRevision: 0, lastActivityAt: 0 },
+    ...{ externalRevision: 0, accessClosed: false, crashRecoveryUsed: false, subscriptions: [] },
+    ...more,
+  };
+  host.hosted.set(hosted.identity.handle, hosted);
+  return { hosted, page, sent };
+}

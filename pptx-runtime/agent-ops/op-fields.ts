@@ -1,0 +1,158 @@
+/** Agents send ops that are nearly right. What can mean only one thing is mended, and the agent is told; the rest is refused. */
+import { compact, deepCopy, isOneOf, isRecord } from "../../shared/index.ts";
+import type { OpRecord } from "../ops/index.ts";
+import {
+  GuidedError,
+  isOpName,
+  KNOWN_OP_FIELDS,
+  nearMissKey,
+  OP_SHARED_FIELDS,
+  OP_TARGET_FIELDS,
+  OP_TOP_LEVEL_FIELDS,
+} from "../ops/portable.ts";
+import { type Fields, type Located, resolveSpacingAliases, runsOf } from "./op-paragraphs.ts";
+
+/** A record under repair. Every repair changes `fields` in place and adds a hint. */
+interface Repair extends Located {
+  readonly hints: string[];
+}
+
+const FONT_FIELDS = ["fontFamily", "eaFont", "bold", "italic", "underline", "strike", "color"];
+const FORMAT_FIELDS = ["align", "bullet", "bulletChar", "lineSpacingPct", "spaceBeforePt", "spaceAfterPt"];
+
+/** A repaired batch repairs to itself. */
+export function normalizeOpFields(ops: readonly OpRecord[], hints: string[] = []): OpRecord[] {
+  return deepCopy(ops).map((op, index) => {
+    const repair = { fields: op, path: `ops[${index}]`, hints };
+    unwrapParams(repair);
+    mendNearMisses(repair, [...OP_SHARED_FIELDS, ...((isOpName(op.op) && OP_TOP_LEVEL_FIELDS[op.op]) || [])]);
+    mendNearMisses(inner(repair, "target"), OP_TARGET_FIELDS);
+    mendMisplacedFields(op.op, repair);
+    if (isOneOf(op.op, ["addElement", "addTable", "addChart", "setTransform"])) {
+      const box = inner(repair, op.op === "setTransform" ? "box" : "offset");
+      rename(box, "w", "cx");
+      rename(box, "h", "cy");
+    }
+    for (const run of runsOf(op, repair.path)) {
+      rename({ ...run, hints }, "size", "fontSize");
+      rename({ ...run, hints }, "family", "fontFamily");
+    }
+    resolveSpacingAliases(op);
+    return op;
+  });
+}
+
+/** Where there is no record, an empty one stands in. */
+function inner({ fields, path, hints }: Repair, key: string): Repair {
+  const value = fields[key];
+  return { fields: isRecord(value) ? value : {}, path: `${path}.${key}`, hints };
+}
+
+function unwrapParams({ fields, path, hints }: Repair): void {
+  if (!("params" in fields)) return;
+  const { params } = fields;
+  if (!isRecord(params)) {
+    throw new GuidedError(`${path}.params: expected a flat field object; received ${JSON.stringify(params)}`);
+  }
+  const twice = Object.keys(params).find((key) => key in fields);
+  if (twice) throw new GuidedError(`${path}.params.${twice}: ambiguous with ${path}.${twice}; provide one field`);
+  Object.assign(fields, params);
+  delete fields.params;
+  hints.push(`${path}.params → flat op fields`);
+}
+
+function mendNearMisses(repair: Repair, allowed: readonly string[]): void {
+  const { fields, path, hints } = repair;
+  const movedFrom = new Map<string, string>();
+  for (const key of Object.keys(fields)) {
+    const meant = allowed.includes(key) || KNOWN_OP_FIELDS.has(key) ? undefined : nearMissKey(key, allowed);
+    if (meant === undefined) continue;
+    const first = movedFrom.get(meant);
+    if (first === undefined) {
+      if (meant in fields) continue;
+      rename(repair, key, meant);
+      movedFrom.set(meant, key);
+    } else if (JSON.stringify(fields[key]) === JSON.stringify(fields[meant])) {
+      delete fields[key];
+      hints.push(`${path}.${key} → ${path}.${meant} (duplicate of ${path}.${first})`);
+    } else {
+      throw new GuidedError(
+        `${path}.${key}: ambiguous with ${path}.${first}; both mean ${path}.${meant} with different values; provide one field`,
+      );
+    }
+  }
+}
+
+function mendMisplacedFields(name: string, repair: Repair): void {
+  switch (name) {
+    case "setFont":
+      gatherFontSize(repair);
+      for (const field of FONT_FIELDS) moveInto(repair, "font", field);
+      break;
+    case "setFill":
+      rename(repair, "color", "fill");
+      break;
+    case "setStroke":
+      gatherStroke(repair);
+      break;
+    case "addElement":
+      rename(repair, "fillColor", "fill");
+      dropNullStroke(repair);
+      break;
+    case "setTextBodyProps":
+      rename(repair, "bodyPr", "props");
+      moveInto(repair, "props", "insets");
+      break;
+    case "setParagraphFormat":
+      for (const field of FORMAT_FIELDS) moveInto(repair, "format", field);
+      break;
+    case "setTransform":
+      rename(repair, "offset", "box");
+  }
+}
+
+function rename({ fields, path, hints }: Repair, from: string, to: string): void {
+  if (!(from in fields)) return;
+  if (to in fields) {
+    const received = JSON.stringify(fields[from]);
+    throw new GuidedError(`${path}.${from}: ambiguous with ${path}.${to}; expected one field; received ${received}`);
+  }
+  fields[to] = fields[from];
+  delete fields[from];
+  hints.push(`${path}.${from} → ${path}.${to}`);
+}
+
+function moveInto(repair: Repair, holder: string, from: string, to = from): void {
+  const { fields, path, hints } = repair;
+  if (!(from in fields)) return;
+  const held = inner(repair, holder);
+  if (to in held.fields) throw new GuidedError(`${path}.${from}: ambiguous with ${held.path}.${to}`);
+  fields[holder] = { ...held.fields, [to]: fields[from] };
+  delete fields[from];
+  hints.push(`${path}.${from} → ${held.path}.${to}`);
+}
+
+function gatherFontSize(repair: Repair): void {
+  const [stray, another] = ["fontSize", "size"].filter((key) => key in repair.fields);
+  if (!stray) return;
+  const font = inner(repair, "font").fields;
+  if (another || "fontSize" in font || "fontSizePt" in font) {
+    throw new GuidedError(`${repair.path}.${stray}: ambiguous with another font size; provide one field`);
+  }
+  moveInto(repair, "font", stray, "fontSize");
+}
+
+function gatherStroke({ fields, path, hints }: Repair): void {
+  if (!("color" in fields || "width" in fields)) return;
+  if ("stroke" in fields) throw new GuidedError(`${path}.stroke: ambiguous with top-level color/width`);
+  fields.stroke = compact<Fields>({ color: fields.color, width: fields.width });
+  delete fields.color;
+  delete fields.width;
+  hints.push(`${path}.color/width → ${path}.stroke`);
+}
+
+function dropNullStroke({ fields, path, hints }: Repair): void {
+  if (fields.stroke !== null) return;
+  delete fields.stroke;
+  hints.push(`${path}.stroke:null → omitted stroke`);
+}

@@ -1,0 +1,207 @@
+import { expect, test } from "vitest";
+import { openPptx } from "../../file/index.ts";
+import { applyOps } from "../../ops/testing/apply-ops.ts";
+import { corpusDecks, tableXml } from "../../testing/index.ts";
+import {
+  auditSlideLayout,
+  diffAuditIssues,
+  formatLayoutDensity,
+  formatSlideDump,
+  renderPageMarkdown,
+} from "../index.ts";
+import { deckOf, group, InkedMetrics, inEmu, pageOf, panel, picture, rendered, text } from "../testing/pages.ts";
+
+const WORDS = "Revenue grew in every region";
+const line = (id: number, x: number, y: number, look = {}) => text(id, [x, y, 400, 60], WORDS, look);
+const styledTable = (styleId: string) =>
+  tableXml([["a"]], { id: 2 }).replace("<a:tblPr/>", `<a:tblPr><a:tableStyleId>${styleId}</a:tableStyleId></a:tblPr>`);
+
+const FREEFORM = panel(2, [0, 0, 600, 300], "202020").replace(
+  /<a:prstGeom.*<\/a:prstGeom>/,
+  '<a:custGeom><a:pathLst><a:path w="9" h="9"><a:moveTo><a:pt x="0" y="0"/></a:moveTo><a:lnTo><a:pt x="9" y="9"/></a:lnTo><a:lnTo><a:pt x="0" y="9"/></a:lnTo><a:close/></a:path></a:pathLst></a:custGeom>',
+);
+
+const PLANTED: [string, string[], ...RegExp[]][] = [
+  ["a tidy page", [line(2, 64, 40), panel(3, [64, 160, 500, 300]), line(4, 88, 184), picture(5, [680, 160, 536, 400])]],
+  ["8 px past the edge", [panel(2, [-8, 100, 100, 50])]],
+  ["9 px past it", [panel(2, [-9, 100, 100, 50])], /^\[minor] Out of bounds: e_2\(shape\) 9px past the left edge$/],
+  [
+    "past two edges",
+    [panel(2, [1210, 720, 100, 50])],
+    /^Out of bounds: e_2\(shape\) 30px past the right edge, 50px past the bottom edge$/,
+  ],
+  [
+    "a stray in a group",
+    [group(2, [1300, 0, 90, 90], panel(3, [1300, 0, 50, 50]))],
+    /e_2\(group\) 110px/,
+    /e_3\(shape\) \[in group e_2] 70px/,
+  ],
+  [
+    "a collapsed frame",
+    [text(2, [10, 10, 300, 0.4], "Hi")],
+    /^Collapsed: e_2"Hi" carries text in a 300×0px box/,
+    /^Text overflow/,
+  ],
+  [
+    "too much text",
+    [text(2, [10, 10, 300, 30], "a\nb\nc")],
+    /^Text overflow: e_2"a b c" laid-out text runs \d+px past the bottom edge of its content box$/,
+  ],
+  [
+    "an unwrapped line",
+    [text(2, [10, 10, 100, 40], WORDS, { body: 'wrap="none"' })],
+    /e_2"Revenue grew in ev…" laid-out text runs \d+px past the right edge/,
+  ],
+  [
+    "turned text that spills",
+    [
+      text(2, [10, 660, 300, 20], "a\nb\nc\nd").replace("<a:xfrm>", '<a:xfrm rot="60000">'),
+      picture(3, [10, 685, 300, 30]),
+    ],
+    /runs \d+px past its box and collides with e_3\(picture\)$/,
+    /past its box and \d+px past the bottom edge of the slide$/,
+  ],
+  ["text on text", [line(2, 100, 100), line(3, 150, 110)], /^Overlap: e_2".*" and e_3".*" intersect by 350×50px$/],
+  ["two pictures", [picture(2, [0, 0, 300, 300]), picture(3, [50, 50, 300, 300])]],
+  ["text on a picture", [picture(2, [0, 0, 600, 300]), line(3, 50, 50)]],
+  [
+    "a picture on text",
+    [line(2, 50, 50), picture(3, [0, 0, 600, 300])],
+    /^Overlap: .* and e_3\(picture\) intersect by 400×60px$/,
+  ],
+  ["labels whose words stay apart", [text(2, [0, 0, 200, 28], "Q1"), text(3, [120, 0, 200, 28], "Q2")]],
+  [
+    "labels whose words meet",
+    [text(2, [0, 0, 300, 28], WORDS), text(3, [200, 0, 300, 28], "Q2")],
+    /positioned text bounds intersect by/,
+  ],
+  ["a bite", [panel(2, [0, 0, 200, 100]), panel(3, [190, 50, 200, 100])], /panels intersect by 10×50px$/],
+  ["a panel in a panel", [panel(2, [0, 0, 600, 400]), panel(3, [50, 50, 200, 100])]],
+  [
+    "text under a panel",
+    [line(2, 100, 100), panel(3, [90, 90, 500, 200])],
+    /^Covered: .* under filled e_3\(shape\) \(100% of its glyph samples\)$/,
+  ],
+  ["text under a veil", [line(2, 100, 100), panel(3, [90, 90, 500, 200], "E5E7EB80")]],
+  [
+    "text across an outline",
+    [panel(2, [0, 0, 230, 300]), line(3, 100, 100)],
+    /^\[minor] Outline crossing: .* \(\d\d% of its glyph samples inside\)$/,
+  ],
+  [
+    "text beside an ellipse, in its box",
+    [panel(2, [0, 0, 600, 600], "222222", { preset: "ellipse" }), text(3, [2, 2, 60, 30], "Note")],
+  ],
+  ["10 px off its panel", [panel(2, [0, 0, 400, 300]), panel(3, [310, 20, 100, 50])]],
+  [
+    "11 px off it",
+    [panel(2, [0, 0, 400, 300]), panel(3, [311, 20, 100, 50])],
+    /^\[minor] Shape escape: e_3\(shape\) extends 11px past the right edge of its container e_2/,
+  ],
+  [
+    "white on white",
+    [line(2, 0, 0, { color: "FFFFFF" })],
+    /^Low contrast: .*" text is drawn #FFFFFF on #FFFFFF beneath it, contrast 1\.0:1$/,
+  ],
+  ["white on its own dark fill", [line(2, 0, 0, { color: "FFFFFF", fill: "102030" })]],
+  ["dark beside a dark freeform, in its box", [FREEFORM, text(3, [300, 10, 200, 30], "Note")]],
+  ["white on a picture", [picture(2, [0, 0, 600, 300]), line(3, 50, 50, { color: "FFFFFF" })]],
+  [
+    "grey on a dark veil",
+    [panel(2, [0, 0, 600, 300], "00000080"), line(3, 50, 50, { color: "808080" })],
+    /#808080 on #7F7F7F/,
+  ],
+  [
+    "partly on a dark panel",
+    [panel(2, [0, 0, 200, 300], "202020"), line(3, 100, 100)],
+    /^Low contrast: .* text \(x 1\d\d–\d+\) is drawn/,
+    /Outline crossing/,
+  ],
+  [
+    "a line at the top of a tall card",
+    [panel(2, [0, 0, 400, 300]), text(3, [10, 10, 380, 280], "Hi")],
+    /^Top-anchored text: .* leaving 26\dpx empty/,
+  ],
+  ["a themed table", [styledTable("{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}")], /^\[warning] Table e_2 uses/],
+  ["an unstyled table", [styledTable("{2d5abb26-0587-4c30-8999-92f81fd0307c}")]],
+];
+
+test.each(PLANTED)("%s", async (_, shapes, ...findings) => {
+  expect(auditSlideLayout(await pageOf(shapes))).toEqual(findings.map((finding) => expect.stringMatching(finding)));
+});
+
+test.each<(typeof PLANTED)[number]>([
+  [
+    "only the frames meet",
+    [line(2, 100, 100), line(3, 100, 140)],
+    /^\[minor] Overlap: .* box edges overlap by 400×20px but the certified/,
+  ],
+  ["the glyphs meet", [line(2, 100, 100), line(3, 100, 105)], /^Overlap: .* intersect by 400×55px$/],
+  [
+    "glyphs meet outside their frames",
+    [text(2, [0, 0, 300, 30], "aaa\nbbb\nccc"), line(3, 0, 48)],
+    /text ink runs \d+px past the bottom/,
+    /text ink intersect outside their frames$/,
+  ],
+  [
+    "glyphs reach a picture",
+    [text(2, [0, 0, 300, 30], "aaa\nbbb\nccc"), picture(3, [0, 40, 99, 99])],
+    /text ink runs/,
+    /"aaa bbb ccc"'s out-of-frame text ink intersects e_3/,
+  ],
+])("with known ink: %s", async (_, shapes, ...findings) => {
+  const page = await pageOf(shapes, { metrics: new InkedMetrics() });
+  expect(auditSlideLayout(page)).toEqual(findings.map((finding) => expect.stringMatching(finding)));
+});
+
+test("a layout's shapes are never at fault, but text stands on them", async () => {
+  const layout = [panel(20, [-200, 0, 900, 200], "102030")];
+  expect(auditSlideLayout(await pageOf([line(2, 50, 50, { color: "FFFFFF" })], { layout }))).toEqual([]);
+  expect(auditSlideLayout(await pageOf([line(2, 50, 50)], { layout }))).toEqual([
+    expect.stringContaining("#222222 on #102030"),
+  ]);
+});
+
+test("a chart's labels are crowded in a small frame only", async () => {
+  const categories = Array.from({ length: 9 }, (_, index) => `C${index}`);
+  const findingsAt = async (width: number) => {
+    const [x, y, cx, cy] = inEmu([0, 0, width, 500]);
+    const series = [{ name: "S", values: categories.map(() => 1234567) }];
+    const op = {
+      op: "addChart",
+      target: { slide: 0 },
+      kind: "bar",
+      categories,
+      series,
+      dataLabels: true,
+      offset: { x, y, cx, cy },
+    };
+    return auditSlideLayout(rendered((await applyOps(deckOf([[]]), op)).opened)[0]!);
+  };
+  expect(await findingsAt(1200)).toEqual([]);
+  expect(await findingsAt(300)).toEqual([
+    expect.stringMatching(/^\[minor] Chart crowding: .* at 300×500px: .* overlap ~\d+px; \+\d+ more$/),
+  ]);
+});
+
+test.skipIf(corpusDecks().length === 0)(
+  "real pages give sound texts, and no finding is new against itself",
+  { timeout: 120_000 },
+  async () => {
+    for (const { name, bytes } of corpusDecks()) {
+      const opened = await openPptx(bytes).catch(() => undefined);
+      const slides = opened ? rendered(opened).slice(0, 3) : [];
+      for (const [index, slide] of slides.entries()) {
+        const findings = auditSlideLayout(slide, { complete: true });
+        const texts = [
+          ...findings,
+          formatSlideDump(slide),
+          renderPageMarkdown(slide, 1),
+          formatLayoutDensity({ slides }, [index]),
+        ];
+        expect(texts.join("\n"), name).not.toMatch(/(NaN|Infinity|undefined)(px|%)/);
+        expect(diffAuditIssues(findings, findings), name).toMatchObject({ introduced: [], worsened: [], improved: [] });
+      }
+    }
+  },
+);

@@ -1,0 +1,43 @@
+/** The layout audit: every check that is run on a page. */
+import type { RenderSlide } from "../../render/index.ts";
+import { pageRect } from "../rectangles.ts";
+import { collapsedIssues, outOfBoundsIssues } from "./bounds.ts";
+import { topAnchoredFindings } from "./cards.ts";
+import { chartFindings } from "./chart-crowding.ts";
+import { lowContrastIssues } from "./contrast.ts";
+import { type AuditEntry, collectEntries, isContent } from "./entries.ts";
+import { BUCKETS, type LayoutFindings, WARNING_MARK } from "./issue.ts";
+import { overlapIssues, panelBiteIssues } from "./overlap.ts";
+import { coveredTextIssues, shapeEscapeIssues } from "./shapes-and-text.ts";
+import { textOverflowIssues } from "./text-overflow.ts";
+
+/** "No Style, No Grid": the one built-in table style that looks the same under every theme. */
+const THEMELESS_TABLE_STYLE = "{2D5ABB26-0587-4C30-8999-92F81FD0307C}";
+
+/** Issues come by bucket, the normal ones before the minor. No id in `collided` is used to name an element. */
+export function collectSlideLayoutIssues(slide: RenderSlide, collided?: ReadonlySet<string>): LayoutFindings {
+  const page = pageRect(slide);
+  const entries = collectEntries(slide, collided);
+  const content = entries.filter(isContent);
+  const topAnchored = topAnchoredFindings(entries);
+  const issues = [
+    ...topAnchored.issues,
+    ...entries.flatMap(collapsedIssues),
+    ...entries.flatMap((entry) => outOfBoundsIssues(entry, page)),
+    ...entries.flatMap((entry) => textOverflowIssues(entry, content, page)),
+    ...overlapIssues(content),
+    ...panelBiteIssues(entries),
+    ...coveredTextIssues(entries),
+    ...shapeEscapeIssues(entries),
+    ...lowContrastIssues(slide, entries),
+    ...entries.flatMap(chartFindings),
+  ];
+  issues.sort((a, b) => BUCKETS.indexOf(a.bucket) - BUCKETS.indexOf(b.bucket) || Number(a.minor) - Number(b.minor));
+  return { issues, warnings: [...entries.flatMap(tableStyleWarnings), ...topAnchored.warnings] };
+}
+
+function tableStyleWarnings({ node, id, groupPath }: AuditEntry): string[] {
+  if (node.type !== "table" || groupPath.length > 0 || !node.styleId || node.styleIsCustom) return [];
+  if (node.styleId.toUpperCase() === THEMELESS_TABLE_STYLE) return [];
+  return [`${WARNING_MARK}Table ${id} uses a theme-dependent built-in table style GUID`];
+}

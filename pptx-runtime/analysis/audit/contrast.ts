@@ -1,0 +1,75 @@
+/** Text drawn in a colour too close to what lies beneath it. */
+import { getOrCreate, maxOf, minOf, roundTo } from "../../../shared/index.ts";
+import { contrastRatio, luminance } from "../../file/portable.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { rectGap, rightOf, unionRect } from "../rectangles.ts";
+import { bestBy } from "../tally.ts";
+import { type AuditEntry, decorationLayers, type Layer } from "./entries.ts";
+import { type AuditIssue, normalIssue } from "./issue.ts";
+import { colorBeneath, opaqueColor } from "./paint.ts";
+import { SAMPLE_STEP_PX } from "./shapes-and-text.ts";
+
+const LOW_CONTRAST = 1.5;
+const LOW_CONTRAST_SHARE = 0.04;
+const LOW_CONTRAST_MIN_WIDTH_PX = 4;
+/** With more low samples than this, the finding is about the whole text and names no stretch. */
+const WHOLE_TEXT_SHARE = 0.9;
+/** Where in a run's box it is sampled, in shares of its height and width. */
+const SAMPLE_ROW = 0.55;
+const SAMPLE_INSET = 0.15;
+
+interface Sample {
+  readonly x: number;
+  readonly color: string;
+  readonly beneath: string;
+  readonly ratio: number;
+}
+
+export function lowContrastIssues(slide: RenderSlide, entries: readonly AuditEntry[]): AuditIssue[] {
+  const background = opaqueColor(slide.background);
+  const decorations = decorationLayers(slide);
+  return entries.flatMap((entry) => {
+    const bounds = unionRect(entry.textRuns);
+    if (!bounds) return [];
+    // The text's own frame is among the layers: its fill is what the text stands on.
+    const layers = [...decorations, ...entries.slice(0, entry.nodeIndex + 1)];
+    const topDown = layers.filter((layer) => rectGap(layer, bounds) === 0).reverse();
+    return finding(entry, sampleText(entry, topDown, background));
+  });
+}
+
+/** Only where the colour beneath is known. */
+function sampleText({ textRuns }: AuditEntry, layers: readonly Layer[], background: string | undefined): Sample[] {
+  const samples: Sample[] = [];
+  for (const run of textRuns) {
+    const { color } = run;
+    const [y, inset] = [run.y + SAMPLE_ROW * run.h, SAMPLE_INSET * run.w];
+    const ratios = new Map<string, number>();
+    for (let x = run.x + inset; x < rightOf(run) - inset; x += SAMPLE_STEP_PX) {
+      const beneath = colorBeneath(layers, x, y, background);
+      if (beneath)
+        samples.push({ x, color, beneath, ratio: getOrCreate(ratios, beneath, () => contrast(color, beneath)) });
+    }
+  }
+  return samples;
+}
+
+/** A colour that can't be read raises no finding. */
+function contrast(color: string, beneath: string): number {
+  const ground = luminance(beneath);
+  return ground === undefined || luminance(color) === undefined ? Infinity : contrastRatio(color, ground);
+}
+
+function finding({ label }: AuditEntry, samples: readonly Sample[]): AuditIssue[] {
+  const low = samples.filter(({ ratio }) => ratio < LOW_CONTRAST);
+  const worst = bestBy(low, ({ ratio }) => -ratio);
+  const share = low.length / samples.length;
+  if (!worst || share < LOW_CONTRAST_SHARE) return [];
+  const columns = low.map(({ x }) => x);
+  const [left, right] = [minOf(columns, Infinity), maxOf(columns, -Infinity) + 1];
+  const isWhole = share > WHOLE_TEXT_SHARE;
+  if (!isWhole && right - left < LOW_CONTRAST_MIN_WIDTH_PX) return [];
+  const stretch = isWhole ? "" : ` (x ${Math.round(left)}–${Math.round(right)})`;
+  const colors = `${worst.color} on ${worst.beneath} beneath it, contrast ${roundTo(worst.ratio, 1).toFixed(1)}:1`;
+  return [normalIssue("overlap", `Low contrast: ${label} text${stretch} is drawn ${colors}`)];
+}

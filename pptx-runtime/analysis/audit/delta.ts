@@ -1,0 +1,101 @@
+/** Two audits of the same pages compared, so that an agent is told only what its change caused. */
+import { groupBy } from "../../../shared/index.ts";
+import { joinPresent } from "../wording.ts";
+import { MAX_ISSUES } from "./display.ts";
+import { classifyIssue } from "./lines.ts";
+import { auditBlock, formatAudit } from "./report.ts";
+
+/** The findings that can be recognised again, by the words they begin with. */
+const AUDIT_ISSUE_KINDS = Object.entries({
+  "Out of bounds:": "oob",
+  "Text overflow:": "overflow",
+  "Overlap:": "overlap",
+  "Collapsed:": "collapsed",
+  "Covered:": "covered",
+  "Outline crossing:": "outline-crossing",
+  "Shape escape:": "shape-escape",
+  "Low contrast:": "low-contrast",
+  "Chart crowding:": "chart-crowding",
+  "Sparse card:": "sparse-card",
+});
+
+/** An id and its type, or an id and a preview, which may hold quotes of its own. */
+const LABEL = /([A-Za-z_][\w-]*)(?:"[^\n]{1,19}?"(?=$| [a-z[(]|'s |, leaving )|\([a-z-]+\))/g;
+const RAW = "raw|";
+const NOISE_PX = 2;
+
+export interface AuditDelta {
+  readonly introduced: string[];
+  readonly preExisting: string[];
+  readonly worsened: string[];
+  readonly improved: string[];
+  readonly uncompared: string[];
+}
+
+/** The same for two lines about the same fault, whatever its size and whatever the elements' texts. */
+export function auditIssueSignature(line: string): string {
+  const { grade, page, text } = classifyIssue(line);
+  const kind = AUDIT_ISSUE_KINDS.find(([prefix]) => text.startsWith(prefix))?.[1];
+  if (!kind) return RAW + text;
+  const ids = Array.from(text.matchAll(LABEL), ([, id]) => id).sort();
+  const edges = Array.from(text.matchAll(/past the (left|right|top|bottom) edge/g), ([, edge]) => edge).sort();
+  if (text.includes("past the bottom edge of the slide")) edges.push("slide-bottom");
+  return [kind, grade, ids.join(","), edges.join(","), page].join("|");
+}
+
+export function diffAuditIssues(before: readonly string[], after: readonly string[]): AuditDelta {
+  const delta: AuditDelta = { introduced: [], preExisting: [], worsened: [], improved: [], uncompared: [] };
+  const unmatched = groupBy(before, auditIssueSignature);
+  for (const line of after) {
+    if (classifyIssue(line).grade === "warning") continue;
+    const signature = auditIssueSignature(line);
+    delta[signature.startsWith(RAW) ? "uncompared" : change(unmatched.get(signature)?.shift(), line)].push(line);
+  }
+  return delta;
+}
+
+export function formatAuditDelta(delta: AuditDelta): string {
+  const { introduced, worsened, uncompared } = delta;
+  const context = contextOf(delta);
+  const isMinor = (line: string) => classifyIssue(line).grade === "minor";
+  const actionable = [...introduced, ...worsened].sort((a, b) => Number(isMinor(a)) - Number(isMinor(b)));
+  if (actionable.length === 0 && uncompared.length > 0) {
+    return auditBlock([
+      `⚠️ Inconclusive: not all findings could be compared. ${context}`,
+      "→ Complete the missing comparison before declaring layout verified.",
+    ]);
+  }
+  if (actionable.length === 0) {
+    return auditBlock([
+      joinPresent(" ", ["✅ This change introduced no new layout issues.", context]),
+      "→ Nothing here needs repair; continue with the request.",
+    ]);
+  }
+  const newCount = introduced.filter((line) => !isMinor(line)).length;
+  const omitted = actionable.length - MAX_ISSUES;
+  return formatAudit(actionable.slice(0, MAX_ISSUES), undefined, {
+    headline: `⚠️ This change introduced ${newCount} new issue(s) and worsened ${worsened.length} existing issue(s):`,
+    note: joinPresent(" ", [context, omitted > 0 && `${omitted} additional findings omitted from display.`]),
+  });
+}
+
+function change(before: string | undefined, after: string): keyof AuditDelta {
+  if (before === undefined) return "introduced";
+  const [old, now] = [measurements(before), measurements(after)];
+  if (now.some((value, at) => value - (old[at] ?? 0) > NOISE_PX)) return "worsened";
+  return now.some((value, at) => (old[at] ?? value) - value > NOISE_PX) ? "improved" : "preExisting";
+}
+
+function measurements(line: string): number[] {
+  return Array.from(line.replace(LABEL, "").matchAll(/\d+(?=(?:×\d+)?px)/g), ([digits]) => Number(digits));
+}
+
+function contextOf({ preExisting, improved, uncompared }: AuditDelta): string {
+  return joinPresent(" ", [
+    preExisting.length > 0 &&
+      `${preExisting.length} pre-existing finding(s) on the touched page(s) are unchanged and were not caused by this edit — leave them alone unless the user asked for them.`,
+    improved.length > 0 && `${improved.length} pre-existing finding(s) improved.`,
+    uncompared.length > 0 &&
+      `Some pages report more findings than the audit shows, so they could not be attributed to this change: ${uncompared.join(" ")} Run check_layout on those pages if the request covers their existing state.`,
+  ]);
+}

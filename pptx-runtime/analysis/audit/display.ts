@@ -1,0 +1,73 @@
+/** A page's findings as lines to read, capped so that a crowded page doesn't flood the answer. */
+import type { RenderSlide } from "../../render/index.ts";
+import { collectSlideLayoutIssues } from "./collect.ts";
+import { type AuditIssue, type Bucket, type LayoutFindings, MINOR_MARK } from "./issue.ts";
+
+export const MAX_ISSUES = 12;
+/** Begins a line that stands for findings which aren't shown. */
+export const TRUNCATION_SENTINEL = "… +";
+
+export interface MinorLimits {
+  /** How many minor issues get a line of their own. */
+  readonly listed: number;
+  /** The length of the one line that enumerates the rest. */
+  readonly enumerationChars: number;
+}
+
+export function readMinorLimits(env: Readonly<Record<string, string | undefined>>): MinorLimits {
+  const read = (name: string, fallback: number) => {
+    const value = Number.parseInt(env[name] ?? "", 10);
+    return value >= 0 ? value : fallback;
+  };
+  return { listed: read("PPTX_AUDIT_MINOR_MAX", 8), enumerationChars: read("PPTX_AUDIT_MINOR_ENUM_CHARS", 2000) };
+}
+
+/** A page has no environment, and takes the defaults. */
+const MINOR_LIMITS = readMinorLimits(globalThis.process?.env ?? {});
+
+/** `complete` lifts the caps, as comparing two audits needs. */
+export function auditSlideLayout(slide: RenderSlide, { complete = false } = {}): string[] {
+  const findings = collectSlideLayoutIssues(slide);
+  return complete ? [...textsOf(findings.issues), ...findings.warnings] : displayLayoutIssues(findings);
+}
+
+/** The capped lines, and the texts of all normal issues. */
+export function auditSlideLayoutResult(slide: RenderSlide): { display: string[]; issues: string[] } {
+  const findings = collectSlideLayoutIssues(slide);
+  return { display: displayLayoutIssues(findings), issues: textsOf(findings.issues.filter(({ minor }) => !minor)) };
+}
+
+export function displayLayoutIssues({ issues, warnings }: LayoutFindings, limits = MINOR_LIMITS): string[] {
+  const capped = (all: AuditIssue[], most: number, summarize: (hidden: AuditIssue[]) => string) => {
+    const hidden = all.slice(most);
+    const summary = hidden.length > 0 ? [`${TRUNCATION_SENTINEL}${hidden.length} more${summarize(hidden)}`] : [];
+    return [...textsOf(all.slice(0, most)), ...summary];
+  };
+  return [
+    ...capped(
+      issues.filter(({ minor }) => !minor),
+      MAX_ISSUES,
+      countByBucket,
+    ),
+    ...capped(
+      issues.filter(({ minor }) => minor),
+      limits.listed,
+      (hidden) => enumerate(hidden, limits.enumerationChars),
+    ),
+    ...warnings,
+  ];
+}
+
+function textsOf(issues: readonly AuditIssue[]): string[] {
+  return issues.map(({ text }) => text);
+}
+
+function countByBucket(hidden: readonly AuditIssue[]): string {
+  const count = (wanted: Bucket) => hidden.filter(({ bucket }) => bucket === wanted).length;
+  return ` (${count("oob")} out-of-bounds, ${count("overflow")} overflow, ${count("overlap")} overlap)`;
+}
+
+function enumerate(hidden: readonly AuditIssue[], limit: number): string {
+  const all = hidden.map(({ text }) => text.slice(MINOR_MARK.length)).join("; ");
+  return ` minor: ${all.length > limit ? `${all.slice(0, Math.max(0, limit - 1))}…` : all}`;
+}

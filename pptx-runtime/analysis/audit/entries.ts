@@ -1,0 +1,141 @@
+/** A page flattened for the audit: each element with its box, its text and its ink in the page's own pixels. */
+import { compact } from "../../../shared/index.ts";
+import type { PxRect, RenderNode, RenderSlide, ShapeRenderNode, TextLayout } from "../../render/index.ts";
+import {
+  isShapeNode,
+  measuredTextBounds,
+  type TextFrameBounds,
+  textFrameBounds,
+  type VisualBounds,
+  visibleRuns,
+  visualBounds,
+} from "../../text-fit/portable.ts";
+import { collidingToolIds, projectedNodeId } from "../reading/node-ids.ts";
+import { layoutOf, lineText } from "../reading/node-text.ts";
+import { areaOf, pageRect } from "../rectangles.ts";
+import { clip } from "../wording.ts";
+
+const PREVIEW_MAX = 18;
+const BACKGROUND_AREA_RATIO = 0.7;
+const MEDIA_TYPES: ReadonlySet<RenderNode["type"]> = new Set(["picture", "table", "chart", "placeholder-chip"]);
+/** How far above its baseline a run's box starts, in units of its font size. */
+const RUN_ASCENT_EM = 0.8;
+
+/** A node with its box on the page. */
+export interface Layer extends PxRect {
+  readonly node: RenderNode;
+  /** The node again, when it is a shape or a text box. */
+  readonly shape?: ShapeRenderNode;
+}
+
+export interface RunRect extends PxRect {
+  readonly color: string;
+}
+
+export interface AuditEntry extends Layer, VisualBounds {
+  readonly id: string;
+  /** How findings name it. */
+  readonly label: string;
+  /** The ids of the groups around it, outermost first. */
+  readonly groupPath: readonly string[];
+  /** A larger one is drawn later. */
+  readonly nodeIndex: number;
+  /** Present only when it isn't blank. */
+  readonly text?: TextLayout;
+  readonly textBounds?: TextFrameBounds;
+  readonly measuredTextBounds?: PxRect;
+  /** The boxes of its words; none when they are turned. */
+  readonly textRuns: readonly RunRect[];
+  /** It is too large to be content or a card. */
+  readonly isBackground: boolean;
+}
+
+type Origin = Pick<PxRect, "x" | "y">;
+
+const PAGE_ORIGIN: Origin = { x: 0, y: 0 };
+
+/** In painting order, without the shapes of layout and master. No id in `collided` is used. */
+export function collectEntries(
+  slide: RenderSlide,
+  collided: ReadonlySet<string> = collidingToolIds(slide.nodes),
+): AuditEntry[] {
+  const backgroundArea = BACKGROUND_AREA_RATIO * areaOf(pageRect(slide));
+  const entries: AuditEntry[] = [];
+  const walk = (nodes: readonly RenderNode[], origin: Origin, groupPath: readonly string[]) => {
+    for (const node of nodes) {
+      if (node.decoration) continue;
+      const id = projectedNodeId(node, collided);
+      const layer = layerOf(node, origin);
+      entries.push({
+        ...layer,
+        ...inkOf(layer, origin),
+        id,
+        label: labelOf(node, id, groupPath),
+        groupPath,
+        nodeIndex: entries.length,
+        isBackground: areaOf(layer) >= backgroundArea,
+      });
+      if (node.type === "group") walk(node.children, layer, [...groupPath, id]);
+    }
+  };
+  walk(slide.nodes, PAGE_ORIGIN, []);
+  return entries;
+}
+
+/** What layout and master paint beneath the entries. */
+export function decorationLayers({ nodes }: RenderSlide): Layer[] {
+  const layersOf = (node: RenderNode, origin: Origin): Layer[] => {
+    const layer = layerOf(node, origin);
+    return node.type === "group" ? node.children.flatMap((child) => layersOf(child, layer)) : [layer];
+  };
+  return nodes.filter(({ decoration }) => decoration).flatMap((node) => layersOf(node, PAGE_ORIGIN));
+}
+
+/** What a reader would miss if something else lay on it. */
+export function isContent({ text, node, isBackground }: AuditEntry): boolean {
+  return !isBackground && (text !== undefined || MEDIA_TYPES.has(node.type));
+}
+
+function layerOf(node: RenderNode, origin: Origin): Layer {
+  const { x, y, w, h } = node.box;
+  return { ...moved({ x, y, w, h }, origin), node, ...(isShapeNode(node) && { shape: node }) };
+}
+
+function moved<Rect extends PxRect>(rect: Rect, origin: Origin): Rect {
+  return { ...rect, x: origin.x + rect.x, y: origin.y + rect.y };
+}
+
+function inkOf(layer: Layer, origin: Origin) {
+  const { node } = layer;
+  const layout = layoutOf(node);
+  const text = layout && visibleRuns(layout.lines).length > 0 ? layout : undefined;
+  const visual = visualBounds(node);
+  const [frame, measured] = [textFrameBounds(node), measuredTextBounds(node, visual)];
+  return compact({
+    ...visual,
+    ink: moved(visual.ink, origin),
+    text,
+    textBounds: frame && moved(frame, origin),
+    measuredTextBounds: measured && moved(measured, origin),
+    textRuns: text ? runRects(layer, text) : [],
+  });
+}
+
+function runRects({ x, y, node }: Layer, { lines, insets, vert }: TextLayout): RunRect[] {
+  if (node.box.rotationDeg !== 0 || vert) return [];
+  return visibleRuns(lines)
+    .filter((run) => !run.rotate90 && !run.rotate270 && !run.isBullet)
+    .map((run) => ({
+      x: x + insets.l + run.x,
+      y: y + insets.t + run.baselineY - RUN_ASCENT_EM * run.fontSizePx,
+      w: Math.max(1, run.widthPx),
+      h: run.fontSizePx,
+      color: run.color,
+    }));
+}
+
+function labelOf(node: RenderNode, id: string, groupPath: readonly string[]): string {
+  const words = layoutOf(node)?.lines.map(lineText).join(" ").trim();
+  const name = words ? `${id}"${clip(words, PREVIEW_MAX)}"` : `${id}(${node.type})`;
+  return groupPath.length > 0 ? `${name} [in group ${groupPath.join(" > ")}]` : name;
+}

@@ -1,0 +1,44 @@
+/** Text that runs out of its frame. It is measured where its bounds are known, and estimated elsewhere. */
+import type { PxRect, TextLayout } from "../../render/index.ts";
+import type { TextFrameBounds } from "../../text-fit/portable.ts";
+import { bottomOf, overshoots } from "../rectangles.ts";
+import { EDGE_TOLERANCE_PX } from "./bounds.ts";
+import type { AuditEntry } from "./entries.ts";
+import { type AuditIssue, EDGES, normalIssue, pastEdges } from "./issue.ts";
+import { isTextOnCard, substantialOverlap } from "./overlap.ts";
+
+const OVERFLOW_TOLERANCE_PX = 4;
+
+export function textOverflowIssues(entry: AuditEntry, content: readonly AuditEntry[], page: PxRect): AuditIssue[] {
+  const { text, textBounds } = entry;
+  if (!text) return [];
+  if (textBounds) return measuredOverflow(entry, text, textBounds);
+
+  const overflowPx = Math.round((text.inkBottom ?? text.contentHeight) + text.insets.t - entry.h);
+  if (overflowPx <= OVERFLOW_TOLERANCE_PX) return [];
+  const spill = { x: entry.x, y: bottomOf(entry), w: entry.w, h: overflowPx };
+  const hit = content.find(
+    (other) => other !== entry && substantialOverlap(spill, other) && !isTextOnCard(entry, other),
+  );
+  const past = Math.round(bottomOf(spill) - page.h - EDGE_TOLERANCE_PX);
+  return [hit && `collides with ${hit.label}`, past > 0 && `${past}px past the bottom edge of the slide`]
+    .filter(Boolean)
+    .map((harm) =>
+      normalIssue("overflow", `Text overflow: ${entry.label} text runs ${overflowPx}px past its box and ${harm}`),
+    );
+}
+
+function measuredOverflow(
+  { x, y, w, h, label }: AuditEntry,
+  { insets }: TextLayout,
+  bounds: TextFrameBounds,
+): AuditIssue[] {
+  const { l, t, r, b } = insets;
+  const amounts = overshoots(bounds, { x: x + l, y: y + t, w: w - l - r, h: h - t - b });
+  const edges = EDGES.filter((edge) => Math.round(amounts[edge] - bounds.epsilonPx) > OVERFLOW_TOLERANCE_PX);
+  if (edges.length === 0) return [];
+  const what = bounds.kind === "ink" ? "text ink" : "laid-out text";
+  return [
+    normalIssue("overflow", `Text overflow: ${label} ${what} runs ${pastEdges(edges, amounts, " of its content box")}`),
+  ];
+}

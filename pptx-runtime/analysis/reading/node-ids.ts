@@ -1,0 +1,36 @@
+/** The ids by which agents' tools name the nodes of a rendered slide. */
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
+
+/** A group's children follow it. */
+export function depthFirst(nodes: readonly RenderNode[]): RenderNode[] {
+  return nodes.flatMap((node) => (node.type === "group" ? [node, ...depthFirst(node.children)] : node));
+}
+
+/** The ids, of whatever form, that more than one node answers to. */
+export function collidingToolIds(nodes: readonly RenderNode[]): Set<string> {
+  const seen = new Set<string>();
+  const collided = new Set<string>();
+  for (const node of depthFirst(nodes)) {
+    for (const id of new Set([node.sourceId, ...lastingIds(node)])) (seen.has(id) ? collided : seen).add(id);
+  }
+  return collided;
+}
+
+/** The ids that outlast saving and opening. */
+export function lastingIds({ durableAliases = [], durableId }: RenderNode): string[] {
+  return durableId ? [...durableAliases, durableId] : durableAliases;
+}
+
+/** The shortest lasting id that is the node's alone, else its run-time id. */
+export function projectedNodeId(node: RenderNode, collided: ReadonlySet<string>): string {
+  const shapeIdForm = node.durableAliases?.find((alias) => /^e_\d+$/.test(alias));
+  return [shapeIdForm, node.durableId].find((id) => id && !collided.has(id)) ?? node.sourceId;
+}
+
+export type NodeIndex = ReadonlyMap<string, RenderNode>;
+
+/** Every node of the slide under the id by which agents know it. */
+export function nodeIndex({ nodes }: RenderSlide): NodeIndex {
+  const collided = collidingToolIds(nodes);
+  return new Map(depthFirst(nodes).map((node) => [projectedNodeId(node, collided), node]));
+}

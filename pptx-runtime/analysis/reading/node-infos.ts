@@ -1,0 +1,97 @@
+/** A page as agents see it: one flat record for each rendered node. */
+import { compact, maxOf, roundTo } from "../../../shared/index.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import { isBlank } from "../../render/portable.ts";
+import { type NodeColors, nodeColors } from "./node-colors.ts";
+import { collidingToolIds, lastingIds, projectedNodeId } from "./node-ids.ts";
+import { layoutOf, nodeText, runsOf } from "./node-text.ts";
+import { renderedPt } from "./units.ts";
+
+/** Its box is in whole pixels of the page. */
+export interface NodeInfo extends PxRect, NodeColors {
+  readonly id: string;
+  readonly type: RenderNode["type"];
+  readonly text: string;
+  /** Degrees. */
+  readonly rotation: number;
+  readonly inGroup?: true;
+  /** Only on the children of a top-level group; those of deeper groups can't be edited. */
+  readonly groupId?: string;
+  /** It is a SmartArt diagram, which is edited as a whole, or one of the shapes that show it. */
+  readonly diagram?: true;
+  /** It belongs to the layout or master. */
+  readonly locked?: true;
+  /** The other ids that name this node alone. */
+  readonly aliases?: string[];
+  /** Of the largest run. */
+  readonly fontSizePt?: number;
+  readonly fontSizePx?: number;
+  readonly autofit?: string;
+  readonly fontScale?: number;
+}
+
+/** A group's children follow it. No id in `collided` is used. */
+export function collectNodeInfos(
+  { nodes, scale }: Pick<RenderSlide, "nodes" | "scale">,
+  collided: ReadonlySet<string> = collidingToolIds(nodes),
+): NodeInfo[] {
+  const collect = (node: RenderNode, group?: NodeInfo): NodeInfo[] => {
+    const info = nodeInfo(node, group, scale, collided);
+    return node.type === "group" ? [info, ...node.children.flatMap((child) => collect(child, info))] : [info];
+  };
+  return nodes.flatMap((node) => collect(node));
+}
+
+export function hasText({ text }: NodeInfo): boolean {
+  return !isBlank(text);
+}
+
+/** Whether ops can reach it. */
+export function editable({ locked, inGroup, groupId }: NodeInfo): boolean {
+  return !locked && (!inGroup || groupId !== undefined);
+}
+
+/** A record's own id wins over another's alias. */
+export function findNodeInfo(infos: readonly NodeInfo[], id: string): NodeInfo | undefined {
+  return infos.find((info) => info.id === id) ?? infos.find(({ aliases }) => aliases?.includes(id));
+}
+
+export function largestFontPx(node: RenderNode): number {
+  return maxOf(
+    runsOf(layoutOf(node)).map(({ fontSizePx }) => fontSizePx),
+    0,
+  );
+}
+
+function nodeInfo(
+  node: RenderNode,
+  group: NodeInfo | undefined,
+  scale: number,
+  collided: ReadonlySet<string>,
+): NodeInfo {
+  const { box } = node;
+  const id = projectedNodeId(node, collided);
+  const aliases = [...new Set(lastingIds(node))].filter((alias) => alias !== id && !collided.has(alias));
+  const layout = layoutOf(node);
+  const fontPx = largestFontPx(node);
+  return compact<NodeInfo>({
+    id,
+    type: node.type,
+    text: nodeText(node),
+    x: roundTo((group?.x ?? 0) + box.x, 0),
+    y: roundTo((group?.y ?? 0) + box.y, 0),
+    w: roundTo(box.w, 0),
+    h: roundTo(box.h, 0),
+    rotation: box.rotationDeg,
+    inGroup: group && true,
+    groupId: group?.inGroup || group?.diagram ? undefined : group?.id,
+    diagram: (node.type === "group" && node.diagram) || group?.diagram,
+    // Only the outermost node of a layout's group is marked, yet nothing in it can be edited from the slide.
+    locked: node.decoration ?? group?.locked,
+    ...nodeColors(node),
+    aliases: aliases.length > 0 ? aliases : undefined,
+    ...(fontPx > 0 && { fontSizePt: roundTo(renderedPt(fontPx, scale), 0), fontSizePx: roundTo(fontPx, 1) }),
+    autofit: layout?.autofit,
+    fontScale: layout?.fontScale,
+  });
+}

@@ -1,0 +1,66 @@
+/** The text of a rendered node, as agents read it. */
+import { compact, groupBy, roundTo } from "../../../shared/index.ts";
+import type { GlyphRun, RenderNode, TextLayout, TextLine } from "../../render/index.ts";
+import { isBlank } from "../../render/portable.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { bestBy } from "../tally.ts";
+
+export interface ParagraphSummary {
+  text: string;
+  /** The size of its largest run. */
+  px: number;
+  color?: string;
+}
+
+/** The text of a shape or text box. */
+export function layoutOf(node: RenderNode): TextLayout | undefined {
+  return isShapeNode(node) ? node.text : undefined;
+}
+
+export function runsOf(layout: TextLayout | undefined): GlyphRun[] {
+  return layout?.lines.flatMap(({ runs }) => runs) ?? [];
+}
+
+/** As it is drawn, with its bullet. */
+export function lineText({ runs }: TextLine): string {
+  return runs.map(({ text }) => text).join("");
+}
+
+export function nonSpaceLength(text: string): number {
+  return text.replace(/\s/g, "").length;
+}
+
+/** Wrapped lines are joined again; paragraphs and line breaks become line feeds; bullets are dropped. */
+export function layoutTextForAi(layout: TextLayout | undefined): string {
+  const lines = layout?.lines ?? [];
+  return lines
+    .map(({ runs, trailingSpace, softBreakAfter }, index) => {
+      const words = runs.map(({ text, isBullet }) => (isBullet ? "" : text)).join("");
+      const isBroken = softBreakAfter !== undefined || lines[index + 1]?.paraStart;
+      return words + (trailingSpace ? " " : "") + (isBroken ? "\n" : "");
+    })
+    .join("");
+}
+
+/** A table gives a line for each row, with tabs between its cells. */
+export function nodeText(node: RenderNode): string {
+  if (node.type !== "table") return layoutTextForAi(layoutOf(node));
+  return [...groupBy(node.cells, ({ y }) => y)]
+    .sort(([a], [b]) => a - b)
+    .map(([, cells]) => cells.map(({ text }) => layoutTextForAi(text)).join("\t"))
+    .join("\n");
+}
+
+/** The paragraphs that aren't blank. */
+export function paragraphs(node: RenderNode): ParagraphSummary[] {
+  const summaries: ParagraphSummary[] = [];
+  for (const line of layoutOf(node)?.lines ?? []) {
+    const lead = bestBy(line.runs, ({ fontSizePx }) => fontSizePx);
+    const px = roundTo(lead?.fontSizePx ?? 0, 1);
+    const text = lineText(line) + (line.trailingSpace ? " " : "");
+    const open = line.paraStart ? undefined : summaries.at(-1);
+    if (open) Object.assign(open, { text: open.text + text, px: Math.max(open.px, px) });
+    else summaries.push(compact({ text, px, color: lead?.color }));
+  }
+  return summaries.filter(({ text }) => !isBlank(text));
+}

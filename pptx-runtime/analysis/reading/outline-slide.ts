@@ -1,0 +1,31 @@
+/** A slide in a few plain facts of its model. The workspace reads them off, the deck outline prints them. */
+import type { ElementType, EmuRect, FillModel, TextAutofit } from "../../file/index.ts";
+
+export interface OutlineFill {
+  readonly type: FillModel["type"];
+  readonly color?: string;
+  /** How many a gradient has. */
+  readonly stops?: number;
+}
+
+export interface OutlineText {
+  readonly autofit: TextAutofit;
+  readonly fontScale: number;
+  readonly paragraphs: { runs: { text: string; fontSize?: number; color?: string }[] }[];
+}
+
+/** Lengths in EMU. */
+export interface OutlineElement {
+  readonly id: string;
+  readonly type: ElementType;
+  readonly box: EmuRect;
+  readonly fill?: OutlineFill;
+  readonly stroke?: { readonly fill: OutlineFill; readonly width: number };
+  readonly text?: OutlineText;
+}
+
+export interface OutlineSlide {
+  readonly background?: OutlineFill;
+  /** The top-level ones. */
+  readonly elements: OutlineElement[];
+}

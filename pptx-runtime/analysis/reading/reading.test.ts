@@ -1,0 +1,147 @@
+import { expect, test } from "vitest";
+import { tableXml } from "../../testing/index.ts";
+import {
+  collectNodeInfos,
+  editable,
+  formatNativeDeckOutline,
+  formatSlideDump,
+  type OutlineSlide,
+  stateFontsToPx,
+  stateGeometryToPx,
+} from "../index.ts";
+import { group, pageOf, panel, picture, text } from "../testing/pages.ts";
+
+const EXAMPLE = [
+  text(2, [64.4, 40.2, 1151.6, 80], "Quarterly results", { px: 40, color: "1f2937" }),
+  group(
+    7,
+    [64, 160, 560, 400],
+    panel(8, [64, 160, 560, 400], "F3F4F6", { stroke: "D1D5DB" }),
+    text(
+      9,
+      [88, 184, 512, 120],
+      [
+        ["Revenue up 12%", { px: 24, color: "111827" }],
+        ["Costs flat", { px: 18, color: "374151" }],
+      ],
+    ),
+  ),
+  picture(12, [680, 160, 536, 400]).replace("<a:xfrm>", '<a:xfrm rot="156000">'),
+];
+
+test("a page's dump", async () => {
+  expect(formatSlideDump(await pageOf(EXAMPLE))).toBe(`Canvas 1280×720px
+e_2 | text | pos(64,40) size 1152×80 font 40px | text#1F2937
+Quarterly results
+---
+e_7 | group | pos(64,160) size 560×400 | (no text)
+---
+e_8 | shape | in group e_7 (directly editable) | pos(64,160) size 560×400 | fill#F3F4F6 stroke#D1D5DB | (no text)
+---
+e_9 | text | in group e_7 (directly editable) | pos(88,184) size 512×120 font 24px | text#111827
+Revenue up 12%
+Costs flat
+---
+e_12 | picture | pos(680,160) size 536×400 rotation 3° | (no text)
+(picture colors not available)`);
+  expect(formatSlideDump(await pageOf([]))).toBe("Canvas 1280×720px\n(no elements on this page)");
+});
+
+test("wrapped lines are joined again, and a table reads row by row", async () => {
+  const page = await pageOf([
+    text(2, [0, 0, 90, 300], "one two three four\nfive"),
+    tableXml(
+      [
+        ["a", "b"],
+        ["c", "d"],
+      ],
+      { id: 3 },
+    ),
+  ]);
+  expect(collectNodeInfos(page).map((info) => info.text)).toEqual(["one two three four\nfive", "a\tb\nc\td"]);
+});
+
+test("a diagram can be edited as a whole, but not the shapes that show it", async () => {
+  const box = [10, 10, 200, 100] as const;
+  const grouped = await pageOf([group(2, box, text(3, box, "Step"))]);
+  const page = { ...grouped, nodes: grouped.nodes.map((node) => ({ ...node, diagram: true })) };
+  expect(collectNodeInfos(page).map(editable)).toEqual([true, false]);
+  expect(formatSlideDump(page)).toContain("e_3 | text | part of a SmartArt diagram (read-only)");
+});
+
+test("neither a sub-group's children nor those of a layout's group can be edited", async () => {
+  const box = [10, 10, 200, 100] as const;
+  const page = await pageOf([group(2, box, group(3, box, panel(4, box)))], {
+    layout: [group(20, box, text(21, box, "Logo"))],
+  });
+  expect(
+    collectNodeInfos(page)
+      .filter(editable)
+      .map(({ id }) => id),
+  ).toEqual(["e_2", "e_3"]);
+  expect(formatSlideDump(page)).toContain("e_21 | text | layout decoration (read-only) |");
+  expect(formatSlideDump(page)).toContain("e_4 | shape | nested in a sub-group (read-only;");
+});
+
+test("the outline, compact and by element", async () => {
+  const slides = [await pageOf([]), await pageOf(EXAMPLE)];
+  const deck = { revision: 12, sizeEmu: { cx: 12192000 }, slides, slideIds: ["s_1", "s_2"] };
+  expect(
+    formatNativeDeckOutline(deck, { detail: "compact", slides: [1, 5, 1] })
+      .split("\n")
+      .slice(0, -1),
+  ).toEqual([
+    "canvas 1280×720px",
+    "revision 12 · 2 slides",
+    "— P2 (index 1) | slideId s_2 | 5 elements | bg #FFFFFF | fills #F3F4F6 | txc #1F2937,#111827 | fonts 40,24px —",
+    '  text "Quarterly results / Revenue up 12% Costs flat"',
+    "— requested P6 (index 5) is unavailable; valid P1-P2 (internal indexes 0-1) —",
+  ]);
+  expect(formatNativeDeckOutline(deck)).toContain(
+    '\n  e_9 | text | box 88,184,512,120 | fit none | 24px | txc #111827 | group e_7 | "Revenue up 12% Costs flat"\n',
+  );
+
+  const outline: OutlineSlide = {
+    background: { type: "gradient", stops: 3 },
+    elements: [
+      {
+        id: "sp_6",
+        type: "shape",
+        box: { x: 6477000, y: 1524000, cx: 5105400, cy: 3810000 },
+        stroke: { fill: { type: "solid", color: "#D1D5DB" }, width: 12700 },
+        text: {
+          autofit: "shrink",
+          fontScale: 0.9,
+          paragraphs: [{ runs: [{ text: "Hi", fontSize: 30, color: "#1F2937" }] }],
+        },
+      },
+    ],
+  };
+  expect(formatNativeDeckOutline({ ...deck, outlineSlides: [outline] })).toContain(
+    'bg grad(3) —\n  sp_6 | shape | box 680,160,536,400 | fit shrink@90% | 40px | stroke #D1D5DB/1.3 | txc #1F2937 | "Hi"\n',
+  );
+  const cut = formatNativeDeckOutline(deck, { maxChars: 200 });
+  expect(cut.length).toBeLessThanOrEqual(200);
+  expect(cut).toMatch(/\S\n… outline truncated.*for more\.$/);
+});
+
+test("a slide state's lengths and font sizes become pixels, and nothing else does", () => {
+  const state = [
+    {
+      transform: { offset: { x: 609600 }, rot: 5400000 },
+      stroke: { width: 12700 },
+      colWidths: [95250],
+      runs: [{ fontSize: 30 }],
+      none: null,
+    },
+  ];
+  expect(stateGeometryToPx(stateFontsToPx(state, 9525), 9525)).toEqual([
+    {
+      transform: { offset: { x: 64 }, rot: 5400000 },
+      stroke: { width: 1.3 },
+      colWidths: [10],
+      runs: [{ fontSize: 40 }],
+      none: null,
+    },
+  ]);
+});

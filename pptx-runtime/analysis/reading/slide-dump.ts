@@ -1,0 +1,63 @@
+/** A page in full: every element with its id, box, colours and text. */
+import type { ChartTextItem } from "../../file/index.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { joinPresent } from "../wording.ts";
+import { collectNodeInfos, type NodeInfo } from "./node-infos.ts";
+
+/** An element of the slide state, as far as it tells a chart's texts. */
+export interface ChartTextState {
+  readonly id: string;
+  readonly aliases: readonly string[];
+  readonly chartText?: readonly ChartTextItem[];
+}
+
+export function formatSlideDump(slide: RenderSlide, charts: readonly ChartTextState[] = []): string {
+  const infos = collectNodeInfos(slide);
+  const blocks = infos.map(
+    (info) => headLine(info) + (info.type === "chart" ? chartTexts(info, charts) : ownText(info)),
+  );
+  const colorless = infos.filter(({ type, strokeColor }) => (type === "picture" || type === "chart") && !strokeColor);
+  const colorlessTypes = [...new Set(colorless.map(({ type }) => type))].join("/");
+  return joinPresent("\n", [
+    `Canvas ${slide.widthPx}×${slide.heightPx}px`,
+    blocks.join("\n---\n") || "(no elements on this page)",
+    colorlessTypes && `(${colorlessTypes} colors not available)`,
+  ]);
+}
+
+function headLine(info: NodeInfo): string {
+  const { x, y, w, h, rotation, fontSizePx, fill, textColor, strokeColor } = info;
+  return joinPresent(" | ", [
+    info.id,
+    info.type,
+    reach(info),
+    joinPresent(" ", [
+      `pos(${x},${y}) size ${w}×${h}`,
+      rotation !== 0 && `rotation ${Math.round(rotation)}°`,
+      fontSizePx !== undefined && `font ${fontSizePx}px`,
+    ]),
+    joinPresent(" ", [fill && `fill${fill}`, textColor && `text${textColor}`, strokeColor && `stroke${strokeColor}`]),
+  ]);
+}
+
+function reach({ locked, diagram, groupId, inGroup }: NodeInfo): string | undefined {
+  if (locked) return "layout decoration (read-only)";
+  if (diagram && !groupId)
+    return inGroup ? "part of a SmartArt diagram (read-only)" : "SmartArt (edit only as a whole)";
+  if (groupId) return `in group ${groupId} (directly editable)`;
+  return inGroup && "nested in a sub-group (read-only; ungroup the outer group to edit)";
+}
+
+function ownText({ text }: NodeInfo): string {
+  return text ? `\n${text}` : " | (no text)";
+}
+
+function chartTexts({ id }: NodeInfo, charts: readonly ChartTextState[]): string {
+  const items = charts.find((chart) => chart.id === id || chart.aliases.includes(id))?.chartText ?? [];
+  if (items.length === 0) return " | (chart text unavailable; do not assume this chart has no text)";
+  const lines = items.map(({ text, editable, reason, warning, ...target }) =>
+    joinPresent(" | ", [JSON.stringify(target), JSON.stringify(text), !editable && `read-only: ${reason}`, warning]),
+  );
+  const usage = `batch_replace_text: elementId=${JSON.stringify(id)}, chartText=<target>, replace=<translation>`;
+  return `\nChart text (${usage}):\n${lines.join("\n")}`;
+}

@@ -1,0 +1,73 @@
+/** Measures of upright rectangles. */
+import { maxOf, minOf } from "../../shared/index.ts";
+import type { PxRect, RenderSlide } from "../render/index.ts";
+
+export type Edge = "left" | "right" | "top" | "bottom";
+
+export const rightOf = ({ x, w }: PxRect): number => x + w;
+export const bottomOf = ({ y, h }: PxRect): number => y + h;
+export const areaOf = ({ w, h }: PxRect): number => w * h;
+
+export function pageRect({ widthPx, heightPx }: RenderSlide): PxRect {
+  return { x: 0, y: 0, w: widthPx, h: heightPx };
+}
+
+/** What two rectangles have in common, when that has an area. */
+export function intersectionRect(a: PxRect, b: PxRect): PxRect | undefined {
+  const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)];
+  const [w, h] = [Math.min(rightOf(a), rightOf(b)) - x, Math.min(bottomOf(a), bottomOf(b)) - y];
+  return w > 0 && h > 0 ? { x, y, w, h } : undefined;
+}
+
+export function intersectionArea(a: PxRect, b: PxRect): number {
+  const common = intersectionRect(a, b);
+  return common ? areaOf(common) : 0;
+}
+
+/** The intersection, when it is more than a graze. */
+export function deepIntersection(a: PxRect, b: PxRect, minDepth: number, minArea: number): PxRect | undefined {
+  const common = intersectionRect(a, b);
+  return common && Math.min(common.w, common.h) >= minDepth && areaOf(common) >= minArea ? common : undefined;
+}
+
+/** The clear distance along the axis on which they lie further apart; 0 when they touch. */
+export function rectGap(a: PxRect, b: PxRect): number {
+  return Math.max(0, a.x - rightOf(b), b.x - rightOf(a), a.y - bottomOf(b), b.y - bottomOf(a));
+}
+
+export function unionRect(rects: readonly PxRect[]): PxRect | undefined {
+  if (rects.length === 0) return undefined;
+  const x = minOf(
+    rects.map((rect) => rect.x),
+    Infinity,
+  );
+  const y = minOf(
+    rects.map((rect) => rect.y),
+    Infinity,
+  );
+  return { x, y, w: maxOf(rects.map(rightOf), -Infinity) - x, h: maxOf(rects.map(bottomOf), -Infinity) - y };
+}
+
+/** How far `inner` stands past each edge of `outer`; negative where it stays inside. */
+export function overshoots(inner: PxRect, outer: PxRect): Record<Edge, number> {
+  return {
+    left: outer.x - inner.x,
+    right: rightOf(inner) - rightOf(outer),
+    top: outer.y - inner.y,
+    bottom: bottomOf(inner) - bottomOf(outer),
+  };
+}
+
+export function liesWithin(inner: PxRect, outer: PxRect, slack: number): boolean {
+  const { left, right, top, bottom } = overshoots(inner, outer);
+  return Math.max(left, right, top, bottom) <= slack;
+}
+
+/** The edges count as inside. */
+export function holdsPoint(rect: PxRect, x: number, y: number): boolean {
+  return x >= rect.x && x <= rightOf(rect) && y >= rect.y && y <= bottomOf(rect);
+}
+
+export function centreInside(inner: PxRect, outer: PxRect): boolean {
+  return holdsPoint(outer, inner.x + inner.w / 2, inner.y + inner.h / 2);
+}

@@ -1,0 +1,74 @@
+/** Empty room on a page, measured on a coarse grid. */
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { collectNodeInfos } from "../reading/node-infos.ts";
+import { visibleRects } from "./visible-rects.ts";
+
+const GX = 96;
+const GY = 54;
+const BACKDROP_MIN_SIDE_SHARE = 0.97;
+
+/** A rectangle in fractions of the page's width and height. */
+export type BlockRegion = PxRect;
+
+export function regionOf({ x, y, w, h }: PxRect, { widthPx, heightPx }: RenderSlide): BlockRegion {
+  return { x: x / widthPx, y: y / heightPx, w: w / widthPx, h: h / heightPx };
+}
+
+/** It lies behind the whole page, and so takes up none of it. */
+export function isBackdrop({ w, h }: PxRect, { widthPx, heightPx }: RenderSlide): boolean {
+  return w >= BACKDROP_MIN_SIDE_SHARE * widthPx && h >= BACKDROP_MIN_SIDE_SHARE * heightPx;
+}
+
+/** Row by row, 1 for each cell that a rectangle touches. */
+export function occupancy(slide: RenderSlide, rects: readonly PxRect[], rows = GY): Uint8Array[] {
+  const grid = Array.from({ length: rows }, () => new Uint8Array(GX));
+  const span = (start: number, length: number, extent: number, cells: number) =>
+    [
+      Math.max(0, Math.floor((start / extent) * cells)),
+      Math.max(0, Math.ceil(((start + length) / extent) * cells)),
+    ] as const;
+  for (const rect of rects) {
+    if (isBackdrop(rect, slide)) continue;
+    const columns = span(rect.x, rect.w, slide.widthPx, GX);
+    for (const row of grid.slice(...span(rect.y, rect.h, slide.heightPx, rows))) row.fill(1, ...columns);
+  }
+  return grid;
+}
+
+/** All zero when no empty rectangle reaches the minimum. Of equally large ones, the highest. */
+export function largestFreeRegion(
+  slide: RenderSlide,
+  minimum: Pick<BlockRegion, "w" | "h"> = { w: 0, h: 0 },
+  rects: readonly PxRect[] = collectNodeInfos(slide),
+): BlockRegion {
+  let best = { x: 0, y: 0, w: 0, h: 0 };
+  let heights = new Uint8Array(GX);
+  for (const [row, cells] of occupancy(slide, rects).entries()) {
+    heights = cells.map((isTaken, column) => (isTaken ? 0 : (heights[column] ?? 0) + 1));
+    for (const { x, w, h } of histogramRects(heights)) {
+      if (w / GX >= minimum.w && h / GY >= minimum.h && w * h > best.w * best.h) best = { x, y: row + 1 - h, w, h };
+    }
+  }
+  return { x: best.x / GX, y: best.y / GY, w: best.w / GX, h: best.h / GY };
+}
+
+export function visibleFreeRegion(slide: RenderSlide): BlockRegion {
+  return largestFreeRegion(slide, undefined, visibleRects(slide));
+}
+
+/** The widest rectangle that stands on the base line at each column's height, by right edge and then taller first. */
+function histogramRects(heights: Uint8Array): Omit<PxRect, "y">[] {
+  const rects: Omit<PxRect, "y">[] = [];
+  const rising: { x: number; h: number }[] = [];
+  for (let column = 0; column <= heights.length; column++) {
+    const height = heights[column] ?? 0;
+    let start = column;
+    for (let top = rising.at(-1); top && top.h > height; top = rising.at(-1)) {
+      rising.pop();
+      start = top.x;
+      rects.push({ x: top.x, w: column - top.x, h: top.h });
+    }
+    if (height > (rising.at(-1)?.h ?? 0)) rising.push({ x: start, h: height });
+  }
+  return rects;
+}

@@ -1,0 +1,75 @@
+/** The colours of a page and of a deck, and their plain names. */
+import { chromaOf, hexToRgb, rgbToHsl } from "../../file/portable.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { depthFirst } from "../reading/node-ids.ts";
+import type { NodeInfo } from "../reading/node-infos.ts";
+import { runsOf } from "../reading/node-text.ts";
+import { areaOf } from "../rectangles.ts";
+import { bestBy, tally } from "../tally.ts";
+
+const PALETTE_SIZE = 8;
+/** How much of an element's area its text and its outline count for. */
+const TEXT_WEIGHT = 0.35;
+const STROKE_WEIGHT = 0.15;
+const ACCENT_MIN_CHROMA = 60;
+/** With every channel at least this high, a colour is a pale tint. */
+const TINT_CHANNEL = 225;
+const FALLBACK_ACCENT = "#2563EB";
+const NEUTRAL_CHROMA = 0.08 * 255;
+const OPAQUE_HEX = /^#[0-9a-f]{6}$/i;
+
+/** Each with the lightness above which it begins. */
+const GREYS = [
+  [0.92, "white"],
+  [0.6, "light grey"],
+  [0.25, "grey"],
+] as const;
+
+/** Each with the hue, in degrees, at which it ends. */
+// biome-ignore format: a table
+const HUES = [
+  [20, "red"], [45, "orange"], [70, "yellow"], [160, "green"], [200, "teal"], [255, "blue"], [290, "violet"], [340, "pink"],
+] as const;
+
+/** By weighted area, heaviest first. */
+export function donorPalette(infos: readonly NodeInfo[]): string[] {
+  const weighted = infos
+    .filter(({ locked }) => !locked)
+    .flatMap((info) => {
+      const area = Math.max(1, areaOf(info));
+      return [
+        [info.fill, area],
+        [info.textColor, TEXT_WEIGHT * area],
+        [info.strokeColor, STROKE_WEIGHT * area],
+      ] as const;
+    });
+  return tally(weighted)
+    .slice(0, PALETTE_SIZE)
+    .map(([color]) => color);
+}
+
+/** The vivid colour that shapes and texts use most. */
+export function inferDeckAccent(slides: readonly RenderSlide[]): string {
+  const shapes = slides.flatMap(({ nodes }) => depthFirst(nodes).filter(isShapeNode));
+  const uses = shapes.flatMap(({ fill, stroke, text }) => [
+    fill.kind === "solid" ? fill.color : undefined,
+    stroke?.color,
+    ...runsOf(text).map(({ color }) => color),
+  ]);
+  const candidates = tally(uses.map((color) => [color?.toUpperCase(), 1])).filter(
+    ([color]) =>
+      OPAQUE_HEX.test(color) && chromaOf(color) >= ACCENT_MIN_CHROMA && Math.min(...hexToRgb(color)) < TINT_CHANNEL,
+  );
+  return bestBy(candidates, ([color, count]) => count * (1 + chromaOf(color) / 255))?.[0] ?? FALLBACK_ACCENT;
+}
+
+/** Such as "dark blue". A translucent colour has none. */
+export function colorName(color: string | undefined): string | undefined {
+  if (!color || !OPAQUE_HEX.test(color)) return undefined;
+  const [hue, , lightness] = rgbToHsl(...hexToRgb(color));
+  if (chromaOf(color) < NEUTRAL_CHROMA) return GREYS.find(([from]) => lightness > from)?.[1] ?? "near-black";
+  const family = HUES.find(([until]) => hue * 360 < until)?.[1] ?? "red";
+  if (lightness < 0.3) return `dark ${family}`;
+  return lightness > 0.8 ? `pale ${family}` : family;
+}

@@ -1,0 +1,54 @@
+/** A page's blocks, stacked from the top of its content region. */
+import { sumOf } from "../../../shared/index.ts";
+import { type BlockRegion, bottomOf } from "../../analysis/index.ts";
+import { type ContentBlock, cardColumns } from "./content-block.ts";
+
+/** All in fractions of the slide's height. */
+const BLOCK_GAP = 0.02;
+const MIN_BLOCK_HEIGHT = 0.02;
+const MAX_BLOCK_HEIGHT = 0.62;
+const MIN_SHRINK = 0.2;
+/** What sums of fractions may be off by. */
+const ROUNDING = 1e-9;
+
+export interface PlannedBlock {
+  readonly block: ContentBlock;
+  readonly region: BlockRegion;
+}
+
+/** Blocks shrink together to fit. Those at the end that still find no room are left out. */
+export function layoutBlocks(blocks: readonly ContentBlock[], region: BlockRegion): PlannedBlock[] {
+  const planned: PlannedBlock[] = [];
+  let top = region.y;
+  const room = () => Math.max(0, bottomOf(region) - top);
+  const place = (block: ContentBlock, height: number) => {
+    if (room() > ROUNDING) planned.push({ block, region: { ...region, y: top, h: Math.min(height, room()) } });
+    top += height + BLOCK_GAP;
+  };
+
+  const [first] = blocks;
+  if (first && isTitle(first)) place(first, blockHeightFraction(first));
+  const rest = blocks.slice(planned.length);
+  const shrink = (room() - BLOCK_GAP * (rest.length - 1)) / sumOf(rest.map(blockHeightFraction));
+  const factor = Math.max(MIN_SHRINK, Math.min(1, shrink));
+  for (const block of rest) place(block, Math.max(MIN_BLOCK_HEIGHT, blockHeightFraction(block) * factor));
+  return planned;
+}
+
+function isTitle(block: ContentBlock): boolean {
+  return block.kind === "text" && block.role === "title";
+}
+
+function blockHeightFraction(block: ContentBlock): number {
+  switch (block.kind) {
+    case "text":
+    case "callout":
+      return isTitle(block) ? 0.16 : 0.12;
+    case "bullets":
+      return Math.min(MAX_BLOCK_HEIGHT, 0.1 + 0.075 * block.items.length);
+    case "kpi":
+      return 0.24;
+    case "cards":
+      return Math.min(MAX_BLOCK_HEIGHT, 0.16 + 0.2 * Math.ceil(block.items.length / cardColumns(block)));
+  }
+}

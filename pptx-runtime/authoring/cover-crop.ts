@@ -1,0 +1,12 @@
+import type { CropRect } from "../contract/index.ts";
+
+const SAME_PROPORTIONS = 0.01;
+
+/** What to cut, equally from two sides, for an image to fill a frame undistorted. Nothing when no cut is needed. */
+export function coverCropFractions(w: number, h: number, frameW: number, frameH: number): CropRect | undefined {
+  if (![w, h, frameW, frameH].every((length) => length > 0)) return undefined;
+  const widerBy = w / h / (frameW / frameH);
+  if (Math.abs(widerBy - 1) < SAME_PROPORTIONS) return undefined;
+  const cut = (1 - Math.min(widerBy, 1 / widerBy)) / 2;
+  return widerBy > 1 ? { l: cut, t: 0, r: cut, b: 0 } : { l: 0, t: cut, r: 0, b: cut };
+}

@@ -1,0 +1,72 @@
+/** The page plan that an agent writes beside the template: each final page's role, page type and block count. */
+import { isRecord } from "../../../shared/index.ts";
+
+export const PAGE_PLAN_FILE = "page-plan.json";
+export const CONTENT_ROLE = "content";
+
+/** As it was written, and so unchecked. */
+export interface PlanEntry {
+  /** The page number, from 1. */
+  readonly index?: unknown;
+  readonly role?: unknown;
+  /** The page type. */
+  readonly cell?: unknown;
+  /** The least number of content blocks. */
+  readonly blocks?: unknown;
+}
+
+export interface ShellExpectation {
+  readonly includeCover: boolean;
+  readonly bodyCount: number;
+  readonly includeEnding: boolean;
+}
+
+export function isWholeNumber(value: unknown): value is number {
+  return Number.isInteger(value);
+}
+
+/** By page number; absent when the file holds no list of pages. */
+export function planEntries(plan: unknown): PlanEntry[] | undefined {
+  if (!isRecord(plan) || !Array.isArray(plan.pages)) return undefined;
+  const place = ({ index }: PlanEntry) => (typeof index === "number" ? index : Number.MAX_SAFE_INTEGER);
+  return plan.pages.map((entry): PlanEntry => (isRecord(entry) ? entry : {})).sort((a, b) => place(a) - place(b));
+}
+
+/** The plan is that of the finished deck, and may name more body pages than a shell has yet. */
+export function shellBodies(
+  entries: readonly PlanEntry[],
+  { includeCover, bodyCount, includeEnding }: ShellExpectation,
+): PlanEntry[] {
+  return entries.slice(includeCover ? 1 : 0, includeEnding ? -1 : undefined).slice(0, bodyCount);
+}
+
+export function pagePlanRolesForShell(plan: unknown, expected: ShellExpectation): string[] {
+  const bodies = shellBodies(planEntries(plan) ?? [], expected);
+  return Array.from({ length: expected.bodyCount }, (_, index) => String(bodies[index]?.role ?? CONTENT_ROLE));
+}
+
+/** By the page's number in the prepared shell. */
+export function pagePlanCellsForShell(plan: unknown, expected: ShellExpectation): Record<string, number> {
+  return wholeNumbers(currentShellPages(plan, expected).map(({ cell }, index) => [index + 1, cell]));
+}
+
+/** By the page's number in the prepared shell. */
+export function pagePlanBlocksForShell(plan: unknown, expected: ShellExpectation): Record<string, number> {
+  return wholeNumbers(currentShellPages(plan, expected).map(({ blocks }, index) => [index + 1, blocks]));
+}
+
+/** By the page's number in the plan. */
+export function pagePlanCellsForDeck(plan: unknown): Record<string, number> {
+  return wholeNumbers((planEntries(plan) ?? []).map(({ index, cell }) => [index, cell]));
+}
+
+function currentShellPages(plan: unknown, expected: ShellExpectation): PlanEntry[] {
+  const entries = planEntries(plan) ?? [];
+  const cover = expected.includeCover ? entries.slice(0, 1) : [];
+  const ending = expected.includeEnding ? entries.slice(-1) : [];
+  return [...cover, ...shellBodies(entries, expected), ...ending];
+}
+
+function wholeNumbers(values: readonly (readonly [page: unknown, value: unknown])[]): Record<string, number> {
+  return Object.fromEntries(values.flatMap(([page, value]) => (isWholeNumber(value) ? [[String(page), value]] : [])));
+}

@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import { collectNodeInfos } from "../../analysis/index.ts";
+import { rendered } from "../../analysis/testing/pages.ts";
+import { openPptx } from "../../file/index.ts";
+import { packageProblems, TINY_PNG } from "../../testing/index.ts";
+import { buildGeneratedPagePptx, parseGeneratedPageSpec } from "../index.ts";
+
+const BOX = { x: 10, y: 20, w: 400, h: 400 };
+const RECT = { type: "shape", ...BOX, fill: "abc" };
+const image = (url: string) => ({ type: "image", ...BOX, url });
+const answer = (...elements: unknown[]) =>
+  `Here you are: ${JSON.stringify({ background: "#102030", elements })} Enjoy.`;
+
+test.each([
+  ["no page today", "no JSON object found in the output"],
+  ['{"elements":[]} }', "invalid JSON: "],
+  ["{}", 'the "elements" array is missing or empty'],
+  [answer({ ...RECT, x: true }), "no valid elements (element 0: missing/non-numeric x/y/w/h, dropped)"],
+  [answer({ ...RECT, y: 720 }), "outside the canvas"],
+  [answer({ ...RECT, w: 0.5 }), "empty after clamping"],
+  [answer({ ...RECT, fill: "red" }), "shape has no appearance"],
+  [answer({ type: "text", ...BOX, paragraphs: [{ runs: [{ text: " " }] }] }), "text element has no text"],
+  [answer(image("http://a/b.png")), "image URL or image count is invalid"],
+])("%s fails", (raw, error) => {
+  expect(parseGeneratedPageSpec(raw)).toEqual({ ok: false, error: expect.stringContaining(error) });
+});
+
+test("images and elements are capped", () => {
+  const parsed = parseGeneratedPageSpec(answer(...Array(9).fill(image("https://a")), ...Array(42).fill(RECT)));
+  expect(parsed).toMatchObject({
+    spec: { elements: { length: 48 } },
+    warnings: [expect.stringContaining("element 8: image"), "element cap 48 reached; the rest were dropped"],
+  });
+});
+
+test("a description becomes a sound deck, without the images that failed", async () => {
+  const asked: string[] = [];
+  const fetchImage = async (url: string) => {
+    asked.push(url);
+    if (url.endsWith("gone")) throw new Error("refused");
+    return { bytes: TINY_PNG, ext: "png", natural: { width: 2000, height: 1000 } };
+  };
+  const paragraphs = [
+    {
+      bullet: true,
+      align: "center",
+      lineSpacingPct: 20,
+      runs: [{ text: "A & B", sizePt: 300, color: "fff", eaFont: "宋体" }],
+    },
+  ];
+  const built = await buildGeneratedPagePptx(
+    answer(
+      { ...RECT, shape: "star7", x: "-100", stroke: { color: "#11223380" } },
+      { type: "text", ...BOX, x: 1200, paragraphs, valign: "middle" },
+      { type: "shape", shape: "lineArrow", ...BOX },
+      image("https://a/gone"),
+      image("https://a/ok"),
+      image("https://a/gone"),
+    ),
+    { fetchImage },
+  );
+  if (!built.ok) throw new Error(built.error);
+  expect([asked.length, built.imageFailures]).toEqual([2, ["https://a/gone", "https://a/gone"]]);
+  expect(await packageProblems(built.bytes)).toEqual([]);
+  const opened = await openPptx(built.bytes);
+  const slide = rendered(opened)[0]!;
+  expect(slide.background).toEqual({ kind: "solid", color: "#102030" });
+  expect(collectNodeInfos(slide)).toMatchObject([
+    { x: 0, w: 300, fill: "#AABBCC", strokeColor: "#112233" },
+    { w: 80, text: "A & B", fontSizePt: 160, textColor: "#FFFFFF" },
+    { strokeColor: "#000000" },
+    { type: "picture" },
+  ]);
+  expect(slide.nodes[3]).toMatchObject({ srcRect: { l: 0.25, r: 0.25, t: 0 } });
+  expect(opened.deck.slides[0]!.elements[1]).toMatchObject({
+    text: {
+      anchor: "middle",
+      paragraphs: [
+        { align: "center", lineHeight: 60, indent: -228600, bullet: { char: "•" }, runs: [{ eaFont: "宋体" }] },
+      ],
+    },
+  });
+});

@@ -1,0 +1,120 @@
+/** One slide as a model describes it: JSON somewhere in its answer, read leniently, with a warning for each drop. */
+import { compact, errorMessage, isOneOf } from "../../../shared/index.ts";
+import type { ParagraphModel, TextAnchor } from "../../file/index.ts";
+import type { PxRect } from "../../render/index.ts";
+import { colorValue, fieldsOf, numberValue, numberWithin, paragraphsValue } from "./page-fields.ts";
+
+export const CANVAS_WIDTH = 1280;
+export const CANVAS_HEIGHT = 720;
+const MAX_ELEMENTS = 48;
+const MAX_IMAGES = 8;
+
+const LINES = ["line", "lineArrow"];
+// biome-ignore format: a table of words
+const SHAPES = [
+  "rect", "roundRect", "ellipse", "triangle", "rightArrow", "leftArrow", "upArrow", "downArrow", "chevron", "diamond",
+  "parallelogram", "trapezoid", "hexagon", "pentagon", "pie", "donut", "star5", "heart", "cloud", ...LINES,
+];
+
+export interface ImageSpec extends PxRect {
+  readonly type: "image";
+  readonly url: string;
+}
+
+/** A text box is one without a shape, fill or outline. */
+export interface ShapeSpec extends PxRect {
+  readonly type: "text" | "shape";
+  readonly shape?: string;
+  readonly fill?: string;
+  readonly stroke?: { readonly color: string; readonly widthPt: number };
+  readonly paragraphs?: ParagraphModel[];
+  readonly valign?: TextAnchor;
+}
+
+/** In pixels of the canvas, and in painting order. */
+export interface GeneratedPageSpec {
+  readonly elements: (ImageSpec | ShapeSpec)[];
+  readonly background?: string;
+}
+
+export interface PageFailure {
+  readonly ok: false;
+  readonly error: string;
+}
+
+export type ParsedPageSpec =
+  { readonly ok: true; readonly spec: GeneratedPageSpec; readonly warnings: string[] } | PageFailure;
+
+/** Why an element is dropped. */
+type Drop = string;
+
+/** Never throws. */
+export function parseGeneratedPageSpec(raw: unknown): ParsedPageSpec {
+  const text = typeof raw === "string" ? raw : "";
+  const [start, end] = [text.indexOf("{"), text.lastIndexOf("}")];
+  if (start < 0 || end < start) return { ok: false, error: "no JSON object found in the output" };
+  let root: unknown;
+  try {
+    root = JSON.parse(text.slice(start, end + 1));
+  } catch (error) {
+    return { ok: false, error: `invalid JSON: ${errorMessage(error)}` };
+  }
+  return readPage(fieldsOf(root));
+}
+
+function readPage({ elements: described, background }: Record<string, unknown>): ParsedPageSpec {
+  if (!Array.isArray(described) || described.length === 0)
+    return { ok: false, error: 'the "elements" array is missing or empty' };
+  const elements: GeneratedPageSpec["elements"] = [];
+  const warnings: string[] = [];
+  for (const [index, value] of described.entries()) {
+    if (elements.length === MAX_ELEMENTS) {
+      warnings.push(`element cap ${MAX_ELEMENTS} reached; the rest were dropped`);
+      break;
+    }
+    const element = readElement(fieldsOf(value), elements.filter(({ type }) => type === "image").length);
+    if (typeof element === "string") warnings.push(`element ${index}: ${element}, dropped`);
+    else elements.push(element);
+  }
+  if (elements.length === 0) return { ok: false, error: `no valid elements (${warnings.join("; ")})` };
+  return { ok: true, spec: compact({ elements, background: colorValue(background) }), warnings };
+}
+
+function readElement(fields: Record<string, unknown>, imageCount: number): ImageSpec | ShapeSpec | Drop {
+  const box = readBox(fields);
+  if (typeof box === "string") return box;
+  const { type } = fields;
+  if (type === "image") {
+    const url = typeof fields.url === "string" ? fields.url.trim() : "";
+    return url.startsWith("https://") && imageCount < MAX_IMAGES
+      ? { type, url, ...box }
+      : "image URL or image count is invalid";
+  }
+  const paragraphs = paragraphsValue(fields.paragraphs);
+  const valign = isOneOf(fields.valign, ["top", "middle", "bottom"]) ? fields.valign : undefined;
+  if (type === "text") return paragraphs ? compact({ type, ...box, paragraphs, valign }) : "text element has no text";
+  if (type !== "shape") return "unknown type";
+  const shape = isOneOf(fields.shape, SHAPES) ? fields.shape : "rect";
+  const [fill, stroke] = [colorValue(fields.fill), readStroke(fieldsOf(fields.stroke))];
+  if (!fill && !stroke && !LINES.includes(shape)) return "shape has no appearance";
+  return compact({ type, shape, ...box, fill, stroke, paragraphs, valign });
+}
+
+/** Cut to the canvas. */
+function readBox(fields: Record<string, unknown>): PxRect | Drop {
+  const [x, y, w, h] = [fields.x, fields.y, fields.w, fields.h].map(numberValue);
+  if (x === undefined || y === undefined || w === undefined || h === undefined) return "missing/non-numeric x/y/w/h";
+  if (x >= CANVAS_WIDTH || y >= CANVAS_HEIGHT || x + w <= 0 || y + h <= 0) return "outside the canvas";
+  const cut = (start: number, length: number, extent: number) => {
+    const from = Math.min(Math.max(0, start), extent - 1);
+    return [from, Math.min(length - Math.abs(from - start), extent - from)] as const;
+  };
+  const [[left, width], [top, height]] = [cut(x, w, CANVAS_WIDTH), cut(y, h, CANVAS_HEIGHT)];
+  return width < 1 || height < 1 ? "empty after clamping" : { x: left, y: top, w: width, h: height };
+}
+
+/** A new outline can't be translucent; losing the alpha is better than losing the page. */
+function readStroke(stroke: Record<string, unknown>): ShapeSpec["stroke"] {
+  const color = colorValue(stroke.color)?.slice(0, 7);
+  return color ? { color, widthPt: numberWithin(stroke.widthPt, 0.25, 24) ?? 1 } : undefined;
+}

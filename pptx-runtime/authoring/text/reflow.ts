@@ -1,0 +1,70 @@
+/** A text grows to hold longer wording, and the texts that flow below it move down by as much. */
+import { maxOf, sumOf } from "../../../shared/index.ts";
+import { bottomOf, DEFAULT_TITLE_PT, findNodeInfo, type NodeInfo, rightOf } from "../../analysis/index.ts";
+import type { EditParagraph, OpRecord } from "../../ops/index.ts";
+import { ptToPx, type RenderSlide } from "../../render/index.ts";
+import { moveOp, nodeOp, textNodes } from "../node-ops.ts";
+
+/** A follower may start a little above the text's bottom, left of it, or indented by a share of its width. */
+const FOLLOWER = { abovePx: 2, leftPx: 24, indentShare: 0.42 };
+const FLOW_GAP = { leastPx: 72, pxPerPt: 4, defaultPt: 20 };
+const MIN_LINE_CAPACITY = 8;
+const LINE_HEIGHT = 1.3;
+const HEIGHT_PAD_PX = 18;
+const BOTTOM_MARGIN_PX = 18;
+
+export interface ReflowPlan {
+  readonly commands: OpRecord[];
+  readonly reflowedFollowerIds: string[];
+}
+
+/** The box never shrinks, and grows only as far as its followers can move. */
+export function buildTextReflowPlan(
+  slide: RenderSlide,
+  slideIndex: number,
+  elementId: string,
+  replacement: string,
+  paragraphs: readonly EditParagraph[],
+): ReflowPlan {
+  const texts = textNodes(slide);
+  const node = findNodeInfo(texts, elementId);
+  if (!node) throw new Error(`elementId "${elementId}" is not an editable text element on P${slideIndex + 1}.`);
+  const followers = verticalTextFollowers(texts, node);
+  const room = slide.heightPx - BOTTOM_MARGIN_PX - maxOf(followers.map(bottomOf), bottomOf(node));
+  const shift = Math.max(0, Math.min(neededHeight(slide, node, replacement) - node.h, room));
+  const moved = shift >= 1 ? followers : [];
+  const page = { slide, slideIndex };
+  return {
+    commands: [
+      nodeOp("setText", slideIndex, node, { paragraphs }),
+      moveOp(page, node, { h: node.h + shift }),
+      ...moved.map((follower) => moveOp(page, follower, { y: follower.y + shift })),
+    ],
+    reflowedFollowerIds: moved.map(({ id }) => id),
+  };
+}
+
+/** Every character is taken to be one em wide, as Chinese ones are. */
+function neededHeight({ scale }: RenderSlide, { fontSizePt = DEFAULT_TITLE_PT, w }: NodeInfo, text: string): number {
+  const em = ptToPx(fontSizePt, scale);
+  const capacity = Math.max(MIN_LINE_CAPACITY, Math.floor(w / Math.max(1, em)));
+  const lines = sumOf(text.split("\n").map(({ length }) => Math.max(1, Math.ceil(length / capacity))));
+  return Math.ceil(lines * em * LINE_HEIGHT + HEIGHT_PAD_PX);
+}
+
+/** The texts below, down to the first wide gap. */
+function verticalTextFollowers(texts: readonly NodeInfo[], node: NodeInfo): NodeInfo[] {
+  const gap = Math.max(FLOW_GAP.leastPx, FLOW_GAP.pxPerPt * (node.fontSizePt ?? FLOW_GAP.defaultPt));
+  const below = texts.filter((other) => other !== node && other.y >= bottomOf(node) - FOLLOWER.abovePx);
+  const inColumn = below.filter(
+    (other) => other.x <= node.x + FOLLOWER.indentShare * node.w && rightOf(other) >= node.x - FOLLOWER.leftPx,
+  );
+  const followers: NodeInfo[] = [];
+  let bottom = bottomOf(node);
+  for (const candidate of inColumn.sort((a, b) => a.y - b.y)) {
+    if (candidate.y - bottom > gap) break;
+    followers.push(candidate);
+    bottom = Math.max(bottom, bottomOf(candidate));
+  }
+  return followers;
+}

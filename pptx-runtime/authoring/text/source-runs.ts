@@ -1,0 +1,35 @@
+/** New text that names the runs and paragraphs it continues, so that their formatting and links are kept. */
+import type { EditParagraph, EditRun } from "../../ops/index.ts";
+
+export interface SourceParagraph {
+  /** A line feed in a run is a soft break. */
+  readonly runs: readonly { readonly text: string }[];
+}
+
+export function paragraphText({ runs }: SourceParagraph): string {
+  return runs.map(({ text }) => text).join("");
+}
+
+export function sourceText(paragraphs: readonly SourceParagraph[]): string {
+  return paragraphs.map(paragraphText).join("\n");
+}
+
+/** The pieces of the runs between two offsets. */
+export function sliceRuns({ runs }: SourceParagraph, from: number, to: number): EditRun[] {
+  let start = 0;
+  return runs.flatMap(({ text }, srcRun) => {
+    const piece = text.slice(Math.max(0, from - start), Math.max(0, to - start));
+    start += text.length;
+    return piece ? [{ text: piece, srcRun }] : [];
+  });
+}
+
+/** Text in the style of the character at the offset, or at the very end of the last run. Empty text makes no run. */
+export function insertedAt(paragraph: SourceParagraph, offset: number, text: string): EditRun[] {
+  const srcRun = sliceRuns(paragraph, offset, offset + 1)[0]?.srcRun ?? Math.max(0, paragraph.runs.length - 1);
+  return text ? [{ text, srcRun }] : [];
+}
+
+export function continuing(srcPara: number, runs: EditRun[]): EditParagraph {
+  return { srcPara, runs: runs.length > 0 ? runs : [{ text: "", srcRun: 0 }] };
+}

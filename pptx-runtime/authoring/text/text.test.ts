@@ -1,0 +1,80 @@
+import { expect, test } from "vitest";
+import { pageOf, text } from "../../analysis/testing/pages.ts";
+import type { EditParagraph } from "../../ops/index.ts";
+import {
+  buildTextReflowPlan,
+  replaceExactText,
+  replaceFullText,
+  replaceParagraphText,
+  TextMatchMismatchError,
+} from "../index.ts";
+import { applied, boxOf } from "../testing/applied.ts";
+
+/** Paragraphs are parted by "¶", runs by "|". */
+const source = (written: string) =>
+  written.split("¶").map((runs) => ({ runs: runs.split("|").map((run) => ({ text: run })) }));
+/** Each paragraph and run after the index of the one it continues. */
+const shown = (paragraphs: EditParagraph[]) =>
+  paragraphs
+    .map(({ srcPara, runs }) => `${srcPara}> ${runs.map((run) => `${run.srcRun}:${run.text}`).join("|")}`)
+    .join("¶");
+
+test.each([
+  ["Our Reve|nue grew", "Revenue", "Sales", "0> 0:Our |0:Sales|1: grew"],
+  ["x¶a|b", "ab", "", "0> 0:x¶1> 0:"],
+  ["a-|b|c", "b", "1\r\n2", "0> 0:a-|1:1¶0> 1:2|2:c"],
+  ["x¶AI tools and |AI", "AI", "AI tools", "0> 0:x¶1> 0:AI tools and |1:AI tools"],
+])("in %j, %j becomes %j", (written, find, replace, edited) => {
+  const { paragraphs } = replaceExactText(source(written), find, replace, 1, true, { allowParagraphBreaks: true });
+  expect(shown(paragraphs)).toBe(edited);
+});
+
+test("a wrong count and a line break are refused", () => {
+  expect(() => replaceExactText(source("a a"), "a", "b")).toThrow(new TextMatchMismatchError(2, 1));
+  expect(() => replaceExactText(source("a"), "a", "b\nc")).toThrow("single-paragraph");
+});
+
+test.each([
+  ["Revenue |2023| total", "Revenue 2024 total", "0> 0:Revenue |1:202|1:4|2: total"],
+  ["aa", "aaa", "0> 0:aa|0:a"],
+  ["Up 😀", "Up 😃", "0> 0:Up |0:😃"],
+  ["A¶ ¶B", "X\nY", "0> 0:X¶2> 0:Y"],
+  ["A¶ ¶B", "X\n\nY", "0> 0:X¶1> 0:¶2> 0:Y"],
+  ["A", "X\nY", "0> 0:X¶0> 0:Y"],
+  ["A|\n|B¶C", "X\nY\nZ", "0> 0:X\nY¶1> 0:Z"],
+  ["A|\n|B¶C", "X\nY", "0> 0:X¶1> 0:Y"],
+])("all of %j becomes %j", (written, replacement, edited) => {
+  expect(shown(replaceFullText(source(written), replacement))).toBe(edited);
+});
+
+test.each([
+  [
+    100,
+    [
+      [100, 100, 800, 164],
+      [100, 324, 400, 30],
+      [1000, 220, 200, 30],
+      [100, 400, 400, 30],
+    ],
+  ],
+  [
+    500,
+    [
+      [100, 500, 800, 112],
+      [100, 672, 400, 30],
+      [1000, 620, 200, 30],
+      [100, 800, 400, 30],
+    ],
+  ],
+])("a title at %i grows as far as its follower can move", async (y, boxes) => {
+  const shapes = [
+    text(2, [100, y, 800, 60], "Old", { px: 37.32 }),
+    text(3, [100, y + 120, 400, 30], "Follows"),
+    text(4, [1000, y + 120, 200, 30], "Aside"),
+    text(5, [100, y + 300, 400, 30], "Far"),
+  ];
+  const words = "x".repeat(60);
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  expect(plan.reflowedFollowerIds).toEqual(["e_3"]);
+  expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)).toEqual(boxes);
+});

@@ -1,0 +1,133 @@
+/** What the AI panel needs of the main process: models, tools, generated pages and style templates. */
+import { z } from "zod";
+import { MIB } from "../../../shared/index.ts";
+import { agentMessage, agentToolDef, aiSettings } from "../records/ai.ts";
+import { operationResult } from "../records/results.ts";
+import {
+  args,
+  between,
+  boundedString,
+  emptyArgs,
+  failureText,
+  flag,
+  hugeText,
+  jsonValue,
+  label,
+  list,
+  longText,
+  map,
+  nonNegative,
+  positive,
+  record,
+  shortText,
+  url,
+  voidResult,
+} from "../records/scalars.ts";
+import { onPlatform } from "./entry.ts";
+
+const error = failureText.optional();
+const email = boundedString(320).optional();
+const prompt = boundedString(4 * MIB);
+const line = boundedString(4096);
+const pageSide = positive.max(100_000).optional();
+
+/** A query, and the most results that are wanted. */
+const search = z.union([args(longText), args(longText, z.int().min(1).max(100).optional())]);
+
+const templateName = boundedString(255);
+const styleSkill = boundedString(2 * MIB);
+const styleOrigin = { topic: line, createdAt: boundedString(128) };
+const style = record({ ...styleOrigin, styleSkill });
+
+/** The marker is what `landGeneratedPages` takes. */
+const generatedPage = { ...operationResult.shape, marker: line.optional() };
+
+const streamRequest = record({
+  requestId: label,
+  settings: aiSettings,
+  system: hugeText,
+  messages: list(agentMessage),
+  tools: list(agentToolDef).optional(),
+  maxTokens: z.int().min(1).max(10_000_000).optional(),
+});
+
+const runFailure = record({
+  kind: z.enum(["error", "stopped"]),
+  instruction: hugeText,
+  streamed: hugeText,
+  error,
+  tools: list(label).optional(),
+  durationMs: between(0, 31_536_000_000).optional(),
+});
+
+const foundImage = record({
+  title: longText,
+  imageUrl: url,
+  sourceUrl: url,
+  source: label,
+  width: nonNegative.optional(),
+  height: nonNegative.optional(),
+});
+
+const imageRequest = record({
+  prompt,
+  model: label.optional(),
+  referenceImageUrls: list(url, 1000).optional(),
+  aspectRatio: boundedString(128).optional(),
+  imageSize: boundedString(128).optional(),
+});
+
+const pageBrief = record({
+  brief: boundedString(2 * MIB),
+  title: boundedString().optional(),
+  styleSkill: styleSkill.optional(),
+  deckContext: map(jsonValue, 10_000).optional(),
+  images: list(record({ url, caption: boundedString().optional() }), 1000).optional(),
+  width: pageSide,
+  height: pageSide,
+});
+
+export const AI = {
+  getAiSettings: onPlatform(emptyArgs, aiSettings),
+  setAiSettings: onPlatform(args(aiSettings), voidResult),
+  /** The answer arrives as `onAiStream` events with the request's id. */
+  aiStream: onPlatform(args(streamRequest), voidResult),
+  aiStreamCancel: onPlatform(args(shortText), voidResult),
+  aiLogRunFailure: onPlatform(args(runFailure), voidResult),
+
+  /** The flag asks for the account's email address too. */
+  aiBrwStatus: onPlatform(z.union([emptyArgs, args(flag.optional())]), record({ loggedIn: flag, email })),
+  aiBrwLogin: onPlatform(emptyArgs, voidResult),
+  brwStatus: onPlatform(emptyArgs, record({ available: flag, email })),
+
+  webSearch: onPlatform(
+    search,
+    record({
+      results: list(record({ title: longText, url, snippet: longText }), 100),
+      answer: prompt.optional(),
+      method: shortText,
+      error,
+    }),
+  ),
+  imageSearch: onPlatform(search, record({ images: list(foundImage, 100), method: shortText, error })),
+  generateImage: onPlatform(args(imageRequest), record({ url: url.optional(), error })),
+  analyzeMedia: onPlatform(
+    args(record({ mediaUrls: list(url, 1000).min(1), requirements: prompt })),
+    record({ text: hugeText.optional(), error }),
+  ),
+
+  cloudGenStatus: onPlatform(emptyArgs, record({ enabled: flag })),
+  cloudGeneratePage: onPlatform(args(pageBrief), record(generatedPage)),
+  localGeneratePage: onPlatform(
+    args(record({ specJson: hugeText })),
+    record({ ...generatedPage, imageFailures: list(url, 10_000).optional() }),
+  ),
+
+  saveStyleSidecar: onPlatform(args(style), record({ ok: flag })),
+  saveStyleTemplate: onPlatform(args(templateName, style), operationResult),
+  listStyleTemplates: onPlatform(emptyArgs, list(record({ name: templateName, ...styleOrigin }), 1000)),
+  loadStyleTemplate: onPlatform(
+    args(templateName),
+    record({ ok: flag, styleSkill: styleSkill.optional(), topic: line.optional(), error: line.optional() }),
+  ),
+};

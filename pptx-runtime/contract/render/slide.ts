@@ -1,0 +1,33 @@
+/** The render tree on the wire. What passes has the renderer's own types, so the painter takes it as it comes. */
+import { z } from "zod";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
+import { accepts } from "../accepts.ts";
+import { flag, list, positive, record, shortText } from "../records/scalars.ts";
+import { singleNode } from "./nodes.ts";
+import { renderFillWireSchemaV1 } from "./styles.ts";
+
+/** Far beyond any real file. It also ends the walk through a group that contains itself. */
+const MAX_GROUP_DEPTH = 1000;
+
+function isRenderNode(value: unknown, depth = 0): boolean {
+  if (!accepts(singleNode, value)) return false;
+  if (value.type !== "group") return true;
+  return depth < MAX_GROUP_DEPTH && value.children.every((child) => isRenderNode(child, depth + 1));
+}
+
+export const renderNodeWireSchemaV1 = z.custom<RenderNode>((value) => isRenderNode(value));
+
+export const slideRecord = record({
+  widthPx: positive,
+  heightPx: positive,
+  scale: positive,
+  slideId: shortText.min(1).optional(),
+  background: renderFillWireSchemaV1,
+  bgOwn: flag.optional(),
+  bgGraphicsHidden: flag.optional(),
+  nodes: list(renderNodeWireSchemaV1),
+  hidden: flag.optional(),
+});
+
+export const renderSlideWireSchemaV1 = z.custom<RenderSlide>((value) => accepts(slideRecord, value));
+export const renderSlidesWireSchemaV1 = list(renderSlideWireSchemaV1, 10_000);

@@ -1,0 +1,30 @@
+import { chmod, mkdir, rm } from "node:fs/promises";
+import { errorCode } from "../../../shared/index.ts";
+
+export const PRIVATE_FILE_MODE = 0o600;
+export const PRIVATE_FOLDER_MODE = 0o700;
+
+/** The mode given at creation is cut by the umask and misses what already exists. Windows has no such bits. */
+export async function setMode(path: string, mode: number): Promise<void> {
+  if (process.platform !== "win32") await chmod(path, mode);
+}
+
+export async function makePrivateFolder(path: string): Promise<void> {
+  await mkdir(path, { recursive: true, mode: PRIVATE_FOLDER_MODE });
+  await setMode(path, PRIVATE_FOLDER_MODE);
+}
+
+/** For clean-up, whose failure must not hide the outcome of the work before it. */
+export async function removeQuietly(path: string): Promise<void> {
+  await rm(path, { force: true }).catch(() => {});
+}
+
+/** The result of a file operation, or nothing when the file does not exist; other failures pass. */
+export async function unlessMissing<T>(operation: Promise<T>): Promise<T | undefined> {
+  try {
+    return await operation;
+  } catch (error) {
+    if (errorCode(error) === "ENOENT") return undefined;
+    throw error;
+  }
+}

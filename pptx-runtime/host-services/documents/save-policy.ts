@@ -1,0 +1,150 @@
+import { mkdir, realpath, stat } from "node:fs/promises";
+import { basename, dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
+import { errorCode } from "../../../shared/index.ts";
+import type { DiskStamp } from "./disk-stamp.ts";
+import type { StableDocumentSource } from "./document-source.ts";
+import { unlessMissing } from "./file-system.ts";
+import { type DocumentOwnershipGuard, MAIN_PROCESS_SURFACE, type OwnershipLease } from "./ownership-guard.ts";
+
+export interface SaveGrant {
+  /** The folder whose `input` holds an agent's base documents and whose `output` receives its products. */
+  readonly workspacePath: string;
+  readonly sourceRole: "input" | "output" | "upload";
+  /** The folder within which an upload must lie. */
+  readonly readRoot?: string;
+}
+
+/** A Save As destination, held under a lease. */
+export interface SaveAsTarget {
+  readonly targetPath: string;
+  readonly targetKey: string;
+  readonly targetLease: OwnershipLease;
+  /** Present exactly when the file existed as it was chosen. */
+  readonly expectedStamp?: DiskStamp;
+}
+
+const MAX_OUTPUT_NAMES = 10_000;
+const ALWAYS_PROTECTED = /(?:^|[\\/])(?:input|data[\\/]uploads)[\\/]/i;
+const TRAILING_TIMESTAMP = /_\d{8}_\d{6}$/;
+
+/**
+ * Keeps the presentations that agents work from from being overwritten: changes to a protected source go to a new,
+ * timestamped file in its save workspace's `output` folder. What lies there already is edited in place, so that one file
+ * grows. Refusals are plain errors, worded for people.
+ */
+export class WorkspaceSavePolicy {
+  readonly #source: StableDocumentSource;
+  readonly #ownership: DocumentOwnershipGuard;
+  readonly #workspaceBySource = new Map<string, string>();
+  readonly #protectedRoots = new Set<string>();
+
+  constructor(options: { source: StableDocumentSource; ownership: DocumentOwnershipGuard }) {
+    this.#source = options.source;
+    this.#ownership = options.ownership;
+  }
+
+  async registerSource(sourcePath: string, grant: SaveGrant): Promise<void> {
+    if (!isAbsolute(sourcePath) || !isAbsolute(grant.workspacePath)) throw new Error("保存工作区必须是绝对路径");
+    const [source, workspace] = await Promise.all([realpath(sourcePath), realpath(grant.workspacePath)]);
+    if (!(await stat(workspace)).isDirectory()) throw new Error("保存工作区不可用");
+    const input = join(workspace, "input");
+    this.#protectedRoots.add(input);
+
+    if (grant.sourceRole === "output") {
+      if (!liesInFolder(source, join(workspace, "output"))) throw new Error("产物不属于授权output目录");
+      this.#workspaceBySource.delete(source);
+      return;
+    }
+    if (grant.sourceRole !== "input") await this.#protectUpload(source, grant.readRoot);
+    else if (!liesInFolder(source, input)) throw new Error("底稿不属于授权input目录");
+    if ((this.#workspaceBySource.get(source) ?? workspace) !== workspace) {
+      throw new Error("该源文件已绑定另一保存工作区");
+    }
+    this.#workspaceBySource.set(source, workspace);
+  }
+
+  /** Judges the path as it is spelled; links are not resolved. */
+  isProtectedSource(path: string): boolean {
+    const absolute = resolve(path);
+    return (
+      this.#workspaceBySource.has(absolute) ||
+      ALWAYS_PROTECTED.test(absolute) ||
+      [...this.#protectedRoots].some((root) => liesInFolder(absolute, root))
+    );
+  }
+
+  async assertWritableTarget(path: string): Promise<void> {
+    const target = (await unlessMissing(realpath(path))) ?? join(await realpath(dirname(path)), basename(path));
+    if (this.isProtectedSource(target))
+      throw new Error("PROTECTED_SOURCE: 上传存档和input底稿不可覆盖，请保存到output");
+  }
+
+  /** Leases a free name for the changes to a registered source. The file is not created; the lease is the caller's. */
+  async reserveTarget(sourcePath: string, actorId: string): Promise<SaveAsTarget> {
+    const output = await this.#outputFolder(sourcePath);
+    const stem = parse(sourcePath).name.replace(TRAILING_TIMESTAMP, "").normalize("NFC");
+    const name = `${stem}_${outputTimestamp(new Date())}`;
+    for (let n = 0; n < MAX_OUTPUT_NAMES; n++) {
+      const target = await this.#reserveIfFree(join(output, n === 0 ? `${name}.pptx` : `${name} (${n}).pptx`), actorId);
+      if (target) return target;
+    }
+    throw new Error("无法分配新的output文件名");
+  }
+
+  async #protectUpload(source: string, readRoot: string | undefined): Promise<void> {
+    if (!readRoot) throw new Error("上传存档缺少授权读取范围");
+    const root = await realpath(readRoot);
+    if (!liesInFolder(source, root)) throw new Error("上传存档不属于授权读取范围");
+    this.#protectedRoots.add(root);
+  }
+
+  async #outputFolder(sourcePath: string): Promise<string> {
+    const workspace = this.#workspaceBySource.get(sourcePath);
+    if (!workspace) throw new Error("PROTECTED_SOURCE: 缺少此底稿所属会话的保存授权，请从会话中重新打开");
+    if ((await realpath(workspace)) !== workspace) throw new Error("保存工作区路径已改变");
+    const output = join(workspace, "output");
+    await mkdir(output, { recursive: true });
+    if ((await realpath(output)) !== output) throw new Error("output目录不能经过符号链接");
+    return output;
+  }
+
+  async #reserveIfFree(targetPath: string, actorId: string): Promise<SaveAsTarget | undefined> {
+    const { identity, expectedStamp } = await this.#source.identifySaveTarget(targetPath);
+    const targetLease = expectedStamp ? undefined : await this.#leaseUnlessOwned(identity.key, actorId);
+    if (!targetLease) return undefined;
+    let reserved: SaveAsTarget | undefined;
+    try {
+      const again = await this.#source.identifySaveTarget(targetPath);
+      if (again.expectedStamp) return undefined;
+      if (again.identity.key !== identity.key || again.identity.canonicalPath !== targetPath) {
+        throw new Error("保存目标在分配过程中发生变化");
+      }
+      reserved = { targetPath, targetKey: identity.key, targetLease };
+      return reserved;
+    } finally {
+      if (!reserved) await this.#ownership.release(targetLease);
+    }
+  }
+
+  async #leaseUnlessOwned(key: string, actorId: string): Promise<OwnershipLease | undefined> {
+    try {
+      return await this.#ownership.acquire(key, { processId: process.pid, surface: MAIN_PROCESS_SURFACE, actorId });
+    } catch (error) {
+      if (errorCode(error) === "DOCUMENT_OWNED_BY_OTHER_PROCESS") return undefined;
+      throw error;
+    }
+  }
+}
+
+/** A folder does not lie inside itself. */
+export function liesInFolder(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+/** Local time as YYYYMMDD_HHMMSS. */
+function outputTimestamp(time: Date): string {
+  const twoDigits = (...fields: number[]) => fields.map((field) => String(field).padStart(2, "0")).join("");
+  const day = `${time.getFullYear()}${twoDigits(time.getMonth() + 1, time.getDate())}`;
+  return `${day}_${twoDigits(time.getHours(), time.getMinutes(), time.getSeconds())}`;
+}

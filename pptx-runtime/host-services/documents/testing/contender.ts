@@ -1,0 +1,10 @@
+/** A process that asks for every key that it is sent, keeps what it gets and answers how it went. */
+import { errorCode } from "../../../../shared/index.ts";
+import { OsDocumentOwnershipGuard } from "../ownership-guard.ts";
+
+const guard = new OsDocumentOwnershipGuard({ lockDirectory: process.argv[2] ?? "" });
+const tryFor = (key: string) =>
+  guard.acquire(key, { processId: process.pid, surface: "test" }).then(() => "acquired", errorCode);
+
+process.on("message", async (key: string) => process.send?.(await tryFor(key)));
+process.send?.("ready");

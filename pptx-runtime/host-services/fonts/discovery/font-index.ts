@@ -1,0 +1,53 @@
+import { statSync } from "node:fs";
+import { basename, join } from "node:path";
+import { getOrCreate } from "../../../../shared/index.ts";
+import { attempt } from "../../attempt.ts";
+import { fontKey } from "../font-key.ts";
+import { type FontFolders, listFolder } from "./font-folders.ts";
+
+/** The machine's font files by name. Making it reads folder listings only, never a font. */
+export interface FontIndex {
+  /** By the key of the file's stem. */
+  readonly files: ReadonlyMap<string, string>;
+  /** By the key of the family's folder. */
+  readonly cloud: ReadonlyMap<string, readonly string[]>;
+  /** Every font file, in order of precedence. */
+  readonly paths: readonly string[];
+  readonly privateDirs: readonly string[];
+}
+
+const FONT_EXTENSION_RE = /\.(?:ttf|otf|ttc|otc)$/i;
+/** Variable fonts name their axes: "NotoSans[wght].ttf". */
+const AXES_RE = /\[[^\]]*\]$/;
+
+export function buildIndex({ flat, cloudRoots, privateDirs }: FontFolders): FontIndex {
+  const paths = flat.flatMap(fontFilesIn);
+  const cloud = indexCloudFamilies(cloudRoots);
+  return { files: indexStems(paths), cloud, paths: paths.concat(...cloud.values()), privateDirs };
+}
+
+function fontFilesIn(folder: string): string[] {
+  return listFolder(folder)
+    .filter((name) => FONT_EXTENSION_RE.test(name))
+    .map((name) => join(folder, name))
+    .filter((path) => attempt(() => statSync(path).isFile()));
+}
+
+function indexStems(paths: readonly string[]): Map<string, string> {
+  const files = new Map<string, string>();
+  for (const path of paths) {
+    const key = fontKey(basename(path).replace(FONT_EXTENSION_RE, "").replace(AXES_RE, ""));
+    if (!files.has(key)) files.set(key, path);
+  }
+  return files;
+}
+
+function indexCloudFamilies(roots: readonly string[]): Map<string, string[]> {
+  const cloud = new Map<string, string[]>();
+  for (const root of roots) {
+    for (const family of listFolder(root)) {
+      getOrCreate(cloud, fontKey(family), () => []).push(...fontFilesIn(join(root, family)));
+    }
+  }
+  return cloud;
+}

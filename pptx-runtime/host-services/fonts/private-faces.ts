@@ -1,0 +1,73 @@
+/**
+ * The faces that the editing page cannot load by family name. It lists them, fetches their bytes and registers each
+ * under the family that the layout gave it to draw with. There is one store for the process.
+ */
+import { LruCache } from "../../../shared/index.ts";
+import { attempt } from "../attempt.ts";
+import { type FaceLocation, readFaceBytes } from "./font-file.ts";
+import { type FaceStyle, styleCode } from "./font-key.ts";
+import { sharedRegistry } from "./font-registry.ts";
+import { extractFace } from "./sfnt/extract-face.ts";
+
+/** A face that a document carries. Two documents may carry different subsets of one family, hence the digest. */
+interface EmbeddedLocation {
+  readonly data: Uint8Array;
+  readonly offset: number;
+  readonly digest: string;
+}
+
+export type PrivateFace = FaceStyle & (FaceLocation | EmbeddedLocation) & { readonly family: string };
+
+export interface PrivateFaceInfo {
+  /** Opaque to the page. */
+  id: string;
+  family: string;
+  bold: boolean;
+  italic: boolean;
+}
+
+export interface FontRegistryStats {
+  parsed: number;
+  faceDirs: number;
+  privateFaces: number;
+}
+
+const MAX_PRIVATE_FACES = 96;
+
+const privateFaces = new LruCache<string, { face: PrivateFace; owners: Set<string> }>(MAX_PRIVATE_FACES);
+
+/** `owner` is the id of a document that needs the face; earlier owners stay. */
+export function registerPrivateFace(face: PrivateFace, owner?: string): void {
+  const id = `${face.family}|${styleCode(face)}${"digest" in face ? `|${face.digest}` : ""}`;
+  const owners = privateFaces.get(id)?.owners ?? new Set();
+  if (owner !== undefined) owners.add(owner);
+  privateFaces.set(id, { face, owners });
+}
+
+/** Least recently used first. */
+export function listPrivateFontFaces(): PrivateFaceInfo[] {
+  return privateFaces
+    .entries()
+    .map(([id, { face }]) => ({ id, family: face.family, bold: face.bold, italic: face.italic }));
+}
+
+export function getPrivateFontData(id: string): Uint8Array | undefined {
+  const face = privateFaces.get(id)?.face;
+  if (!face) return undefined;
+  return "data" in face ? attempt(() => extractFace(face.data, face.offset)) : readFaceBytes(face);
+}
+
+/** Drops the faces whose last owner the document was. */
+export function releaseDocumentPrivateFontFaces(documentId: string): void {
+  for (const [id, { owners }] of privateFaces.entries()) {
+    if (owners.delete(documentId) && owners.size === 0) privateFaces.delete(id);
+  }
+}
+
+export function releasePrivateFontFaces(): void {
+  privateFaces.clear();
+}
+
+export function fontRegistryStats(): FontRegistryStats {
+  return { ...sharedRegistry.stats(), privateFaces: privateFaces.size };
+}

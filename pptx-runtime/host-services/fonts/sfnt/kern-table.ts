@@ -1,0 +1,30 @@
+import { bufferView } from "../../../../ooxml/index.ts";
+import { readTableDirectory, tableBytes } from "./table-directory.ts";
+
+/** What kerning adds between two glyphs, in font units. */
+export type PairKerning = (left: number, right: number) => number;
+
+const PAIR_BYTES = 6;
+const SEARCH_HEADER_BYTES = 8;
+
+/** Where the first subtable states its coverage, the value that means plain horizontal pairs, and where they begin. */
+const HEADER_LAYOUTS = [
+  { version: 0, coverageAt: 8, horizontalPairs: 0x0001, bodyAt: 10 },
+  { version: 1, coverageAt: 12, horizontalPairs: 0x0000, bodyAt: 16 },
+];
+
+/** The pairs of the `kern` table, which is all the kerning that many older fonts have. */
+export function readKernTable(bytes: Uint8Array): PairKerning | undefined {
+  const font = bufferView(bytes);
+  const record = readTableDirectory(font, 0).find(({ tag }) => tag === "kern");
+  if (!record) return undefined;
+  const table = tableBytes(font, record);
+  const layout = HEADER_LAYOUTS.find(({ version }) => version === table.readUInt16BE(0));
+  if (!layout || table.readUInt16BE(layout.coverageAt) !== layout.horizontalPairs) return undefined;
+  const pairs = new Map<number, number>();
+  for (let i = 0, count = table.readUInt16BE(layout.bodyAt); i < count; i++) {
+    const at = layout.bodyAt + SEARCH_HEADER_BYTES + PAIR_BYTES * i;
+    pairs.set(table.readUInt32BE(at), table.readInt16BE(at + 4));
+  }
+  return (left, right) => pairs.get(left * 0x10000 + right) ?? 0;
+}

@@ -1,0 +1,79 @@
+import { LruCache } from "../../../shared/index.ts";
+import type { EmbeddedFontFace } from "../../file/index.ts";
+import { HeuristicMetrics, type TextMetrics, type TextRunStyle } from "../../render/index.ts";
+import { attempt } from "../attempt.ts";
+import { COMPLEX_SCRIPT_FAMILIES } from "./discovery/substitutes.ts";
+import { buildEmbeddedOverlay } from "./embedded-fonts.ts";
+import { fontEngine } from "./font-engine.ts";
+import type { FontEntry } from "./font-entry.ts";
+import { styleCode } from "./font-key.ts";
+import { type FontRegistry, sharedRegistry } from "./font-registry.ts";
+import { type HarfBuzzShaper, hasComplexScript } from "./harfbuzz-shaper.ts";
+import { certifiedInk } from "./ink-bounds.ts";
+import { installedEntry } from "./installed-fonts.ts";
+
+const MAX_ENTRIES = 96;
+const HEURISTIC = new HeuristicMetrics();
+
+/**
+ * Text metrics from the fonts that the editing page draws with: those that the document embeds, else those of the
+ * machine, else estimates. `owner` is the id of the document that keeps the private faces found on the way.
+ */
+export function createSystemFontMetrics(
+  embeddedFonts: readonly EmbeddedFontFace[] = [],
+  shaper?: HarfBuzzShaper,
+  owner?: string,
+  registry: FontRegistry = sharedRegistry,
+): Required<TextMetrics> {
+  const embeddedEntry = buildEmbeddedOverlay(embeddedFonts, owner);
+  const entries = new LruCache<string, FontEntry | undefined>(MAX_ENTRIES);
+
+  function resolveEntry(style: TextRunStyle): FontEntry | undefined {
+    // Without the engine no face parses, which must not be remembered as the family being missing.
+    if (!fontEngine()) return undefined;
+    const fontFamily = primaryFamily(style.fontFamily);
+    return entries.getOrCreate(
+      `${styleCode(style)}${style.substScript ?? ""}|${fontFamily}`,
+      () => embeddedEntry(fontFamily, style) ?? installedEntry(registry, { ...style, fontFamily }, owner),
+    );
+  }
+
+  function advanceWidth({ face, font }: FontEntry, text: string, style: TextRunStyle): number | undefined {
+    const size = style.fontSizePx;
+    return shaper?.shape(face, text, size, style) ?? font.advanceWidth(text, size, style.kerning !== false);
+  }
+
+  /**
+   * Estimates are far off for letters that join or stack, and words would be drawn over each other. So such text moves
+   * to a family that has its letters, if its own has not.
+   */
+  function entryFor(text: string, style: TextRunStyle): FontEntry | undefined {
+    const own = resolveEntry(style);
+    const serves = (entry: FontEntry) => attempt(() => advanceWidth(entry, text, style)) !== undefined;
+    if (!hasComplexScript(text) || (own && serves(own))) return own;
+    for (const fontFamily of COMPLEX_SCRIPT_FAMILIES) {
+      const entry = resolveEntry({ fontFamily, fontSizePx: style.fontSizePx, bold: style.bold, italic: style.italic });
+      if (entry && !entry.substituted && serves(entry)) return entry;
+    }
+    return own;
+  }
+
+  return {
+    metrics: (style) => resolveEntry(style)?.font.metrics(style.fontSizePx) ?? HEURISTIC.metrics(style),
+    measure(text, style) {
+      const entry = entryFor(text, style);
+      return (entry && attempt(() => advanceWidth(entry, text, style))) ?? HEURISTIC.measure(text, style);
+    },
+    displayFamily: (style, text) => entryFor(text, style)?.family ?? style.fontFamily,
+    substituted: (style) => resolveEntry(style)?.substituted ?? false,
+    runInkBounds(text, style) {
+      const entry = resolveEntry(style);
+      return entry && attempt(() => certifiedInk(entry, text, style));
+    },
+  };
+}
+
+function primaryFamily(families: string): string {
+  const comma = families.indexOf(",");
+  return comma < 0 ? families : families.slice(0, comma).trim();
+}

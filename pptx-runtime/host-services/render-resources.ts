@@ -1,0 +1,69 @@
+import { getOrCreate } from "../../shared/index.ts";
+import { createBlankPptx, type EmbeddedFontFace, type OpenedPptx } from "../file/index.ts";
+import type { MediaResolver, TextMetrics } from "../render/index.ts";
+import { sharedRegistry } from "./fonts/font-registry.ts";
+import { HarfBuzzShaper } from "./fonts/harfbuzz-shaper.ts";
+import {
+  type FontRegistryStats,
+  fontRegistryStats,
+  getPrivateFontData,
+  listPrivateFontFaces,
+  type PrivateFaceInfo,
+  releaseDocumentPrivateFontFaces,
+  releasePrivateFontFaces,
+} from "./fonts/private-faces.ts";
+import { createSystemFontMetrics } from "./fonts/system-font-metrics.ts";
+import { createMediaResolver } from "./media/media-resolver.ts";
+
+/** All versions of a document share one list of embedded fonts, and so one metrics object. */
+type MetricsByFontList = WeakMap<readonly EmbeddedFontFace[], TextMetrics>;
+
+const NO_FONTS: readonly EmbeddedFontFace[] = [];
+
+/** What rendering needs of the host: real fonts to measure with and a document's pictures. One for each process. */
+export class NodeSlidesRenderResources {
+  readonly #shaper = new HarfBuzzShaper();
+  readonly #metricsByOwner = new Map<string | undefined, MetricsByFontList>();
+
+  /** Waits for the font engine, three seconds at most; text measured before it has loaded is estimated. */
+  ready(): Promise<void> {
+    return this.#shaper.ready();
+  }
+
+  /** With an id, the private faces that the text needs are kept for that document until it releases them. */
+  metrics({ embeddedFonts }: OpenedPptx, documentId?: string): TextMetrics {
+    const fonts = embeddedFonts.length > 0 ? embeddedFonts : NO_FONTS;
+    const byFontList = getOrCreate(this.#metricsByOwner, documentId, () => new WeakMap());
+    return getOrCreate(byFontList, fonts, () => createSystemFontMetrics(fonts, this.#shaper, documentId));
+  }
+
+  media(opened: OpenedPptx, slidePath?: string): MediaResolver {
+    return createMediaResolver(opened, slidePath);
+  }
+
+  listPrivateFontFaces(): PrivateFaceInfo[] {
+    return listPrivateFontFaces();
+  }
+
+  installedFontFamilies(): string[] {
+    return sharedRegistry.families();
+  }
+
+  getPrivateFontData(id: string): Uint8Array | undefined {
+    return getPrivateFontData(id);
+  }
+
+  fontRegistryStats(): FontRegistryStats {
+    return fontRegistryStats();
+  }
+
+  releaseDocumentFonts(documentId: string, lastDocument: boolean): void {
+    this.#metricsByOwner.delete(documentId);
+    releaseDocumentPrivateFontFaces(documentId);
+    if (lastDocument) releasePrivateFontFaces();
+  }
+
+  createBlankPptx(slideCount?: number): Promise<Uint8Array> {
+    return createBlankPptx(slideCount);
+  }
+}

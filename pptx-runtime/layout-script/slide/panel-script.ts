@@ -1,0 +1,73 @@
+/** A script of the editor's AI panel, from its text to the summary that the model reads. */
+import { EMU_PER_PX } from "../../../shared/index.ts";
+import {
+  collectNodeInfos,
+  collectSlideLayoutIssues,
+  depthFirst,
+  formatPanelAudit,
+  lastingIds,
+  type NodeInfo,
+  pxToPt,
+} from "../../analysis/index.ts";
+import type { EditScript } from "../../ops/index.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { runLayoutScript } from "./runner.ts";
+
+export interface PanelScriptRequest<Slide extends RenderSlide> {
+  readonly code: string;
+  readonly slide: RenderSlide;
+  readonly slideIndex: number;
+  readonly fitWidthPx: number;
+  /** The elements that the user's scope lets the script change; all when absent. */
+  readonly allowedIds?: ReadonlySet<string>;
+  /** The slides API's method that applies an edit script. */
+  readonly apply: (
+    script: EditScript,
+  ) => Promise<{ readonly slide: Slide } | { readonly error: string } | null | undefined>;
+}
+
+export type PanelScriptResult<Slide extends RenderSlide> =
+  | { readonly ok: true; readonly slide: Slide; readonly changedIds: string[]; readonly summary: string }
+  | { readonly ok: false; readonly error: string };
+
+/** A slide's elements under the run-time ids by which the page selects them. */
+export function panelNodeInfos(slide: RenderSlide): NodeInfo[] {
+  return collectNodeInfos(slide, allLastingIds(slide));
+}
+
+export async function runPanelScript<Slide extends RenderSlide>(
+  request: PanelScriptRequest<Slide>,
+): Promise<PanelScriptResult<Slide>> {
+  const { code, slide, slideIndex, fitWidthPx, allowedIds } = request;
+  const failure = (error: string) => ({ ok: false, error }) as const;
+  const canvas = { w: slide.widthPx, h: slide.heightPx };
+  const {
+    ops: boxes,
+    edits,
+    error,
+  } = runLayoutScript(code, panelNodeInfos(slide), canvas, (px) => pxToPt(px, EMU_PER_PX / slide.scale));
+  if (error) return failure(`Script execution error: ${error}`);
+
+  const changedIds = [...new Set([...boxes, ...edits].map(({ id }) => id))];
+  if (changedIds.length === 0) return failure("The script did not request any presentation edits.");
+  if (allowedIds && changedIds.some((id) => !allowedIds.has(id))) {
+    return failure("The script tried to change an element outside the requested AI scope.");
+  }
+
+  const answer = await request.apply({ slideIndex, fitWidthPx, boxes, edits });
+  if (!answer || "error" in answer)
+    return failure(answer?.error || "The presentation rejected the requested edit script.");
+  const changes = [...counted(boxes.length, "layout change"), ...counted(edits.length, "content/style change")];
+  const { issues } = collectSlideLayoutIssues(answer.slide, allLastingIds(answer.slide));
+  const audit = formatPanelAudit(issues.map(({ text }) => text)).trimStart();
+  return { ok: true, slide: answer.slide, changedIds, summary: `Applied ${changes.join(", ")}.${audit}` };
+}
+
+/** With these ruled out, every node goes by its run-time id. */
+function allLastingIds({ nodes }: RenderSlide): Set<string> {
+  return new Set(depthFirst(nodes).flatMap(lastingIds));
+}
+
+function counted(count: number, noun: string): string[] {
+  return count === 0 ? [] : [`${count} ${noun}${count === 1 ? "" : "s"}`];
+}

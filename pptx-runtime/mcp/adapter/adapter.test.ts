@@ -1,0 +1,117 @@
+import { expect, test } from "vitest";
+import { agent, edgesShown, move } from "../../workspace/testing/edits.ts";
+import { editing } from "../../workspace/testing/test-workspace.ts";
+import { LiveMcpSessionAdapter } from "./live-session-adapter.ts";
+import type { AdapterOptions } from "./records.ts";
+
+async function bound(options: Partial<AdapterOptions> = {}) {
+  const editor = await editing();
+  const adapter = new LiveMcpSessionAdapter({ workspace: editor.workspace, ...options });
+  const bind = (ttlMs?: number) => adapter.bindExactSession({ sourceAccessToken: editor.token, ttlMs });
+  const { capability, bindingId } = await bind();
+  const write = (x: number) => adapter.mutate(capability, { commands: [move(0, x)] });
+  return { ...editor, adapter, bind, capability, bindingId, write };
+}
+
+test("agents of one document share one actor, which outlives their capabilities", async () => {
+  const { workspace, token } = await editing();
+  const adapter = new LiveMcpSessionAdapter({ workspace });
+  const bind = () => adapter.bindExactSession({ sourceAccessToken: token });
+  const [first, second] = await Promise.all([bind(), bind()]);
+  expect([second.bindingId, workspace.inspect().actors]).toEqual([first.bindingId, 2]);
+
+  adapter.revoke(first.capability);
+  await adapter.releaseBinding(first.bindingId);
+  adapter.revoke(second.capability);
+  expect(() => adapter.read(second.capability)).toThrow("capability is invalid");
+  const renewed = await adapter.renewExactSession({ bindingId: first.bindingId });
+  adapter.revoke(renewed.capability);
+  await adapter.releaseBinding(first.bindingId);
+  expect(workspace.inspect().actors).toBe(1);
+});
+
+test("a capability lapses, however often it is used, unless it is renewed", async () => {
+  let now = 0;
+  const { adapter, bind, capability } = await bound({ now: () => now });
+  expect([(await bind(500)).expiresAt, (await bind(1e9)).expiresAt]).toEqual([1000, 7_200_000]);
+  expect(adapter.touch(capability, 5000)).toEqual({ expiresAt: 600_000, cappedByAbsoluteMax: false });
+  now = 599_999;
+  adapter.read(capability);
+  now++;
+  expect(() => adapter.read(capability)).toThrow("capability expired");
+});
+
+test("a run shuts others out, shows in the editor, and becomes one undo step", async () => {
+  const { adapter, capability, write, edit, undo, shown, heard, revision } = await bound();
+  await adapter.beginRun(capability, { expectedRevision: 0 });
+  await write(40);
+  await write(50);
+  await expect(edit(move(1, 99))).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
+  await expect(adapter.save(capability, revision())).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
+  await expect(adapter.commitRun(capability, 0)).rejects.toMatchObject({ code: "STALE_REVISION" });
+  expect((await adapter.commitRun(capability, revision())).snapshotId).toBe(1);
+  expect((await heard()).filter(({ kind }) => kind === "ai-editing-changed")).toHaveLength(2);
+  expect(shown()).toEqual([50, 20, 30]);
+  await undo();
+  expect(shown()).toEqual([10, 20, 30]);
+});
+
+test("a cancelled run is rolled back, and writing goes on", async () => {
+  const { adapter, capability, write, shown, revision } = await bound();
+  await adapter.beginRun(capability, { expectedRevision: 0 });
+  await write(40);
+  await adapter.cancelRun(capability, revision());
+  expect(shown()).toEqual([10, 20, 30]);
+  await write(60);
+  await expect(adapter.cancelRun(capability, revision())).rejects.toMatchObject({ code: "RUN_NOT_ACTIVE" });
+});
+
+test("after a time-out nothing is written until the agent acknowledges the rollback", async () => {
+  let pageWait: Promise<unknown> = Promise.resolve();
+  const { adapter, capability, write, shown, revision, snapshot } = await bound({ beforePage: () => pageWait });
+  // Long enough for the first write.
+  await adapter.beginRun(capability, { expectedRevision: 0, timeoutMs: 3000 });
+  await write(40);
+  pageWait = expect.poll(() => adapter.read(capability).aiRun).toMatchObject({ reason: "timeout" });
+  const page = { slideId: snapshot().slideIds[1] ?? "", expectedSlideRevision: snapshot().slideRevisions[1] ?? 0 };
+  const late = adapter.mutate(capability, { commands: [move(1, 70)], page });
+  await expect(late).rejects.toMatchObject({ code: "RUN_ROLLED_BACK" });
+  await expect(write(50)).rejects.toMatchObject({ code: "RUN_ROLLED_BACK" });
+  expect(shown()).toEqual([10, 20, 30]);
+
+  await adapter.beginRun(capability, { expectedRevision: revision(), acknowledgeRollback: true });
+  expect(edgesShown((await write(50)).snapshot)).toEqual([50, 20, 30]);
+});
+
+test("an agent that goes away takes its unfinished run with it", async () => {
+  const { adapter, capability, bindingId, write, shown, edit } = await bound();
+  await adapter.beginRun(capability, { expectedRevision: 0 });
+  await write(40);
+  adapter.revoke(capability);
+  await adapter.releaseBinding(bindingId);
+  await edit(move(1, 99));
+  expect(shown()).toEqual([10, 99, 30]);
+});
+
+test("a save is refused when the editor still had edits that the agent has not seen", async () => {
+  const { adapter, capability, write, onDisk, edit } = await bound({
+    beforeSave: (): Promise<unknown> => edit(move(1, 99)),
+  });
+  await write(40);
+  await expect(adapter.save(capability, 1)).rejects.toMatchObject({ code: "STALE_REVISION" });
+  expect(await onDisk()).toEqual([10, 20, 30]);
+});
+
+test("the last actor of a changed document saves it when it leaves, but not in a teardown", async () => {
+  const { workspace, token, onDisk, path } = await editing();
+  await workspace.beginCloseAccess(token);
+  const { accessToken } = await workspace.open(agent(), { path, fitWidthPx: 1280 });
+  const adapter = new LiveMcpSessionAdapter({ workspace });
+  const { capability, bindingId } = await adapter.bindExactSession({ sourceAccessToken: accessToken });
+  await workspace.beginCloseAccess(accessToken);
+  await adapter.mutate(capability, { commands: [move(0, 40)] });
+  await expect(adapter.dispose()).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
+  expect(await onDisk()).toEqual([10, 20, 30]);
+  await adapter.releaseBinding(bindingId);
+  expect(await onDisk()).toEqual([40, 20, 30]);
+});

@@ -1,0 +1,74 @@
+import { compact } from "../../../shared/index.ts";
+import {
+  type ElementState,
+  type FontAdviceRequest,
+  type SlideState,
+  SlidesWorkspaceError,
+} from "../../workspace/index.ts";
+import { authorize } from "./authorize.ts";
+import type { Adapter, Binding, DeckSnapshot } from "./records.ts";
+import { runStateOf } from "./run-state.ts";
+
+export interface PageRead {
+  readonly snapshot: DeckSnapshot;
+  readonly state: SlideState;
+  readonly slideIndex: number;
+}
+
+export function snapshotOf(
+  { workspace }: Adapter,
+  binding: Binding,
+  snapshot = workspace.querySnapshot(binding.accessToken),
+): DeckSnapshot {
+  return compact({ ...snapshot, aiRun: runStateOf(binding), workingPath: workspace.documentPath(binding.documentId) });
+}
+
+/** The same for every capability of a binding. */
+export function requestScope(adapter: Adapter, capability: string): string {
+  return authorize(adapter, capability).bindingId;
+}
+
+export function documentId(adapter: Adapter, capability: string): string {
+  return authorize(adapter, capability).documentId;
+}
+
+export function read(adapter: Adapter, capability: string): DeckSnapshot {
+  return snapshotOf(adapter, authorize(adapter, capability));
+}
+
+export function readSlideState(adapter: Adapter, capability: string, slideIndex: number): SlideState {
+  return adapter.workspace.querySlideState(authorize(adapter, capability).accessToken, slideIndex);
+}
+
+export async function readPage(adapter: Adapter, capability: string, slideId: string): Promise<PageRead> {
+  const binding = authorize(adapter, capability);
+  await adapter.beforePage?.(binding.documentId, slideId);
+  const snapshot = snapshotOf(adapter, binding);
+  const slideIndex = snapshot.slideIds.indexOf(slideId);
+  if (slideIndex < 0) throw new SlidesWorkspaceError("SLIDE_NOT_FOUND", "The assigned page was deleted");
+  const state = adapter.workspace.querySlideState(binding.accessToken, slideIndex);
+  const hasTranslatableText = state.elements.flatMap(textsOf).some(holdsLetters);
+  return { snapshot: { ...snapshot, hasTranslatableText }, state, slideIndex };
+}
+
+export function holdsLetters(text: string): boolean {
+  return /\p{L}/u.test(text);
+}
+
+function textsOf({ paragraphs = [], chartText = [], table }: ElementState): string[] {
+  const inCells = table?.rows.flat().flatMap((cell) => cell.text?.paragraphs ?? []) ?? [];
+  return [...[...paragraphs, ...inCells].flatMap(({ runs }) => runs), ...chartText].map(({ text }) => text);
+}
+
+export function suggestFontSize(adapter: Adapter, capability: string, request: FontAdviceRequest) {
+  return adapter.workspace.queryFontSizeSuggestion(authorize(adapter, capability).accessToken, request);
+}
+
+export function readTemplateStructure(adapter: Adapter, capability: string) {
+  return adapter.workspace.queryTemplateStructure(authorize(adapter, capability).accessToken);
+}
+
+export function listSnapshots(adapter: Adapter, capability: string): { ids: number[]; snapshot: DeckSnapshot } {
+  const binding = authorize(adapter, capability);
+  return { ids: adapter.workspace.listAiSnapshots(binding.accessToken), snapshot: snapshotOf(adapter, binding) };
+}

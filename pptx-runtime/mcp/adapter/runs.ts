@@ -1,0 +1,90 @@
+/** A run takes the document for the binding, whichever of its capabilities writes, and ends as one undo step or none. */
+import { randomUUID } from "node:crypto";
+import { clamp, compact } from "../../../shared/index.ts";
+import { inBackground } from "../background-timer.ts";
+import { LiveMcpSessionError } from "../errors.ts";
+import { recordOperationReceipt } from "../mutation-receipt.ts";
+import { authorize } from "./authorize.ts";
+import { publishEditing, whileEditing } from "./editing-indicator.ts";
+import { snapshotOf } from "./reads.ts";
+import { type Adapter, type Binding, type DeckSnapshot, SHORTEST_GRANT_MS } from "./records.ts";
+import { assertRollbackAcknowledged, rollBackRun, settleRun } from "./run-state.ts";
+import { assertCurrentRevision, assertRevisionForm } from "./writes.ts";
+
+interface BeginRunRequest {
+  readonly expectedRevision: number;
+  readonly timeoutMs?: number;
+  readonly acknowledgeRollback?: boolean;
+}
+
+interface RunResult {
+  readonly runId: string;
+  readonly snapshot: DeckSnapshot;
+  /** Of a commit that changed something: the AI snapshot that holds the state before. */
+  readonly snapshotId?: number;
+}
+
+export async function beginRun(adapter: Adapter, capability: string, request: BeginRunRequest): Promise<RunResult> {
+  const { expectedRevision, timeoutMs = adapter.defaultRunTimeoutMs } = request;
+  assertRevisionForm(expectedRevision);
+  const binding = authorize(adapter, capability);
+  if (!request.acknowledgeRollback) assertRollbackAcknowledged(binding);
+  if (binding.activeRun) {
+    throw new LiveMcpSessionError("RUN_ALREADY_ACTIVE", "This document binding already owns an AI run");
+  }
+  const runId = `run:${randomUUID()}`;
+  const lease = await adapter.workspace.beginExclusiveRun(binding.accessToken, { runId, expectedRevision });
+  recordOperationReceipt({
+    documentId: lease.documentId,
+    revisionAfter: lease.revisionAtStart,
+    stateId: lease.stateIdAtStart,
+    operation: "begin_ai_run",
+    outcome: { runId, status: "active" },
+  });
+  const grantedMs = clamp(timeoutMs, SHORTEST_GRANT_MS, adapter.maxRunTimeoutMs);
+  const timer = inBackground(grantedMs, () => timeOut(adapter, binding));
+  binding.activeRun = { runId, timer, deadline: adapter.now() + grantedMs };
+  delete binding.lastRun;
+  binding.editingRun = true;
+  publishEditing(adapter, binding);
+  return { runId, snapshot: snapshotOf(adapter, binding) };
+}
+
+/** A commit that fails leaves the run active. */
+export async function commitRun(adapter: Adapter, capability: string, expectedRevision: number): Promise<RunResult> {
+  const { binding, runId } = runToDecide(adapter, capability, expectedRevision);
+  const { documentId, revisionAtCommit, stateId, snapshotId } = await whileEditing(adapter, binding, () =>
+    adapter.workspace.commitExclusiveRun(binding.accessToken, runId, expectedRevision),
+  );
+  const outcome = { runId, status: "committed" } as const;
+  recordOperationReceipt({ documentId, revisionAfter: revisionAtCommit, stateId, operation: "commit_ai_run", outcome });
+  settleRun(adapter, binding, outcome);
+  return compact({ runId, snapshot: snapshotOf(adapter, binding), snapshotId });
+}
+
+export async function cancelRun(adapter: Adapter, capability: string, expectedRevision: number): Promise<RunResult> {
+  const { binding, runId } = runToDecide(adapter, capability, expectedRevision);
+  await whileEditing(adapter, binding, () => rollBackRun(adapter, binding, "cancel", expectedRevision));
+  // Another agent of the binding may have committed it while this cancel waited for its turn.
+  if (binding.lastRun?.status === "committed") throw runNotActive();
+  return { runId, snapshot: snapshotOf(adapter, binding) };
+}
+
+function runToDecide(adapter: Adapter, capability: string, expectedRevision: number) {
+  assertRevisionForm(expectedRevision);
+  const binding = authorize(adapter, capability);
+  assertCurrentRevision(adapter, binding, expectedRevision);
+  assertRollbackAcknowledged(binding);
+  if (!binding.activeRun) throw runNotActive();
+  return { binding, runId: binding.activeRun.runId };
+}
+
+function runNotActive(): LiveMcpSessionError {
+  return new LiveMcpSessionError("RUN_NOT_ACTIVE", "This document binding does not own an AI run");
+}
+
+/** A rollback that fails here is not repeated; the indicator goes off all the same. */
+async function timeOut(adapter: Adapter, binding: Binding): Promise<void> {
+  binding.editingRun = false;
+  await rollBackRun(adapter, binding, "timeout").finally(() => publishEditing(adapter, binding));
+}

@@ -1,0 +1,68 @@
+/** What the server refuses with, and how any failure is put to a client. */
+import { CodedError, compact, errorMessage } from "../../shared/index.ts";
+import { SchedulerError, SlidesWorkspaceError } from "../workspace/index.ts";
+
+type SessionErrorCode =
+  | "CAPABILITY_INVALID"
+  | "CAPABILITY_EXPIRED"
+  | "BINDING_INVALID"
+  | "PPTX_DOCUMENT_CLOSED"
+  | "DOCUMENT_BINDING_CHANGED"
+  | "EXPECTED_REVISION_REQUIRED"
+  | "RUN_ALREADY_ACTIVE"
+  | "RUN_NOT_ACTIVE"
+  | "RUN_ROLLED_BACK";
+
+export class LiveMcpSessionError extends CodedError<SessionErrorCode> {}
+
+export class LivePptxHttpError extends CodedError {
+  readonly status: number;
+
+  constructor(status: number, code: string, message: string) {
+    super(code, message);
+    this.status = status;
+  }
+}
+
+/** An editor surface of the main window. Its epoch rises whenever the surface is rebuilt. */
+export interface SurfaceRef {
+  readonly surfaceId: string;
+  readonly surfaceEpoch: number;
+}
+
+export class PptxSurfaceUnavailableError extends LivePptxHttpError {
+  /** The same surface at its present epoch. */
+  readonly currentSurface: SurfaceRef | undefined;
+
+  constructor({ surfaceId, surfaceEpoch }: SurfaceRef, currentSurface?: SurfaceRef) {
+    const message = `The selected PPT surface ${surfaceId}@${surfaceEpoch} is no longer available`;
+    super(409, "PPTX_SURFACE_UNAVAILABLE", message);
+    this.currentSurface = currentSurface;
+  }
+}
+
+export interface ErrorPayload {
+  readonly code: string;
+  readonly message: string;
+  readonly currentSurface?: SurfaceRef;
+}
+
+const PUBLIC_KINDS = [LivePptxHttpError, LiveMcpSessionError, SlidesWorkspaceError, SchedulerError];
+
+/** Any other failure loses its code and keeps its message, which often tells the agent what to send instead. */
+export function serverErrorPayload(error: unknown): ErrorPayload {
+  const isPublic = error instanceof CodedError && PUBLIC_KINDS.some((kind) => error instanceof kind);
+  const currentSurface = error instanceof PptxSurfaceUnavailableError ? error.currentSurface : undefined;
+  return compact({ code: isPublic ? error.code : "INTERNAL_ERROR", message: errorMessage(error), currentSurface });
+}
+
+const STATUS_BY_CODE: Readonly<Record<string, number>> = {
+  CAPABILITY_INVALID: 401,
+  CAPABILITY_EXPIRED: 401,
+  BINDING_INVALID: 409,
+  PPTX_DOCUMENT_CLOSED: 409,
+};
+
+export function requestErrorStatus(error: unknown): number {
+  return error instanceof LivePptxHttpError ? error.status : (STATUS_BY_CODE[serverErrorPayload(error).code] ?? 500);
+}

@@ -1,0 +1,37 @@
+import { readFile, realpath, stat } from "node:fs/promises";
+import { extname } from "node:path";
+import { MIB } from "../../../shared/index.ts";
+import { unlessMissing } from "../../host-services/index.ts";
+import { type FileScope, withinAuthorizedScope } from "./authorized-scope.ts";
+
+/** For media and templates as well. */
+export const MAX_IMAGE_BYTES = 20 * MIB;
+
+export interface FileBytes {
+  readonly bytes: Uint8Array;
+  /** In lower case, without the dot. */
+  readonly ext: string;
+}
+
+/** `label` is what the refusals call the file. */
+export async function readAuthorizedFileBytes(
+  path: string,
+  scope: FileScope,
+  extensions: readonly string[],
+  label: string,
+): Promise<FileBytes> {
+  const canonical = await unlessMissing(realpath(path));
+  if (!canonical) throw new Error("the local file does not exist");
+  if (!withinAuthorizedScope(scope, canonical)) {
+    throw new Error("the local path is outside the authorized filesystem scope");
+  }
+  const status = await stat(canonical);
+  if (!status.isFile()) throw new Error("the local path is not a regular file");
+  if (status.size > MAX_IMAGE_BYTES) throw new Error(`${label} exceeds 20MB cap`);
+  if (status.size === 0) throw new Error(`${label} is empty`);
+  const ext = extname(canonical).slice(1).toLowerCase();
+  if (!extensions.includes(ext)) {
+    throw new Error(`unsupported ${label} extension "${ext || "(none)"}" (${extensions.join("/")})`);
+  }
+  return { bytes: await readFile(canonical), ext };
+}

@@ -1,0 +1,37 @@
+import { createHash } from "node:crypto";
+import { MIB, sumOf } from "../../../shared/index.ts";
+import type { FileBytes } from "./local-files.ts";
+
+const SESSION_ASSET_BUDGET_BYTES = 256 * MIB;
+
+export interface Asset extends FileBytes {
+  readonly documentId: string;
+  readonly kind: "image" | "video" | "audio";
+}
+
+/** Pictures and media that an agent has handed over for ops to name. Only those of one document are kept. */
+export class SessionAssets {
+  readonly #assets = new Map<string, Asset>();
+  readonly #budgetBytes: number;
+
+  constructor(budgetBytes = SESSION_ASSET_BUDGET_BYTES) {
+    this.#budgetBytes = budgetBytes;
+  }
+
+  /** Answers its id, which is the same for the same content in the same document. */
+  register(asset: Asset, overBudgetMessage: string): string {
+    const { documentId, ext, bytes, kind } = asset;
+    for (const [id, held] of this.#assets) if (held.documentId !== documentId) this.#assets.delete(id);
+    const digest = createHash("sha256").update(documentId).update(ext).update(bytes).digest("hex");
+    const id = `${kind === "image" ? "asset" : "media"}:${digest}`;
+    if (this.#assets.has(id)) return id;
+    const total = sumOf([...this.#assets.values(), asset].map((held) => held.bytes.length));
+    if (total > this.#budgetBytes) throw new Error(overBudgetMessage);
+    this.#assets.set(id, asset);
+    return id;
+  }
+
+  get(id: string): Asset | undefined {
+    return this.#assets.get(id);
+  }
+}

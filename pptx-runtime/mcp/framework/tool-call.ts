@@ -1,0 +1,103 @@
+import type { Unit } from "../../agent-ops/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
+import type { SlideState, WorkspaceRenderSlide } from "../../workspace/index.ts";
+import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
+import type { PageRead } from "../adapter/reads.ts";
+import type { DeckSnapshot } from "../adapter/records.ts";
+import type { MutateRequest, PagePrecondition, Written } from "../adapter/writes.ts";
+import { inDeckUnits } from "../ops/deck-units.ts";
+import { failedMutation, metadata, okJson, ToolRefusal, type ToolResult } from "./results.ts";
+import type { ToolSession } from "./tool-session.ts";
+
+/** One call of a tool. It uses one capability throughout, and once bound to a page it sees that page as it was then. */
+export class ToolCall {
+  readonly session: ToolSession;
+  readonly adapter: LiveMcpSessionAdapter;
+  #capability?: string;
+  #page?: PageRead;
+  #precondition?: PagePrecondition;
+
+  constructor(session: ToolSession) {
+    this.session = session;
+    this.adapter = session.adapter;
+  }
+
+  get capability(): string {
+    this.#capability ??= this.session.capability();
+    return this.#capability;
+  }
+
+  /** Present when the call is bound to a page, whose revision then guards its write in place of the deck's. */
+  get pagePrecondition(): PagePrecondition | undefined {
+    return this.#precondition;
+  }
+
+  async bindToPage(slideId: string, expectedSlideRevision?: number): Promise<PageRead> {
+    const page = await this.adapter.readPage(this.capability, slideId);
+    this.#page = page;
+    const revision = expectedSlideRevision ?? page.snapshot.slideRevisions[page.slideIndex] ?? 0;
+    this.#precondition = { slideId, expectedSlideRevision: revision };
+    return page;
+  }
+
+  /** Reads don't wait, so those that follow one another without a wait between them see one revision. */
+  readSnapshot(): DeckSnapshot {
+    return this.#page?.snapshot ?? this.adapter.read(this.capability);
+  }
+
+  readState(slideIndex: number): SlideState {
+    return this.#page?.state ?? this.adapter.readSlideState(this.capability, slideIndex);
+  }
+
+  readAllStates({ slides }: DeckSnapshot): SlideState[] {
+    return slides.map((_, slideIndex) => this.readState(slideIndex));
+  }
+
+  inDeckUnits(ops: readonly OpRecord[], unit: Unit | undefined, snapshot: DeckSnapshot, hints?: string[]): OpRecord[] {
+    return inDeckUnits(ops, unit, snapshot, this.session.assets, hints);
+  }
+
+  mutate(request: MutateRequest): Promise<Written> {
+    return this.adapter.mutate(this.capability, { ...request, page: this.#precondition });
+  }
+
+  /** `mutate`, but a rejected transaction ends the call. */
+  async commit(request: MutateRequest, fallback?: string): Promise<Written> {
+    const written = await this.mutate(request);
+    if (!written.mutation.transaction.applied) throw failedMutation(written, fallback);
+    return written;
+  }
+
+  /** The session-meta block, with the page's fields when the call is bound to one. */
+  metadata(snapshot: DeckSnapshot): string {
+    return metadata(snapshot, { slideId: this.#precondition?.slideId });
+  }
+
+  answer(fields: unknown, snapshot: DeckSnapshot): ToolResult {
+    return okJson(fields, this.metadata(snapshot));
+  }
+}
+
+export interface Page {
+  readonly slideIndex: number;
+  readonly slide: WorkspaceRenderSlide;
+}
+
+export function requirePage(
+  { slides }: DeckSnapshot,
+  slideIndex: number | undefined,
+  complaint = "is out of range",
+): Page {
+  const slide = slideIndex === undefined ? undefined : slides[slideIndex];
+  if (slideIndex === undefined || !slide) throw new ToolRefusal(`slideIndex ${slideIndex} ${complaint}`);
+  return { slideIndex, slide };
+}
+
+export const OUTSIDE_THE_DECK = "is outside the deck; re-read the outline.";
+
+/** `argument` is the name under which the agent gave the id. */
+export function indexOfSlide({ slideIds }: DeckSnapshot, argument: string, slideId: string): number {
+  const index = slideIds.indexOf(slideId);
+  if (index < 0) throw new ToolRefusal(`${argument} "${slideId}" is not in the current deck; re-read the outline.`);
+  return index;
+}

@@ -1,0 +1,46 @@
+/** What the tools of one MCP session share. */
+
+import type { PinnedNetwork } from "../../host-services/index.ts";
+import type { WorkspaceRenderSlide } from "../../workspace/index.ts";
+import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
+import type { SessionAssets } from "../files/session-assets.ts";
+import type { Invocation } from "../leases/invocation.ts";
+import type { ToolResult } from "./results.ts";
+
+/** How the session reaches its document. */
+export interface ToolAccess {
+  /** May differ from call to call, and may refuse. */
+  capability(): string;
+  /** Only for the session of a lease. */
+  readonly invocation?: Invocation;
+}
+
+export interface SlideImage {
+  readonly width: number;
+  readonly height: number;
+  readonly pngBase64: string;
+}
+
+export interface ToolServices {
+  /** Has the document's editor draw a page. */
+  readonly snapshotSlide?: (page: {
+    documentId: string;
+    slideIndex: number;
+    slide: WorkspaceRenderSlide;
+  }) => Promise<SlideImage>;
+  /** For images by address; the system's when absent. */
+  readonly network?: PinnedNetwork;
+}
+
+export interface ToolSession extends ToolAccess, ToolServices {
+  readonly adapter: LiveMcpSessionAdapter;
+  readonly assets: SessionAssets;
+  /** The writes that came with a request id, oldest first. */
+  readonly replays: Map<string, Replay>;
+}
+
+interface Replay {
+  readonly tool: string;
+  readonly args: unknown;
+  readonly result: Promise<ToolResult>;
+}

@@ -1,0 +1,35 @@
+/** The agents' port. It can open before the server behind it has been loaded: whoever comes early waits. */
+import { once } from "node:events";
+import { createServer, type Server as HttpServer, type RequestListener } from "node:http";
+import { compact } from "../../../shared/index.ts";
+import { type LivePptxMcpServerOptions, SERVER_DEFAULTS } from "./records.ts";
+
+export interface Door {
+  readonly http: HttpServer;
+  readonly port: number;
+  /** Of the MCP endpoint. */
+  readonly url: string;
+  /** From now on this answers, beginning with those who wait. */
+  answer(listener: RequestListener): void;
+}
+
+export async function openDoor(options: Pick<LivePptxMcpServerOptions, "host" | "port">): Promise<Door> {
+  const { host, port: wanted } = { ...SERVER_DEFAULTS, ...compact(options) };
+  const waiting: Parameters<RequestListener>[] = [];
+  const wait: RequestListener = (...request) => void waiting.push(request);
+  const http = createServer(wait);
+  await once(http.listen(wanted, host), "listening");
+  // A listening socket fails when a connection can't be accepted, which is no reason to end the program.
+  http.on("error", () => {});
+  const address = http.address();
+  const port = typeof address === "object" && address ? address.port : wanted;
+  return {
+    http,
+    port,
+    url: `http://${host}:${port}/mcp`,
+    answer(listener) {
+      http.off("request", wait).on("request", listener);
+      for (const request of waiting.splice(0)) listener(...request);
+    },
+  };
+}

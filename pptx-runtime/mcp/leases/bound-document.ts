@@ -1,0 +1,60 @@
+/** The document that a lease holds, and what the host is told of it. */
+import { errorCode, isOneOf, runUnobserved } from "../../../shared/index.ts";
+import type { IssuedCapability } from "../adapter/issue.ts";
+import type { DeckSnapshot } from "../adapter/records.ts";
+import type { Lease, Leases, OpenedCopyAccess } from "./records.ts";
+
+const NO_LONGER_BOUND = ["CAPABILITY_INVALID", "CAPABILITY_EXPIRED", "PPTX_DOCUMENT_CLOSED"] as const;
+
+export function isLive({ now }: Leases, lease: Lease): boolean {
+  return lease.expiresAt > now();
+}
+
+export function sourceOf(lease: Lease): string | undefined {
+  return lease.bound?.opened?.sourceAccessToken ?? lease.sourceAccessToken;
+}
+
+/** To be called after whatever may have changed the answer for these sources. */
+export function notifyActivity(leases: Leases, ...sources: (string | undefined)[]): void {
+  for (const source of new Set(sources)) {
+    if (source === undefined) continue;
+    const isActive =
+      [...leases.creations].some(({ sourceAccessToken }) => sourceAccessToken === source) ||
+      [...leases.byToken.values()].some(
+        (lease) => sourceOf(lease) === source && (isLive(leases, lease) || lease.releasing !== undefined),
+      );
+    runUnobserved(() => leases.onRequestActivity?.(source, isActive));
+  }
+}
+
+/** The lease stays valid, and can open a document afresh. */
+export function forgetBinding(leases: Leases, lease: Lease): void {
+  const source = sourceOf(lease);
+  delete lease.bound;
+  notifyActivity(leases, source);
+}
+
+/** Nothing when the lease holds no document, or no longer. */
+export function readBoundDocument(leases: Leases, lease: Lease): DeckSnapshot | undefined {
+  try {
+    return lease.bound && leases.adapter.read(lease.bound.capability);
+  } catch (error) {
+    if (!isOneOf(errorCode(error), NO_LONGER_BOUND)) throw error;
+    forgetBinding(leases, lease);
+    return undefined;
+  }
+}
+
+/** A capability for the rest of the lease's life. It fails with `refusal` when the copy or the lease is gone by then. */
+export async function bindCopy(
+  leases: Leases,
+  lease: Lease,
+  { sourceAccessToken, documentId }: OpenedCopyAccess,
+  refusal: string,
+): Promise<IssuedCapability> {
+  const ttlMs = Math.max(1, lease.expiresAt - leases.now());
+  const issued = await leases.adapter.bindExactSession({ sourceAccessToken, ttlMs });
+  if (issued.documentId === documentId && isLive(leases, lease)) return issued;
+  leases.adapter.revoke(issued.capability);
+  throw new Error(refusal);
+}

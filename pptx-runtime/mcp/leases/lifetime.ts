@@ -1,0 +1,128 @@
+/** A lease's expiry slides forward while it is used, up to an absolute limit; then the lease releases itself. */
+import { randomBytes } from "node:crypto";
+import { realpath, stat } from "node:fs/promises";
+import { isAbsolute, resolve } from "node:path";
+import { clamp } from "../../../shared/index.ts";
+import { unlessMissing } from "../../host-services/index.ts";
+import type { Renewal } from "../adapter/issue.ts";
+import { inBackground } from "../background-timer.ts";
+import type { FileScope } from "../files/authorized-scope.ts";
+import { forgetBinding, isLive, notifyActivity, sourceOf } from "./bound-document.ts";
+import type { Lease, Leases } from "./records.ts";
+
+export interface LeaseRequest extends FileScope {
+  readonly clientId: string;
+  readonly ttlMs?: number;
+  readonly threadId?: string;
+  /** The lease starts out bound to the document of this access. */
+  readonly sourceAccessToken?: string;
+}
+
+export interface LeaseRecord {
+  /** The lease's token. */
+  readonly capability: string;
+  readonly documentId: string | null;
+  readonly revision: number | null;
+  readonly expiresAt: number;
+}
+
+/** "idle" leaves the document bound until the binding's own expiry, for a request that may follow. */
+export type ReleaseStrategy = "close-now" | "idle";
+
+export function createLeases(settings: Omit<Leases, "byToken" | "creations">): Leases {
+  const leases: Leases = { ...settings, byToken: new Map(), creations: new Set() };
+  leases.adapter.onBindingRemoved(({ bindingId }) => {
+    for (const lease of leases.byToken.values()) if (lease.bound?.bindingId === bindingId) forgetBinding(leases, lease);
+  });
+  return leases;
+}
+
+export async function grantLease(leases: Leases, request: LeaseRequest): Promise<LeaseRecord> {
+  const { clientId, threadId, sourceAccessToken } = request;
+  leases.creations.add(request);
+  notifyActivity(leases, sourceAccessToken);
+  try {
+    const scope = await canonicalScope(request);
+    const ttlMs = clamp(request.ttlMs ?? leases.renewTtlMs, 1, leases.maxLeaseTtlMs);
+    const issued = sourceAccessToken ? await leases.adapter.bindExactSession({ sourceAccessToken, ttlMs }) : undefined;
+    const token = `pptx_client_${randomBytes(32).toString("base64url")}`;
+    const grantedAt = leases.now();
+    const lease: Lease = {
+      ...scope,
+      token,
+      clientId,
+      threadId,
+      sourceAccessToken,
+      grantedAt,
+      expiresAt: 0,
+      busy: false,
+    };
+    if (issued) {
+      const { capability, bindingId } = issued;
+      lease.bound = { capability, bindingId, switches: new Map(), pending: false, changed: false };
+    }
+    leases.byToken.set(token, lease);
+    setExpiry(leases, lease, grantedAt + ttlMs);
+    const { documentId = null, revision = null } = issued ?? {};
+    return { capability: token, documentId, revision, expiresAt: lease.expiresAt };
+  } finally {
+    leases.creations.delete(request);
+    notifyActivity(leases, sourceAccessToken);
+  }
+}
+
+async function canonicalScope({ workspaceRoot, pathPolicy }: FileScope): Promise<FileScope> {
+  if (!isAbsolute(workspaceRoot)) throw new Error("workspaceRoot must be absolute");
+  const root = await realpath(workspaceRoot);
+  if (!(await stat(root)).isDirectory()) throw new Error("workspaceRoot must be a directory");
+  if (!pathPolicy) return { workspaceRoot: root };
+  if (!pathPolicy.roots.every((path) => isAbsolute(path))) throw new Error("Path policy roots must be absolute");
+  const roots = pathPolicy.roots.map(async (path) => (await unlessMissing(realpath(path))) ?? resolve(path));
+  return { workspaceRoot: root, pathPolicy: { mode: pathPolicy.mode, roots: await Promise.all(roots) } };
+}
+
+export function liveLease(leases: Leases | undefined, token: string | undefined): Lease | undefined {
+  const lease = token === undefined ? undefined : leases?.byToken.get(token);
+  return leases && lease && isLive(leases, lease) ? lease : undefined;
+}
+
+/** Never shortens its life. Nothing when it is gone. */
+export function touchLease(leases: Leases, lease: Lease, ttlMs = leases.renewTtlMs): Renewal | undefined {
+  if (!isLive(leases, lease)) return undefined;
+  const deadline = lease.grantedAt + leases.maxLeaseTtlMs;
+  const next = Math.min(leases.now() + ttlMs, deadline);
+  if (next > lease.expiresAt) setExpiry(leases, lease, next);
+  return { expiresAt: lease.expiresAt, cappedByAbsoluteMax: next >= deadline };
+}
+
+function setExpiry(leases: Leases, lease: Lease, expiresAt: number): void {
+  clearTimeout(lease.timer);
+  lease.expiresAt = expiresAt;
+  lease.timer = inBackground(expiresAt - leases.now(), () => releaseLease(leases, lease));
+}
+
+/** When it fails, the lease is gone all the same. */
+export function releaseLease(leases: Leases, lease: Lease, strategy: ReleaseStrategy = "close-now"): Promise<void> {
+  lease.releasing ??= release(leases, lease, strategy);
+  return lease.releasing;
+}
+
+async function release(leases: Leases, lease: Lease, strategy: ReleaseStrategy): Promise<void> {
+  const source = sourceOf(lease);
+  clearTimeout(lease.timer);
+  lease.expiresAt = 0;
+  try {
+    await Promise.allSettled([lease.switching?.result]);
+    if (!lease.bound) return;
+    const { capability, bindingId } = lease.bound;
+    leases.adapter.revoke(capability);
+    if (strategy === "close-now") await leases.adapter.releaseBinding(bindingId);
+  } finally {
+    leases.byToken.delete(lease.token);
+    notifyActivity(leases, source, sourceOf(lease));
+  }
+}
+
+export async function releaseAllLeases(leases: Leases): Promise<void> {
+  await Promise.all([...leases.byToken.values()].map((lease) => releaseLease(leases, lease)));
+}

@@ -1,0 +1,67 @@
+/** A deck is built in several transactions. When one fails, those before it stand, and the agent is told how far it got. */
+import type { OpRecord } from "../../ops/index.ts";
+import type { DeckSnapshot } from "../adapter/records.ts";
+import { type ErrorPayload, serverErrorPayload } from "../errors.ts";
+import { ToolRefusal } from "../framework/results.ts";
+import type { ToolCall } from "../framework/tool-call.ts";
+import { currentMutationReceipt } from "../mutation-receipt.ts";
+import { MAX_BATCH_OPS } from "../ops/deck-units.ts";
+
+export interface BuildProgress {
+  /** How many have committed. */
+  readonly batches: number;
+  /** The last that was read. After an unread commit it has that commit's revision, and the pages from before. */
+  readonly snapshot: DeckSnapshot;
+  readonly error?: ErrorPayload;
+  /** The last batch committed, and its result could not be read. */
+  readonly isUnread?: boolean;
+}
+
+/** In order, and as few as possible without splitting a group. */
+export function inBatches(groups: readonly (readonly OpRecord[])[]): OpRecord[][] {
+  const batches: OpRecord[][] = [];
+  for (const group of groups.filter(({ length }) => length > 0)) {
+    const open = batches.at(-1);
+    if (open && open.length + group.length <= MAX_BATCH_OPS) open.push(...group);
+    else batches.push([...group]);
+  }
+  return batches;
+}
+
+/** Each batch depends on the revision that the one before it made, so another's write in between ends the build. */
+export async function applyBatches(
+  call: ToolCall,
+  before: DeckSnapshot,
+  batches: readonly (readonly OpRecord[])[],
+  expectedRevision = before.revision,
+): Promise<BuildProgress> {
+  let progress: BuildProgress = { batches: 0, snapshot: before };
+  let revision = expectedRevision;
+  try {
+    for (const commands of batches) {
+      const { mutation, snapshot } = await call.mutate({ commands, expectedRevision: revision });
+      const { applied, failures = ["batch rejected"] } = mutation.transaction;
+      if (!applied) throw new Error(JSON.stringify(failures));
+      progress = { batches: progress.batches + 1, snapshot };
+      revision = mutation.revisionAfter;
+    }
+    return progress;
+  } catch (thrown) {
+    const error = serverErrorPayload(thrown);
+    const receipt = currentMutationReceipt();
+    if (!receipt || receipt.revisionAfter <= progress.snapshot.revision) return { ...progress, error };
+    const snapshot = { ...progress.snapshot, revision: receipt.revisionAfter, stateId: receipt.stateId };
+    return { batches: progress.batches + 1, snapshot, error, isUnread: true };
+  }
+}
+
+export function listedPages({ slideIds }: DeckSnapshot) {
+  return slideIds.map((slideId, slideIndex) => ({ slideId, slideIndex }));
+}
+
+export function assertPlanHolds(tool: string, problems: readonly string[]): void {
+  if (problems.length === 0) return;
+  throw new ToolRefusal(
+    `${tool} 需要与之一致的 page-plan.json：${problems.map((problem) => `\n- ${problem}`).join("")}`,
+  );
+}

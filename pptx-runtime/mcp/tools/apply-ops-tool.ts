@@ -1,0 +1,113 @@
+import { z } from "zod";
+import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
+import { formatLayoutDensity, formatLayoutWhitespace } from "../../analysis/index.ts";
+import { opVocabulary, type TxnResult } from "../../ops/index.ts";
+import type { DeckSnapshot } from "../adapter/records.ts";
+import type { Written } from "../adapter/writes.ts";
+import { auditPage, auditTouchedPages, touchedAuditIndexes } from "../framework/audits.ts";
+import { recordsOf } from "../framework/compact-records.ts";
+import { ifAny } from "../framework/results.ts";
+import { defineTool, revisionSchema } from "../framework/tool.ts";
+import { asSent } from "../ops/as-sent.ts";
+import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
+import { packWarnings } from "../packs/pack-warnings.ts";
+
+const DESCRIPTION = `Edit the live deck: applies canonical ops as one transaction and one undo step. The user sees the change at once.
+
+Addressing: target {slide, el}, with ids from get_deck_outline or read_slide (e_ ids are durable). For a child of a group, target.el is the child and group is the group's id. A creating op may declare clientRef:"name"; later ops of the same atomic call can then use "@name" for target.el, group, els, a connector's targetId or an animation's sourceId, and records give the real ids.
+
+Units: everything is canvas px, including font sizes, stroke widths, table sizes and text insets. There is no emu.
+
+Ops:
+${opVocabulary()}
+
+Common signatures (fields stand beside op and target):
+setText {paragraphs:[{runs:[{text,fontSize?,bold?,color?}],align?}]}
+setFont {font:{fontSize?,bold?,italic?,color?,fontFamily?,eaFont?}}
+setFill {fill:"#RRGGBB"|"none"}
+setStroke {stroke:{color,width}|null}
+setTransform {box:{x,y,cx,cy},rotDeg?}
+addElement {kind:"textbox"|"rect"|"roundRect"|…,offset:{x,y,cx,cy},paragraphs?,fill?,stroke?}
+addTable {rows,cols,offset,cells?:[[[{runs:[{text}]}]]]}
+addChart {kind:"bar"|"line"|"pie"|…,categories,series:[{name,values}],offset}
+setTableCell {row,col,paragraphs}
+moveSlide {to}
+For any other op, use describe_ops or send your best guess: a failing op returns its exact usage line, an unknown name returns the full list, and dry_run rehearses without touching the deck. Send ops as a real JSON array and target, box, font and props as objects, never as strings.
+
+Concurrency: with expectedRevision the write is refused if anyone has edited since. Without it the write lands on the current revision, which suits agents that each work on one page; they must then address it by slideId (target.slide "s_N"), because indexes shift when pages are added or removed.
+
+Result: check "applied" in this tool's own result; a successful dispatch does not confirm an edit. A write returns layoutAudit for the whole current state of every affected page (the same checker as check_layout); findings do not undo it. Rejected writes and dry runs have no audit. A rejected atomic transaction applies nothing: fix the reported fields and resend. If one field fails twice on a page, split that page into smaller calls (shell first, then title, body, footer).`;
+
+const REJECTED_GUIDANCE =
+  "Nothing was applied. Fix the reported fields and resend this shard; if the same field fails twice on one page, split the page into smaller apply_ops calls.";
+
+export const applyOpsTool = defineTool({
+  name: "apply_ops",
+  kind: "write",
+  onPage: true,
+  description: DESCRIPTION,
+  args: {
+    ops: z.array(rawOpSchema).min(1).max(MAX_BATCH_OPS),
+    isolation: z
+      .enum(["atomic", "per_op"])
+      .optional()
+      .describe('"atomic" (default): all or nothing. "per_op": apply the ops that pass and list the rest.'),
+    dry_run: z.boolean().optional().describe("Report the plan and its failures, and change nothing."),
+    audit: z
+      .boolean()
+      .optional()
+      .describe(
+        "Omitted: audit the affected pages as they stand. true: report only what this change introduced, best for edits of an existing deck. false: no audit.",
+      ),
+    unit: unitSchema.describe(UNIT_PARAM_DOC),
+    expectedRevision: revisionSchema.optional(),
+  },
+  async run({ ops, isolation, dry_run: dryRun, audit, unit, expectedRevision }, call) {
+    const hints: string[] = [];
+    const repaired = normalizeOpFields(ops, hints);
+    const before = call.readSnapshot();
+    const commands = call.inDeckUnits(repaired, unit, before, hints);
+    const written = asSent(await call.mutate({ commands, expectedRevision, isolation, dryRun }), repaired);
+    const { transaction } = written.mutation;
+    const status = statusOf(transaction);
+    const fields = {
+      applied: transaction.applied,
+      status,
+      dryRun: transaction.dryRun,
+      plan: transaction.plan,
+      failures: transaction.failures,
+      records: transaction.records && recordsOf(written),
+      saved: null,
+      guidance: status === "rejected" ? REJECTED_GUIDANCE : undefined,
+      ignoredFields: ifAny(ignoredOpFields(repaired)),
+      normalizedFields: ifAny(hints),
+      ...(transaction.applied && (await review(written, before, audit))),
+    };
+    return { ...call.answer(fields, written.snapshot), ...(status === "rejected" && { isError: true }) };
+  },
+});
+
+function statusOf({ applied, dryRun, failures }: TxnResult) {
+  if (dryRun) return "dry_run";
+  if (!applied) return "rejected";
+  return failures?.length ? "partial" : "applied";
+}
+
+async function review(written: Written, before: DeckSnapshot, audit: boolean | undefined) {
+  const { snapshot } = written;
+  const touched = touchedAuditIndexes(written);
+  return {
+    ...(audit !== false && {
+      ...(audit ? auditTouchedPages(written, before) : absoluteAudit(snapshot, touched)),
+      layoutWhitespace: formatLayoutWhitespace(snapshot, touched),
+    }),
+    layoutDensity: formatLayoutDensity(snapshot, touched),
+    ...(await packWarnings(snapshot, touched)),
+  };
+}
+
+function absoluteAudit(snapshot: DeckSnapshot, indexes: readonly number[]) {
+  const lines = indexes.map((at) => `P${at + 1} (slideId ${snapshot.slideIds[at]}): ${auditPage(snapshot, at)}`);
+  const layoutAudit = lines.join("\n") || "Inconclusive: no surviving affected page was recorded.";
+  return { auditScope: "absolute", layoutAudit };
+}

@@ -1,0 +1,150 @@
+/** A finished block is put on pages that exist. The tool works out its place and takes the page's style. */
+import { z } from "zod";
+import { type BlockRegion, inferDeckAccent, inferPageStyle, type PageStyle } from "../../analysis/index.ts";
+import {
+  buildBatchLabelOps,
+  buildChartBlockOps,
+  buildTableBlockOps,
+  chartMarkColors,
+  isColoredByCategory,
+  resolveBlockRegion,
+} from "../../authoring/index.ts";
+import type { SlideSize } from "../../file/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
+import { auditChangedPage, auditTouchedPages } from "../framework/audits.ts";
+import { createdBy, recordsOf } from "../framework/compact-records.ts";
+import { fail, type ToolResult } from "../framework/results.ts";
+import {
+  colorSchema,
+  defineTool,
+  revisionSchema,
+  slideIndexesSchema,
+  slideIndexSchema,
+  trimmedText,
+} from "../framework/tool.ts";
+import { OUTSIDE_THE_DECK, requirePage, type ToolCall } from "../framework/tool-call.ts";
+
+export const batchAddLabelTool = defineTool({
+  name: "batch_add_label",
+  kind: "write",
+  description:
+    "Add one small label (a badge, notice or annotation) to several pages, in the same corner of each: the one that covers the least content. Do not compute page geometry for this yourself.",
+  args: {
+    slideIndexes: slideIndexesSchema,
+    label: trimmedText(60),
+    accentColor: colorSchema.optional().describe("#RRGGBB; default: the deck's accent colour."),
+    expectedRevision: revisionSchema.optional(),
+  },
+  async run({ slideIndexes, label, accentColor, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const commands = buildBatchLabelOps(
+      before.slides,
+      slideIndexes,
+      label,
+      accentColor ?? inferDeckAccent(before.slides),
+    );
+    const written = await call.commit({ commands, expectedRevision }, "label transaction failed");
+    const pages = slideIndexes.map((index) => index + 1);
+    const fields = { applied: true, label, pages, records: recordsOf(written), saved: null };
+    return call.answer({ ...fields, ...auditTouchedPages(written, before) }, written.snapshot);
+  },
+});
+
+const [position, extent] = [z.number().min(0).max(1), z.number().min(0.05).max(1)];
+
+const placementArgs = {
+  slideIndex: slideIndexSchema,
+  caption: trimmedText(80).optional(),
+  replaceElementId: z
+    .string()
+    .min(1)
+    .optional()
+    .describe("The block takes this element's place, and the element is removed."),
+  region: z
+    .object({ x: position, y: position, w: extent, h: extent })
+    .optional()
+    .describe("Fractions of the full canvas, inside the page. Not together with replaceElementId."),
+  expectedRevision: revisionSchema.optional(),
+};
+
+const ON_PLACEMENT =
+  "For a new page, create it first with compose_slide or append_slide. The block goes into the page's largest free area, unless you give replaceElementId or region (never both). It fills that place to its edges, so on a mostly empty page give a region that keeps the page's margins.";
+
+export const addChartTool = defineTool({
+  name: "add_chart_to_slide",
+  kind: "write",
+  description: `Add one native, editable chart to an existing page, in that page's own card treatment and colours. ${ON_PLACEMENT} Every series needs one value per category. Send only numbers that the user gave or that stand on a source page.`,
+  args: {
+    ...placementArgs,
+    chartKind: z.enum(["bar", "line", "area", "pie", "doughnut"]),
+    categories: z.array(trimmedText(80)).min(2).max(12),
+    series: z
+      .array(z.object({ name: trimmedText(80), values: z.array(z.number()).min(2).max(12) }))
+      .min(1)
+      .max(4),
+  },
+  run(chart, call) {
+    const { chartKind, categories, series, slideIndex } = chart;
+    const uneven = series.find(({ values }) => values.length !== categories.length);
+    if (uneven)
+      return fail(`series "${uneven.name}" has ${uneven.values.length} values for ${categories.length} categories.`);
+    const marks = isColoredByCategory(chartKind) ? categories : series;
+    return placeBlock(call, "chart", chart, (size, region, style) =>
+      buildChartBlockOps(size, slideIndex, region, chart, style, chartMarkColors(style, marks.length)),
+    );
+  },
+});
+
+export const addTableTool = defineTool({
+  name: "add_table_to_slide",
+  kind: "write",
+  description: `Add one native, editable table to an existing page, in that page's own type scale and colours. ${ON_PLACEMENT} The rows share the height: about 0.06 of the page suits each. Every row needs one cell per header.`,
+  args: {
+    ...placementArgs,
+    headers: z.array(trimmedText(40)).min(2).max(6),
+    rows: z
+      .array(z.array(z.string().trim().max(80)).min(2).max(6))
+      .min(1)
+      .max(10)
+      .describe("The rows below the headers."),
+  },
+  run(table, call) {
+    const { headers, rows, slideIndex } = table;
+    const uneven = rows.find(({ length }) => length !== headers.length);
+    if (uneven)
+      return fail(`row ${rows.indexOf(uneven) + 1} has ${uneven.length} cells for ${headers.length} headers.`);
+    return placeBlock(call, "table", table, (size, region, style) =>
+      buildTableBlockOps(size, slideIndex, region, table, style),
+    );
+  },
+});
+
+/** Its place was found on the page as it was read, so the write depends on that revision. */
+async function placeBlock(
+  call: ToolCall,
+  kind: "chart" | "table",
+  request: z.infer<z.ZodObject<typeof placementArgs>>,
+  build: (size: SlideSize, region: BlockRegion, style: PageStyle) => OpRecord[],
+): Promise<ToolResult> {
+  const before = call.readSnapshot();
+  const { slide, slideIndex } = requirePage(before, request.slideIndex, OUTSIDE_THE_DECK);
+  const { region, replaced } = resolveBlockRegion(slide, request);
+  const commands = [
+    ...(replaced ? [{ op: "deleteElement", target: { slide: slideIndex, el: replaced.id } }] : []),
+    ...build(before.sizeEmu, region, inferPageStyle(slide, inferDeckAccent(before.slides))),
+  ];
+  const { expectedRevision = before.revision } = request;
+  const written = await call.commit({ commands, expectedRevision }, `${kind} block transaction failed`);
+  const fields = {
+    applied: true,
+    slideIndex,
+    pageNumber: slideIndex + 1,
+    placedIn: region,
+    replacedElement: replaced,
+    chartId: createdBy("addChart", written),
+    records: recordsOf(written),
+    saved: null,
+    ...auditChangedPage(written.snapshot, slideIndex, before),
+  };
+  return call.answer(fields, written.snapshot);
+}

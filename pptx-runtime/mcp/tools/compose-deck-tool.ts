@@ -1,0 +1,175 @@
+/** A whole deck from one plan, on a template copy that has just been opened. */
+import { z } from "zod";
+import { unlessEmpty } from "../../../shared/index.ts";
+import { type CardStyle, inferDeckAccent, inferPageStyle, type PageStyle } from "../../analysis/index.ts";
+import {
+  CONTENT_ROLE,
+  contentRegionFraction,
+  contentRegionInputSchema,
+  deckCanvasSchema,
+  deckPlanPageSchema,
+  type PlannedPage,
+  pagePlanCellsForDeck,
+  planDeck,
+  planDeckStructure,
+  plannedContentOps,
+  roleBackgroundOps,
+  roleBackgroundsFileSchema,
+  validateDeckPagePlan,
+} from "../../authoring/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
+import type { DeckSnapshot } from "../adapter/records.ts";
+import { serverErrorPayload } from "../errors.ts";
+import { fail, ifAny, ok, ToolRefusal } from "../framework/results.ts";
+import { defineTool, revisionSchema } from "../framework/tool.ts";
+import { requirePage, type ToolCall } from "../framework/tool-call.ts";
+import { MAX_BATCH_OPS } from "../ops/deck-units.ts";
+import { applyBatches, assertPlanHolds, inBatches, listedPages } from "../packs/deck-building.ts";
+import { type RolePages, readChrome, readPagePlan, rolePagesOf } from "../packs/pack-files.ts";
+
+const DESCRIPTION = `Build a whole deck in one call from a declarative plan: it creates the pages and fills them. Call it once, right after open_pptx on the untouched template copy, instead of prepare_slide_shell. Each page has a role and up to 12 blocks (text, bullets, callout, kpi, cards); their geometry follows from the template's content region and page style, and backgrounds become native fills rather than a flattened picture.
+
+Pass contentRegion and canvas from template.json, and roleBackgrounds (the content of appearance/variants.json) unchanged. Register every background picture with register_asset first, and pass backgroundAssets, the map from asset_path to assetId. For a role-page template, first write page-plan.json beside the template.json copy: one entry per page with the same role, cell 3 to 9 for content pages, and at least 4 distinct cells.
+
+Check droppedBlocks and skippedBackgroundLayers in the result: what is listed there is not in the deck. Afterwards refine single pages with apply_ops or execute_slide_script.`;
+
+const GUIDANCE = {
+  incomplete:
+    "Keep the pages already built. Composition only runs on the untouched template copy, so re-planning needs that copy reopened; refine the built pages with apply_ops or execute_slide_script.",
+  skipped:
+    "The skippedBackgroundLayers had no asset_path to assetId entry, so those pages show only their solid colour. Register each background with register_asset and compose again, or add the picture with apply_ops, where asset ids resolve too. Do not deliver a deck with such bookend pages without saying so.",
+  dropped:
+    "The droppedBlocks found no room in the content region and are NOT in the deck. Put their content on further pages with compose_slide or append_slide, or make room and add it with apply_ops.",
+};
+
+const args = {
+  pages: z.array(deckPlanPageSchema).min(1).max(60),
+  contentRegion: contentRegionInputSchema.describe("chrome.contentRegion of template.json, in px of canvas."),
+  canvas: deckCanvasSchema.describe("chrome.canvas of template.json."),
+  roleBackgrounds: roleBackgroundsFileSchema
+    .optional()
+    .describe("The file that template.json names as roleBackgrounds."),
+  backgroundAssets: z.record(z.string(), z.string()).optional().describe("From a layer's asset_path to its assetId."),
+  rolePages: z
+    .record(z.string().min(1), z.int().min(0))
+    .optional()
+    .describe("From role to 0-based template page; default: template.json's."),
+  templatePageCount: z.int().min(1).optional().describe("Pages of the template copy; default: template.json's."),
+  expectedRevision: revisionSchema.optional(),
+};
+
+type Request = z.infer<z.ZodObject<typeof args>>;
+
+export const composeDeckTool = defineTool({
+  name: "compose_deck",
+  kind: "write",
+  description: DESCRIPTION,
+  args,
+  async run(request, call) {
+    const { before, pages, batchOps, pagePlanCells, skipped } = await plan(request, call).catch((error) => {
+      if (error instanceof ToolRefusal) throw error;
+      throw new ToolRefusal(`compose_deck failed: ${JSON.stringify({ error: serverErrorPayload(error) })}`);
+    });
+    const { batches, snapshot, error } = await applyBatches(call, before, batchOps, request.expectedRevision);
+    const dropped = pages.flatMap(({ role, droppedBlocks }, slideIndex) =>
+      droppedBlocks.map((block) => ({ slideIndex, role, ...block })),
+    );
+    const missing = { skippedBackgroundLayers: ifAny(skipped), droppedBlocks: ifAny(dropped) };
+    const slides = listedPages(snapshot);
+    if (error) {
+      const fields = { status: "incomplete", batches, error, slides, ...missing, guidance: GUIDANCE.incomplete };
+      return fail(JSON.stringify(fields) + call.metadata(snapshot));
+    }
+    const notices = [skipped.length > 0 && GUIDANCE.skipped, dropped.length > 0 && GUIDANCE.dropped].filter(Boolean);
+    const fields = {
+      status: "composed",
+      batches,
+      pages: pages.map(({ role, placement }, index) => ({ ...slides[index], role, placement })),
+      pagePlanCells,
+      ...missing,
+      guidance: ifAny(notices)?.join(" "),
+    };
+    return ok(JSON.stringify(fields) + call.metadata(snapshot));
+  },
+});
+
+/** Everything that can refuse does so here, before the first write. */
+async function plan(request: Request, call: ToolCall) {
+  const before = call.readSnapshot();
+  const chrome = await readChrome(before.workingPath);
+  const template = rolePagesOf(
+    request.rolePages ?? chrome.roles?.rolePages,
+    request.templatePageCount ?? chrome.roles?.templatePageCount,
+  );
+  assertIsTemplateCopy(before, template);
+  const roles = request.pages.map(({ role }) => role);
+  const pagePlan = template && (await readPagePlan(before.workingPath));
+  if (template) assertPlanHolds("compose_deck", validateDeckPagePlan(pagePlan, roles));
+
+  const { slide } = requirePage(before, 0);
+  const canvas = { width: slide.widthPx, height: slide.heightPx };
+  const pages = planDeck(
+    { pages: request.pages, roleBackgrounds: request.roleBackgrounds && { ...request.roleBackgrounds, canvas } },
+    { contentRegion: contentRegionFraction(request.contentRegion, request.canvas) },
+  );
+  const style = withCardStyle(inferPageStyle(slide, inferDeckAccent(before.slides)), chrome.card, pages);
+  if (!request.roleBackgrounds) assertNoBackgroundNeeded(roles, template);
+
+  const skipped: { slideIndex: number; role: string; assetPath: string }[] = [];
+  const pageOps = pages.map((page, slideIndex) => {
+    const { role, background } = page;
+    const onSkip = (assetPath: string) => skipped.push({ slideIndex, role, assetPath });
+    const ops = [
+      ...call.inDeckUnits(
+        roleBackgroundOps(slideIndex, background, request.backgroundAssets, onSkip),
+        "canvas_px",
+        before,
+      ),
+      ...plannedContentOps(slideIndex, page, before.sizeEmu, style),
+    ];
+    if (ops.length <= MAX_BATCH_OPS) return ops;
+    throw new ToolRefusal(
+      `page ${slideIndex + 1} ("${role}") needs ${ops.length} ops, above the ${MAX_BATCH_OPS}-op atomic batch limit; split it into fewer or smaller blocks.`,
+    );
+  });
+  // A page's ops stay in one batch, for they refer to one another.
+  const batchOps = inBatches([...structureOps(roles, template).map((op) => [op]), ...pageOps]);
+  return { before, pages, batchOps, skipped, pagePlanCells: unlessEmpty(pagePlanCellsForDeck(pagePlan)) };
+}
+
+function structureOps(roles: readonly string[], template: RolePages | undefined): OpRecord[] {
+  if (template) return planDeckStructure({ ...template, roles }).ops;
+  return roles.slice(1).map((_, slide) => ({ op: "duplicateSlide", target: { slide }, clearText: false }));
+}
+
+function assertIsTemplateCopy({ slides: { length } }: DeckSnapshot, template: RolePages | undefined): void {
+  if (length === (template?.templatePageCount ?? 1)) return;
+  const [source, copy] = template
+    ? [`${template.templatePageCount}-page role-page chrome template copy`, "模板副本"]
+    : ["single chrome page", "单页模板副本"];
+  throw new ToolRefusal(
+    `compose_deck builds a whole deck from the ${source}; this deck has ${length} pages. 请先 open_pptx 授权范围内的${copy}（template.pptx），再调用 compose_deck。不要 undo 已建壳的页面（壳里带着面板等家具，undo 掉就补不回来）：用 open_pptx / switch_file 打开模板副本，或干脆跳过建壳直接 compose_deck。`,
+  );
+}
+
+function withCardStyle(style: PageStyle, packCard: CardStyle | undefined, pages: readonly PlannedPage[]): PageStyle {
+  const card = style.card ?? packCard;
+  if (card) return { ...style, card };
+  const carded = pages
+    .flatMap(({ blocks }) => blocks)
+    .filter(({ block }) => block.kind === "cards" || block.kind === "kpi");
+  if (carded.length === 0) return style;
+  throw new ToolRefusal(
+    `compose_deck 无法确定卡片样式：铬层页没有可识别的面板，template.json 也没有 chrome.primitives.panel，${carded.length} 个 cards / kpi 块会退化成裸文字（成稿看起来像文字漂在白纸上）。请在模板包 template.json 的 chrome.primitives 里补一条 id=panel（fill + shape_geom），或改用 apply_ops 显式画面板。`,
+  );
+}
+
+function assertNoBackgroundNeeded(roles: readonly string[], template: RolePages | undefined): void {
+  const bare = [...new Set(roles)].filter(
+    (role) => role !== CONTENT_ROLE && !Object.hasOwn(template?.rolePages ?? {}, role),
+  );
+  if (bare.length === 0) return;
+  throw new ToolRefusal(
+    `compose_deck 缺少 roleBackgrounds：${bare.join("、")} 这些页会退回铬层（结果里 placement 为 "chrome"），没有照片和渐变蒙版。请把 template.json 的 roleBackgrounds 指向的文件（appearance/variants.json）原样传入；只需要铬层的页面请把 role 写成 "content"。`,
+  );
+}

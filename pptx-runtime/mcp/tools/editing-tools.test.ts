@@ -1,0 +1,193 @@
+import { symlink } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { expect, test } from "vitest";
+import { pretendInternet } from "../../host-services/network/testing/pretend-internet.ts";
+import { buildDeck, TINY_PNG } from "../../testing/index.ts";
+import { SessionAssets } from "../files/session-assets.ts";
+import { moveTo, PNG_URL, reportDeck, textBox } from "../testing/decks.ts";
+import { agentOn } from "../testing/test-server.ts";
+
+const onFirst = (op: object) => ({ ...op, target: { slide: 0 } });
+
+test("a batch is rehearsed, rejected whole, or applied in part", async () => {
+  const { agent, snapshot } = await agentOn(reportDeck());
+  const ops = [moveTo(0, 70), moveTo(0, 80, "e_99")];
+  expect((await agent.call("apply_ops", { ops, dry_run: true })).json).toMatchObject({
+    status: "dry_run",
+    applied: false,
+  });
+  expect(JSON.parse(await agent.refusal("apply_ops", { ops }))).toMatchObject({
+    status: "rejected",
+    failures: [{ index: 1 }],
+  });
+  expect(snapshot().revision).toBe(0);
+  const { json } = await agent.call("apply_ops", { ops, isolation: "per_op", audit: false });
+  expect(json).toMatchObject({ status: "partial", records: [{ op: "setTransform", slideId: "s_1" }] });
+  expect(json).not.toHaveProperty("layoutAudit");
+});
+
+test("a failed op is told as the agent sent it, by its place among the agent's own", async () => {
+  const { agent } = await agentOn(reportDeck());
+  const sent = moveTo(0, 80, "e_99");
+  expect(JSON.parse(await agent.refusal("apply_ops", { ops: [sent] })).failures).toMatchObject([{ op: sent }]);
+  const bad = { op: "setFill", target: { el: "e_99" }, fill: "#EEEEEE" };
+  const { failures } = JSON.parse(await agent.refusal("append_slide", { ops: [textBox("a"), bad, bad] }));
+  expect(failures).toMatchObject([
+    { index: 1 },
+    { index: 2, error: expect.stringContaining("ops[1] failed the same") },
+  ]);
+});
+
+test("what a write creates has the id that reads show, and an audit of the change leaves out what was there", async () => {
+  const { agent } = await agentOn(reportDeck());
+  const paint = { op: "setFill", target: { slide: 0, el: "@box" }, color: "#EEEEEE" };
+  const first = (
+    await agent.call("apply_ops", { ops: [onFirst({ ...textBox("Astray", 800), clientRef: "box" }), paint] })
+  ).json;
+  const [{ created, reference }] = first.records;
+  expect([reference.id, first.normalizedFields]).toEqual([created[0], ["ops[1].color → ops[1].fill"]]);
+  expect(first.layoutAudit).toContain(created[0]);
+  const { elements } = (await agent.call("read_slide", { slideIndex: 0, detail: "state" })).json;
+  expect(elements.at(-1)).toMatchObject({ id: created[0], transform: { offset: { x: 80, y: 800 } } });
+  expect((await agent.call("get_deck_outline")).text).toContain(`\n  ${created[0]} | text | box 80,800,`);
+
+  const { layoutAudit } = (await agent.call("apply_ops", { ops: [onFirst(textBox("Overlaid", 130))], audit: true }))
+    .json;
+  expect([layoutAudit.includes("Overlaid"), layoutAudit.includes("Astray")]).toEqual([true, false]);
+});
+
+test.each<[string, object, string]>([
+  ["read_slide", { slideIndex: 3 }, "slideIndex 3 is out of range"],
+  ["describe_ops", { names: ["addText"] }, "Use addElement instead."],
+  ["apply_ops", { ops: [onFirst({ op: "addPicture", assetId: "asset:0" })] }, "Unknown asset reference"],
+  ["append_slide", { ops: [textBox("a"), { op: "applyTheme" }] }, `ops[1] uses "applyTheme" outside append_slide's`],
+  ["compose_slide", { insertAfterSlideId: "s_9", ops: [textBox("a")] }, 'insertAfterSlideId "s_9" is not in'],
+  ["append_slide", { ops: [textBox("a")], expectedRevision: 5 }, "STALE_REVISION"],
+  ["move_slide", { slideId: "s_1", toPage: 4 }, "(P1–P3)"],
+  ["replace_text", { slideIndex: 0, elementId: "e_3", find: "a", replace: "b", expectedOccurrences: 2 }, "Found 1"],
+  ["replace_text", { slideIndex: 0, elementId: "e_4", find: "a", replace: "b" }, "one text element"],
+  ["replace_image", { slideIndex: 0, el: "e_4", url: "data:image/png;base64,PHA+" }, "could not decode"],
+  ["find_replace_display_text", { find: "absent", replace: "" }, '"absent" was not found'],
+  [
+    "add_table_to_slide",
+    {
+      slideIndex: 0,
+      headers: ["a", "b", "c"],
+      rows: [
+        ["1", "2", "3"],
+        ["1", "2"],
+      ],
+    },
+    "row 2 has 2",
+  ],
+  ["light_cleanup_slides", { slideIndexes: [0], styleFrom: "2" }, "is not a stable slideId"],
+  ["begin_ai_run", { expectedRevision: 0, force: true }, "force"],
+  ["check_native_contract", { slideIds: ["s_1"] }, "stale or belongs to another document"],
+  ["snapshot_slide", { slideIndex: 0 }, "snapshot_slide is unavailable"],
+  ["execute_slide_script", { slideIndex: 0, code: 'moveBy("e_2", 5, 5); while (true) {}' }, "step limit"],
+  [
+    "execute_slide_script",
+    { slideIndex: 0, code: 'moveBy("e_2", 5, 5); let s = "x"; while (true) s += s' },
+    "Script execution error",
+  ],
+  [
+    "execute_slide_script",
+    { slideIndex: 0, code: 'els.constructor.constructor("return process")()' },
+    "Script execution error",
+  ],
+])("%s %j is refused and changes nothing", async (tool, args, complaint) => {
+  const { agent, snapshot } = await agentOn(reportDeck());
+  expect(await agent.refusal(tool, args)).toContain(complaint);
+  expect(snapshot().revision).toBe(0);
+});
+
+test("a batch of replacements lands whole, keeps runs, reaches charts, and tells what it left", async () => {
+  const { agent, texts } = await agentOn(reportDeck());
+  const chart = { chartKind: "bar", categories: ["North", "2025"], series: [{ name: "Sales", values: [3, 5] }] };
+  const { chartId } = (await agent.call("add_chart_to_slide", { slideIndex: 0, ...chart })).json;
+  const replacements = [
+    { elementId: "e_3", find: "Hello", replace: "Hi" },
+    { elementId: chartId, chartText: { field: "seriesName", seriesIndex: 0 }, find: "Sale", replace: "Cost" },
+  ];
+  const mismatch = { elementId: "e_2", find: "absent", replace: "" };
+  const refusal = await agent.refusal("batch_replace_text", {
+    slideIndex: 0,
+    replacements: [...replacements, mismatch],
+  });
+  expect(JSON.parse(refusal).error).toMatchObject({
+    code: "TEXT_MATCH_MISMATCH",
+    elementId: "e_2",
+    actualOccurrences: 0,
+  });
+  expect(texts(0)).toEqual(["Annual report", "Say Hel|lo to AI"]);
+
+  const { json } = await agent.call("batch_replace_text", { slideIndex: 0, replacements });
+  expect(texts(0)[1]).toMatch(/^Say \|?Hi\| to AI$/);
+  expect((await agent.call("read_slide", { slideIndex: 0 })).text).toContain("Costs");
+  expect(json.textCoverage.uncovered).toMatchObject([
+    { elementId: "e_2", text: "Annual report" },
+    { elementId: chartId, text: "North", chartText: { field: "category" } },
+  ]);
+});
+
+test("a contract names every departure from it", async () => {
+  const { agent, snapshot } = await agentOn(reportDeck());
+  const title = { slideId: "s_1", elementId: "e_2" };
+  const { json } = await agent.call("check_native_contract", {
+    ...{ expectedDocumentId: snapshot().documentId, slideIds: ["s_2", "s_1", "s_3"], excludedKinds: ["table"] },
+    roles: [
+      { ...title, fontSizePx: 36 },
+      { ...title, type: "picture", text: "Other", fontSizePx: 37 },
+      { ...title, slideId: "s_9" },
+    ],
+  });
+  const codes = json.issues.map(({ code }: { code: string }) => code);
+  expect(codes).toEqual(["page-roster", "excluded-kind", "role-type", "role-text", "role-font-size", "role-missing"]);
+});
+
+test("a snapshot may round a fractional height, but not be of another size", async () => {
+  let height = 905;
+  const snapshotSlide = async () => ({ width: 1280, height, pngBase64: "AAAA" });
+  const { agent } = await agentOn(buildDeck({ size: { cx: 10_692_000, cy: 7_560_000 } }), { snapshotSlide });
+  expect((await agent.call("snapshot_slide", { slideIndex: 0 })).text).toBe("P1 revision=0");
+  height = 720;
+  expect(await agent.refusal("snapshot_slide", { slideIndex: 0 })).toContain("snapshot is 1280x720");
+});
+
+test("images come from public hosts and from inside the scope, and from nowhere else", async () => {
+  const large = Buffer.from(TINY_PNG);
+  large.writeUInt32BE(4000, 16);
+  large.writeUInt32BE(3000, 20);
+  const { network } = await pretendInternet(({ url }, response) => {
+    if (url === "/inward") response.writeHead(302, { location: "http://10.0.0.5/a.png" }).end();
+    else if (url === "/page") response.writeHead(200, { "content-type": "text/html" }).end("<p>");
+    else response.end(large);
+  });
+  const { agent, host, workspaceRoot, put, snapshot } = await agentOn(buildDeck(), { network });
+  await symlink(dirname(await host.put("secrets/a.png", TINY_PNG)), join(workspaceRoot, "link"), "junction");
+  const refusals = {
+    "https://a.example/inward": "refusing to fetch from a private/loopback address",
+    "https://a.example/page": "Unsupported image format",
+    [join(workspaceRoot, "link", "a.png")]: "outside the authorized filesystem scope",
+    [await put("notes.txt", "a")]: "unsupported image extension",
+    [await put("cut.png", TINY_PNG.subarray(0, 18))]: "dimensions could not be decoded",
+    [PNG_URL.replace("png", "svg+xml")]: "Unsupported image format",
+    "link.png": "must be absolute",
+  };
+  for (const [source, complaint] of Object.entries(refusals)) {
+    expect(await agent.refusal("register_asset", { kind: "image", source })).toContain(complaint);
+  }
+  await agent.call("insert_web_image", { slideIndex: 0, url: "https://a.example/photo.PNG" });
+  expect(snapshot().slides[0]?.nodes.at(-1)?.box).toMatchObject({ x: 352, y: 130, w: 576, h: 432 });
+});
+
+test("assets count once against their budget, and go with their document", () => {
+  const assets = new SessionAssets(10);
+  const register = (text: string, documentId = "a") =>
+    assets.register({ documentId, kind: "image", ext: "png", bytes: Buffer.from(text) }, "too much");
+  const id = register("123456");
+  expect(register("123456")).toBe(id);
+  expect(() => register("12345")).toThrow("too much");
+  register("1234");
+  expect([register("123456", "b") === id, assets.get(id)]).toEqual([false, undefined]);
+});

@@ -1,0 +1,95 @@
+/** An image is fetched and written in one call. */
+import { z } from "zod";
+import { mapValues } from "../../../shared/index.ts";
+import type { Canvas } from "../../agent-ops/index.ts";
+import { pxToEmu } from "../../analysis/index.ts";
+import { readImageHeader } from "../../host-services/index.ts";
+import { LOCAL_IMAGE_EXTENSIONS } from "../files/image-sources.ts";
+import { auditChangedPage } from "../framework/audits.ts";
+import { createdBy } from "../framework/compact-records.ts";
+import { ToolRefusal } from "../framework/results.ts";
+import { defineTool, revisionSchema } from "../framework/tool.ts";
+import { requirePage, type ToolCall } from "../framework/tool-call.ts";
+import { canvasOf } from "../ops/deck-units.ts";
+import { imageFrom, imageSourceSchema } from "./asset-tools.ts";
+
+/** As fractions of the canvas. */
+const DEFAULT_FRAME = { maxWidth: 0.9, maxHeight: 0.6, top: 0.18 };
+
+const pageIndexSchema = z.int().describe("0-based page index: P1 is 0.");
+
+export const insertWebImageTool = defineTool({
+  name: "insert_web_image",
+  kind: "write",
+  description:
+    "Fetch or read one image and place it on a page, in one step. Without offset it keeps its aspect ratio, fits within 90% of the canvas width and 60% of its height, and is centred horizontally with its top at 18%, whatever lies there; so give offset on a page that has content. To use one image several times, or together with other ops, use register_asset.",
+  args: {
+    slideIndex: pageIndexSchema,
+    url: imageSourceSchema,
+    offset: z
+      .object({ x: z.number(), y: z.number(), cx: z.number(), cy: z.number() })
+      .optional()
+      .describe("Top-left corner, width and height, in the px that read_slide reports."),
+    expectedRevision: revisionSchema.optional(),
+  },
+  async run({ slideIndex, url, offset, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    requirePage(before, slideIndex);
+    const image = await pictureFrom(url, call);
+    const canvas = canvasOf(before);
+    const frame = mapValues(offset ?? defaultFrame(image.bytes, canvas), (px) => pxToEmu(px, canvas.factor));
+    const written = await call.commit({
+      commands: [{ op: "addPicture", target: { slide: slideIndex }, ...image, offset: frame }],
+      expectedRevision: expectedRevision ?? before.revision,
+    });
+    const audit = auditChangedPage(written.snapshot, slideIndex, before);
+    const fields = { applied: true, created: [createdBy("addPicture", written)], saved: false, ...audit };
+    return call.answer(fields, written.snapshot);
+  },
+});
+
+/** The op goes by the extension alone, and would put an error page that calls itself a PNG in place of a picture. */
+async function pictureFrom(source: string, call: ToolCall) {
+  const image = await imageFrom(source, call);
+  if (LOCAL_IMAGE_EXTENSIONS.includes(image.ext)) sizeOf(image.bytes);
+  return image;
+}
+
+function sizeOf(bytes: Uint8Array) {
+  const { width, height } = readImageHeader(bytes) ?? {};
+  if (!width || !height) throw new ToolRefusal("could not decode image dimensions");
+  return { width, height };
+}
+
+/** The image is never enlarged. */
+function defaultFrame(bytes: Uint8Array, { w, h }: Canvas) {
+  const { width, height } = sizeOf(bytes);
+  const scale = Math.min(1, (DEFAULT_FRAME.maxWidth * w) / width, (DEFAULT_FRAME.maxHeight * h) / height);
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  const [cx, cy] = [scaled(width), scaled(height)];
+  return { x: Math.round((w - cx) / 2), y: Math.round(DEFAULT_FRAME.top * h), cx, cy };
+}
+
+export const replaceImageTool = defineTool({
+  name: "replace_image",
+  kind: "write",
+  description:
+    "Swap the image of an existing picture element. The picture keeps its frame and its place in the stacking order. Omit expectedRevision to write at the current revision while other agents work on other pages.",
+  args: {
+    slideIndex: pageIndexSchema,
+    el: z.string().min(1).describe("The picture's element id from read_slide."),
+    url: imageSourceSchema,
+    keepSrcRect: z.boolean().optional().describe("true keeps the crop fractions; otherwise the old crop is cleared."),
+    expectedRevision: revisionSchema.optional(),
+  },
+  async run({ slideIndex, el, url, keepSrcRect, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const image = await pictureFrom(url, call);
+    // By its id: pages may have moved during the download, and another page may well have a picture of this id.
+    const slide = before.slideIds[slideIndex] ?? slideIndex;
+    const op = { op: "replacePicture", target: { slide, el }, ...image, ...(keepSrcRect && { keepSrcRect }) };
+    const { snapshot } = await call.commit({ commands: [op], expectedRevision });
+    const audit = auditChangedPage(snapshot, snapshot.slideIds.indexOf(String(slide)), before);
+    return call.answer({ applied: true, saved: false, ...audit }, snapshot);
+  },
+});

@@ -1,0 +1,106 @@
+/** A page is added and filled in one transaction. */
+import { z } from "zod";
+import { errorCode } from "../../../shared/index.ts";
+import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
+import { type OpRecord, targetOf } from "../../ops/index.ts";
+import type { DeckSnapshot } from "../adapter/records.ts";
+import type { Written } from "../adapter/writes.ts";
+import { auditNewPage } from "../framework/audits.ts";
+import { createdBy, recordsOf } from "../framework/compact-records.ts";
+import { failedMutation, ifAny, ToolRefusal, type ToolResult } from "../framework/results.ts";
+import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/tool.ts";
+import { indexOfSlide, type ToolCall } from "../framework/tool-call.ts";
+import { asSent } from "../ops/as-sent.ts";
+import { MAX_BATCH_OPS, rawOpSchema, UNIT_PARAM_DOC, unitSchema } from "../ops/deck-units.ts";
+import { validateComposedOps } from "../ops/vocabulary.ts";
+
+const newPageArgs = {
+  ops: z
+    .array(rawOpSchema)
+    .min(1)
+    .max(MAX_BATCH_OPS - 1)
+    .describe("What fills the page. Omit target.slide."),
+  unit: unitSchema.describe(UNIT_PARAM_DOC),
+  expectedRevision: revisionSchema.optional(),
+};
+
+const ON_NEW_PAGES =
+  "The ops are those of apply_ops, all aimed at the new page; deck-wide and structural ops are refused, and describe_ops explains unfamiliar fields. Returns the new slideId and the page's layout audit. Pass expectedRevision to be refused if the deck has changed, or omit it when several agents each build a page at once.";
+
+type NewPageRequest = z.infer<z.ZodObject<typeof newPageArgs>>;
+
+/** Where the new page goes. */
+interface Placement {
+  readonly verb: "append" | "compose";
+  anchorIndex(snapshot: DeckSnapshot): number;
+}
+
+export const appendSlideTool = defineTool({
+  name: "append_slide",
+  kind: "write",
+  description: `Add a page at the end of the deck, in the last page's layout, and fill it, as one atomic transaction. ${ON_NEW_PAGES}`,
+  args: newPageArgs,
+  run: (request, call) =>
+    addPage(call, request, {
+      verb: "append",
+      anchorIndex({ slides }) {
+        if (slides.length === 0) throw new ToolRefusal("append_slide requires at least one existing page");
+        return slides.length - 1;
+      },
+    }),
+});
+
+export const composeSlideTool = defineTool({
+  name: "compose_slide",
+  kind: "write",
+  description: `Insert a page after a given page, in that page's layout, and fill it, as one atomic transaction. ${ON_NEW_PAGES}`,
+  args: { insertAfterSlideId: stableSlideIdSchema, ...newPageArgs },
+  run: (request, call) =>
+    addPage(call, request, {
+      verb: "compose",
+      anchorIndex: (snapshot) => indexOfSlide(snapshot, "insertAfterSlideId", request.insertAfterSlideId),
+    }),
+});
+
+async function addPage(call: ToolCall, request: NewPageRequest, placement: Placement): Promise<ToolResult> {
+  const problem = validateComposedOps(request.ops, `${placement.verb}_slide`);
+  if (problem) throw new ToolRefusal(problem);
+  const written = await writePage(call, request, placement);
+  const { snapshot } = written;
+  const slideId = createdBy("addBlankSlide", written);
+  const slideIndex = snapshot.slideIds.indexOf(slideId ?? "");
+  const fields = {
+    applied: true,
+    pageNumber: slideIndex + 1,
+    slideIndex,
+    slideId,
+    records: recordsOf(written),
+    ignoredFields: ifAny(ignoredOpFields(normalizeOpFields(request.ops))),
+    saved: null,
+    ...auditNewPage(snapshot, slideIndex),
+  };
+  return call.answer(fields, snapshot);
+}
+
+/**
+ * The new page has no id yet, so its ops name it by index, and an index holds only for the revision that it was read
+ * at. For a caller that named no revision, the page is planned again whenever another write came between.
+ */
+async function writePage(call: ToolCall, request: NewPageRequest, placement: Placement): Promise<Written> {
+  const before = call.readSnapshot();
+  const anchor = placement.anchorIndex(before);
+  const onNewPage = (op: OpRecord) => ({ ...op, target: { ...targetOf(op), slide: anchor + 1 } });
+  const commands = [
+    { op: "addBlankSlide", target: { slide: anchor } },
+    ...call.inDeckUnits(request.ops, request.unit, before).map(onNewPage),
+  ];
+  try {
+    const { expectedRevision = before.revision } = request;
+    const written = asSent(await call.mutate({ commands, expectedRevision }), request.ops, 1);
+    if (written.mutation.transaction.applied) return written;
+    throw failedMutation(written, `${placement.verb} transaction failed`);
+  } catch (error) {
+    if (request.expectedRevision !== undefined || errorCode(error) !== "STALE_REVISION") throw error;
+    return writePage(call, request, placement);
+  }
+}

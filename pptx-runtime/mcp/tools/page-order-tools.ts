@@ -1,0 +1,79 @@
+/** Pages are copied, moved and deleted by their stable ids. */
+import { z } from "zod";
+import { compact } from "../../../shared/index.ts";
+import { auditNewPage, deltaAudit } from "../framework/audits.ts";
+import { createdBy, recordsOf } from "../framework/compact-records.ts";
+import { fail } from "../framework/results.ts";
+import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/tool.ts";
+import { indexOfSlide } from "../framework/tool-call.ts";
+
+export const duplicateSlideTool = defineTool({
+  name: "duplicate_slide",
+  kind: "write",
+  description:
+    "Copy one page to just after itself, as one undoable step, and return the copy's slideId. To add a page in the style of an existing one, set clearText and then fill the copy with focused edits.",
+  args: {
+    sourceSlideId: stableSlideIdSchema,
+    clearText: z.boolean().optional().describe("true empties the text, and keeps layout, pictures and charts."),
+    expectedRevision: revisionSchema.optional(),
+  },
+  async run({ sourceSlideId, clearText, expectedRevision }, call) {
+    indexOfSlide(call.readSnapshot(), "sourceSlideId", sourceSlideId);
+    const commands = [compact({ op: "duplicateSlide", target: { slide: sourceSlideId }, clearText })];
+    const written = await call.commit({ commands, expectedRevision }, "duplicate transaction failed");
+    const { snapshot } = written;
+    const slideId = createdBy("duplicateSlide", written);
+    const slideIndex = snapshot.slideIds.indexOf(slideId ?? "");
+    if (slideIndex < 0) return fail("duplicate transaction committed but the copied page was not found");
+    const page = { sourceSlideId, pageNumber: slideIndex + 1, slideIndex, slideId };
+    const audit = auditNewPage(snapshot, slideIndex);
+    return call.answer({ applied: true, ...page, records: recordsOf(written), saved: null, ...audit }, snapshot);
+  },
+});
+
+export const moveSlideTool = defineTool({
+  name: "move_slide",
+  kind: "write",
+  description:
+    "Move one page to another position, as one undoable step; its content and geometry stay as they are. Use this rather than the raw move op.",
+  args: {
+    slideId: stableSlideIdSchema,
+    toPage: z.int().min(1).describe("The page number it will have, counted from 1."),
+    expectedRevision: revisionSchema.optional(),
+  },
+  async run({ slideId, toPage, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const fromPage = indexOfSlide(before, "slideId", slideId) + 1;
+    const pageCount = before.slides.length;
+    if (toPage > pageCount) return fail(`toPage ${toPage} is outside the current deck (P1–P${pageCount}).`);
+    if (toPage === fromPage) {
+      return call.answer({ applied: false, unchanged: true, pageNumber: toPage, slideId, saved: null }, before);
+    }
+    const commands = [{ op: "moveSlide", target: { slide: slideId }, to: toPage - 1 }];
+    const written = await call.commit({ commands, expectedRevision }, "move transaction failed");
+    const { snapshot } = written;
+    const slideIndex = snapshot.slideIds.indexOf(slideId);
+    if (slideIndex < 0) return fail("move transaction committed but the moved page was not found");
+    const page = { fromPage, pageNumber: slideIndex + 1, slideIndex, slideId };
+    const audit = deltaAudit(snapshot, [slideIndex], before);
+    return call.answer({ applied: true, ...page, records: recordsOf(written), saved: null, ...audit }, snapshot);
+  },
+});
+
+export const deleteSlideTool = defineTool({
+  name: "delete_slide",
+  kind: "write",
+  description:
+    "Delete one page, as one undoable step. First confirm its stable slideId and the neighbouring pages that are to stay. A deck's only page is never deleted. Use this rather than the raw delete op.",
+  args: { slideId: stableSlideIdSchema, expectedRevision: revisionSchema.optional() },
+  async run({ slideId, expectedRevision }, call) {
+    const before = call.readSnapshot();
+    const deletedPageNumber = indexOfSlide(before, "slideId", slideId) + 1;
+    if (before.slides.length <= 1) return fail("delete_slide refuses to leave the deck without pages.");
+    const commands = [{ op: "deleteSlide", target: { slide: slideId } }];
+    const written = await call.commit({ commands, expectedRevision }, "delete transaction failed");
+    const { snapshot } = written;
+    const pages = { deletedSlideId: slideId, deletedPageNumber, remainingPages: snapshot.slides.length };
+    return call.answer({ applied: true, ...pages, records: recordsOf(written), saved: null }, snapshot);
+  },
+});

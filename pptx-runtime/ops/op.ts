@@ -1,0 +1,80 @@
+/** What an op is: the record that is sent, and the definition that carries it out. */
+import { isRecord } from "../../shared/index.ts";
+import type { OpenedPptx, SlideModel } from "../file/index.ts";
+import type { OpName } from "./op-names.ts";
+
+/** An op as it was sent. Only its name is certain; every other field is unchecked. Lengths are EMU. */
+export interface OpRecord {
+  op: string;
+  [field: string]: unknown;
+}
+
+/** What an op addresses, unchecked like the rest of it. */
+export interface OpTarget {
+  /** An index from 0, or a durable slide id. */
+  readonly slide?: unknown;
+  /** An element's id, durable id or "e_" and its shape id, or "@" and the `clientRef` of an earlier op. */
+  readonly el?: unknown;
+  /** The path of a master or layout; it takes precedence over `slide`. */
+  readonly part?: unknown;
+  /** Stands in for the op's own `group`. */
+  readonly group?: unknown;
+}
+
+/** What the ops of one pass of a transaction work on. */
+export interface OpContext {
+  readonly opened: OpenedPptx;
+  /** The masters and layouts parsed so far, by path. */
+  readonly parts: Map<string, SlideModel>;
+  /** The masters and layouts that ops addressed; they are written back when the pass ends. */
+  readonly touchedParts: Set<string>;
+  /** The durable ids of the elements that were created under a `clientRef`. */
+  readonly clientRefs: Map<string, string>;
+}
+
+export interface OpOutcome {
+  /** What the op replaced. */
+  before?: unknown;
+  /** What the op set, or a summary of the change. */
+  after?: unknown;
+  /** The ids of what the op created, in order. */
+  created?: string[];
+  /** Tells the user of an adjustment that the op made. */
+  notice?: string;
+}
+
+/**
+ * What an op may write. A "slide" op changes no slide record but the one its `target.slide` names, for every other is
+ * shared with earlier states of the document. "deck" ops change the list of slides: they may replace a record, but
+ * write into none that was there (`fork.ts` has the exception). "global" ones may write anything.
+ */
+export type MutationScope = "slide" | "deck" | "global";
+
+export interface OpDefinition<Checked> {
+  readonly name: OpName;
+  readonly scope: MutationScope;
+  /** Resolves the target and reads the fields, or throws. Changes nothing in the deck. */
+  validate(op: OpRecord, ctx: OpContext): Checked;
+  /** Makes the change. `checked` comes from `validate` on the same deck, immediately before. */
+  apply(checked: Checked, ctx: OpContext, op: OpRecord): OpOutcome;
+}
+
+export interface RegisteredOp {
+  readonly name: OpName;
+  readonly scope: MutationScope;
+  /** Runs twice in a transaction, on the planning fork and on the real deck, and must do the same on both. */
+  run(op: OpRecord, ctx: OpContext): OpOutcome;
+}
+
+export function defineOp<Checked>({ name, scope, validate, apply }: OpDefinition<Checked>): RegisteredOp {
+  return { name, scope, run: (op, ctx) => apply(validate(op, ctx), ctx, op) };
+}
+
+export function isOpRecord(value: unknown): value is OpRecord {
+  return isRecord(value) && typeof value.op === "string";
+}
+
+/** Empty when the op has none. */
+export function targetOf(op: OpRecord): OpTarget {
+  return isRecord(op.target) ? op.target : {};
+}

@@ -1,0 +1,118 @@
+/** The ops on a picture's crop and opacity, on a text frame, and on an element's link. */
+import { z } from "zod";
+import { isOneOf, isRecord } from "../../../shared/index.ts";
+import {
+  editPictureSrcRect,
+  type Sides,
+  setElementLink,
+  setElementTextAnchor,
+  setElementTextBodyProps,
+  setPictureOpacity,
+  type TextBodyPatch,
+} from "../../file/index.ts";
+import { emuRect, FOUR_SIDES, isFiniteNumber, readChoice, readField, TEXT_ANCHORS } from "../fields.ts";
+import { GuidedError, needs, refusal } from "../guided-error.ts";
+import { defineOp, type OpRecord } from "../op.ts";
+import { editTarget, resolveElement, resolveElementOrChild, targetId } from "../targets.ts";
+import { LINK_TARGET } from "./edit-paragraphs.ts";
+import { moveOnSlide } from "./placement.ts";
+
+const FRACTION = z.number().min(0).max(1);
+const CROP = z.object({ l: FRACTION, t: FRACTION, r: FRACTION, b: FRACTION }).nullable();
+/** Only null removes a link: an op that carries its address under another key must not pass for a removal. */
+const LINK_OR_NONE = LINK_TARGET.nullable();
+
+const TEXT_DIRECTIONS = ["horz", "eaVert", "vert", "vert270", "wordArtVert"] as const;
+const AUTOFITS = ["none", "shrink", "resize"] as const;
+export const BODY_PATCH = z
+  .object({
+    vert: z.enum(TEXT_DIRECTIONS),
+    autofit: z.enum(AUTOFITS),
+    insets: FOUR_SIDES.partial(),
+    wrap: z.boolean(),
+  })
+  .partial();
+
+export const APPEARANCE_OPS = [
+  defineOp({
+    name: "setPictureSrcRect",
+    scope: "slide",
+    validate: (op, ctx) => ({
+      target: resolveElementOrChild(ctx, op),
+      crop: readCrop(op),
+      box: op.box === undefined ? undefined : emuRect(op, "box"),
+    }),
+    apply({ target, crop, box }, _ctx, op) {
+      if (!editTarget(target, (slide, id) => editPictureSrcRect(slide, id, crop)))
+        throw refusal(op, `element "${targetId(target)}" is not a croppable picture`);
+      if (box) moveOnSlide(op, target, box);
+      return { after: crop };
+    },
+  }),
+
+  defineOp({
+    name: "setPictureOpacity",
+    scope: "slide",
+    validate(op, ctx) {
+      const target = resolveElementOrChild(ctx, op);
+      if (!isFiniteNumber(op.opacity)) throw needs(op, '"opacity": a number 0..1');
+      return { target, opacity: op.opacity };
+    },
+    apply({ target, opacity }, _ctx, op) {
+      if (!editTarget(target, (slide, id) => setPictureOpacity(slide, id, opacity)))
+        throw refusal(op, `element "${targetId(target)}" is not a picture`);
+      return { after: opacity };
+    },
+  }),
+
+  defineOp({
+    name: "setTextAnchor",
+    scope: "slide",
+    validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), anchor: readChoice(op, "anchor", TEXT_ANCHORS) }),
+    apply({ target, anchor }, _ctx, op) {
+      if (!editTarget(target, (slide, id) => setElementTextAnchor(slide, id, anchor)))
+        throw refusal(op, `element "${targetId(target)}" has no text body`);
+      return { after: anchor };
+    },
+  }),
+
+  defineOp({
+    name: "setTextBodyProps",
+    scope: "slide",
+    validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), props: readBodyPatch(op) }),
+    apply({ target, props }, _ctx, op) {
+      if (!editTarget(target, (slide, id) => setElementTextBodyProps(slide, id, props)))
+        throw refusal(op, `element "${targetId(target)}" has no text body`);
+      return { after: props };
+    },
+  }),
+
+  defineOp({
+    name: "setLink",
+    scope: "slide",
+    validate: (op, ctx) => ({ ...resolveElement(ctx, op), link: readField(op, "link", LINK_OR_NONE) }),
+    apply({ index, el, link }, { opened }, op) {
+      if (!setElementLink(opened, index, el.id, link)) throw refusal(op, `element "${el.id}" does not accept links`);
+      return { after: link };
+    },
+  }),
+];
+
+function readCrop(op: OpRecord): Sides | null {
+  const crop = CROP.safeParse(op.srcRect).data;
+  if (crop === undefined) throw needs(op, '"srcRect": fractions {l, t, r, b}');
+  if (crop && (crop.l + crop.r >= 1 || crop.t + crop.b >= 1))
+    throw new GuidedError(`op "${op.op}" cannot crop the entire image.`);
+  return crop;
+}
+
+function readBodyPatch(op: OpRecord): TextBodyPatch {
+  const { vert, autofit, insets, wrap }: Record<string, unknown> = isRecord(op.props) ? op.props : {};
+  if (!vert && !autofit && !insets && wrap === undefined)
+    throw needs(op, '"props" with at least one of vert/autofit/insets/wrap');
+  if (vert !== undefined && !isOneOf(vert, TEXT_DIRECTIONS))
+    throw refusal(op, `"vert" must be ${TEXT_DIRECTIONS.join("/")}`);
+  if (autofit !== undefined && !isOneOf(autofit, AUTOFITS))
+    throw refusal(op, `"autofit" must be ${AUTOFITS.join("/")}`);
+  return readField(op, "props", BODY_PATCH);
+}

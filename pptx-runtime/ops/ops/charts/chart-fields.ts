@@ -1,0 +1,47 @@
+/** The forms of a chart's data and options, for a new chart and for a change to one. */
+import { z } from "zod";
+import type { NewChartKind } from "../../../file/index.ts";
+import { LEGEND_POSITIONS, nullAsAbsent } from "../../fields.ts";
+
+/** Years and other numbers are often sent bare. */
+const LABEL = z.union([z.string(), z.number().transform(String)]);
+
+export const CATEGORIES = z.array(LABEL);
+export const SERIES = z.array(z.object({ name: LABEL.optional(), values: z.array(z.number().nullish()) }));
+export const BAR_DIRECTION = z.enum(["bar", "col"]);
+
+/** A gap takes the default colour. */
+export const COLOR_LIST = z.array(nullAsAbsent(z.string()));
+export const POINT_COLOR_LISTS = z.array(nullAsAbsent(COLOR_LIST));
+
+/** A record by series or point index. "01" names the same one as "1". */
+function indexed<T>(value: z.ZodType<T>) {
+  return z
+    .record(z.string().regex(/^\d+$/), value)
+    .transform((record) => Object.fromEntries(Object.entries(record).map(([key, item]) => [Number(key), item])));
+}
+
+export const CHART_PATCH = z
+  .object({
+    // The chart writer refuses a kind that it doesn't know, and lists those it does.
+    kind: z.custom<NewChartKind>((kind) => typeof kind === "string"),
+    barDir: BAR_DIRECTION,
+    categories: CATEGORIES,
+    series: SERIES,
+    title: z.string(),
+    colorScheme: COLOR_LIST,
+    legendPos: z.enum(LEGEND_POSITIONS),
+    dataLabels: z.boolean(),
+    gridlines: z.boolean(),
+    catAxisTitle: z.string(),
+    valAxisTitle: z.string(),
+    gapWidthPct: z.number(),
+    switchRowCol: z.boolean(),
+    pointColors: indexed(indexed(z.string().nullable())),
+    textColor: z.string().nullable(),
+    textFont: z.string().nullable(),
+    textEaFont: z.string().nullable(),
+  })
+  .partial();
+
+export type ChartPatch = z.output<typeof CHART_PATCH>;

@@ -1,0 +1,173 @@
+import { describe, expect, it } from "vitest";
+import { relsPathFor } from "../../../../ooxml/index.ts";
+import type { ChartElement, OpenedPptx } from "../../../file/index.ts";
+import { groupXml, shapeXml, solidFillXml, THEME_COLORS, unzipParts, zipParts } from "../../../testing/index.ts";
+import { expandMarks } from "../../index.ts";
+import { applyOps, batchRefusal } from "../../testing/apply-ops.ts";
+
+const [SLIDE, CHART] = ["ppt/slides/slide1.xml", "ppt/charts/chart1.xml"];
+const series = ["One", "Two"].map((name) => ({ name, values: [1, 2, 3] }));
+const offset = { x: 0, y: 0, cx: 300, cy: 200 };
+const newChart = { op: "addChart", target: { slide: 0 }, kind: "bar", categories: ["a", "b", "c"], series, offset };
+/** The shape id that the chart gets on the `COLORED` slide. */
+const target = { slide: 0, el: "e_6" };
+
+const painted = ["7F7F7F", "1F77B4", "C00000", "C00000"];
+const COLORED = painted.map((rgb, index) => shapeXml({ id: index + 2, properties: solidFillXml(rgb) }));
+const background = (rgb: string) => `<p:bg><p:bgPr>${solidFillXml(rgb)}<a:effectLst/></p:bgPr></p:bg>`;
+const deck = (rgb = "FFFFFF", shapes = COLORED) => ({ slides: [{ shapes, background: background(rgb) }, ""] });
+
+function chartIn({ deck: { slides } }: OpenedPptx): ChartElement {
+  return slides[0]?.elements.flatMap((one) => (one.type === "group" ? one.children : one)).at(-1) as ChartElement;
+}
+
+const chartAfter = async (...args: Parameters<typeof applyOps>) => chartIn((await applyOps(...args)).reopened).chart;
+const seriesColors = ({ series }: ChartElement["chart"]) => series.map(({ color }) => color);
+
+/** A deck with a chart, in which one part is then rewritten. */
+async function chartDeck(path: string, rewrite: (xml: string) => string, fields = {}, rgb?: string) {
+  const parts = unzipParts((await applyOps(deck(rgb), { ...newChart, title: "Old", ...fields })).saved);
+  return zipParts({ ...Object.fromEntries(parts), [path]: rewrite(Buffer.from(parts.get(path)!).toString()) });
+}
+
+const colorless = (xml: string) => xml.replace(/<c:(dPt|spPr|txPr)>.*?<\/c:\1>/gs, "");
+
+it.each([
+  [[], 8, "4472C4 ED7D31 A5A5A5 FFC000 5B9BD5 70AD47 6D91D1 3960A5"],
+  [["#4472C4"], 12, "4472C4 6D91D1 3960A5 96B0DE 2E4E85 BFCFEB 233B66 DAE3F3 182947 0E1727 4472C4 6D91D1"],
+  [["c00000", "#C00000", "nope", "#7F7F7F"], 5.9, "C00000 7F7F7F CE3838 A10000 DC7070"],
+  [[], -3, ""],
+  [[], Number.NaN, ""],
+])("expandMarks stretches %j to %d", (palette, count, expected) => {
+  expect(expandMarks(palette, count).join(" ").replaceAll("#", "")).toBe(expected);
+});
+
+describe("addChart", () => {
+  it("takes the slide's most used colours, greys aside, else the theme's accents", async () => {
+    expect(seriesColors(await chartAfter(deck(), newChart))).toEqual(["#C00000", "#1F77B4"]);
+    const accents = [THEME_COLORS.accent1, THEME_COLORS.accent2].map((rgb) => `#${rgb}`);
+    expect(seriesColors(await chartAfter(deck("FFFFFF", []), newChart))).toEqual(accents);
+    expect(seriesColors(await chartAfter(deck("B00000"), newChart))).not.toContain("#C00000");
+  });
+
+  it("writes text that can be read on a slide, and an edit keeps its size", async () => {
+    const large = { ...newChart, offset: { x: 0, y: 0, cx: 6_000_000, cy: 4_000_000 } };
+    expect((await chartAfter(deck(), newChart)).defaultTextPt).toBe(12);
+    const edit = { op: "setChart", target, patch: { title: "New" } };
+    expect((await chartAfter(deck(), large, edit)).defaultTextPt).toBe(14);
+  });
+
+  it("colours a pie by category, unless the op names colours", async () => {
+    const pie = await chartAfter(deck(), { ...newChart, kind: "pie" });
+    expect(pie.series[0]?.pointColors).toEqual(["#C00000", "#1F77B4", "#CE3838"]);
+    const named = await chartAfter(deck(), { ...newChart, seriesColors: ["#00FF00", null] });
+    expect(seriesColors(named)).toEqual(["#00FF00", expect.not.stringMatching("1F77B4")]);
+  });
+
+  it.each([
+    ["9E9E9E", undefined, "#E6E6E6"],
+    ["A0A0A0", undefined, undefined],
+    ["000000", "1f3864", "#1F3864"],
+  ])("on %s with text colour %s writes %s", async (rgb, textColor, expected) => {
+    expect((await chartAfter(deck(rgb), { ...newChart, textColor })).defaultTextColor).toBe(expected);
+  });
+
+  it("has value labels unless told not to", async () => {
+    expect(await chartAfter(deck(), { ...newChart, barDir: "bar" })).toMatchObject({ dataLabels: true, barDir: "bar" });
+    expect((await chartAfter(deck(), { ...newChart, dataLabels: false })).dataLabels).toBeFalsy();
+  });
+});
+
+describe("setChart", () => {
+  const setChart = (patch: unknown) => ({ op: "setChart", target, patch });
+
+  it("takes over an imported chart, keeps its colours and reports its new id", async () => {
+    const imported = await chartDeck(SLIDE, (xml) => xml.replace("vontra-chart", "Sales"), {
+      seriesColors: ["#00FF00", "#0000FF"],
+    });
+    const { opened, result } = await applyOps(imported, setChart({ title: "New" }));
+    expect(chartIn(opened)).toMatchObject({ descr: "vontra-chart", chart: { title: "New" } });
+    expect(seriesColors(chartIn(opened).chart)).toEqual(["#00FF00", "#0000FF"]);
+    expect(result[0]?.after).toEqual({ elementId: chartIn(opened).id });
+  });
+
+  it("fits a chart without colours to its slide", async () => {
+    const bare = await chartDeck(CHART, colorless);
+    expect(seriesColors(await chartAfter(bare, setChart({})))).toEqual(["#C00000", "#1F77B4"]);
+    expect(seriesColors(await chartAfter(bare, setChart({ switchRowCol: true })))).toEqual([
+      "#C00000",
+      "#1F77B4",
+      "#CE3838",
+    ]);
+    const slices = async (patch: object) =>
+      (await chartAfter(bare, setChart({ kind: "pie", ...patch }))).series[0]?.pointColors;
+    expect(await slices({})).toEqual(["#C00000", "#1F77B4", "#CE3838"]);
+    expect((await slices({ pointColors: { 0: { 1: "#00FF00" } } }))?.filter(Boolean)).toEqual(["#00FF00"]);
+    expect(await slices({ colorScheme: ["#111111", "#222222"] })).toEqual(["#111111", "#222222", "#111111"]);
+  });
+
+  it("takes gaps in lists, index keys with leading zeros and a gap width beyond the format's", async () => {
+    const patch = {
+      series: [{ name: "S", values: [1, null, 3] }],
+      pointColors: { "00": { "02": "#00FF00" } },
+      gapWidthPct: 900,
+    };
+    const chart = await chartAfter(deck(), { ...newChart, pointColors: [undefined, ["#111111"]] }, setChart(patch));
+    expect(chart).toMatchObject({
+      gapWidthPct: 500,
+      series: [{ values: [1, undefined, 3], pointColors: [undefined, undefined, "#00FF00"] }],
+    });
+  });
+
+  it("lightens text on a dark slide, unless the patch clears its colour", async () => {
+    const dark = await chartDeck(CHART, colorless, {}, "000000");
+    expect((await chartAfter(dark, setChart({}))).defaultTextColor).toBe("#E6E6E6");
+    expect((await chartAfter(dark, setChart({ textColor: null }))).defaultTextColor).toBeUndefined();
+  });
+});
+
+describe("setChartText", () => {
+  const retitle = (replace: string) => ({ op: "setChartText", target, edits: [{ field: "title", replace }] });
+  const FRAME = /<p:graphicFrame>.*<\/p:graphicFrame>/s;
+
+  it("changes every cached copy of a cell", async () => {
+    const edits = [{ field: "category", seriesIndex: 0, pointIndex: 1, axisId: null, replace: "B" }];
+    const { reopened, result } = await applyOps(deck(), newChart, { op: "setChartText", target, edits });
+    expect(chartIn(reopened).chart.categories).toEqual(["a", "B", "c"]);
+    expect(result[1]?.after).toMatchObject({ affectedText: [{ seriesIndex: 0 }, { seriesIndex: 1 }] });
+  });
+
+  it("reaches a chart in a group, and leaves the other user of its part alone", async () => {
+    const twin = (frame: string) => frame.replace('id="6"', 'id="8"').replace(/<a:extLst>.*?<\/a:extLst>/s, "");
+    const grouped = await chartDeck(SLIDE, (xml) =>
+      xml.replace(FRAME, (frame) => twin(frame) + groupXml([frame], { id: 7 })),
+    );
+    const { reopened } = await applyOps(grouped, { ...retitle("New"), group: "e_7" });
+    expect(chartIn(reopened).chart.title).toBe("New");
+    expect(reopened.deck.slides[0]?.elements.at(-2)).toMatchObject({ chart: { title: "Old" } });
+
+    const same = await applyOps(grouped, { ...retitle("Old"), group: "e_7" });
+    expect(same.result[0]?.after).toEqual({ elementId: chartIn(same.opened).id, affectedText: [] });
+    for (const path of [SLIDE, relsPathFor(SLIDE)])
+      expect(unzipParts(same.saved).get(path)).toEqual(unzipParts(grouped).get(path));
+    expect(await batchRefusal(grouped, { ...retitle("New"), target: { slide: 0, el: "e_2", group: "e_7" } })).toBe(
+      "setChartText requires a directly editable chart in the specified group.",
+    );
+  });
+});
+
+it.each([
+  [{ ...newChart, kind: "barH" }, 'kind "barH" is not supported; use one of: bar | barStacked | '],
+  [{ ...newChart, categories: [] }, 'op "addChart": the chart could not be inserted.'],
+  [{ ...newChart, series: [{ name: "S", values: [] }] }, "the chart could not be inserted."],
+  [{ op: "setChart", target, patch: { series: [] } }, "rejected the edit."],
+  [{ ...newChart, seriesColors: [["#C00000"]] }, "seriesColors is flat, one colour per series"],
+  [{ ...newChart, dataLabels: "yes" }, "dataLabels is a boolean"],
+  [{ ...newChart, textEaFont: "Arial" }, 'op "addChart" textEaFont is a CJK font family name such as "SimSun"/"宋体".'],
+  [{ op: "setChart", target, patch: { textFont: " " } }, 'e.g. "SimSun", or null to clear it.'],
+  [{ op: "setChart", target, patch: { kind: "barH" } }, 'buildChartSpaceXml: unsupported chart kind "barH"'],
+  [{ op: "setChartText", target, edits: [{ field: "legend", replace: "" }] }, "setChartText needs edits:"],
+  [{ op: "setChartText", target, edits: [{ field: "title", replace: "" }] }, '["title",null,null,null] is missing'],
+])("refuses a bad chart op (%#)", async (op, message) => {
+  expect(await batchRefusal(deck(), newChart, op)).toContain(message);
+});

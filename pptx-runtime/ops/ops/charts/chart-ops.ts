@@ -1,0 +1,108 @@
+/** The ops that make and change charts. */
+import { z } from "zod";
+import { compact, isRecord } from "../../../../shared/index.ts";
+import {
+  CHART_TEXT_FIELDS,
+  type ChartElement,
+  type ChartModel,
+  type ChartTextEdit,
+  editChartElement,
+  editChartText,
+  type GroupElement,
+  markChartEditable,
+  type OpenedPptx,
+  patchGroupChildXml,
+  type SlideModel,
+} from "../../../file/index.ts";
+import { nullAsAbsent, readField } from "../../fields.ts";
+import { GuidedError, needs, refusal } from "../../guided-error.ts";
+import { defineOp, type OpContext, type OpRecord } from "../../op.ts";
+import { childOf, resolveElement, resolveElementOrChild } from "../../targets.ts";
+import { rereadElement } from "../reread.ts";
+import { addChartOp } from "./add-chart.ts";
+import { CHART_PATCH, type ChartPatch } from "./chart-fields.ts";
+import { chartMarksFor } from "./marks.ts";
+import { chartTextColorFor, validateChartText } from "./text-options.ts";
+
+const TEXT_EDITS: z.ZodType<ChartTextEdit[]> = z
+  .array(
+    z
+      .object({
+        field: z.enum(CHART_TEXT_FIELDS),
+        seriesIndex: nullAsAbsent(z.number()),
+        pointIndex: nullAsAbsent(z.number()),
+        axisId: nullAsAbsent(z.string()),
+        replace: z.string(),
+      })
+      .transform(compact),
+  )
+  .min(1);
+
+/** Rewords a chart in place; its styles and numbers stay as they are. */
+const setChartTextOp = defineOp({
+  name: "setChartText",
+  scope: "slide",
+  validate(op, ctx) {
+    const target = chartTextElement(op, ctx);
+    const edits = TEXT_EDITS.safeParse(op.edits);
+    if (edits.success) return { ...target, edits: edits.data };
+    throw new GuidedError(
+      "setChartText needs edits:[{field,seriesIndex?,pointIndex?,axisId?,replace}]; use targets from read_slide.",
+    );
+  },
+  apply({ slide, el, group, edits }, { opened }) {
+    const { affectedText, warnings } = editChartText(opened, slide, el, edits);
+    // The frame may now point at a copy of a chart part that it shared.
+    if (group && affectedText.length > 0 && !patchGroupChildXml(group, el, () => el.anchor.originalXml))
+      throw new GuidedError("Could not update the chart frame in its group.");
+    return { after: compact({ elementId: el.id, affectedText, warnings: warnings.length > 0 ? warnings : undefined }) };
+  },
+});
+
+function chartTextElement(op: OpRecord, ctx: OpContext): { slide: SlideModel; el: ChartElement; group?: GroupElement } {
+  const target = resolveElementOrChild(ctx, op, { types: ["chart"] });
+  if ("el" in target) return target;
+  const el = childOf(target);
+  if (el?.type === "chart") return { slide: target.slide, el, group: target.group };
+  throw new GuidedError("setChartText requires a directly editable chart in the specified group.");
+}
+
+/** Writes the chart anew from its model and the patch. */
+const setChartOp = defineOp({
+  name: "setChart",
+  scope: "slide",
+  validate(op, ctx) {
+    const target = resolveElement(ctx, op, { types: ["chart"] });
+    if (!isRecord(op.patch)) throw needs(op, '"patch": a chart edit object');
+    validateChartText(op.patch, 'op "setChart" patch.', { nullable: true });
+    return { ...target, patch: compact(readField(op, "patch", CHART_PATCH)) };
+  },
+  apply({ patch, ...target }, { opened }, op) {
+    const { index, slide, el } = target;
+    markChartEditable(slide, el.id);
+    const completed = { ...fallbackStyles(opened, index, el.chart, patch), ...patch };
+    const edited = editChartElement(opened, index, el.id, completed) ? rereadElement(opened, target) : undefined;
+    // Left without a single value it isn't read as a chart, and could never be edited again.
+    if (edited?.type !== "chart") throw refusal(op, `chart "${el.id}" rejected the edit`);
+    return { after: { elementId: edited.id } };
+  },
+});
+
+/** What a new chart would get on this slide, as far as the chart has no colours of its own. */
+function fallbackStyles(opened: OpenedPptx, index: number, chart: ChartModel, patch: ChartPatch): ChartPatch {
+  const textColor = chart.defaultTextColor ? undefined : chartTextColorFor(opened, index);
+  const hasColors = chart.series.some(({ color, pointColors }) => color || pointColors?.some(Boolean));
+  if (patch.colorScheme || hasColors) return compact({ textColor });
+
+  const { kind = chart.kind, categories = chart.categories, series = chart.series } = patch;
+  const data = patch.switchRowCol ? { categories: series, series: categories } : { categories, series };
+  const marks = chartMarksFor(opened, index, { kind, ...data });
+  const pointColors = marks.pointColors && byIndex(marks.pointColors.map(byIndex));
+  return compact({ textColor, colorScheme: marks.seriesColors, pointColors });
+}
+
+function byIndex<T>(list: readonly T[]): Record<string, T> {
+  return Object.fromEntries(list.entries());
+}
+
+export const CHART_OPS = [addChartOp, setChartTextOp, setChartOp];

@@ -1,0 +1,93 @@
+/**
+ * Colours for a chart's series or slices when the sender names none: those of the slide, else the theme's accents.
+ * No chart is written without them, since some programs paint marks without a fill black.
+ */
+import { isOneOf } from "../../../../shared/index.ts";
+import {
+  ACCENTS,
+  chromaOf,
+  contrastRatio,
+  luminance,
+  type OpenedPptx,
+  type SlideElement,
+  type SlideModel,
+  slideInheritanceCtx,
+  type TextBodyModel,
+} from "../../../file/index.ts";
+import { isNonEmptyList } from "../../fields.ts";
+import { expandMarks, fillColors, normaliseHex } from "./mark-colors.ts";
+
+/** A colour of less chroma is a grey. */
+export const NEAR_NEUTRAL_CHROMA = 20;
+const MIN_MARK_CONTRAST = 1.6;
+const MAX_MARKS = 6;
+/** The kinds that are coloured by category rather than by series. */
+const CATEGORY_MARKS = ["pie", "pie3D", "doughnut"];
+
+export interface MarkRequest {
+  readonly kind: string;
+  readonly categories: readonly unknown[];
+  readonly series: readonly unknown[];
+  readonly seriesColors?: readonly unknown[];
+  readonly pointColors?: readonly unknown[];
+}
+
+/** One of the two, or neither when the request has colours of its own. */
+export interface ChartMarks {
+  readonly seriesColors?: string[];
+  /** By series, then by category. */
+  readonly pointColors?: string[][];
+}
+
+export function chartMarksFor(opened: OpenedPptx, slideIndex: number, chart: MarkRequest): ChartMarks {
+  if (isNonEmptyList(chart.seriesColors) || isNonEmptyList(chart.pointColors)) return {};
+  const palette = chartMarkPalette(opened, slideIndex);
+  const seriesCount = Math.max(1, chart.series.length);
+  if (!isOneOf(chart.kind, CATEGORY_MARKS)) return { seriesColors: expandMarks(palette, seriesCount) };
+  const marks = expandMarks(palette, Math.max(1, chart.categories.length));
+  return { pointColors: Array.from({ length: seriesCount }, () => [...marks]) };
+}
+
+/** Only colours that stand out from the slide's background, the most used first. */
+function chartMarkPalette(opened: OpenedPptx, slideIndex: number): string[] {
+  const slide = opened.deck.slides[slideIndex];
+  if (!slide) return [];
+  const background = luminance(fillColors(slide.background)[0] ?? "") ?? 1;
+  const standsOut = (color: string) => contrastRatio(color, background) >= MIN_MARK_CONTRAST;
+  const used = byFrequency(pageColors(slide.elements).flatMap((color) => normaliseHex(color) ?? []));
+  const palette = used.filter((color) => chromaOf(color) >= NEAR_NEUTRAL_CHROMA && standsOut(color));
+  return palette.length > 0 ? palette.slice(0, MAX_MARKS) : themeAccents(opened, slide).filter(standsOut);
+}
+
+/** Equally frequent colours keep the order of their first use. */
+function byFrequency(colors: readonly string[]): string[] {
+  const counts = new Map<string, number>();
+  for (const color of colors) counts.set(color, (counts.get(color) ?? 0) + 1);
+  return [...counts].sort(([, a], [, b]) => b - a).map(([color]) => color);
+}
+
+function themeAccents({ archive }: OpenedPptx, slide: SlideModel): string[] {
+  const { theme } = slideInheritanceCtx(archive, slide.path);
+  return ACCENTS.flatMap((accent) => normaliseHex(theme?.colors[accent]) ?? []);
+}
+
+/** Fills and text, in document order and with repeats. Outlines don't count. */
+function pageColors(elements: readonly SlideElement[]): string[] {
+  return elements.flatMap((element) => {
+    switch (element.type) {
+      case "group":
+        return pageColors(element.children);
+      case "text":
+      case "shape":
+        return [...fillColors(element.fill), ...textColors(element.text)];
+      case "table":
+        return element.rows.flat().flatMap((cell) => [...fillColors(cell.fill), ...textColors(cell.text)]);
+      default:
+        return [];
+    }
+  });
+}
+
+function textColors(text: TextBodyModel | undefined): string[] {
+  return text?.paragraphs.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? [])) ?? [];
+}

@@ -1,0 +1,46 @@
+/** The colour and the fonts of all of a chart's text. */
+
+import { EMU_PER_PX, sumOf } from "../../../../shared/index.ts";
+import { type EmuRect, isCjkFontFamily, luminance, type OpenedPptx } from "../../../file/index.ts";
+import { GuidedError } from "../../guided-error.ts";
+import { fillColors, isHexColor } from "./mark-colors.ts";
+
+const LIGHT_CHART_TEXT = "#E6E6E6";
+const SMALL_CHART_EMU = 336 * EMU_PER_PX;
+/** A background of a lower mean luminance is dark. */
+const DARK_BACKGROUND = 0.35;
+
+const isFontName = (value: unknown): value is string => typeof value === "string" && value.trim() !== "";
+
+const TEXT_OPTIONS = [
+  { field: "textColor", accepts: isHexColor, form: 'one "#RRGGBB" for all chart text (axes, legend, labels)' },
+  { field: "textFont", accepts: isFontName, form: 'one font family name for all chart text, e.g. "SimSun"' },
+  {
+    field: "textEaFont",
+    accepts: (value: unknown) => isFontName(value) && isCjkFontFamily(value),
+    form: 'a CJK font family name such as "SimSun"/"宋体"',
+  },
+];
+
+/** `prefix` opens the refusal; with `nullable`, null stands for clearing an option. */
+export function validateChartText(options: Record<string, unknown>, prefix: string, { nullable = false } = {}): void {
+  for (const { field, accepts, form } of TEXT_OPTIONS) {
+    const value = options[field];
+    if (value === undefined || (nullable && value === null) || accepts(value)) continue;
+    throw new GuidedError(`${prefix} ${field} is ${form}${nullable ? ", or null to clear it" : ""}.`);
+  }
+}
+
+/** To be read from the back of a room, unless the chart is too small for that. */
+export function chartTextSizeFor({ cx, cy }: EmuRect): number {
+  return Math.min(cx, cy * 1.5) < SMALL_CHART_EMU ? 12 : 14;
+}
+
+/** The requested colour, else a light one on a dark slide, else none. */
+export function chartTextColorFor({ deck }: OpenedPptx, slideIndex: number, requested?: string): string | undefined {
+  if (isHexColor(requested)) return requested;
+  const levels = fillColors(deck.slides[slideIndex]?.background).flatMap((color) => luminance(color) ?? []);
+  if (levels.length === 0) return undefined;
+  const mean = sumOf(levels) / levels.length;
+  return mean < DARK_BACKGROUND ? LIGHT_CHART_TEXT : undefined;
+}

@@ -1,0 +1,156 @@
+import { describe, expect, it } from "vitest";
+import { copySlide, getSections, type OpenedPptx, openPptx, slideDurableId } from "../../../file/index.ts";
+import { buildDeck, shapeXml, solidFillXml, themeXml } from "../../../testing/index.ts";
+import { applyOps, batchRefusal } from "../../testing/apply-ops.ts";
+
+const red = { box: [100, 100, 200, 200], properties: solidFillXml("C00000") } as const;
+const DECK = { slides: ["a A", "a", "b"].map((text, index) => shapeXml({ id: index + 2, text, ...red })) };
+
+const texts = ({ deck }: OpenedPptx) =>
+  deck.slides.map(({ elements: [shape] }) => shape && "text" in shape && shape.text?.paragraphs[0]?.runs[0]?.text);
+
+it("scales every slide to a new page size", async () => {
+  const { reopened, result } = await applyOps(DECK, { op: "setSlideSize", cx: 6096000.4, cy: 6858000 });
+  expect(result).toMatchObject([{ before: { cx: 12192000 }, after: { cx: 6096000 } }]);
+  expect(reopened.deck.slides[2]?.elements[0]?.transform.offset).toEqual({ x: 50, y: 100, cx: 100, cy: 200 });
+});
+
+it.each([
+  [{}, 3, ["$& $&", "$&", "b"]],
+  [{ matchCase: true }, 2, ["$& A", "$&", "b"]],
+  [{ firstOnly: true }, 1, ["$& A", "a", "b"]],
+  [{ slideIndex: 1 }, 1, ["a A", "$&", "b"]],
+  [{ elementId: "e_3" }, 1, ["a A", "$&", "b"]],
+])("findReplace with %j", async (fields, count, expected) => {
+  const { reopened, result } = await applyOps(DECK, { op: "findReplace", find: "a", replace: "$&", ...fields });
+  expect([result[0]?.after, texts(reopened)]).toEqual([{ count }, expected]);
+});
+
+it("sets, splits, renames, moves and removes sections", async () => {
+  const [x, y] = ["{3F2504E0-4F89-41D3-9A0C-0305E82C3301}", "{3F2504E0-4F89-41D3-9A0C-0305E82C3302}"];
+  const { reopened, result } = await applyOps(
+    DECK,
+    {
+      op: "setSections",
+      sections: [
+        { id: x, name: "One", slideIndices: [0] },
+        { id: y, name: "Two", slideIndices: [1, 2] },
+      ],
+    },
+    { op: "addSection", atSlideIndex: 2, name: "Three" },
+    { op: "renameSection", id: x, name: "<First>" },
+    { op: "moveSection", id: x, dir: "down" },
+    { op: "removeSection", id: y },
+  );
+  expect(reopened.deck.slides.map(slideDurableId)).toEqual(["s_2", "s_1", "s_3"]);
+  expect(getSections(reopened)).toMatchObject([
+    { name: "<First>", slideIndices: [0, 1] },
+    { name: "Three", slideIndices: [2] },
+  ]);
+  expect(result.at(-1)?.after).toEqual(getSections(reopened));
+});
+
+describe("applyTheme", () => {
+  const theme = { op: "applyTheme", name: "Sea", colors: { accent1: "0000c0" }, majorFont: "Georgia" };
+
+  it("keeps earlier edits, and later ones keep its colours", async () => {
+    const replace = (find: string, text: string) => ({ op: "findReplace", find, replace: text });
+    const { opened, reopened, result } = await applyOps(DECK, replace("b", "c"), theme, replace("c", "d"));
+    expect(result[1]?.after).toEqual({ patched: 1, remapped: 1, backgrounds: 0 });
+    expect(texts(reopened)[2]).toBe("d");
+    for (const { deck } of [opened, reopened])
+      expect(deck.slides[2]?.elements).toMatchObject([{ fill: { color: "#0000C0" } }]);
+  });
+
+  it("paints the slides that have no background", async () => {
+    const { reopened, result } = await applyOps(
+      { ...DECK, masters: [{ background: "" }] },
+      { ...theme, colors: { lt1: "#FFFFFF" } },
+    );
+    expect(result[0]?.after).toMatchObject({ backgrounds: 3 });
+    expect(reopened.deck.slides[0]).toMatchObject({ bgOwn: true, background: { color: "#FFFFFF" } });
+  });
+
+  it("changes the scheme alone, and leaves the colours that slides spell out", async () => {
+    const { reopened } = await applyOps(DECK, { ...theme, schemeOnly: true });
+    expect(reopened.deck.slides[2]?.elements).toMatchObject([{ fill: { color: "#C00000" } }]);
+    expect(reopened.archive.readText("ppt/theme/theme1.xml")).toMatch(/<a:accent1><a:srgbClr val="0000C0"\/>/i);
+  });
+
+  it("replaces a typeface wherever it is named, and nothing else of the theme", async () => {
+    const run = '<a:rPr><a:latin typeface="Old &amp; Grey" panose="020B" charset="0"/><a:ea typeface="Old"/></a:rPr>';
+    const deck = { slides: [shapeXml({ paragraphs: `<a:p><a:r>${run}<a:t>a</a:t></a:r></a:p>` })] };
+    const replace = (typefaces: object) => ({ op: "applyTheme", name: "Other", colors: {}, typefaces });
+    const { reopened, result } = await applyOps(deck, replace({ "Old & Grey": "New" }));
+    expect(result).toMatchObject([{ after: { replaced: 1 } }]);
+    expect(reopened.archive.readText("ppt/slides/slide1.xml")).toContain(
+      '<a:latin typeface="New"/><a:ea typeface="Old"/>',
+    );
+    expect(reopened.archive.readText("ppt/theme/theme1.xml")).not.toContain("Other");
+    expect(await batchRefusal(deck, replace({ Arial: "New" }))).toContain("No text names these typefaces");
+  });
+});
+
+const slot = { name: "Title", type: "title", idx: "0", offset: { x: 0, y: 0, cx: 10, cy: 10 } };
+const family = (...slots: unknown[]) => ({
+  name: "Brand",
+  theme: { name: "Brand", colors: {} },
+  layouts: [{ name: "Cover", slots }],
+});
+
+describe("templates", () => {
+  const layoutPath = "ppt/slideLayouts/slideLayout2.xml";
+
+  it("creates a family on whose layout a slide can stand at once", async () => {
+    const { reopened, result } = await applyOps(
+      DECK,
+      { op: "createTemplateFamily", family: family(slot) },
+      { op: "addSlideWithLayout", target: { slide: 0 }, layoutPath },
+    );
+    expect(result[0]?.after).toMatchObject({ name: "Brand", layouts: [{ path: layoutPath }] });
+    expect(reopened.deck.slides[1]).toMatchObject({ layoutPath, elements: [{ placeholder: "title" }] });
+  });
+
+  it("installs a layout once", async () => {
+    const template = await openPptx(buildDeck({ masters: [{ theme: themeXml({ accent1: "123456" }) }] }));
+    const install = { op: "installTemplateLayout", bundle: copySlide(template, 0) };
+    const { result } = await applyOps(DECK, install, install);
+    expect(result[0]?.after).toMatchObject({ sourceLayoutPath: "ppt/slideLayouts/slideLayout1.xml", layoutPath });
+    expect(result[1]?.after).toEqual(result[0]?.after);
+  });
+});
+
+const sections = (section: unknown) => ({ op: "setSections", sections: [section] });
+const search = { op: "findReplace", find: "z", replace: "" };
+
+it.each([
+  [{ op: "setSlideSize", cx: 12192000, cy: 6858000 }, "the deck size could not be changed."],
+  [{ op: "setSlideSize", cx: 0, cy: 6858000 }, "cx is not valid"],
+  [{ op: "setSlideSize", cx: 12192000, cy: 720 }, "cy is not valid"],
+  [search, '"z" was not found anywhere in the deck. Matching is per text run'],
+  [{ ...search, slideIndex: 0, elementId: "e_2" }, 'was not found in element "e_2" on slide 0.'],
+  [
+    { ...search, slideIndex: 1, elementId: "e_2" },
+    'elementId "e_2" did not resolve to an element on slide 1 — use ids',
+  ],
+  [sections({ name: "a", slideIndexes: [0] }), 'section 0 has "slideIndexes" — the field is "slideIndices"'],
+  [sections({ name: "a", id: '"/>', slideIndices: [] }), 'section 0 "id" may only contain letters'],
+  [
+    sections({ name: "a", slideIndices: [0, 3] }),
+    '("a") slideIndices[1] = 3 is out of range (the deck has 3 slide(s), valid indices 0-2)',
+  ],
+  [sections({ name: "a", id: "intro", slideIndices: [] }), 'section 0 "id" must be an upper-case GUID in braces'],
+  [
+    { op: "createTemplateFamily", family: { ...family(slot), elements: [{ kind: "oval", offset: slot.offset }] } },
+    'family.elements[0].kind is not valid (expected "textbox" or a preset geometry name',
+  ],
+  [{ op: "addSection", atSlideIndex: 3, name: "a" }, 'op "addSection": the section change was rejected.'],
+  [{ op: "addSection", atSlideIndex: 0 }, "name is not valid"],
+  [{ op: "moveSection", id: "x", dir: "Up" }, 'needs "dir": up/down.'],
+  [{ op: "applyTheme", name: "a", colors: [] }, 'needs "colors": a scheme-slot'],
+  [{ op: "createTemplateFamily" }, "Error: A template family requires name, theme and 1–100 layouts"],
+  [{ op: "createTemplateFamily", family: family(slot, slot) }, "Error: Slots require a native type, unique uint idx"],
+  [{ op: "installTemplateLayout", bundle: {} }, "Template installation needs a prepared native layout/master chain."],
+])("refuses a bad deck op (%#)", async (op, message) => {
+  expect(await batchRefusal(DECK, op)).toContain(message);
+});

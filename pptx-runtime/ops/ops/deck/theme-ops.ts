@@ -1,0 +1,129 @@
+/** The ops that give a deck another theme, or further masters and layouts. */
+import { compact, isRecord } from "../../../../shared/index.ts";
+import {
+  applyThemeToArchive,
+  commitSaved,
+  createTemplateFamily,
+  importSourceLayout,
+  type LayoutChain,
+  materializeSlide,
+  type OpenedPptx,
+  remapDeckColors,
+  reparseDeck,
+  setSlideBackground,
+  type TemplateFamilySpec,
+  type ThemeSpec,
+  validateTemplateFamily,
+} from "../../../file/index.ts";
+import { isNonEmptyText, optionalText, readField, readText } from "../../fields.ts";
+import { GuidedError, needs, refusal } from "../../guided-error.ts";
+import { defineOp, type OpRecord } from "../../op.ts";
+import { isHexColor } from "../charts/mark-colors.ts";
+import { replaceTypefaces } from "./replace-typefaces.ts";
+import { TEMPLATE_CONTENT } from "./template-fields.ts";
+
+interface ThemeChange extends ThemeSpec {
+  /** Colours that slides spell out stay as they are. */
+  readonly schemeOnly?: true;
+  /** By the typefaces whose places they take. The theme is then left alone otherwise. */
+  readonly typefaces?: Readonly<Record<string, string>>;
+}
+
+const applyThemeOp = defineOp({
+  name: "applyTheme",
+  scope: "global",
+  validate: (op): ThemeChange =>
+    compact({
+      name: readText(op, "name", '"name": the theme name'),
+      colors: readSchemeColors(op),
+      majorFont: optionalText(op.majorFont),
+      minorFont: optionalText(op.minorFont),
+      schemeOnly: op.schemeOnly === true || undefined,
+      typefaces: readTypefaces(op),
+    }),
+  apply(theme, { opened }) {
+    commitSaved(opened);
+    const { schemeOnly, typefaces } = theme;
+    if (typefaces) {
+      const replaced = replaceTypefaces(opened, typefaces);
+      if (replaced === 0) throw new GuidedError("No text names these typefaces.");
+      opened.deck.slides = reparseDeck(opened).deck.slides;
+      return { after: { replaced } };
+    }
+    const patched = applyThemeToArchive(opened, theme);
+    const remapped = schemeOnly ? 0 : remapDeckColors(opened, theme);
+    if (patched + remapped === 0) return { after: { patched, remapped, backgrounds: 0 } };
+    // A slide record left as it was would show the old colours, and write them back with its next edit.
+    opened.deck.slides = reparseDeck(opened).deck.slides;
+    const lt1 = schemeOnly ? undefined : theme.colors.lt1;
+    return { after: { patched, remapped, backgrounds: lt1 ? paintBareSlides(opened, lt1) : 0 } };
+  },
+});
+
+function readSchemeColors(op: OpRecord): ThemeSpec["colors"] {
+  if (!isRecord(op.colors))
+    throw needs(op, '"colors": a scheme-slot → "#RRGGBB" record (dk1/lt1/dk2/lt2/accent1..6/hlink/folHlink)');
+  const slots = Object.entries(op.colors).map(([slot, color]) => {
+    if (!isHexColor(color)) throw refusal(op, `colors.${slot} must be a "#RRGGBB" string`);
+    return [slot, color] as const;
+  });
+  return Object.fromEntries(slots);
+}
+
+function readTypefaces({ typefaces }: OpRecord): ThemeChange["typefaces"] {
+  if (!isRecord(typefaces)) return undefined;
+  return Object.fromEntries(
+    Object.entries(typefaces).filter((pair): pair is [string, string] => isNonEmptyText(pair[1])),
+  );
+}
+
+/** Gives the slides without any background one of their own, and counts them. */
+function paintBareSlides(opened: OpenedPptx, color: string): number {
+  const bare = [...opened.deck.slides.entries()].filter(([, slide]) => !slide.background);
+  for (const [index, slide] of bare) {
+    setSlideBackground(opened, slide, color);
+    materializeSlide(opened, index);
+  }
+  return bare.length;
+}
+
+const createTemplateFamilyOp = defineOp({
+  name: "createTemplateFamily",
+  scope: "global",
+  validate(op): TemplateFamilySpec {
+    const { family } = op;
+    try {
+      validateTemplateFamily(family);
+    } catch (error) {
+      throw new GuidedError(String(error));
+    }
+    readField(op, "family", TEMPLATE_CONTENT);
+    return family;
+  },
+  apply: (family, { opened }) => ({ after: createTemplateFamily(opened, family) }),
+});
+
+/** Installing a layout that the deck already has adds nothing. */
+const installTemplateLayoutOp = defineOp({
+  name: "installTemplateLayout",
+  scope: "global",
+  validate({ bundle }) {
+    const chain = isRecord(bundle) ? bundle.chain : undefined;
+    if (isLayoutChain(chain)) return chain;
+    throw new GuidedError("Template installation needs a prepared native layout/master chain.");
+  },
+  apply(chain, { opened }) {
+    const layoutPath = importSourceLayout(opened.archive, { chain });
+    if (!layoutPath) throw new GuidedError("The native template family could not be installed.");
+    return { after: { sourceLayoutPath: chain.layoutPath, layoutPath } };
+  },
+});
+
+/** Chains are made in this process, by copying a slide, so their outline is enough to know one by. */
+function isLayoutChain(value: unknown): value is LayoutChain {
+  return (
+    isRecord(value) && isNonEmptyText(value.layoutPath) && isNonEmptyText(value.masterPath) && isRecord(value.parts)
+  );
+}
+
+export const THEME_OPS = [applyThemeOp, createTemplateFamilyOp, installTemplateLayoutOp];

@@ -1,0 +1,202 @@
+/** Edited paragraphs, merged onto the ones they continue so that whatever the edit doesn't name is kept. */
+import { z } from "zod";
+import { compact, deepCopy } from "../../../shared/index.ts";
+import {
+  DEEPEST_LEVEL,
+  encodeRunLink,
+  moveToLevel,
+  type ParagraphFormatPatch,
+  type ParagraphModel,
+  type ParagraphOrigin,
+  type RunModel,
+} from "../../file/index.ts";
+import { nullAsAbsent } from "../fields.ts";
+import { PERCENT } from "../ranges.ts";
+
+export const TEXT_ALIGN = z.enum(["left", "center", "right", "justify"]);
+export const BULLET_KIND = z.enum(["none", "number", "char"]);
+
+export const LINK_TARGET = z.discriminatedUnion("kind", [
+  z.object({ kind: z.literal("url"), url: z.string() }),
+  z.object({ kind: z.literal("slide"), slideIndex: z.int() }),
+]);
+
+/** A field for which null, like leaving it out, means "as it is". */
+const orAsItIs = <T>(schema: z.ZodType<T>) => nullAsAbsent(schema).optional();
+
+export const EDIT_RUN = z.object({
+  text: z.string(),
+  bold: orAsItIs(z.boolean()),
+  italic: orAsItIs(z.boolean()),
+  underline: orAsItIs(z.boolean()),
+  strike: orAsItIs(z.boolean()),
+  /** Points. */
+  fontSize: orAsItIs(z.number()),
+  fontFamily: orAsItIs(z.string()),
+  /** Null clears the East Asian font. */
+  eaFont: z.string().nullish(),
+  color: orAsItIs(z.string()),
+  /** Percent of the font size; only a change of its sign counts. */
+  baseline: orAsItIs(PERCENT),
+  /** Null removes the link. */
+  link: LINK_TARGET.nullish(),
+  /** The run of the source paragraph that this one continues; by default the one at its place, else the first. */
+  srcRun: orAsItIs(z.int()),
+  /** The paragraph that `srcRun` counts in, for a run that has moved into another one. */
+  srcPara: orAsItIs(z.int()),
+});
+
+export const EDIT_PARAGRAPH = z.object({
+  runs: z.array(EDIT_RUN),
+  align: orAsItIs(TEXT_ALIGN),
+  bullet: orAsItIs(BULLET_KIND.or(z.literal(""))),
+  bulletChar: orAsItIs(z.string()),
+  level: orAsItIs(z.int().min(0).max(DEEPEST_LEVEL)),
+  lineSpacingPct: orAsItIs(z.number()),
+  spaceBeforePt: orAsItIs(z.number()),
+  spaceAfterPt: orAsItIs(z.number()),
+  /** The existing paragraph that this one continues; by default the one at its place. */
+  srcPara: orAsItIs(z.int()),
+});
+
+export type EditRun = z.infer<typeof EDIT_RUN>;
+export type EditParagraph = z.infer<typeof EDIT_PARAGRAPH>;
+
+/** Chinese family names, and the Latin names that they are the same as. */
+const FONT_ALIAS: ReadonlyMap<string, string> = new Map([
+  ["微软雅黑", "microsoft yahei"],
+  ["苹方", "pingfang sc"],
+  ["宋体", "simsun"],
+  ["黑体", "simhei"],
+  ["楷体", "kaiti"],
+  ["仿宋", "fangsong"],
+  ["等线", "dengxian"],
+]);
+
+/** New records, one for each edited paragraph. Old paragraphs that none continues are dropped. */
+export function applyEditParagraphs(
+  old: readonly ParagraphModel[],
+  edited: readonly EditParagraph[],
+): ParagraphModel[] {
+  return edited.map((edit, index) => mergeParagraph(sourceParagraph(old, edit, index), edit, old));
+}
+
+/** An empty one when the edited paragraph continues none. */
+export function sourceParagraph(
+  old: readonly ParagraphModel[],
+  { srcPara }: EditParagraph,
+  index: number,
+): ParagraphModel {
+  return old[srcPara ?? index] ?? { runs: [] };
+}
+
+/** Where an edited paragraph and its runs come from, for the writer of their XML. */
+export function paragraphOrigin(old: readonly ParagraphModel[], edit: EditParagraph, index: number): ParagraphOrigin {
+  const { runs } = sourceParagraph(old, edit, index);
+  return {
+    paragraph: edit.srcPara ?? index,
+    runs: edit.runs.map((run, place) => sourceRunIndex(runs, run, place)),
+    runParagraphs: edit.runs.map(({ srcPara }) => srcPara),
+  };
+}
+
+function sourceRunIndex(sourceRuns: readonly RunModel[], { srcRun }: EditRun, place: number): number {
+  return srcRun ?? (place < sourceRuns.length ? place : 0);
+}
+
+/** The bullets and spacings that edited paragraphs name, each with the position of its paragraph. */
+export function collectParagraphFormatPatches(
+  edited: readonly EditParagraph[],
+): { index: number; patch: ParagraphFormatPatch }[] {
+  return edited.flatMap(({ bullet, bulletChar, lineSpacingPct, spaceBeforePt, spaceAfterPt }, index) => {
+    const patch = compact({
+      bullet: bullet || undefined,
+      bulletChar: (bullet === "char" && bulletChar) || undefined,
+      lineSpacingPct,
+      spaceBeforePt,
+      spaceAfterPt,
+    });
+    return Object.keys(patch).length > 0 ? [{ index, patch }] : [];
+  });
+}
+
+function mergeParagraph(
+  { runs: sourceRuns, ...source }: ParagraphModel,
+  { runs, align, level }: EditParagraph,
+  old: readonly ParagraphModel[],
+): ParagraphModel {
+  const sourceRun = (run: EditRun, index: number) =>
+    (run.srcPara === undefined ? sourceRuns : old[run.srcPara]?.runs)?.[sourceRunIndex(sourceRuns, run, index)];
+  const paragraph: ParagraphModel = {
+    ...deepCopy(source),
+    runs: runs.map((run, index) => mergeRun(sourceRun(run, index) ?? { text: "" }, run)),
+  };
+  // An alignment that the edit only repeats keeps being inherited.
+  if (align && align !== source.align) {
+    paragraph.align = align;
+    if (paragraph.pPrExplicit) paragraph.pPrExplicit.align = true;
+  }
+  if (level !== undefined) moveToLevel(paragraph, level);
+  return paragraph;
+}
+
+/** No value is written while it is marked as inherited, so a value that the edit changes loses its mark. */
+function mergeRun(source: RunModel, edit: EditRun): RunModel {
+  const { text, bold, italic, underline, strike, fontSize, fontFamily, color } = edit;
+  const run = {
+    ...deepCopy(source),
+    ...compact({ text, bold, italic, underline, strike, fontSize, fontFamily, color }),
+  };
+  if (strike === false) delete run.strikeStyle;
+  if (underline === false) delete run.underlineStyle;
+  // With its mark, an underline that is switched off is written as off; a link would else go on showing one.
+  if (run.underline && !source.underline) delete run.underlineImplicit;
+  if (run.fontSize !== source.fontSize) delete run.fontSizeImplicit;
+  // A gradient would be written in place of the new colour.
+  if (rgbOf(run.color) !== rgbOf(source.color)) remove(run, "colorFollowsTheme", "colorInherited", "gradient");
+  mergeTypefaces(run, source, edit);
+  mergeBaseline(run, edit);
+  mergeLink(run, edit);
+  return run;
+}
+
+function mergeTypefaces(run: RunModel, source: RunModel, { eaFont }: EditRun): void {
+  if (fontKey(run.fontFamily) !== fontKey(source.fontFamily)) {
+    remove(run, "latinFont", "fontImplicit");
+    if (eaFont === undefined) remove(run, "eaFont", "eaFontExplicit");
+  }
+  if (eaFont === undefined) return;
+  run.eaFontExplicit = true;
+  // A family that an earlier edit set exists only in the model, and must go on being written.
+  run.fontFamilyExplicit = run.fontFamily !== source.fontFamily || source.fontFamilyExplicit === true;
+  if (eaFont === null) delete run.eaFont;
+  else run.eaFont = eaFont;
+}
+
+function mergeBaseline(run: RunModel, { baseline }: EditRun): void {
+  if (baseline === undefined || Math.sign(baseline) === Math.sign(run.baseline ?? 0)) return;
+  if (baseline === 0) delete run.baseline;
+  else run.baseline = baseline;
+}
+
+function mergeLink(run: RunModel, { link }: EditRun): void {
+  if (link === undefined) return;
+  const hyperlink = link ? encodeRunLink(link) : "";
+  if (hyperlink === (run.hyperlink ?? "")) return;
+  remove(run, "hyperlink", "hyperlinkRId", "hyperlinkAction", "hyperlinkTooltip");
+  if (hyperlink) run.hyperlink = hyperlink;
+  else if (run.underlineImplicit) remove(run, "underline", "underlineImplicit", "underlineStyle");
+}
+
+function remove(run: RunModel, ...fields: Exclude<keyof RunModel, "text">[]): void {
+  for (const field of fields) delete run[field];
+}
+
+function fontKey(family: string | undefined): string | undefined {
+  return family ? (FONT_ALIAS.get(family) ?? family.toLowerCase()) : undefined;
+}
+
+/** Colours that differ only in alpha or letter case are the same to an edit. */
+function rgbOf(color: string | undefined): string | undefined {
+  return color?.replace(/^#/, "").slice(0, 6).toUpperCase();
+}

@@ -1,0 +1,105 @@
+/** A new text box, preset shape, line or freeform. */
+import { z } from "zod";
+import { compact, isRecord } from "../../../../shared/index.ts";
+import {
+  addElement,
+  type CustomGeometryModel,
+  ensureRunLinkRels,
+  HAIRLINE_EMU,
+  LINE_KINDS,
+  PRESET_SHAPE_NAMES,
+  type StrokePatch,
+  setElementFill,
+  setElementTextBodyProps,
+  strokePatchToModel,
+} from "../../../file/index.ts";
+import {
+  emuRect,
+  FOUR_SIDES,
+  isFiniteNumber,
+  optionalText,
+  readCustomGeometry,
+  readField,
+  readText,
+} from "../../fields.ts";
+import { GuidedError, needs, refusal } from "../../guided-error.ts";
+import { defineOp, type OpRecord } from "../../op.ts";
+import { resolveSlide } from "../../targets.ts";
+import { BODY_PATCH } from "../appearance.ts";
+import { GRADIENT, STROKE } from "../paint.ts";
+import { rereadText } from "../reread.ts";
+import { NEW_PARAGRAPHS } from "./new-paragraphs.ts";
+
+export const ELEMENT_KINDS: ReadonlySet<string> = new Set([
+  "textbox",
+  "freeform",
+  ...LINE_KINDS.keys(),
+  ...PRESET_SHAPE_NAMES,
+]);
+
+/** In the builder's terms, or in those of `setTextBodyProps`. */
+const BODY_PROPERTIES = BODY_PATCH.extend({
+  wrap: z.union([z.enum(["square", "none"]), z.boolean().transform((wraps) => (wraps ? "square" : "none"))]),
+  anchor: z.enum(["t", "ctr", "b"]),
+  insetsEmu: FOUR_SIDES,
+})
+  .partial()
+  .nullish();
+
+/** The builder makes a plain element; a gradient, a line's style and the finer text settings are edited into it. */
+export const addElementOp = defineOp({
+  name: "addElement",
+  scope: "slide",
+  validate: (op, ctx) => ({ ...resolveSlide(ctx, op), ...readElement(op) }),
+  apply({ index, slide, spec, gradient, bodyPatch }, { opened }) {
+    const isLine = LINE_KINDS.has(spec.kind);
+    if (!isLine) ensureRunLinkRels(opened, index, spec.paragraphs ?? []);
+    const element = addElement(slide, spec);
+    if (gradient && !isLine) setElementFill(opened, slide, element.id, gradient);
+    if (Object.keys(bodyPatch).length > 0) setElementTextBodyProps(slide, element.id, bodyPatch);
+    if (spec.stroke && isStyled(spec.stroke)) {
+      element.stroke = { ...element.stroke, ...strokePatchToModel(spec.stroke) };
+      element.dirtyStroke = true;
+    }
+    if (!isLine) rereadText(opened, slide, element);
+    return { created: [element.id] };
+  },
+});
+
+function readElement(op: OpRecord) {
+  const offset = emuRect(op, "offset");
+  const kind = readText(op, "kind", '"kind": "textbox" or a preset geometry name');
+  const customGeometry = readFreeform(op);
+  if (!ELEMENT_KINDS.has(kind))
+    throw refusal(op, `kind "${kind}" is neither "textbox" nor a preset geometry name (rect, roundRect, ellipse, …)`);
+  const stroke = readStroke(op);
+  const paragraphs = readField(op, "paragraphs", NEW_PARAGRAPHS.optional());
+  const { vert, autofit, insets, ...bodyPr } = readField(op, "bodyPr", BODY_PROPERTIES) ?? {};
+  return {
+    spec: compact({ kind, offset, customGeometry, stroke, fillColor: optionalText(op.fill), paragraphs, bodyPr }),
+    gradient: isRecord(op.fill) && "stops" in op.fill ? readField(op, "fill", GRADIENT) : undefined,
+    bodyPatch: compact({ vert, autofit, insets }),
+  };
+}
+
+function readFreeform(op: OpRecord): CustomGeometryModel | undefined {
+  if (op.kind === "freeform") return readCustomGeometry(op);
+  if (op.customGeometry === undefined) return undefined;
+  throw new GuidedError('customGeometry requires kind:"freeform".');
+}
+
+function readStroke(op: OpRecord): StrokePatch | undefined {
+  if (op.stroke === undefined) return undefined;
+  const sent = isRecord(op.stroke) ? op.stroke : { color: op.stroke };
+  if (typeof sent.color !== "string")
+    throw needs(
+      op,
+      '"stroke": "#RRGGBB" for a hairline outline, or {color:"#RRGGBB",widthEmu:<width>} to set the width too',
+    );
+  const widthEmu = isFiniteNumber(sent.widthEmu) ? Math.max(0, sent.widthEmu) : HAIRLINE_EMU;
+  return readField({ ...op, stroke: { ...sent, widthEmu } }, "stroke", STROKE) ?? undefined;
+}
+
+function isStyled({ dash, cap, join, compound, gradient }: StrokePatch): boolean {
+  return Boolean(dash || cap || join || compound || gradient);
+}

@@ -1,0 +1,38 @@
+/** Ways to make the model show what reading the edited XML gives. */
+import {
+  elementIsDirty,
+  foldElement,
+  isShapeElement,
+  materializeSlide,
+  type OpenedPptx,
+  reparseElement,
+  type SlideElement,
+  type SlideModel,
+} from "../../file/index.ts";
+import type { ElementTarget } from "../targets.ts";
+
+/** Reads the slide again, so that its model shows an edit made in the XML, and gives the element under its new id. */
+export function rereadElement(opened: OpenedPptx, { index, slide, el }: ElementTarget): SlideElement {
+  const position = slide.elements.indexOf(el);
+  return materializeSlide(opened, index)?.elements[position] ?? el;
+}
+
+/**
+ * Only the reader knows what text inherits: new text its placeholder's look, a link its colour, a level its indent and
+ * bullet, a script its typeface. The top-level element alone is read again, so the slide's elements keep their ids.
+ */
+export function rereadText(opened: OpenedPptx, slide: SlideModel, element: SlideElement): void {
+  // Pending edits are written from marks in the model, which a text that is read again doesn't have.
+  if (isShapeElement(element) && elementIsDirty(element)) foldElement(slide, element, (xml) => xml);
+  adoptText(element, reparseElement(opened, slide, element));
+}
+
+function adoptText(element: SlideElement, fresh: SlideElement | undefined): void {
+  if (element.type === "table" && fresh?.type === "table") {
+    element.rows = fresh.rows;
+  } else if (element.type === "group" && fresh?.type === "group") {
+    for (const [index, child] of element.children.entries()) adoptText(child, fresh.children[index]);
+  } else if (isShapeElement(element) && isShapeElement(fresh) && fresh.text) {
+    element.text = fresh.text;
+  }
+}

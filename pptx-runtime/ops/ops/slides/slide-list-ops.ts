@@ -1,0 +1,166 @@
+/** The ops that add, remove and move slides. */
+import { clamp, isRecord } from "../../../../shared/index.ts";
+import {
+  addPicture,
+  deleteSlide,
+  duplicateSlide,
+  ensureLayoutPart,
+  insertBlankSlide,
+  insertSlideWithLayout,
+  type MergeSlideSource,
+  materializeSlide,
+  mergeSlideFromSource,
+  moveSlide,
+  type OpenedPptx,
+  pasteSlide,
+  promoteSlideBackground,
+  type SlideBundle,
+  slideDurableId,
+} from "../../../file/index.ts";
+import { isFiniteNumber, isNonEmptyText, readText } from "../../fields.ts";
+import { GuidedError, needs, refusal } from "../../guided-error.ts";
+import { defineOp, type OpOutcome, type OpRecord } from "../../op.ts";
+import { resolveSlide } from "../../targets.ts";
+
+const deleteSlideOp = defineOp({
+  name: "deleteSlide",
+  scope: "deck",
+  validate: (op, ctx) => resolveSlide(ctx, op),
+  apply({ index }, { opened }, op) {
+    if (!deleteSlide(opened, index)) throw refusal(op, `slide ${index} could not be removed`);
+    return { before: { index } };
+  },
+});
+
+const duplicateSlideOp = defineOp({
+  name: "duplicateSlide",
+  scope: "deck",
+  validate: (op, ctx) => resolveSlide(ctx, op),
+  apply({ index }, { opened }, op) {
+    const copy = duplicateSlide(opened, index, { clearText: op.clearText === true });
+    if (!copy) throw refusal(op, `slide ${index} could not be duplicated`);
+    // Only reading finds the font and the alignment that emptied text inherits.
+    if (op.clearText === true) materializeSlide(opened, index + 1);
+    return { created: [slideDurableId(copy)], after: { index: index + 1 } };
+  },
+});
+
+const addBlankSlideOp = defineOp({
+  name: "addBlankSlide",
+  scope: "deck",
+  validate: (op, ctx) => resolveSlide(ctx, op),
+  apply({ index }, { opened }, op) {
+    const blank = insertBlankSlide(opened, index);
+    if (!blank) throw refusal(op, `a blank slide could not be inserted after ${index}`);
+    return { created: [slideDurableId(blank)], after: { index: index + 1 } };
+  },
+});
+
+const addSlideWithLayoutOp = defineOp({
+  name: "addSlideWithLayout",
+  scope: "deck",
+  validate: (op, ctx) => ({
+    ...resolveSlide(ctx, op),
+    layoutPath: readText(op, "layoutPath", '"layoutPath" (a resolved layout part path)'),
+  }),
+  apply({ index, slide, layoutPath }, { opened }, op) {
+    const partPath = ensureLayoutPart(opened, slide, layoutPath);
+    if (!insertSlideWithLayout(opened, index, partPath)) throw refusal(op, `layout "${layoutPath}" was not found`);
+    return { after: { index: index + 1 } };
+  },
+});
+
+type SlidePaste = { readonly afterIndex: number } & ({ readonly png: string } | { readonly bundle: SlideBundle });
+
+const pasteSlideOp = defineOp({
+  name: "pasteSlide",
+  scope: "deck",
+  validate(op): SlidePaste {
+    if (!isFiniteNumber(op.afterIndex)) throw needs(op, '"afterIndex": the slide index to paste after');
+    const afterIndex = Math.trunc(op.afterIndex);
+    const { mode, png, bundle } = op;
+    if (mode === "picture") {
+      if (isNonEmptyText(png)) return { afterIndex, png };
+      throw new GuidedError('op "pasteSlide" mode "picture" needs "png": base64 slide bitmap.');
+    }
+    if (!isSlideBundle(bundle)) throw needs(op, '"bundle": a copied slide bundle');
+    return { afterIndex, bundle };
+  },
+  apply(paste, { opened }, op) {
+    if ("png" in paste) return pasteBitmap(op, opened, paste.afterIndex, paste.png);
+    const pasted = pasteSlide(opened, paste.afterIndex, paste.bundle, { keepSourceFormatting: op.mode === "source" });
+    if (!pasted) throw refusal(op, "the copied slide could not be pasted");
+    return { after: { index: opened.deck.slides.findIndex(({ path }) => path === pasted.path) } };
+  },
+});
+
+/** Bundles are made in this process, by copying a slide, so their outline is enough to know one by. */
+function isSlideBundle(value: unknown): value is SlideBundle {
+  return isRecord(value) && typeof value.slideXml === "string" && Array.isArray(value.rels) && isRecord(value.parts);
+}
+
+/** The bitmap covers an existing slide; no slide is created. */
+function pasteBitmap(op: OpRecord, opened: OpenedPptx, afterIndex: number, png: string): OpOutcome {
+  const { slides, size } = opened.deck;
+  const index = clamp(afterIndex, 0, slides.length - 1);
+  const slide = slides[index];
+  if (!slide) throw refusal(op, "no anchor slide for the bitmap");
+  const bytes = Buffer.from(png, "base64");
+  const offset = { x: 0, y: 0, cx: size.cx, cy: size.cy };
+  const picture = bytes.length > 0 && addPicture(opened, slide, { bytes, ext: "png", offset });
+  if (!picture) throw refusal(op, "the slide bitmap could not be placed");
+  return { created: [picture.id], after: { index } };
+}
+
+/** Lands a page that was generated outside the deck. */
+const insertSlidePptxOp = defineOp({
+  name: "insertSlidePptx",
+  scope: "deck",
+  validate(op, { opened }) {
+    const { source, replace } = op;
+    if (!isMergeSource(source)) throw needs(op, '"source": an extracted single-slide pptx (main-process payload)');
+    const count = opened.deck.slides.length;
+    const at = op.at ?? count;
+    if (!isFiniteNumber(at) || !Number.isInteger(at) || at < 0 || at > count)
+      throw refusal(op, `"at" is out of range (0-${count})`);
+    if (replace && at === count) throw refusal(op, '"replace" needs "at" pointing at an existing slide');
+    return { source, at, count };
+  },
+  apply({ source, at, count }, { opened }, op) {
+    const slide = mergeSlideFromSource(opened, source);
+    if (!slide) throw refusal(op, "the source page could not be merged");
+    promoteSlideBackground(slide, opened.deck.size);
+    if (at < count && !moveSlide(opened, count, at)) throw refusal(op, "positioning the new page failed");
+    if (op.replace && !deleteSlide(opened, at + 1)) throw refusal(op, "removing the replaced page failed");
+    return { created: [slideDurableId(slide)], after: { index: at } };
+  },
+});
+
+/** Like a bundle, it is made in this process. */
+function isMergeSource(value: unknown): value is MergeSlideSource {
+  return isRecord(value) && typeof value.slideXml === "string";
+}
+
+const moveSlideOp = defineOp({
+  name: "moveSlide",
+  scope: "deck",
+  validate(op, ctx) {
+    const { index } = resolveSlide(ctx, op);
+    if (!isFiniteNumber(op.to)) throw needs(op, '"to": a slide index');
+    return { index, to: op.to };
+  },
+  apply({ index, to }, { opened }, op) {
+    if (!moveSlide(opened, index, to)) throw refusal(op, `cannot move slide ${index} to ${to}`);
+    return { before: { index }, after: { index: to } };
+  },
+});
+
+export const SLIDE_LIST_OPS = [
+  deleteSlideOp,
+  duplicateSlideOp,
+  addBlankSlideOp,
+  addSlideWithLayoutOp,
+  pasteSlideOp,
+  insertSlidePptxOp,
+  moveSlideOp,
+];

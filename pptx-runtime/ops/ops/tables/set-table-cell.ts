@@ -1,0 +1,60 @@
+/** Replaces the text of one cell. */
+import { compact } from "../../../../shared/index.ts";
+import {
+  editTableCellText,
+  ensureRunLinkRels,
+  type ParagraphModel,
+  type ParagraphOrigin,
+  withResourceCleanup,
+} from "../../../file/index.ts";
+import { isFiniteNumber, readField } from "../../fields.ts";
+import { needs, refusal } from "../../guided-error.ts";
+import { defineOp } from "../../op.ts";
+import { applyEditParagraphs, paragraphOrigin } from "../edit-paragraphs.ts";
+import { newRun, SENT_PARAGRAPHS, type SentParagraph, withSentFormat } from "../insert/new-paragraphs.ts";
+import { rereadText } from "../reread.ts";
+import { resolveTable } from "./resolve-table.ts";
+
+export const setTableCellOp = defineOp({
+  name: "setTableCell",
+  scope: "slide",
+  validate(op, ctx) {
+    const table = resolveTable(ctx, op);
+    const { row, col } = op;
+    if (!isFiniteNumber(row) || !isFiniteNumber(col) || !Array.isArray(op.paragraphs))
+      throw needs(op, '"row", "col" and "paragraphs"');
+    return { ...table, row, col, sent: readField(op, "paragraphs", SENT_PARAGRAPHS) };
+  },
+  apply({ index, slide, el, row, col, sent }, { opened }, op) {
+    const cell = el.rows[row]?.[col];
+    const built = sent.map((paragraph, position) => cellParagraph(cell?.text?.paragraphs ?? [], paragraph, position));
+    const paragraphs = built.map(({ paragraph }) => paragraph);
+    const origins = built.map(({ origin }) => origin);
+    const write = () => {
+      ensureRunLinkRels(opened, index, paragraphs);
+      return editTableCellText(slide, el.id, row, col, paragraphs, origins);
+    };
+    if (!cell || cell.merged || !withResourceCleanup(opened, slide, write))
+      throw refusal(op, `cell (${row}, ${col}) does not exist on table "${el.id}"`);
+    // Only the reader knows what new text inherits from the old and from the table's style.
+    rereadText(opened, slide, el);
+    return {};
+  },
+});
+
+function cellParagraph(
+  current: readonly ParagraphModel[],
+  sent: SentParagraph,
+  position: number,
+): { paragraph: ParagraphModel; origin?: ParagraphOrigin } {
+  const { srcPara = position, runs, align, level } = sent;
+  const edit = compact({ srcPara, runs, align, level });
+  const [continued] = continuesText(sent) ? applyEditParagraphs(current, [edit]) : [];
+  if (!continued) return { paragraph: withSentFormat({ runs: runs.map(newRun) }, sent) };
+  return { paragraph: withSentFormat(continued, sent), origin: paragraphOrigin(current, edit, position) };
+}
+
+/** Otherwise the paragraph is new, and takes the cell's old format only where it states none. */
+function continuesText({ srcPara, runs }: SentParagraph): boolean {
+  return srcPara !== undefined || runs.some(({ srcRun, link }) => srcRun !== undefined || link !== undefined);
+}

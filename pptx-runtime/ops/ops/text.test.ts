@@ -1,0 +1,153 @@
+import { describe, expect, it } from "vitest";
+import { isShapeElement, materializeSlide, openPptx, paragraphsOf, savePptx } from "../../file/index.ts";
+import { buildDeck, shapeXml } from "../../testing/index.ts";
+import { apply, EL, element, on, openSampleDeck, refusalOf, savedXml } from "../testing/sample-deck.ts";
+
+const run = (properties: string, text = "a") => `<a:r>${properties || "<a:rPr/>"}<a:t>${text}</a:t></a:r>`;
+const paragraph = (content: string) => `<a:p>${content}</a:p>`;
+const setText = (...paragraphs: object[]) => on("e_2", "setText", { paragraphs });
+const editRun = (edit: object) => setText({ runs: [{ text: "a", ...edit }] });
+const deckWith = (paragraphs: string) => openPptx(buildDeck({ slides: [shapeXml({ paragraphs }), ""] }));
+
+async function xmlAfter(paragraphs: string, ...ops: object[]): Promise<string> {
+  const opened = await deckWith(paragraphs);
+  for (const op of ops) apply(opened, op);
+  return savedXml(opened, "e_2");
+}
+
+describe("setText", () => {
+  const yahei = '<a:rPr><a:latin typeface="Microsoft YaHei"/><a:ea typeface="+mn-ea"/></a:rPr>';
+  const accent = '<a:rPr><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></a:rPr>';
+
+  it.each([
+    [yahei, { fontFamily: "微软雅黑" }, '<a:latin typeface="Microsoft YaHei"/><a:ea typeface="+mn-ea"/></a:rPr>'],
+    [yahei, { fontFamily: "Arial" }, '<a:latin typeface="Arial"/><a:ea typeface="+mn-ea"/><a:cs typeface="Arial"/>'],
+    [yahei, { eaFont: "宋体" }, '<a:latin typeface="Microsoft YaHei"/><a:ea typeface="宋体"/></a:rPr>'],
+    [yahei, { eaFont: null, bold: null }, '<a:latin typeface="Microsoft YaHei"/></a:rPr>'],
+    ['<a:rPr baseline="30000"/>', { baseline: 25 }, 'baseline="30000"'],
+    ['<a:rPr baseline="30000"/>', { baseline: -25 }, 'baseline="-25000"'],
+    [accent, { text: "b" }, 'schemeClr val="accent1"'],
+    [accent, { color: "010203" }, 'srgbClr val="010203"'],
+    ["", { fontSize: 31 }, 'sz="3100"'],
+    ["", { link: { kind: "slide", slideIndex: 1 } }, "ppaction://hlinksldjump"],
+  ])("merges onto %s the edit %j", async (properties, edit, written) => {
+    expect(await xmlAfter(paragraph(run(properties)), editRun(edit))).toContain(written);
+  });
+
+  it("drops the relationship of a link that it removes", async () => {
+    const opened = await deckWith(paragraph(run("")));
+    apply(opened, editRun({ link: { kind: "url", url: "https://example.com/" } }));
+    expect(opened.archive.readRels("ppt/slides/slide1.xml").size).toBe(2);
+    apply(opened, editRun({ link: null }));
+    expect(opened.archive.readRels("ppt/slides/slide1.xml").size).toBe(1);
+    expect(await savedXml(opened, "e_2")).not.toContain("hlinkClick");
+  });
+
+  it("writes alignment, level and format of each paragraph when the runs stay in place", async () => {
+    const hanging = paragraph(`<a:pPr marL="100" indent="-100"/>${run("")}`);
+    const runs = [{ text: "a" }];
+    const xml = await xmlAfter(
+      hanging + paragraph(run("")).repeat(3),
+      setText({ runs, level: 1 }, { runs, level: 2 }, { runs, align: "right" }, { runs, lineSpacingPct: 150 }),
+    );
+    expect(
+      xml.match(/<a:pPr[^>]*>/g)?.map((tag) =>
+        tag
+          .match(/\w+="[^"]*"/g)
+          ?.sort()
+          .join(" "),
+      ),
+    ).toEqual(['indent="-100" lvl="1" marL="200"', 'lvl="2"', 'algn="r"', undefined]);
+    expect(xml).toContain('<a:spcPct val="150000"/>');
+  });
+
+  it("lets formatting travel with paragraphs that change places", async () => {
+    const source = paragraph(`<a:pPr algn="r"/>${run("", "first")}`) + paragraph(run("", "second"));
+    const swapped = setText({ srcPara: 1, runs: [{ text: "second" }] }, { srcPara: 0, runs: [{ text: "first" }] });
+    expect(await xmlAfter(source, swapped)).toMatch(/second.*algn="r".*first/);
+  });
+
+  it("keeps the XML of what it doesn't change while paragraphs and runs come and go", async () => {
+    const tabs = "<a:pPr><a:tabLst/></a:pPr>";
+    const field = '<a:fld id="{1}" type="slidenum"><a:rPr lang="de"/><a:t>1</a:t></a:fld>';
+    const emptyLine = paragraph('<a:endParaRPr lang="de" sz="900"/>');
+    const xml = await xmlAfter(
+      paragraph(`${tabs}${run(accent)}<x:unknown/>${field}`) + paragraph(run("", "dropped")) + emptyLine,
+      setText(
+        { runs: [{ text: "a" }] },
+        {
+          srcPara: 0,
+          runs: [
+            { text: "1", srcRun: 1 },
+            { text: "new", srcRun: 0 },
+          ],
+        },
+        { srcPara: 2, runs: [{ text: "" }] },
+        { srcPara: 2, runs: [{ text: "typed" }] },
+        { runs: [{ text: "last" }] },
+      ),
+    );
+    expect(paragraphsOf(xml)).toEqual([
+      paragraph(`${tabs}${run(accent)}<x:unknown/>`),
+      paragraph(tabs + field + run(accent, "new")),
+      emptyLine,
+      emptyLine.replace("<a:end", `${run('<a:rPr lang="de" sz="900"/>', "typed")}<a:end`),
+      paragraph(run("", "last")),
+    ]);
+  });
+
+  it("takes the underline off a link", async () => {
+    const opened = await deckWith(paragraph(run("")));
+    apply(opened, editRun({ link: { kind: "url", url: "https://example.com/" } }));
+    expect(await savedXml(opened, "e_2")).not.toContain(' u="');
+    materializeSlide(opened, 0);
+    apply(opened, editRun({ underline: false }));
+    expect(await savedXml(opened, "e_2")).toContain('u="none"');
+  });
+
+  it("keeps the theme colour of a run that an earlier edit split into lines", async () => {
+    const xml = await xmlAfter(paragraph(run(accent)), editRun({ text: "a\nb" }), editRun({ text: "a\nb\nc" }));
+    expect(xml.match(/accent1|<a:br\/>/g)).toEqual(["accent1", "<a:br/>", "accent1", "<a:br/>", "accent1"]);
+  });
+
+  it("empties the text for an empty list", async () => {
+    expect(await xmlAfter(paragraph(run("", "old")), setText())).not.toContain("old");
+  });
+
+  it("centres new text in a shape, and edits a group's child", async () => {
+    const opened = await openSampleDeck();
+    const paragraphs = [{ runs: [{ text: "New" }], level: 1 }];
+    const [, child] = apply(
+      opened,
+      on(EL.shape, "setText", { paragraphs }),
+      on(EL.child, "setText", { paragraphs, group: EL.group }),
+    );
+    expect(await savedXml(opened, EL.shape)).toMatch(/anchor="ctr".*algn="ctr".*New/);
+    expect(child).toMatchObject({ before: "Child", after: { levelDirty: false } });
+    expect(await savedXml(opened, EL.group)).toMatch(/lvl="1".*New/);
+  });
+});
+
+it.each([
+  ["text typed into an empty placeholder", "<a:p/>", editRun({})],
+  ["a new link", paragraph(run("")), editRun({ link: { kind: "url", url: "https://example.com/" } })],
+  ["a new level", paragraph(run("")), setText({ runs: [{ text: "a" }], level: 1 })],
+  ["an indented paragraph", paragraph(run("")), on("e_2", "setParagraphFormat", { format: { indentDelta: 1 } })],
+  ["an East Asian font", paragraph(run("", "中")), on("e_2", "setFont", { font: { eaFont: "宋体" } })],
+])("shows %s as the saved file will, and keeps the element's id", async (_, paragraphs, op) => {
+  const opened = await openPptx(buildDeck({ slides: [shapeXml({ placeholder: 'type="body" idx="1"', paragraphs })] }));
+  const { id } = element(opened, "e_2");
+  apply(opened, op);
+  const saved = element(await openPptx(await savePptx(opened)), "e_2");
+  expect(element(opened, id)).toHaveProperty("text", isShapeElement(saved) && saved.text);
+});
+
+it.each([
+  [on(EL.connector, "setText", { paragraphs: [] }), "is a connector, which cannot hold text."],
+  [on(EL.childPicture, "setText", { paragraphs: [], group: EL.group }), "no text child"],
+  [setText({ runs: [], align: "middle" }), 'op "setText": paragraphs[0].align is not valid'],
+  [on(EL.picture, "setFont", { font: { bold: true } }), "has no editable text to format."],
+  [on(EL.shape, "setParagraphFormat", { format: { align: "left" } }), "has no paragraphs to format."],
+])("refuses %j", async (op, message) => {
+  expect(refusalOf(await openSampleDeck(), op)).toContain(message);
+});

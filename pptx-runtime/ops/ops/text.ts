@@ -1,0 +1,139 @@
+/** The ops that edit text: its paragraphs, its font, and the format of its paragraphs. */
+import { z } from "zod";
+import {
+  adoptSampleFormat,
+  ensureRunLinkRels,
+  findShapeTarget,
+  isConnectorXml,
+  isShapeElement,
+  plainText,
+  type ShapeTarget,
+  setElementFont,
+  setElementParagraphFormat,
+  setGroupChildFont,
+  setGroupChildParagraphFormat,
+  withResourceCleanup,
+} from "../../file/index.ts";
+import { readField } from "../fields.ts";
+import { refusal } from "../guided-error.ts";
+import { defineOp, type OpRecord } from "../op.ts";
+import { TEXT_MARGIN } from "../ranges.ts";
+import {
+  type ChildTarget,
+  childOf,
+  type ElementTarget,
+  groupIdOf,
+  resolveElementOrChild,
+  targetId,
+  topLevelOf,
+} from "../targets.ts";
+import { BULLET_KIND, EDIT_PARAGRAPH, TEXT_ALIGN } from "./edit-paragraphs.ts";
+import { replaceText } from "./replace-text.ts";
+import { rereadText } from "./reread.ts";
+
+const EDIT_PARAGRAPHS = z.array(EDIT_PARAGRAPH);
+
+const FONT_PATCH = z
+  .object({
+    fontFamily: z.string(),
+    eaFont: z.string().nullable(),
+    fontSizePt: z.number(),
+    bold: z.boolean(),
+    italic: z.boolean(),
+    underline: z.boolean(),
+    strike: z.boolean(),
+    color: z.string(),
+  })
+  .partial();
+
+const FORMAT_PATCH = z
+  .object({
+    align: TEXT_ALIGN,
+    bullet: BULLET_KIND,
+    bulletChar: z.string(),
+    bulletHangEmu: TEXT_MARGIN,
+    bulletSizePct: z.number(),
+    bulletColor: z.string(),
+    lineSpacingPct: z.number(),
+    spaceBeforePt: z.number(),
+    spaceAfterPt: z.number(),
+    indentDelta: z.int(),
+  })
+  .partial();
+
+const setTextOp = defineOp({
+  name: "setText",
+  scope: "slide",
+  validate: (op, ctx) => ({
+    paragraphs: readField(op, "paragraphs", EDIT_PARAGRAPHS),
+    target: resolveElementOrChild(ctx, op, { types: ["text", "shape"], allowPart: true }),
+  }),
+  apply({ paragraphs, target }, { opened }, op) {
+    const holder = textHolder(op, target);
+    const before = plainText(holder.shape);
+    const onSlide = target.index >= 0;
+    const written = !onSlide && holder.shape.placeholder ? asSample(holder) : holder;
+    const levelChanged = withResourceCleanup(opened, target.slide, () =>
+      replaceText(written, paragraphs, (merged) => onSlide && ensureRunLinkRels(opened, target.index, merged)),
+    );
+    if (onSlide) rereadText(opened, target.slide, topLevelOf(target));
+    return { before, after: { levelDirty: levelChanged && "el" in target } };
+  },
+});
+
+/** The text in a placeholder of a master or a layout is formatted for the sake of the slides that use it. */
+function asSample({ shape, rewrite }: ShapeTarget): ShapeTarget {
+  return {
+    shape,
+    rewrite: (change) =>
+      rewrite((xml) => {
+        const changed = change(xml);
+        return changed && adoptSampleFormat(xml, changed);
+      }),
+  };
+}
+
+/** The shape that takes the text, with its pending edits written into its XML. */
+function textHolder(op: OpRecord, target: ElementTarget | ChildTarget): ShapeTarget {
+  const id = targetId(target);
+  const groupId = groupIdOf(target);
+  if ("group" in target && !isShapeElement(childOf(target)))
+    throw refusal(op, `no text child "${id}" in group "${groupId}"`);
+  const holder = findShapeTarget(target.slide, id, groupId);
+  if (!holder) throw refusal(op, `the child slice for "${id}" could not be located inside group "${groupId}"`);
+  if (!holder.rewrite((xml) => (!holder.shape.text && isConnectorXml(xml) ? null : xml)))
+    throw refusal(op, `${groupId ? "group child" : "element"} "${id}" is a connector, which cannot hold text`);
+  return holder;
+}
+
+const setFontOp = defineOp({
+  name: "setFont",
+  scope: "slide",
+  validate: (op, ctx) => ({ font: readField(op, "font", FONT_PATCH), target: resolveElementOrChild(ctx, op) }),
+  apply({ font, target }, { opened }, op) {
+    const formatted =
+      "el" in target
+        ? setElementFont(target.slide, target.el.id, font)
+        : setGroupChildFont(target.slide, target.group.id, target.childId, font);
+    if (!formatted) throw refusal(op, `element "${targetId(target)}" has no editable text to format`);
+    rereadText(opened, target.slide, topLevelOf(target));
+    return { after: font };
+  },
+});
+
+const setParagraphFormatOp = defineOp({
+  name: "setParagraphFormat",
+  scope: "slide",
+  validate: (op, ctx) => ({ format: readField(op, "format", FORMAT_PATCH), target: resolveElementOrChild(ctx, op) }),
+  apply({ format, target }, { opened }, op) {
+    const formatted =
+      "el" in target
+        ? setElementParagraphFormat(target.slide, target.el.id, format)
+        : setGroupChildParagraphFormat(target.slide, target.group.id, target.childId, format);
+    if (!formatted) throw refusal(op, `element "${targetId(target)}" has no paragraphs to format`);
+    if (format.indentDelta) rereadText(opened, target.slide, topLevelOf(target));
+    return { after: format };
+  },
+});
+
+export const TEXT_OPS = [setTextOp, setFontOp, setParagraphFormatOp];

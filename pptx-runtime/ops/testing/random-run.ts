@@ -1,0 +1,56 @@
+/** A long sequence of random transactions, each on a fork of the frozen state before it, as the workspace runs them. */
+import { type OpenedPptx, openPptx, savePptx } from "../../file/index.ts";
+import { comparePackages, newPackageProblems } from "../../testing/index.ts";
+import { forkOpenedForOps, OP_NAMES, type OpRecord, runTxn } from "../index.ts";
+import { Dice } from "./dice.ts";
+import { strayWrites, unsavedLooks, unsteadyIds } from "./edit-promises.ts";
+import { type Donor, randomOp } from "./random-ops.ts";
+import { freezeDeck } from "./sample-deck.ts";
+
+export interface Step {
+  readonly ops: readonly OpRecord[];
+  readonly saved: Uint8Array;
+  readonly breaches: readonly string[];
+}
+
+/** What the runtime throws for a write into a frozen record or a slip in the code, as opposed to a refusal. */
+const CRASH = /Cannot (assign|add|delete|read|define) |is not (a function|iterable|defined|extensible)/;
+
+export async function* randomRun(original: Uint8Array, donor: Donor, seed: number): AsyncGenerator<Step> {
+  const d = new Dice(seed);
+  let state = freezeDeck(await openPptx(original));
+  let saved = await savePptx(state);
+  for (;;) {
+    const ops = randomBatch(d, state, donor);
+    const edited = forkOpenedForOps(state, ops);
+    const { records = [], failures = [] } = runTxn(edited, { ops, detached: true });
+    const crashes = failures.map(({ error }) => error).filter((error) => CRASH.test(error));
+    if (crashes.length > 0) yield { ops, saved, breaches: crashes };
+    if (records.length === 0) continue;
+
+    const file = await savePptx(freezeDeck(edited));
+    const reopened = await openPptx(file);
+    const { added, removed, changed } = comparePackages(saved, await savePptx(state));
+    // An untouched slide is drawn only now and then, which keeps a long run quick.
+    const known = state.deck.slides.filter(() => !d.oneIn(4));
+    const breaches = [
+      ...[...added, ...removed, ...changed].map((path) => `${path} changed in the earlier state`),
+      ...unsavedLooks(edited, reopened, known),
+      ...strayWrites(saved, file, state, ops),
+      ...unsteadyIds(state, edited, reopened),
+      ...(await newPackageProblems(saved, file)),
+    ];
+    yield { ops, saved: file, breaches };
+    // After a breach the run goes on from the file, so that one fault is reported once.
+    state = breaches.length > 0 ? freezeDeck(reopened) : edited;
+    saved = file;
+  }
+}
+
+/** Edits meet more often when most go to one slide. */
+function randomBatch(d: Dice, opened: OpenedPptx, donor: Donor): OpRecord[] {
+  const { slides } = opened.deck;
+  const slide = d.oneIn(4) ? d.pick(slides) : slides.reduce((a, b) => (b.elements.length > a.elements.length ? b : a));
+  const names = d.list(d.of(1, 1, 3), () => d.pick(OP_NAMES) ?? []).flat();
+  return slide ? names.map((name) => randomOp(name, { d, opened, slide, donor })) : [];
+}

@@ -1,0 +1,58 @@
+/** Failure records go to agents, who pay for every character: echoes are bounded and repetitions collapse. */
+import { errorMessage, getOrCreate, isPlainRecord, isRecord, mapValues } from "../../../shared/index.ts";
+import { opUsage } from "../catalogue/listings.ts";
+import { isOpRecord } from "../op.ts";
+import type { FailureRecord } from "./records.ts";
+
+/** Characters of JSON. */
+const FAILURE_OP_ECHO_BUDGET = 300;
+const MAX_DEPTH = 12;
+const RECEIPT_IDENTITY_FIELDS = ["target", "slideIndex", "row", "col", "kind", "clientRef", "el", "els"];
+const ATOMIC_NOTE = "Nothing was applied (atomic); fix the reported fields and resend this shard.";
+
+export function failureOf(index: number, op: unknown, thrown: unknown): FailureRecord {
+  const usage = isOpRecord(op) ? opUsage(op.op) : undefined;
+  const message = errorMessage(thrown);
+  return { index, op: failureReceiptOp(op), error: usage ? `${message}\n${usage}` : message };
+}
+
+/** The whole op when it fits the budget, else the fields that identify it. */
+export function failureReceiptOp(op: unknown, budget = FAILURE_OP_ECHO_BUDGET): unknown {
+  if (!isRecord(op)) return op;
+  const echo = echoableValue(op);
+  const echoedChars = JSON.stringify(echo).length;
+  if (echoedChars <= budget) return echo;
+  const identity = RECEIPT_IDENTITY_FIELDS.filter((field) => op[field] !== undefined);
+  return {
+    op: op.op,
+    ...Object.fromEntries(identity.map((field) => [field, echoableValue(op[field], 1)])),
+    echoedChars,
+  };
+}
+
+function echoableValue(value: unknown, depth = 0): unknown {
+  if (depth > MAX_DEPTH) return "[omitted:depth]";
+  if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return { omitted: value.byteLength, binary: true };
+  // JSON has no big integers, and an echo that can't be measured would turn one op's failure into an exception.
+  if (typeof value === "bigint") return String(value);
+  const echoInner = (inner: unknown) => echoableValue(inner, depth + 1);
+  if (Array.isArray(value)) return value.map(echoInner);
+  return isPlainRecord(value) ? mapValues(value, echoInner) : value;
+}
+
+export function compactFailures(failures: readonly FailureRecord[]): FailureRecord[] {
+  if (failures.length === 1) return [...failures];
+  const firstOfKind = new Map<string, number>();
+  return failures.map(({ index, op, error }) => {
+    const first = getOrCreate(firstOfKind, error.replace(/ops\[\d+\]/g, "ops[*]"), () => index);
+    return {
+      index,
+      op: failureReceiptOp(op, 0),
+      error: first === index ? error : `ops[${first}] failed the same way.`,
+    };
+  });
+}
+
+export function withAtomicNote(failures: readonly FailureRecord[]): FailureRecord[] {
+  return failures.map((failure) => ({ ...failure, error: `${failure.error} ${ATOMIC_NOTE}` }));
+}

@@ -1,0 +1,30 @@
+/** Ops edit masters and layouts as parsed records; here those edits reach the package. */
+import { materializeSlide, patchSlideXml } from "../../file/index.ts";
+import type { OpContext } from "../op.ts";
+
+/** Writes the touched parts back and reads every slide again, so that it shows what it now inherits. */
+export function flushTouchedParts(ctx: OpContext): void {
+  if (ctx.touchedParts.size === 0) return;
+  writeTouchedParts(ctx);
+  for (const index of ctx.opened.deck.slides.keys()) materializeSlide(ctx.opened, index);
+}
+
+/**
+ * For work that may rewrite masters and layouts in the package itself, as resizing the deck does. It must see the
+ * edits made so far, and a parsed record from before must not be written over its result.
+ */
+export function withPartsInPackage<T>(ctx: OpContext, work: () => T): T {
+  writeTouchedParts(ctx);
+  const { entries } = ctx.opened.archive;
+  const earlier = entries.clone();
+  const result = work();
+  for (const path of ctx.parts.keys()) if (entries.get(path) !== earlier.get(path)) ctx.parts.delete(path);
+  return result;
+}
+
+function writeTouchedParts({ opened, parts, touchedParts }: OpContext): void {
+  for (const path of touchedParts) {
+    const part = parts.get(path);
+    if (part) opened.archive.writeText(path, patchSlideXml(part));
+  }
+}

@@ -1,0 +1,101 @@
+/** The caller's document: reading it, rendering no more of it than is asked for, and committing ops to it. */
+import { randomUUID } from "node:crypto";
+import { compact } from "../../shared/index.ts";
+import {
+  isSlidesWireResponse,
+  type RenderSlide,
+  type SlidesArgs,
+  type SlidesMethod,
+  type SlidesResult,
+} from "../contract/index.ts";
+import type { OpRecord } from "../ops/index.ts";
+import type { BatchReceipt, DocumentMetrics } from "../workspace/index.ts";
+import type { Call } from "./call.ts";
+import { unavailable } from "./errors.ts";
+import { createdIds } from "./transactions.ts";
+
+export function metricsOf({ workspace, accessToken }: Call): DocumentMetrics {
+  return workspace.documentMetrics(accessToken);
+}
+
+export function slideAt(call: Call, index: number): RenderSlide | null {
+  return index < metricsOf(call).slideCount ? call.workspace.renderSlide(call.accessToken, index) : null;
+}
+
+export function allSlides(call: Call): RenderSlide[] {
+  return slidesNamed(call, -1).map((index) => call.workspace.renderSlide(call.accessToken, index));
+}
+
+/** -1 names every slide. */
+export function slidesNamed(call: Call, slideIndex: number): number[] {
+  return slideIndex < 0 ? Array.from({ length: metricsOf(call).slideCount }, (_, index) => index) : [slideIndex];
+}
+
+/** For the methods that the workspace answers from the document alone. */
+export function read<Method extends SlidesMethod>(
+  call: Call,
+  method: Method,
+  ...args: SlidesArgs<Method>
+): SlidesResult<Method> {
+  const answer = call.workspace.querySlidesApi(call.accessToken, method, args);
+  if (answer.handled && isSlidesWireResponse(method, answer.value)) return answer.value;
+  throw unavailable(call.method, `The document has no valid answer to ${method}`);
+}
+
+interface CommitOptions {
+  /** The present one, unless the ops were prepared against an earlier. */
+  readonly expectedRevision?: number;
+  readonly masterViewToken?: string;
+  readonly continuesLastStep?: boolean;
+}
+
+/** All of the ops or none. Inside the caller's history batch, they join it. */
+export function mutate(call: Call, commands: readonly OpRecord[], options: CommitOptions = {}): Promise<BatchReceipt> {
+  const { expectedRevision = metricsOf(call).revision, masterViewToken, continuesLastStep } = options;
+  const runId = call.historyBatches.runId(call.accessToken);
+  const request = { commands, expectedRevision, runId, masterViewToken, continuesLastStep };
+  return call.workspace.mutateBatch(call.accessToken, compact(request));
+}
+
+export async function applied(call: Call, ops: readonly OpRecord[], options?: CommitOptions): Promise<boolean> {
+  return (await mutate(call, ops, options)).transaction.applied;
+}
+
+/** The slide as the ops leave it; null when they were not applied. */
+export async function changeSlide(call: Call, index: number, ops: readonly OpRecord[], options?: CommitOptions) {
+  return (await applied(call, ops, options)) ? slideAt(call, index) : null;
+}
+
+export async function changeDeck(call: Call, ops: readonly OpRecord[], options?: CommitOptions) {
+  return (await applied(call, ops, options)) ? allSlides(call) : null;
+}
+
+/** The slide with the element that the ops create, and that element's id. */
+export async function addToSlide(
+  call: Call,
+  index: number,
+  op: OpRecord | readonly OpRecord[],
+  options?: CommitOptions,
+) {
+  const { transaction } = await mutate(call, [op].flat(), options);
+  const slide = transaction.applied ? slideAt(call, index) : null;
+  return slide && { slide, sourceId: createdIds(transaction)[0] ?? "" };
+}
+
+/**
+ * For work that waits on a file picker or the network before it commits. A close waits for it, since a picker can't be
+ * aborted. It is given the document as it was beforehand, and must not land on one that has changed meanwhile.
+ */
+export function runNativeCapabilityOperation<T>(
+  call: Call,
+  work: (prepared: DocumentMetrics & { expectedRevision: number }) => Promise<T>,
+): Promise<T> {
+  return call.workspace.runOwnedOperation(call.accessToken, {
+    operationId: `native-capability:${call.method}:${randomUUID()}`,
+    cancellable: false,
+    run() {
+      const metrics = metricsOf(call);
+      return work({ ...metrics, expectedRevision: metrics.revision });
+    },
+  });
+}

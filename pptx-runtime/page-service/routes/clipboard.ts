@@ -1,0 +1,101 @@
+/** Copying and pasting slides and elements. A copy carries all that it needs, so it pastes into any presentation. */
+import { compact } from "../../../shared/index.ts";
+import type { SlidesArg } from "../../contract/index.ts";
+import { type CopiedElement, fitSlideBundle } from "../../file/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
+import type { BatchReceipt } from "../../workspace/index.ts";
+import { boundView, type Call, type Routes } from "../call.ts";
+import { allSlides, metricsOf, mutate, slideAt } from "../document.ts";
+import { slideOp } from "../edit-ops.ts";
+import { invalidField } from "../errors.ts";
+import { createdIds, reported } from "../transactions.ts";
+import { pxToEmu } from "../view-units.ts";
+
+/** Each paste of the same elements lands this much further right and down. */
+const PASTE_STEP_PX = 16;
+
+async function pasteCopiedSlide(
+  call: Call,
+  { afterIndex, mode }: { afterIndex: number; mode?: SlidesArg<"repasteSlide">["mode"] },
+  commit: (ops: OpRecord[]) => Promise<BatchReceipt>,
+) {
+  const { clipboards, historyBatches, accessToken } = call;
+  const { viewPageId } = boundView(call);
+  if (!clipboards.slide) return null;
+  if (!mode) throw invalidField(call.method, "mode", "is invalid");
+  const { bundles, png } = clipboards.slide;
+  if (mode === "picture" && !png) return null;
+
+  const inBatch = historyBatches.runId(accessToken) !== undefined;
+  const { sizeEmu } = metricsOf(call);
+  const contents =
+    mode === "picture" ? [{ png }] : bundles.map((bundle) => ({ bundle: fitSlideBundle(bundle, sizeEmu) }));
+  const ops = contents.map(
+    (content, done): OpRecord => ({ op: "pasteSlide", afterIndex: afterIndex + done, mode, ...content }),
+  );
+  const { transaction, documentId, revisionAfter } = await commit(ops);
+  if (!transaction.applied) return null;
+  clipboards.lastSlidePaste.set(viewPageId, { documentId, afterIndex, revisionAfter, inBatch });
+  const index = Number(reported(transaction.records?.[0], "index"));
+  return compact({ slides: allSlides(call), index, sourceId: createdIds(transaction)[0] });
+}
+
+async function pasteShifted(
+  call: Call,
+  items: readonly CopiedElement[],
+  shift: Omit<SlidesArg<"duplicateElements">, "sourceIds">,
+) {
+  const { slideIndex, dxPx, dyPx, fitWidthPx } = shift;
+  const { sizeEmu } = metricsOf(call);
+  const [dx, dy] = [dxPx, dyPx].map((px) => pxToEmu(px, fitWidthPx, sizeEmu));
+  const { transaction } = await mutate(call, [slideOp("pasteElements", slideIndex, { items, dx, dy })]);
+  const slide = transaction.applied ? slideAt(call, slideIndex) : null;
+  return slide && { slide, sourceIds: createdIds(transaction) };
+}
+
+export const CLIPBOARD_ROUTES = {
+  copySlide({ workspace, platform, clipboards, accessToken }, ...[index, png]) {
+    const indices = [index].flat();
+    const bundles = indices.flatMap((one) => workspace.copySlideData(accessToken, one)?.bundle ?? []);
+    if (bundles.length < indices.length) return false;
+    clipboards.slide = compact({ bundles, png: png || undefined });
+    platform?.markClipboard?.("slide");
+    return true;
+  },
+  hasSlideClipboard: ({ clipboards }) => clipboards.slide !== undefined,
+  pasteSlide: (call, paste) => pasteCopiedSlide(call, paste, (ops) => mutate(call, ops)),
+
+  repasteSlide(call, { mode }) {
+    const { workspace, clipboards, historyBatches, accessToken } = call;
+    const last = clipboards.lastSlidePaste.get(boundView(call).viewPageId);
+    const { documentId, revision } = metricsOf(call);
+    if (last?.documentId !== documentId || last.revisionAfter !== revision) return null;
+    // The step that would be replaced is the whole batch. While that is still open, the workspace refuses by itself.
+    if (last.inBatch && !historyBatches.runId(accessToken)) return null;
+    return pasteCopiedSlide(call, { afterIndex: last.afterIndex, mode }, (commands) =>
+      workspace.replaceLastMutationBatch(accessToken, { expectedRevision: revision, commands }),
+    );
+  },
+
+  copyElements(call, { slideIndex, sourceIds }) {
+    const items = call.workspace.copyElementsData(call.accessToken, slideIndex, sourceIds);
+    if (items.length === 0) return 0;
+    call.clipboards.elements = { items, pasteCount: 0 };
+    call.platform?.markClipboard?.("elements");
+    return items.length;
+  },
+
+  async pasteElements(call, place) {
+    const copied = call.clipboards.elements;
+    if (!copied) return null;
+    const shiftPx = PASTE_STEP_PX * (copied.pasteCount + 1);
+    const pasted = await pasteShifted(call, copied.items, { ...place, dxPx: shiftPx, dyPx: shiftPx });
+    if (pasted) copied.pasteCount++;
+    return pasted;
+  },
+
+  duplicateElements(call, { sourceIds, ...shift }) {
+    const items = call.workspace.copyElementsData(call.accessToken, shift.slideIndex, sourceIds);
+    return items.length > 0 ? pasteShifted(call, items, shift) : null;
+  },
+} satisfies Partial<Routes>;

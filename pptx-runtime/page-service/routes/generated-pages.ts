@@ -1,0 +1,73 @@
+/** Pages that the AI panel had generated, each a presentation of one slide, land in the deck. */
+import { errorMessage } from "../../../shared/index.ts";
+import type { SlidesArgs } from "../../contract/index.ts";
+import type { MergeSlideSource } from "../../file/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
+import type { Routes } from "../call.ts";
+import { allSlides, mutate, runNativeCapabilityOperation } from "../document.ts";
+import { slideOp } from "../edit-ops.ts";
+import { invalidArgument, labelOf, unavailable } from "../errors.ts";
+import { failureOf, fittedToWire } from "../transactions.ts";
+
+const MAX_PAGES = 256;
+
+type Mode = NonNullable<SlidesArgs<"landGeneratedPages">[2]>;
+
+interface Landing {
+  readonly mode: Mode;
+  readonly at: number | undefined;
+  /** Before the pages land. */
+  readonly slideCount: number;
+}
+
+function problemOf({ mode, at, slideCount }: Landing, pageCount: number): string | undefined {
+  if (mode === "replace" || mode === "append") return undefined;
+  const last = mode === "insert_at" ? slideCount : slideCount - 1;
+  if (at === undefined || at > last) return "generated-page target index is out of range";
+  return pageCount === 1 ? undefined : `${mode} requires exactly one generated page`;
+}
+
+function landingOps({ mode, at, slideCount }: Landing, sources: readonly MergeSlideSource[]): OpRecord[] {
+  const place = { replace: {}, append: {}, insert_at: { at }, replace_at: { at, replace: true } }[mode];
+  const inserts = sources.map((source) => ({ op: "insertSlidePptx", source, ...place }));
+  const removals = Array.from({ length: mode === "replace" ? slideCount : 0 }, () => slideOp("deleteSlide", 0));
+  return [...inserts, ...removals];
+}
+
+function whereLanded({ mode, at, slideCount }: Landing) {
+  return {
+    replace: {},
+    append: { appendedFrom: slideCount },
+    insert_at: { insertedIndex: at },
+    replace_at: { replacedIndex: at },
+  }[mode];
+}
+
+export const GENERATED_PAGE_ROUTES = {
+  landGeneratedPages: (call, ...[markers, _fitWidth, mode = "replace", at]) =>
+    runNativeCapabilityOperation(call, async (prepared) => {
+      const { workspace, platform, accessToken, method, context } = call;
+      if (!context || !platform?.readGeneratedPages) {
+        throw unavailable(method, `${labelOf(method)} requires the native generated-page broker`);
+      }
+      if (markers.length > MAX_PAGES) throw invalidArgument(method, "pageMarkers must contain 1..256 opaque markers");
+      const landing = { mode, at, slideCount: prepared.slideCount };
+      const problem = problemOf(landing, markers.length);
+      if (problem) return { error: problem };
+
+      let files: readonly Uint8Array[];
+      try {
+        files = await platform.readGeneratedPages(accessToken, markers, context);
+      } catch (error) {
+        return { error: fittedToWire(errorMessage(error)) };
+      }
+      const sources = await Promise.all(files.map((bytes) => workspace.prepareGeneratedPage(accessToken, bytes)));
+      if (!sources.every((source) => source !== null)) return { error: "generated page could not be parsed" };
+
+      const { transaction } = await mutate(call, landingOps(landing, sources), prepared);
+      if (!transaction.applied) return failureOf(transaction, "generated pages were rejected");
+      const { cx, cy } = prepared.sizeEmu;
+      const path = platform.currentDocumentPath?.(context) ?? "";
+      return { path, slides: allSlides(call), size: { cx, cy }, ...whereLanded(landing) };
+    }),
+} satisfies Partial<Routes>;

@@ -1,0 +1,42 @@
+/** Whole transactions, the steps between them, and saving. */
+import { compact, errorCode } from "../../../shared/index.ts";
+import type { MutationReceipt } from "../../workspace/index.ts";
+import type { Call, Routes } from "../call.ts";
+import { allSlides, metricsOf } from "../document.ts";
+import { describeTransaction } from "../transactions.ts";
+
+async function travel(call: Call, step: (accessToken: string, revision: number) => Promise<MutationReceipt>) {
+  const { kind } = await step(call.accessToken, metricsOf(call).revision);
+  return kind === "no-change" ? null : allSlides(call);
+}
+
+export const HISTORY_ROUTES = {
+  async applyTxn(call, { ops: commands, isolation, dryRun }) {
+    const request = compact({ commands, isolation, dryRun, expectedRevision: metricsOf(call).revision });
+    const result = describeTransaction((await call.workspace.mutateBatch(call.accessToken, request)).transaction);
+    return result.applied ? { ...result, slides: allSlides(call) } : result;
+  },
+
+  undo: (call) => travel(call, call.workspace.undo),
+  redo: (call) => travel(call, call.workspace.redo),
+  aiSnapshotRestore: (call, snapshotId) =>
+    travel(call, (accessToken, expectedRevision) =>
+      call.workspace.restoreAiSnapshot(accessToken, { snapshotId, expectedRevision }),
+    ),
+
+  async beginHistoryBatch({ historyBatches, accessToken }) {
+    try {
+      return await historyBatches.begin(accessToken);
+    } catch (error) {
+      if (errorCode(error) === "DOCUMENT_BUSY") return false;
+      throw error;
+    }
+  },
+  endHistoryBatch: async ({ historyBatches, accessToken }) =>
+    (await historyBatches.end(accessToken))?.snapshotId ?? null,
+
+  async save({ workspace, accessToken }) {
+    const { sourceRevision, revision, stateId, dirty } = await workspace.save(accessToken);
+    return { ok: true as const, sourceRevision, revision, stateId, dirty };
+  },
+} satisfies Partial<Routes>;

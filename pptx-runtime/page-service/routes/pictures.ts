@@ -1,0 +1,145 @@
+import { coverCropFractions } from "../../authoring/index.ts";
+import type { SizeEmu, SlidesArg } from "../../contract/index.ts";
+import type { EmuRect } from "../../file/index.ts";
+import { decodeBase64 } from "../arguments.ts";
+import type { Call, Routes } from "../call.ts";
+import {
+  addToSlide,
+  changeDeck,
+  changeSlide,
+  metricsOf,
+  runNativeCapabilityOperation,
+  slideAt,
+  slidesNamed,
+} from "../document.ts";
+import { deleteElementOp, elementOp, slideOp } from "../edit-ops.ts";
+import { invalidField } from "../errors.ts";
+import { fetchImage, pickImage, sentBytes } from "../picture-sources.ts";
+import type { NaturalSize } from "../platform.ts";
+import { findRenderNode } from "../render-nodes.ts";
+import { frameInEmu } from "../view-units.ts";
+import { asOp, changeElement } from "./elements.ts";
+
+/** A picture of this name holds the strokes of a drawing in its description. */
+const INK_PICTURE_NAME = "vontra-ink";
+const UNKNOWN_SIZE: NaturalSize = { width: 4, height: 3 };
+
+type ImageBackground = Extract<SlidesArg<"editBackground">, { kind: "image" }>;
+
+/** As large as fits into the room, in its middle. */
+function fittedFrame(natural: NaturalSize | undefined, room: EmuRect): EmuRect {
+  const { width, height } = natural && natural.width > 0 && natural.height > 0 ? natural : UNKNOWN_SIZE;
+  const scale = Math.min(room.cx / width, room.cy / height);
+  const [cx, cy] = [Math.round(width * scale), Math.round(height * scale)];
+  return { x: Math.round(room.x + (room.cx - cx) / 2), y: Math.round(room.y + (room.cy - cy) / 2), cx, cy };
+}
+
+/** Half the slide's width and half its height. */
+const middleOf = ({ cx, cy }: SizeEmu): EmuRect => ({ x: cx / 4, y: cy / 4, cx: cx / 2, cy: cy / 2 });
+
+function frameOfNode(call: Call, slideIndex: number, sourceId: string): EmuRect | undefined {
+  const slide = slideAt(call, slideIndex);
+  const box = findRenderNode(slide?.nodes ?? [], sourceId)?.box;
+  if (!slide || !box) return undefined;
+  const frame = { xPx: box.x, yPx: box.y, wPx: box.w, hPx: box.h, fitWidthPx: slide.widthPx };
+  return frameInEmu(frame, metricsOf(call).sizeEmu);
+}
+
+async function pickedSource(call: Call) {
+  const picked = await pickImage(call);
+  return picked && { bytes: picked.bytes, ext: picked.ext };
+}
+
+function backgroundOf({ workspace, accessToken }: Call, slideIndex: number) {
+  const mediaPath = workspace.backgroundImageMediaPath(accessToken, slideIndex);
+  return mediaPath && { mediaPath };
+}
+
+export function setImageBackground(call: Call, { slideIndex, mode, pick, sourceSlideIndex }: ImageBackground) {
+  return runNativeCapabilityOperation(call, async (prepared) => {
+    if (slideIndex >= prepared.slideCount) return null;
+    const slides = slidesNamed(call, slideIndex);
+    const source = pick === false ? backgroundOf(call, sourceSlideIndex ?? slideIndex) : await pickedSource(call);
+    if (!source) return null;
+    const ops = slides.map((index) =>
+      slideOp("setBackground", index, { kind: "image", source, tile: mode === "tile" }),
+    );
+    return changeDeck(call, ops, prepared);
+  });
+}
+
+export const PICTURE_ROUTES = {
+  insertImage: (call, ...[slideIndex, , placeholderId]) =>
+    runNativeCapabilityOperation(call, async (prepared) => {
+      const place = placeholderId && frameOfNode(call, slideIndex, placeholderId);
+      const picked = await pickImage(call);
+      if (!picked) return null;
+      const { bytes, ext, name, natural } = picked;
+      const offset = fittedFrame(natural, place || middleOf(prepared.sizeEmu));
+      const ops = [slideOp("addPicture", slideIndex, { bytes, ext, name, offset })];
+      if (place) ops.unshift(deleteElementOp({ slideIndex, sourceId: placeholderId }));
+      return (await addToSlide(call, slideIndex, ops, prepared)) ?? { error: "unsupported" as const, ext };
+    }),
+
+  async addImageBytes(call, picture) {
+    const { slideIndex, ext, name } = picture;
+    const bytes = await sentBytes(call, picture.base64);
+    const offset = frameInEmu(picture, metricsOf(call).sizeEmu);
+    const op = slideOp("addPicture", slideIndex, { bytes, ext, offset, name: name || undefined });
+    return (await addToSlide(call, slideIndex, op)) ?? { error: "unsupported" as const, ext };
+  },
+
+  addInk(call, ink) {
+    const op = slideOp("addPicture", ink.slideIndex, {
+      bytes: decodeBase64(call.method, ink.base64),
+      ext: "png",
+      offset: frameInEmu(ink, metricsOf(call).sizeEmu),
+      name: INK_PICTURE_NAME,
+      descr: ink.payload,
+    });
+    return addToSlide(call, ink.slideIndex, op);
+  },
+
+  insertImageUrl: (call, picture) =>
+    runNativeCapabilityOperation(call, async (prepared) => {
+      const fetched = await fetchImage(call, picture.url);
+      if (!fetched) return null;
+      const { bytes, ext, natural } = fetched;
+      const offset = frameInEmu(picture, prepared.sizeEmu);
+      const srcRect = natural && coverCropFractions(natural.width, natural.height, picture.wPx, picture.hPx);
+      const op = slideOp("addPicture", picture.slideIndex, { bytes, ext, offset, srcRect: srcRect ?? undefined });
+      return addToSlide(call, picture.slideIndex, op, prepared);
+    }),
+
+  async replacePictureBytes(call, { base64, ext, keepSrcRect, ...picture }) {
+    return changeElement(call, "replacePicture", picture, { bytes: await sentBytes(call, base64), ext, keepSrcRect });
+  },
+
+  replacePictureUrl: (call, { url, keepSrcRect, ...picture }) =>
+    runNativeCapabilityOperation(call, async (prepared) => {
+      const box = findRenderNode(slideAt(call, picture.slideIndex)?.nodes ?? [], picture.sourceId)?.box;
+      const fetched = await fetchImage(call, url);
+      if (!fetched) return null;
+      const { bytes, ext, natural } = fetched;
+      const crop = !keepSrcRect && natural && box && coverCropFractions(natural.width, natural.height, box.w, box.h);
+      const op = elementOp("replacePicture", picture, { bytes, ext, keepSrcRect, srcRect: crop || undefined });
+      return changeSlide(call, picture.slideIndex, [op], prepared);
+    }),
+
+  editPictureSrcRect(call, { srcRect, boxPx, fitWidthPx, ...picture }) {
+    if (!boxPx) return changeElement(call, "setPictureSrcRect", picture, { srcRect });
+    if (!fitWidthPx) throw invalidField(call.method, "fitWidthPx", "must be a finite number");
+    const frame = { xPx: boxPx.x, yPx: boxPx.y, wPx: boxPx.w, hPx: boxPx.h, fitWidthPx };
+    const box = frameInEmu(frame, metricsOf(call).sizeEmu);
+    return changeElement(call, "setPictureSrcRect", picture, { srcRect, box });
+  },
+  editPictureOpacity: asOp("setPictureOpacity"),
+
+  editImageFill: (call, { slideIndex, targets, mode, source: sent }) =>
+    runNativeCapabilityOperation(call, async (prepared) => {
+      const source = sent ? { bytes: decodeBase64(call.method, sent.base64), ext: sent.ext } : await pickedSource(call);
+      if (!source) return null;
+      const op = slideOp("setImageFillBatch", slideIndex, { targets, source, tile: mode === "tile" });
+      return changeSlide(call, slideIndex, [op], prepared);
+    }),
+} satisfies Partial<Routes>;

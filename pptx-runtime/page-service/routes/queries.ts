@@ -1,0 +1,55 @@
+import { MIB } from "../../../shared/index.ts";
+import type { SlidesArgs, SlidesMethod } from "../../contract/index.ts";
+import type { Call, Routes } from "../call.ts";
+import { allSlides, metricsOf, read } from "../document.ts";
+import { unavailable } from "../errors.ts";
+
+/** Larger media travel as an address that the host serves, and never in a message. */
+const MAX_INLINE_MEDIA_BYTES = 16 * MIB;
+
+function reading<Method extends SlidesMethod>(method: Method) {
+  return (call: Call, ...args: SlidesArgs<Method>) => read(call, method, ...args);
+}
+
+export const QUERY_ROUTES = {
+  getRenderSlides: allSlides,
+  getSlideSize(call) {
+    const { cx, cy } = metricsOf(call).sizeEmu;
+    return { cx, cy };
+  },
+  async isDirty({ workspace, accessToken }) {
+    const status = await workspace.query(accessToken, { kind: "document-status" });
+    return status.kind === "document-status" && status.dirty;
+  },
+
+  getSections: reading("getSections"),
+  getLayouts: reading("getLayouts"),
+  getThemeColors: reading("getThemeColors"),
+  getNotes: reading("getNotes"),
+  getComments: reading("getComments"),
+  getTransition: reading("getTransition"),
+  getAnimations: reading("getAnimations"),
+  getShapeKeys: reading("getShapeKeys"),
+  getHeaderFooter: reading("getHeaderFooter"),
+  getLink: reading("getLink"),
+  getSlideLinks: reading("getSlideLinks"),
+  getRunLinks: reading("getRunLinks"),
+  getEditableText: ({ workspace, accessToken }, address) => workspace.readEditableText(accessToken, address),
+  getSearchableTexts: ({ workspace, accessToken }) => workspace.readSearchableTexts(accessToken),
+  getChartColorSchemes: reading("getChartColorSchemes"),
+  getChartData: reading("getChartData"),
+
+  getMediaData({ workspace, platform, accessToken, method, context }, slideIndex, sourceId) {
+    const media = workspace.readMediaResource(accessToken, slideIndex, sourceId);
+    if (!media) return null;
+    const kind = media.mediaKind;
+    if (media.kind === "external") return { kind, dataUrl: media.url };
+    if (media.bytes.length <= MAX_INLINE_MEDIA_BYTES) {
+      return { kind, dataUrl: `data:${media.mime};base64,${Buffer.from(media.bytes).toString("base64")}` };
+    }
+    if (!context || !platform?.issueMediaResource) {
+      throw unavailable(method, "Large media requires the native View-bound media protocol");
+    }
+    return { kind, dataUrl: platform.issueMediaResource(media, context) };
+  },
+} satisfies Partial<Routes>;

@@ -1,0 +1,356 @@
+import { describe, expect, test } from "vitest";
+import { MIB } from "../../shared/index.ts";
+import type { SlidesMethod } from "../contract/index.ts";
+import { buildDeck, newPackageProblems, shapeXml } from "../testing/index.ts";
+import { agent, move } from "../workspace/testing/edits.ts";
+import { refusal } from "../workspace/testing/test-workspace.ts";
+import type { PlatformRequest } from "./index.ts";
+import {
+  AT_FIT_WIDTH,
+  OTHER_PNG,
+  PICTURE,
+  paragraphsOf,
+  SHAPE,
+  TABLE,
+  testService,
+  textOf,
+} from "./testing/test-service.ts";
+
+const retyped = (text: string) => ({ ...SHAPE, paragraphs: paragraphsOf(text) });
+const FRAME = { slideIndex: 0, xPx: 1, yPx: 2, wPx: 30, hPx: 40, ...AT_FIT_WIDTH };
+const image = (base64: string, ext = "png") => ({ ...FRAME, base64, ext });
+const STREAM = `quorvel-resource:stream:${"a".repeat(43)}`;
+
+describe("admission", () => {
+  test.each<[SlidesMethod, unknown, string]>([
+    ["isDirty", {}, "slidesApi.isDirty arguments must be an array"],
+    ["editText", [null], "slidesApi.editText argument 0 must be an object"],
+    ["deleteSlide", [-1], "slidesApi.deleteSlide argument 0 must be a non-negative integer"],
+    ["editText", [{ ...retyped(""), sourceId: 2 }], "slidesApi.editText.sourceId must be a string"],
+    ["editText", [SHAPE], "slidesApi.editText.paragraphs must be an array"],
+    ["editText", [retyped("x".repeat(1_000_001))], "slidesApi.editText.paragraphs is invalid"],
+    ["setSlideSize", [{ cx: Number.NaN, cy: 1 }], "slidesApi.setSlideSize.cx must be a finite number"],
+    ["addImageBytes", [image("AA-_")], "slidesApi.addImageBytes.base64 must be valid base64"],
+    ["addImageBytes", [image("A=A=")], "slidesApi.addImageBytes.base64 must be valid base64"],
+    ["addImageBytes", [image("==")], "slidesApi.addImageBytes.base64 must not be empty"],
+    ["addImageBytes", [image("quorvel-resource:stream:short")], "The display capture stream token is invalid"],
+    ["addImageBytes", [image(STREAM)], "The display capture resource size is invalid"],
+    ["landGeneratedPages", [Array(257).fill("m"), 960], "pageMarkers must contain 1..256 opaque markers"],
+    ["setShapeAdjust", [{ ...SHAPE, adjust: {}, preview: true }], "Gesture preview requires a bound gesture identity"],
+  ])("%s is refused: %#", async (method, args, message) => {
+    const view = await testService({ readStreamedResource: async () => new Uint8Array(64 * MIB + 1) }).open();
+    await expect(view.send(method, args as unknown[])).rejects.toMatchObject({
+      name: "SlidesApiRequestError",
+      code: "SLIDES_API_ARGUMENT_INVALID",
+      method,
+      message,
+    });
+    expect(view.version().revision).toBe(0);
+  });
+
+  test("a request that expects an earlier revision changes nothing", async () => {
+    const view = await testService().open();
+    await view.send("editText", [retyped("One")], { expectedRevision: 0 });
+    const stale = view.send("editText", [retyped("Two")], { expectedRevision: 0 });
+    await expect(stale).rejects.toMatchObject(refusal("REVISION_CONFLICT"));
+    expect([view.titles()[0], await view.call("isDirty")]).toEqual(["One", true]);
+  });
+
+  test("a flush admits the text that is being typed, and nothing else", async () => {
+    const { workspace, open } = testService();
+    const view = await open();
+    const { token: flushHandle } = await workspace.beginRendererFlush(view.viewToken, "save");
+    await view.send("editText", [retyped("Last words")], { flushHandle });
+    await expect(view.send("deleteSlide", [0], { flushHandle })).rejects.toMatchObject(refusal("INVALID_REQUEST"));
+    expect(view.titles()).toEqual(["Last words", "Second", "Third"]);
+  });
+
+  test("the platform answers its own methods, and gets the first word on saving", async () => {
+    const asked: string[] = [];
+    const invoke = async ({ method }: PlatformRequest) => {
+      asked.push(method);
+      return method === "getLanguage" ? { handled: true, value: "ja" } : ({ handled: false } as const);
+    };
+    const view = await testService({ invoke }).open();
+    expect(await view.call("getLanguage")).toBe("ja");
+    await view.call("editText", retyped("Saved"));
+    expect(await view.call("save")).toMatchObject({ ok: true, sourceRevision: 1, dirty: false });
+    await expect(view.call("getTheme")).rejects.toMatchObject(refusal("SLIDES_API_METHOD_NOT_MIGRATED"));
+    expect(asked).toEqual(["getLanguage", "save", "getTheme"]);
+  });
+
+  test("master editing shuts out exports and edits of slides, and its previews commit nothing", async () => {
+    const view = await testService().open();
+    const sourceId = (await view.call("masterEnter", 1280))?.items[0]?.slide.nodes[0]?.sourceId ?? "";
+    await expect(view.call("pickExportDir")).rejects.toMatchObject(refusal("MASTER_EDIT_ACTIVE"));
+    await expect(view.call("editText", retyped("No"))).rejects.toMatchObject(refusal("MASTER_EDIT_ACTIVE"));
+    const { slideIndex: _, ...frame } = FRAME;
+    const preview = await view.call("masterEditTransform", { sourceId, ...frame, rotationDeg: 9, preview: true });
+    expect([preview?.nodes[0]?.box.rotationDeg, view.version().revision]).toEqual([9, 0]);
+  });
+});
+
+describe("edits that do nothing say so", () => {
+  test("each in the form of its own answer", async () => {
+    const { call, version } = await testService().open();
+    expect(await call("editText", { ...retyped("x"), sourceId: "gone" })).toBeNull();
+    expect(await call("setNotes", { slideIndex: 9, text: "x" })).toBe(false);
+    expect(await call("addImageBytes", image("AAAA", "exe"))).toEqual({ error: "unsupported", ext: "exe" });
+    expect(await call("applyTheme", { name: "Bad", colors: { dk1: "nope" }, ...AT_FIT_WIDTH })).toEqual({
+      error: expect.stringContaining("dk1"),
+    });
+    await expect(call("undo")).rejects.toMatchObject(refusal("UNDO_EMPTY"));
+    expect(version().revision).toBe(0);
+  });
+
+  test("also when the reason is longer than the wire allows", async () => {
+    const crowded = Array.from({ length: 1500 }, (_, index) => shapeXml({ id: index + 2 }));
+    const { call } = await testService().open(buildDeck({ slides: [{ shapes: crowded }] }));
+    const { failures } = await call("applyTxn", { ops: [{ op: "deleteElement", target: { slide: 0, el: "gone" } }] });
+    expect(failures?.[0]?.error).toMatch(/no element "gone".*…$/s);
+    const edits = [{ kind: "fill" as const, id: "gone", fill: "none" }];
+    expect(await call("applyEditScript", { slideIndex: 0, ...AT_FIT_WIDTH, boxes: [], edits })).toHaveProperty("error");
+  });
+
+  test("a dry run only plans, and ops by themselves fail by themselves", async () => {
+    const { call, titles } = await testService().open();
+    const ops = [9, 1].map((slide) => ({ op: "deleteSlide" as const, target: { slide } }));
+    const failures = [{ index: 0 }];
+    expect(await call("applyTxn", { ops, dryRun: true })).toMatchObject({
+      applied: false,
+      plan: { length: 1 },
+      failures,
+    });
+    expect(await call("applyTxn", { ops })).toMatchObject({ applied: false, failures });
+    expect(await call("applyTxn", { ops, isolation: "per_op" })).toMatchObject({
+      records: [{ target: "1" }],
+      failures,
+    });
+    expect(titles()).toEqual(["Hello", "Third"]);
+  });
+
+  test("a gesture's preview is drawn and not kept", async () => {
+    const view = await testService().open();
+    const adjust = { adj: 30000 };
+    const preview = await view.send("setShapeAdjust", [{ ...SHAPE, adjust, preview: true }], {
+      gestureId: "gesture:1",
+    });
+    expect(preview).toMatchObject({ nodes: expect.arrayContaining([expect.objectContaining({ adjust })]) });
+    expect(view.version().revision).toBe(0);
+  });
+});
+
+test("a rebuilt table is answered under an id that can be used again", async () => {
+  const view = await testService().open();
+  let sourceId = view.node(TABLE.sourceId)?.sourceId ?? "";
+  for (const kind of ["insert-row", "insert-col"] as const) {
+    sourceId = (await view.call("tableStructure", { slideIndex: 0, sourceId, kind, index: 0 }))?.sourceId ?? "";
+  }
+  expect(view.node(sourceId)).toMatchObject({ cells: { length: 9 } });
+});
+
+test("a chart of bars turns from lying to standing and back", async () => {
+  const { call, node } = await testService().open();
+  const data = { categories: ["x"], series: [{ name: "s", values: [4] }] };
+  let sourceId = (await call("addChart", { ...FRAME, wPx: 400, hPx: 400, kind: "barH", ...data }))?.sourceId ?? "";
+  const lying: boolean[] = [];
+  for (const kind of [undefined, "bar", "barH"] as const) {
+    sourceId = (await call("editChart", { slideIndex: 0, sourceId, kind, title: "T" }))?.sourceId ?? "";
+    const chart = node(sourceId);
+    if (chart?.type === "chart") lying.push(...chart.bars.map(({ w, h }) => w > h));
+  }
+  expect(lying).toEqual([true, false, true]);
+});
+
+describe("a history batch", () => {
+  test("makes one step of the edits of both roads, and its snapshot leads back", async () => {
+    const { service, workspace, open } = testService();
+    const view = await open();
+    expect(await service.historyBatches.begin(view.accessToken)).toBe(true);
+    expect(await view.call("beginHistoryBatch")).toBe(false);
+    await view.call("editText", retyped("Batched"));
+    const runId = service.historyBatches.runId(view.accessToken);
+    await workspace.mutateBatch(view.accessToken, { commands: [move(0, 77)], expectedRevision: 1, runId });
+    await expect(view.call("undo")).rejects.toMatchObject(refusal("SLIDES_API_COMPOUND_COMMAND_REJECTED"));
+    const snapshotId = await view.call("endHistoryBatch");
+    const state = () => [view.titles()[0], view.node("e_2")?.box.x];
+
+    await view.call("undo");
+    expect(state()).toEqual(["Hello", 10]);
+    await view.call("redo");
+    await view.call("aiSnapshotRestore", snapshotId ?? -1);
+    expect(state()).toEqual(["Hello", 10]);
+    expect(await view.call("endHistoryBatch")).toBeNull();
+  });
+
+  test("doesn't begin while an agent holds the document", async () => {
+    const { workspace, open } = testService();
+    const view = await open();
+    const { accessToken } = await workspace.attachActorToAccess(view.accessToken, agent());
+    await workspace.beginExclusiveRun(accessToken, { runId: "run", expectedRevision: 0 });
+    expect(await view.call("beginHistoryBatch")).toBe(false);
+  });
+
+  test.each([
+    ["whose end fails keeps its edits", "end", "Batched"],
+    ["whose page went away is taken back", "release", "Hello"],
+  ] as const)("%s, and frees the document", async (_, ending, title) => {
+    const { service, open } = testService();
+    const view = await open();
+    await view.call("beginHistoryBatch");
+    await view.call("editText", retyped("Batched"));
+    const refuse = () => Promise.reject(new Error("stale"));
+    if (ending === "end") await expect(service.historyBatches.end(view.accessToken, refuse)).rejects.toThrow("stale");
+    else await service.historyBatches.release(view.accessToken);
+    await view.call("deleteSlide", 1);
+    expect(view.titles()).toEqual([title, "Third"]);
+  });
+});
+
+describe("text that is being typed", () => {
+  const typed = (text: string, stay: number, isUndone = false) => ({ ...retyped(text), typing: { stay, isUndone } });
+
+  test("is one step for each stay in the text, unless something else came in between", async () => {
+    const view = await testService().open();
+    for (const text of ["H", "Ho", "How"]) await view.call("editText", typed(text, 1));
+    await view.call("editText", typed("Two", 2));
+    await view.call("deleteSlide", 2);
+    await view.call("editText", typed("Twofold", 2));
+    const seen = [];
+    for (let step = 0; step < 4; step++) {
+      await view.call("undo");
+      seen.push(view.titles()[0]);
+    }
+    expect(seen).toEqual(["Two", "Two", "How", "Hello"]);
+    await view.call("redo");
+    expect(view.titles()[0]).toBe("How");
+  });
+
+  test("leaves no step when the typing has been undone", async () => {
+    const view = await testService().open();
+    await view.call("editText", retyped("Before"));
+    await view.call("editText", typed("Before it", 1));
+    await view.call("editText", typed("Before", 1, true));
+    await view.call("undo");
+    expect(view.titles()[0]).toBe("Hello");
+  });
+});
+
+describe("the clipboard", () => {
+  const paste = (mode: "theme" | "source" | "picture") => ({ afterIndex: 0, mode, ...AT_FIT_WIDTH });
+  const repaste = (mode: "source" | "picture") => ({ mode, ...AT_FIT_WIDTH });
+
+  test.each(["theme", "source"] as const)("takes a slide whole into another deck, in the %s look", async (mode) => {
+    const { open } = testService();
+    const [from, to] = [await open(), await open(buildDeck())];
+    expect([await to.call("pasteSlide", paste(mode)), await from.call("copySlide", 9)]).toEqual([null, false]);
+    await from.call("copySlide", 0);
+    expect(await to.call("pasteSlide", paste(mode))).toMatchObject({ index: 1 });
+
+    const file = await to.saved();
+    const reopened = await open(file);
+    expect(await newPackageProblems(buildDeck(), file)).toEqual([]);
+    expect(reopened.node("e_4", 1)).toMatchObject({ dataUrl: expect.stringMatching(/^data:image\/png/) });
+    const decorations = (await reopened.call("getRenderSlides"))?.[1]?.nodes.filter((node) => node.decoration);
+    expect(decorations?.map(textOf)).toEqual(mode === "source" ? ["Footer"] : []);
+  });
+
+  test("takes elements whole into the deck that the view shows next, each paste further on", async () => {
+    const marks: string[] = [];
+    const { open } = testService({ markClipboard: (kind) => marks.push(kind) });
+    const [from, to] = [await open(), await open(buildDeck())];
+    const chart = { ...FRAME, kind: "bar" as const, categories: ["x"], series: [{ name: "s", values: [4] }] };
+    const chartId = (await from.call("addChart", chart))?.sourceId ?? "";
+    expect(await from.call("copyElements", { slideIndex: 0, sourceIds: ["e_4", "gone", chartId] })).toBe(2);
+    expect(await from.call("copyElements", { slideIndex: 0, sourceIds: ["gone"] })).toBe(0);
+    for (const slideIndex of [0, 9, 0])
+      await to.send("pasteElements", [{ slideIndex, ...AT_FIT_WIDTH }], { viewPageId: 1 });
+
+    const file = await to.saved();
+    const picture = (x: number) => ({ box: { x }, dataUrl: expect.stringMatching(/^data:/) });
+    const bars = { bars: { length: 1 } };
+    expect((await (await open(file)).call("getRenderSlides"))?.[0]?.nodes).toMatchObject([
+      picture(26),
+      bars,
+      picture(42),
+      bars,
+    ]);
+    expect([await newPackageProblems(buildDeck(), file), marks]).toEqual([[], ["elements"]]);
+  });
+
+  test("a repaste takes the place of the paste, until anything else changes", async () => {
+    const { call, titles, node } = await testService().open();
+    await call("copySlide", 2, OTHER_PNG.toString("base64"));
+    await call("pasteSlide", paste("theme"));
+    const asPicture = await call("repasteSlide", repaste("picture"));
+    expect([titles().length, node(asPicture?.sourceId ?? "")?.type]).toEqual([3, "picture"]);
+    await call("repasteSlide", repaste("source"));
+    expect(titles()).toEqual(["Hello", "Third", "Second", "Third"]);
+    await call("undo");
+    expect([titles().length, await call("repasteSlide", repaste("source"))]).toEqual([3, null]);
+  });
+
+  test("a repaste doesn't take a whole batch back", async () => {
+    const { call, titles } = await testService().open();
+    await call("copySlide", 2);
+    await call("beginHistoryBatch");
+    await call("editText", retyped("Kept"));
+    await call("pasteSlide", paste("theme"));
+    await expect(call("repasteSlide", repaste("source"))).rejects.toMatchObject(refusal("DOCUMENT_BUSY"));
+    await call("endHistoryBatch");
+    expect(await call("repasteSlide", repaste("source"))).toBeNull();
+    expect(titles()).toEqual(["Kept", "Third", "Second", "Third"]);
+  });
+});
+
+describe("what comes from outside", () => {
+  test("a picked picture doesn't land on a document that changed while the picker was open", async () => {
+    const pickInsertFile = async () => {
+      await view.call("deleteSlide", 0);
+      return { bytes: OTHER_PNG, ext: "png", name: "late.png" };
+    };
+    const view = await testService({ pickInsertFile }).open();
+    await expect(view.call("insertImage", 0, 960)).rejects.toMatchObject(refusal("STALE_REVISION"));
+    expect(view.version().revision).toBe(1);
+  });
+
+  test("a streamed picture stands in for Base64, and one slide's background can go behind all", async () => {
+    const { call, node } = await testService({ readStreamedResource: async () => OTHER_PNG }).open();
+    await call("replacePictureBytes", { ...PICTURE, base64: STREAM, ext: "png" });
+    expect(node("e_4")).toMatchObject({ dataUrl: `data:image/png;base64,${OTHER_PNG.toString("base64")}` });
+
+    const background = { kind: "image", mode: "stretch", ...AT_FIT_WIDTH } as const;
+    await call("editBackground", { ...background, slideIndex: 1 });
+    expect(await call("editBackground", { ...background, slideIndex: -1, pick: false })).toBeNull();
+    const slides = await call("editBackground", { ...background, slideIndex: -1, pick: false, sourceSlideIndex: 1 });
+    expect(slides?.map((slide) => slide.background.kind)).toEqual(["image", "image", "image"]);
+  });
+
+  test.each([
+    [undefined, undefined, "A B", "A B", {}],
+    ["insert_at", 3, "A", "Hello Second Third A", { insertedIndex: 3 }],
+    ["replace_at", 1, "A", "Hello A Third", { replacedIndex: 1 }],
+    ["replace_at", 3, "A", "Hello Second Third", { error: "generated-page target index is out of range" }],
+    ["insert_at", 0, "A B", "Hello Second Third", { error: "insert_at requires exactly one generated page" }],
+  ] as const)("generated pages: %s %s %s", async (mode, at, markers, deck, answer) => {
+    const { call, titles } = await testService().open();
+    expect(await call("landGeneratedPages", markers.split(" "), 960, mode, at, undefined)).toMatchObject(answer);
+    expect(titles().join(" ")).toBe(deck);
+  });
+
+  test.each([
+    [16 * MIB, "data:video/mp4;base64,AA"],
+    [16 * MIB + 1, "media://16777217"],
+  ])("a video of %i bytes is played from %s", async (size, address) => {
+    const { call } = await testService({ issueMediaResource: ({ bytes }) => `media://${bytes.length}` }).open();
+    const video = {
+      kind: "video",
+      bytes: new Uint8Array(size),
+      ext: "mp4",
+      offset: { x: 0, y: 0, cx: 9, cy: 9 },
+    } as const;
+    const { records } = await call("applyTxn", { ops: [{ op: "addMedia", target: { slide: 1 }, ...video }] });
+    const media = await call("getMediaData", 1, records?.[0]?.created?.[0] ?? "");
+    expect(media?.dataUrl.slice(0, 24)).toBe(address);
+  });
+});

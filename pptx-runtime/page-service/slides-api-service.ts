@@ -1,0 +1,36 @@
+import type { NativeSlidesWorkspace } from "../workspace/index.ts";
+import type { Clipboards } from "./call.ts";
+import { dispatch } from "./dispatch.ts";
+import { HistoryBatches } from "./history-batches.ts";
+import type { SlidesApiPlatform } from "./platform.ts";
+import { createSlidesApiHandlerRegistry, type SlidesApiHandlerRegistry } from "./registry.ts";
+import type { TypedText } from "./typing.ts";
+
+export interface SlidesApiServiceOptions {
+  readonly workspace: NativeSlidesWorkspace;
+  readonly platform?: SlidesApiPlatform;
+}
+
+/** Answers the public slides API for every view of the process. */
+export class SlidesApiService {
+  readonly handlers: SlidesApiHandlerRegistry;
+  /** The router's direct edits use these too. */
+  readonly historyBatches: HistoryBatches;
+  readonly #clipboards: Clipboards = { lastSlidePaste: new Map() };
+  readonly #typedTexts = new Map<number, TypedText>();
+
+  constructor({ workspace, platform }: SlidesApiServiceOptions) {
+    this.historyBatches = new HistoryBatches(workspace);
+    const kept = { historyBatches: this.historyBatches, clipboards: this.#clipboards, typedTexts: this.#typedTexts };
+    const service = { workspace, platform, ...kept };
+    this.handlers = createSlidesApiHandlerRegistry((accessToken, method, args, context) =>
+      dispatch({ ...service, accessToken, method, context }, args),
+    );
+  }
+
+  /** For a view that has closed. */
+  releaseView(viewPageId: number): void {
+    this.#clipboards.lastSlidePaste.delete(viewPageId);
+    this.#typedTexts.delete(viewPageId);
+  }
+}

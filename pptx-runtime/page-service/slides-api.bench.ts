@@ -1,0 +1,55 @@
+/** What a call costs in a deck of 200 slides against one of 10, and what checking its answer costs. */
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { printRatio, sideBySide } from "../../scripts/measure.ts";
+import { isSlidesWireResponse } from "../contract/index.ts";
+import { NodeSlidesRenderResources, OsDocumentOwnershipGuard, StableDocumentSource } from "../host-services/index.ts";
+import { FileWorkspacePersistenceFactory } from "../persistence/index.ts";
+import { buildDeck, shapeXml } from "../testing/index.ts";
+import { NativeSlidesWorkspace } from "../workspace/index.ts";
+import { FIT_WIDTH, person } from "../workspace/testing/edits.ts";
+import { SlidesApiService } from "./index.ts";
+
+const folder = await mkdtemp(join(tmpdir(), "quorvel-bench-"));
+const ownership = new OsDocumentOwnershipGuard({ lockDirectory: join(folder, "locks") });
+const workspace = new NativeSlidesWorkspace({
+  source: new StableDocumentSource(),
+  ownership,
+  persistenceFactory: new FileWorkspacePersistenceFactory({ rootDirectory: join(folder, "recovery"), ownership }),
+  renderResources: new NodeSlidesRenderResources(),
+});
+const { handlers } = new SlidesApiService({ workspace });
+
+/** Answers a function that types the next text. */
+async function typist(slideCount: number): Promise<() => Promise<unknown>> {
+  const shapes = Array.from({ length: 12 }, (_, index) =>
+    shapeXml({ id: index + 2, text: `Point ${index} of the slide\nwith a second line of text` }),
+  );
+  const path = join(folder, `${slideCount}.pptx`);
+  await writeFile(path, buildDeck({ slides: Array(slideCount).fill({ shapes }) }));
+  const { accessToken } = await workspace.open(person(), { path, fitWidthPx: FIT_WIDTH });
+  const { viewToken } = await workspace.attachView(accessToken, { fitWidthPx: FIT_WIDTH, sink() {} });
+  let revision = 0;
+  return () => {
+    const edit = { slideIndex: revision % 10, sourceId: "e_3", paragraphs: [{ runs: [{ text: `Text ${revision}` }] }] };
+    const context = { viewPageId: 1, viewToken, requestId: "request:bench", expectedRevision: revision++ };
+    return handlers.editText(accessToken, [edit], context);
+  };
+}
+
+try {
+  const typists = { small: await typist(10), large: await typist(200) };
+  const { small, large } = await sideBySide(300, typists);
+  printRatio("editText in 200 slides", large, "10 slides", small);
+
+  const slide = await typists.small();
+  const { check, stringify } = await sideBySide(2000, {
+    check: () => isSlidesWireResponse("editText", slide),
+    stringify: () => JSON.stringify(slide),
+  });
+  printRatio("checking a render slide", check, "JSON.stringify", stringify);
+} finally {
+  await ownership.dispose();
+  await rm(folder, { recursive: true, force: true });
+}

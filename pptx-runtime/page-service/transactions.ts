@@ -1,0 +1,40 @@
+/** What the result of a transaction tells the page. */
+import { compact, isRecord } from "../../shared/index.ts";
+import { type CanonicalTxnResult, MAX_FAILURE_TEXT_LENGTH } from "../contract/index.ts";
+import { type AppliedRecord, type TxnResult, targetOf } from "../ops/index.ts";
+
+export function createdIds({ records = [] }: TxnResult): string[] {
+  return records.flatMap(({ created = [] }) => created);
+}
+
+/** A field of what an op reports about its change. */
+export function reported(record: AppliedRecord | undefined, field: string): unknown {
+  return isRecord(record?.after) ? record.after[field] : undefined;
+}
+
+/** A failure may list every element of a slide; too long a text would cost the page the whole answer. */
+export function fittedToWire(text: string): string {
+  if (text.length <= MAX_FAILURE_TEXT_LENGTH) return text;
+  return `${text.slice(0, MAX_FAILURE_TEXT_LENGTH - 1).replace(/[\uD800-\uDBFF]$/, "")}…`;
+}
+
+/** Why the ops were not applied, a line for each. */
+export function failureOf({ failures = [] }: TxnResult, otherwise: string): { error: string } {
+  return { error: fittedToWire(failures.map(({ error }) => error).join("\n") || otherwise) };
+}
+
+/** The answer to `applyTxn`, but for the slides. */
+export function describeTransaction(transaction: TxnResult): Omit<CanonicalTxnResult, "slides"> {
+  const { applied, dryRun, plan = [], records = [] } = transaction;
+  const failures = transaction.failures?.length
+    ? transaction.failures.map(({ index, error }) => ({ index, error: fittedToWire(error) }))
+    : undefined;
+  if (dryRun) return compact({ applied: false, dryRun, plan: plan.map(fittedToWire), failures });
+  return compact({ applied, records: applied ? records.map(describeRecord) : undefined, failures });
+}
+
+function describeRecord({ op, created }: AppliedRecord) {
+  const { part, slide, el } = targetOf(op);
+  const target = op.target ? `${part ?? slide ?? ""}${el ? `/${el}` : ""}` : undefined;
+  return compact({ op: op.op, target, created });
+}

@@ -1,0 +1,50 @@
+import type { PxRect, RenderImageFill, RenderTile } from "../../render/portable.ts";
+import { alignmentOf } from "../alignment.ts";
+import { inflated } from "../bounds.ts";
+import type { Figure } from "../figures.ts";
+import { recolored } from "../pictures/recolor.ts";
+import type { Bitmap, Context2D, Size, Surface } from "../surface.ts";
+
+export const MISSING_IMAGE_COLOR = "rgba(200,200,200,0.5)";
+
+/** The image at an address; `null` where there is none to wait for. */
+export function imageAt({ images }: Surface, url: string | undefined): Bitmap | null | undefined {
+  return url ? images.get(url) : null;
+}
+
+/** Into a context that is already clipped to the figure. */
+export function paintImageFill(surface: Surface, figure: Figure, fill: RenderImageFill, { w, h }: Size): void {
+  const { ctx, platform } = surface;
+  const source = imageAt(surface, fill.dataUrl);
+  if (source === undefined) return;
+  ctx.globalAlpha *= fill.alpha ?? 1;
+  if (source === null) {
+    ctx.fillStyle = MISSING_IMAGE_COLOR;
+    ctx.fill(figure.path);
+    return;
+  }
+  const image = recolored(platform, source, fill);
+  ctx.imageSmoothingQuality = "medium";
+  if (fill.tile) {
+    repeatOver(ctx, figure, image, anchorTile(image, fill.tile, { w, h }));
+  } else {
+    const { l = 0, t = 0, r = 0, b = 0 } = fill.fillRect ?? {};
+    ctx.drawImage(image, l * w, t * h, Math.max(1 - l - r, 0.01) * w, Math.max(1 - t - b, 0.01) * h);
+  }
+}
+
+/** The one tile that the alignment places; the others line up with it. */
+function anchorTile(image: Bitmap, { scaleX, scaleY, txPx, tyPx, algn }: RenderTile, box: Size): PxRect {
+  const [w, h] = [Math.max(image.width * scaleX, 1), Math.max(image.height * scaleY, 1)];
+  const { x, y } = alignmentOf(algn) ?? { x: 0, y: 0 };
+  return { x: x * (box.w - w) + txPx, y: y * (box.h - h) + tyPx, w, h };
+}
+
+/** Covers the figure's bounds with copies of the image, one of which lies at `tile`. Leaves the context transformed. */
+export function repeatOver(ctx: Context2D, figure: Figure, image: Bitmap, tile: PxRect): void {
+  const [scaleX, scaleY] = [tile.w / image.width, tile.h / image.height];
+  const { x, y, w, h } = inflated(figure.bounds(), 1);
+  ctx.transform(scaleX, 0, 0, scaleY, tile.x, tile.y);
+  ctx.fillStyle = ctx.createPattern(image, "repeat") ?? MISSING_IMAGE_COLOR;
+  ctx.fillRect((x - tile.x) / scaleX, (y - tile.y) / scaleY, w / scaleX, h / scaleY);
+}

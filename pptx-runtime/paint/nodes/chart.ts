@@ -1,0 +1,93 @@
+import { RADIANS_PER_DEGREE } from "../../../shared/index.ts";
+import {
+  type ChartLabel,
+  type ChartPlotRect,
+  type ChartPolyline,
+  type ChartRenderNode,
+  type ChartWedge,
+  connectorBezier,
+} from "../../render/portable.ts";
+import { toCanvasColor } from "../colors.ts";
+import { ellipseFigure, type Figure, lineFigure, polygonFigure, rectFigure, svgFigure } from "../figures.ts";
+import { paintFill, solid } from "../fills/fill.ts";
+import { type Pen, paintStroke } from "../stroke.ts";
+import { type CanvasPlatform, type Context2D, isolated, type Surface } from "../surface.ts";
+import { canvasFont } from "../text/font.ts";
+
+/** Parts neighbours of one colour, such as the siblings of a sunburst. */
+const WEDGE_OUTLINE = { color: "#FFFFFF", widthPx: 1 };
+
+export function paintChart(surface: Surface, chart: ChartRenderNode): void {
+  const { ctx, platform } = surface;
+  const { box } = chart;
+  const fill = (figure: Figure, color: string) => paintFill(surface, figure, solid(color), box);
+  const stroke = (figure: Figure, pen: Pen | undefined) => paintStroke(surface, figure, pen, box);
+
+  paintFill(surface, rectFigure(platform, box), chart.bgFill, box);
+  if (chart.plotRect) paintPlotRect(surface, chart.plotRect);
+  for (const { x1, y1, x2, y2, widthPx = 1, ...line } of chart.gridLines) {
+    stroke(lineFigure(platform, [x1, y1, x2, y2]), { ...line, widthPx });
+  }
+  for (const { d, dy = 0, fill: color, stroke: edge } of chart.paths ?? []) {
+    const face = svgFigure(platform, d, box);
+    isolated(ctx, () => {
+      ctx.translate(0, dy);
+      fill(face, color);
+      if (edge) stroke(face, { color: edge, widthPx: 1 });
+    });
+  }
+  for (const wedge of chart.wedges ?? []) {
+    const figure = wedgeFigure(platform, wedge);
+    fill(figure, wedge.color);
+    if (Math.abs(wedge.sweepDeg) < 360) stroke(figure, WEDGE_OUTLINE);
+  }
+  for (const bar of [...chart.bars, ...chart.swatches]) fill(rectFigure(platform, bar, bar.x, bar.y), bar.color);
+  // High-low lines are among these, and pass behind the up and down boxes.
+  for (const line of chart.axisLines) stroke(lineFigure(platform, [line.x1, line.y1, line.x2, line.y2]), line);
+  for (const polyline of chart.polylines) {
+    const figure = seriesFigure(platform, polyline);
+    if (polyline.fill) fill(figure, polyline.fill);
+    stroke(figure, polyline);
+  }
+  for (const { x, y, r, color } of chart.markers) fill(ellipseFigure(platform, { w: 2 * r, h: 2 * r }, x, y), color);
+  for (const label of chart.labels) paintLabel(ctx, label);
+  stroke(rectFigure(platform, box), chart.border);
+}
+
+function paintPlotRect(surface: Surface, plot: ChartPlotRect): void {
+  const { ctx, platform } = surface;
+  const { borderColor: color, borderWidthPx: widthPx = 1 } = plot;
+  const frame = rectFigure(platform, plot);
+  isolated(ctx, () => {
+    ctx.translate(plot.x, plot.y);
+    paintFill(surface, frame, plot.fill, { w: plot.w, h: plot.h });
+    if (color) paintStroke(surface, frame, { color, widthPx }, { w: plot.w, h: plot.h });
+  });
+}
+
+function seriesFigure(platform: CanvasPlatform, { points, smooth, closed }: ChartPolyline): Figure {
+  if (closed) return polygonFigure(platform, points);
+  return lineFigure(platform, points, smooth ? connectorBezier(points) : undefined);
+}
+
+function wedgeFigure(platform: CanvasPlatform, { cx, cy, outerR, innerR, startDeg, sweepDeg }: ChartWedge): Figure {
+  const [start, end] = [startDeg * RADIANS_PER_DEGREE, (startDeg + sweepDeg) * RADIANS_PER_DEGREE];
+  const path = platform.createPath();
+  path.arc(cx, cy, Math.max(outerR, 0), start, end);
+  path.arc(cx, cy, Math.max(innerR, 0), end, start, true);
+  path.closePath();
+  return { path, bounds: () => ({ x: cx - outerR, y: cy - outerR, w: 2 * outerR, h: 2 * outerR }) };
+}
+
+function paintLabel(ctx: Context2D, label: ChartLabel): void {
+  isolated(ctx, () => {
+    ctx.translate(label.x, label.y);
+    ctx.rotate((label.rotationDeg ?? 0) * RADIANS_PER_DEGREE);
+    ctx.font = canvasFont(label);
+    ctx.fillStyle = toCanvasColor(label.color);
+    ctx.textAlign = "left";
+    ctx.textBaseline = "middle";
+    ctx.textRendering = "geometricPrecision";
+    ctx.fillText(label.text, 0, 0.55 * label.fontSizePx);
+  });
+}

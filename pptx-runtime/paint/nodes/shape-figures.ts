@@ -1,0 +1,31 @@
+import { getOrCreate } from "../../../shared/index.ts";
+import type { ShapeRenderNode } from "../../render/portable.ts";
+import { buildClipPath, ellipseFigure, type Figure, lineFigure, svgFigure } from "../figures.ts";
+import type { CanvasPlatform } from "../surface.ts";
+
+export interface ShapeFigures {
+  readonly filled: readonly Figure[];
+  readonly stroked: readonly Figure[];
+}
+
+/** The stage paints the same nodes at every move of the pointer, and path data is slow to parse. */
+const known = new WeakMap<ShapeRenderNode, ShapeFigures>();
+
+export function isRound({ presetGeometry }: ShapeRenderNode): boolean {
+  return presetGeometry === "ellipse" || presetGeometry === "flowChartConnector";
+}
+
+export function shapeFigures(platform: CanvasPlatform, shape: ShapeRenderNode): ShapeFigures {
+  return getOrCreate(known, shape, () => {
+    const { box, line, pathData, fillPathData, strokePathData, polygonPoints } = shape;
+    if (line) return { filled: [], stroked: [lineFigure(platform, line.points, line.bezier)] };
+    const figuresOf = (data: string | undefined) => (data ? [svgFigure(platform, data, box)] : []);
+    if (pathData || fillPathData || strokePathData) {
+      const both = figuresOf(pathData);
+      return { filled: [...figuresOf(fillPathData), ...both], stroked: [...both, ...figuresOf(strokePathData)] };
+    }
+    const outline =
+      isRound(shape) && !polygonPoints ? ellipseFigure(platform, box) : buildClipPath(platform, shape, box);
+    return { filled: [outline], stroked: [outline] };
+  });
+}

@@ -1,0 +1,162 @@
+import { describe, expect, test } from "vitest";
+import type {
+  GlyphRun,
+  PictureRenderNode,
+  RenderFill,
+  RenderNode,
+  RenderSlide,
+  ShapeRenderNode,
+  TableRenderNode,
+  TextLayout,
+} from "../render/index.ts";
+import { nodePlatform, nodeScratch } from "../testing/draw/node-canvas.ts";
+import {
+  type Bitmap,
+  collectSlideImageUrls,
+  expandGradientStops,
+  type PaintOptions,
+  paintHitArea,
+  paintSlide,
+  toCanvasColor,
+} from "./index.ts";
+
+const [RED, GREEN, BLUE, WHITE, BLACK] = ["#ff0000", "#00ff00", "#0000ff", "#ffffff", "#000000"];
+const solid = (color: string): RenderFill => ({ kind: "solid", color });
+const image = (dataUrl: string) => ({ kind: "image", mode: "stretch", dataUrl }) as const;
+const box = { x: 20, y: 10, w: 60, h: 40, rotationDeg: 0, flipH: false, flipV: false, centerX: 50, centerY: 30 };
+const base = { id: "r_a", sourceId: "a", box };
+const shape = (more: Partial<ShapeRenderNode> = {}): ShapeRenderNode => ({
+  ...base,
+  type: "shape",
+  fill: solid(RED),
+  ...more,
+});
+const picture = (more: Partial<PictureRenderNode> = {}): PictureRenderNode => ({
+  ...base,
+  type: "picture",
+  dataUrl: "flag",
+  ...more,
+});
+const shadow = { color: BLUE, blurPx: 0, offsetX: 8, offsetY: 0, distPx: 8, dirDeg: 0 };
+const stroke = { color: BLACK, widthPx: 12, widthPt: 9 };
+
+function slideOf(...nodes: RenderNode[]): RenderSlide {
+  return { widthPx: 120, heightPx: 100, scale: 1, background: { kind: "none" }, nodes };
+}
+
+/** Twenty by ten: green on the left, blue on the right. */
+function flag(): Bitmap {
+  const { canvas, ctx } = nodeScratch(20, 10);
+  for (const [index, color] of [GREEN, BLUE].entries()) {
+    ctx.fillStyle = color;
+    ctx.fillRect(10 * index, 0, 10, 10);
+  }
+  return canvas;
+}
+
+/** Paints at twice the size, since effects work in device pixels; gives the colour at a point of the slide. */
+function painted(node: RenderNode, options?: PaintOptions) {
+  const { ctx } = nodeScratch(240, 200);
+  ctx.scale(2, 2);
+  paintSlide({ ctx, platform: nodePlatform, images: new Map([["flag", flag()]]) }, slideOf(node), options);
+  return (x: number, y: number) =>
+    `#${Buffer.from(ctx.getImageData(2 * x, 2 * y, 1, 1).data.subarray(0, 3)).toString("hex")}`;
+}
+
+/** A paragraph for each colour, seen by its highlight alone, so that no font is needed. */
+function marked(...colors: string[]): TextLayout {
+  const run = { text: " ", x: 0, widthPx: 20, fontFamily: "Arial", fontSizePx: 10, color: BLACK, ascentPx: 8 };
+  const lines = colors.map((highlight, index) => {
+    const runs: GlyphRun[] = [
+      { ...run, highlight, baselineY: 15 * index + 10, bold: false, italic: false, underline: false },
+    ];
+    return { runs, top: 15 * index, height: 15, paraStart: true };
+  });
+  const insets = { l: 0, t: 0, r: 0, b: 0 };
+  return { lines, insets, anchor: "top", fontScale: 1, contentHeight: 30, wrap: true, autofit: "none" };
+}
+
+const cell = (col: number) => ({ x: 30 * col, y: 0, w: 30, h: 40, row: 0, col, fill: solid(RED), text: marked(GREEN) });
+const table: TableRenderNode = {
+  ...base,
+  type: "table",
+  cells: [cell(0), cell(1)],
+  gridX: [0, 30, 60],
+  gridY: [0, 40],
+};
+
+describe("what is painted where", () => {
+  const tile = { scaleX: 1.25, scaleY: 1, txPx: 0, tyPx: 0, algn: "r" };
+  const arrow = { points: [0, 20, 60, 20], tailEnd: { type: "triangle", widthPx: 36, lengthPx: 20 } } as const;
+  // biome-ignore format: a case a line
+  test.each<[string, RenderNode, [x: number, y: number, color: string][]]>([
+    ["a shadow falls one way however the shape is turned", shape({ shadow, box: { ...box, rotationDeg: 180 } }), [[86, 30, BLUE], [16, 30, WHITE], [50, 30, RED]]],
+    ["an inner shadow stays inside", shape({ shadow: { ...shadow, inner: true } }), [[76, 30, BLUE], [84, 30, WHITE], [24, 30, RED]]],
+    ["a picture casts a shadow", picture({ shadow }), [[86, 30, BLUE], [30, 30, GREEN]]],
+    ["a reflection starts past its gap and fades", shape({ reflection: { blurPx: 0, startAlpha: 1, endPos: 0.5, distPx: 4 } }), [[50, 52, WHITE], [50, 64, "#ff8"], [50, 76, WHITE]]],
+    ["a double line has a gap that shows the fill", shape({ stroke: { ...stroke, compound: "dbl" } }), [[15, 30, BLACK], [21, 30, RED], [24, 30, BLACK]]],
+    ["a thick and a thin line part inside", shape({ stroke: { ...stroke, compound: "thickThin" } }), [[17, 30, BLACK], [22, 30, RED], [25, 30, BLACK]]],
+    ["a pattern has its bits", shape({ fill: { kind: "pattern", preset: "lgCheck", fg: RED, bg: BLUE, cellPx: 8 } }), [[21, 11, RED], [25, 11, BLUE], [25, 15, RED]]],
+    ["tiles line up with their anchor", shape({ fill: { ...image("flag"), mode: "tile", tile } }), [[24, 30, BLUE], [36, 30, GREEN], [75, 30, BLUE]]],
+    ["a crop stretches what is left", picture({ srcRect: { l: 0.5, t: 0, r: 0, b: 0 } }), [[30, 30, BLUE]]],
+    ["a negative crop leaves room", picture({ srcRect: { l: -0.25, t: 0, r: 0, b: 0 } }), [[30, 30, WHITE], [34, 30, GREEN]]],
+    ["a colour change spares other colours", picture({ clrChange: { from: "#03FD00", to: "#FFFFFF00" } }), [[30, 30, WHITE], [70, 30, BLUE]]],
+    ["no contrast is grey", picture({ lum: { bright: 0, contrast: -1 } }), [[30, 30, "#808080"]]],
+    ["a duotone goes by luma", picture({ duotone: [BLACK, RED] }), [[30, 30, "#960000"], [70, 30, "#1d0000"]]],
+    ["soft edges fade to nothing", picture({ softEdgePx: 6 }), [[20, 30, "#f"], [36, 30, GREEN]]],
+    ["a line does not blunt its arrow", shape({ line: { ...arrow, points: [...arrow.points] }, stroke }), [[78, 25, WHITE], [62, 18, BLACK], [76, 30, BLACK]]],
+    ["an open outline has its arrow", shape({ fill: { kind: "none" }, pathData: "M 0 20 L 60 20", tailEnd: arrow.tailEnd, stroke }), [[78, 25, WHITE], [62, 18, BLACK], [76, 30, BLACK]]],
+    ["text is not mirrored with its shape", shape({ text: marked(GREEN), box: { ...box, flipH: true } }), [[25, 15, GREEN], [75, 15, RED]]],
+  ])("%s", (_, node, probes) => {
+    const at = painted(node);
+    expect(probes.map(([x, y, color]) => at(x, y).slice(0, color.length))).toEqual(probes.map(([, , color]) => color));
+  });
+
+  test("the text being edited and hidden paragraphs are left out, and nothing else", () => {
+    const text = shape({ text: marked(GREEN, BLUE) });
+    const group: RenderNode = { ...base, sourceId: "g", box: { ...box, x: 0, y: 0 }, type: "group", children: [text] };
+    const edited = painted(group, { editedText: { sourceId: "a" } });
+    const halfShown = painted(text, { showsParagraph: (_, index) => index === 1 });
+    const cells = painted(table, { editedText: { sourceId: "a", row: 0, col: 1 } });
+    expect([edited(25, 15), edited(25, 30)]).toEqual([RED, RED]);
+    expect([halfShown(25, 15), halfShown(25, 30)]).toEqual([RED, BLUE]);
+    expect([cells(25, 15), cells(55, 15)]).toEqual([GREEN, RED]);
+  });
+});
+
+test.each<[string, ShapeRenderNode, boolean[]]>([
+  ["an ellipse", shape({ presetGeometry: "ellipse" }), [true, false, true]],
+  ["a hollow frame", shape({ fill: { kind: "none" }, stroke: { ...stroke, widthPx: 1 } }), [false, true, true]],
+  ["a text box", shape({ fill: { kind: "none" }, stroke, txBox: true }), [true, true, true]],
+])("%s is held at its middle, corner and edge", (_, node, held) => {
+  const { ctx } = nodeScratch(60, 40);
+  paintHitArea({ ctx, platform: nodePlatform, images: new Map() }, node, RED, 6);
+  const isHeld = (x: number, y: number) => ctx.getImageData(x, y, 1, 1).data[3] === 255;
+  expect([isHeld(30, 20), isHeld(1, 1), isHeld(1, 20)]).toEqual(held);
+});
+
+test("every picture that a slide can show is collected", () => {
+  const lists = { gridLines: [], axisLines: [], labels: [], bars: [], polylines: [], markers: [], swatches: [] };
+  const children: RenderNode[] = [
+    shape({ fill: image("1"), fillOverlay: image("2") }),
+    picture({ fill: image("3"), dataUrl: "4" }),
+    { ...table, bgFill: image("5"), cells: [{ ...cell(0), fill: image("6") }] },
+    { ...base, ...lists, type: "chart", bgFill: image("7"), plotRect: { ...box, fill: image("8") } },
+  ];
+  const slide = { ...slideOf({ ...base, type: "group", children }), background: image("0") };
+  expect([...collectSlideImageUrls([slide])].join("")).toBe("012345678");
+});
+
+test("colours take the canvas's notation", () => {
+  const colors = ["none", "#FF000080", "rgb(1,2,3)", "336699"];
+  expect(colors.map(toCanvasColor)).toEqual(["transparent", "rgba(255,0,0,0.502)", "rgb(1,2,3)", "#336699"]);
+});
+
+test("gradients blend in linear light, and an unseen stop takes its neighbours' hue", () => {
+  const middle = (...colors: string[]) =>
+    expandGradientStops(colors.map((color, index) => ({ color, pos: 1 - index / (colors.length - 1) }))).find(
+      ({ pos }) => pos === 0.5,
+    )?.color;
+  expect(middle(RED, BLUE)).toBe("rgb(188,0,188)");
+  expect(middle(RED, "#00000000", BLUE)).toBe("rgba(188,0,188,0)");
+});

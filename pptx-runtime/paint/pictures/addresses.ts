@@ -1,0 +1,35 @@
+import type { RenderFill, RenderNode, RenderSlide } from "../../render/portable.ts";
+
+/** The address of every picture that painting these slides will ask for. */
+export function collectSlideImageUrls(slides: readonly RenderSlide[], urls = new Set<string>()): Set<string> {
+  const addFills = (fills: readonly (RenderFill | undefined)[]) => {
+    for (const fill of fills) if (fill?.kind === "image" && fill.dataUrl) urls.add(fill.dataUrl);
+  };
+  const addNode = (node: RenderNode) => {
+    addFills(fillsOf(node));
+    if (node.type === "picture" && node.dataUrl) urls.add(node.dataUrl);
+    if (node.type === "group") node.children.forEach(addNode);
+  };
+  for (const { background, nodes } of slides) {
+    addFills([background]);
+    nodes.forEach(addNode);
+  }
+  return urls;
+}
+
+function fillsOf(node: RenderNode): (RenderFill | undefined)[] {
+  switch (node.type) {
+    case "shape":
+    case "text":
+      return [node.fill, node.fillOverlay];
+    case "picture":
+      return [node.fill];
+    case "table":
+      return [node.bgFill, ...node.cells.map((cell) => cell.fill)];
+    case "chart":
+      return [node.bgFill, node.plotRect?.fill];
+    case "group":
+    case "placeholder-chip":
+      return [];
+  }
+}

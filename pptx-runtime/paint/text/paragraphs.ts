@@ -1,0 +1,27 @@
+import { type GlyphRun, type PxRect, type TextLayout, type TextLine, TURN_PIVOT_EM } from "../../render/portable.ts";
+import { unionOf } from "../bounds.ts";
+
+/** The lines of each paragraph, empty paragraphs included. */
+export function paragraphsOf({ lines }: TextLayout): TextLine[][] {
+  const paragraphs: TextLine[][] = [];
+  for (const line of lines) {
+    if (line.paraStart || paragraphs.length === 0) paragraphs.push([]);
+    paragraphs.at(-1)?.push(line);
+  }
+  return paragraphs;
+}
+
+/** The run's em box, from the corner of the frame's content area. */
+export function emBox({ x, baselineY, widthPx, fontSizePx: size, rotate90, rotate270 }: GlyphRun): PxRect {
+  const y = baselineY - TURN_PIVOT_EM * size;
+  if (rotate90) return { x: x - size, y, w: size, h: widthPx };
+  return rotate270 ? { x, y: y - widthPx, w: size, h: widthPx } : { x, y, w: widthPx, h: size };
+}
+
+/** Where the given lines of a text stand in its node's box; nothing when they are empty. */
+export function textBounds(text: TextLayout, lines: readonly TextLine[] = text.lines): PxRect | undefined {
+  const boxes = lines.flatMap(({ runs }) => runs.map(emBox));
+  if (boxes.length === 0) return undefined;
+  const { x, y, w, h } = unionOf(boxes);
+  return { x: x + text.insets.l, y: y + text.insets.t, w, h };
+}

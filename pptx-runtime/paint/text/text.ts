@@ -1,0 +1,133 @@
+import { maxOf } from "../../../shared/index.ts";
+import {
+  type GlyphRun,
+  type RenderReflection,
+  type TextLayout,
+  type TextLine,
+  TURN_PIVOT_EM,
+} from "../../render/portable.ts";
+import { inflated, unionOf } from "../bounds.ts";
+import { toCanvasColor } from "../colors.ts";
+import { type Effects, hasEffects, paintBackEffects } from "../effects/effects.ts";
+import { linearGradient } from "../fills/gradient.ts";
+import { type Context2D, isolated, type Surface } from "../surface.ts";
+import { legibleDingbats } from "./dingbats.ts";
+import { canvasFont } from "./font.ts";
+import { emBox } from "./paragraphs.ts";
+
+/** The tree says only that a run is reflected. */
+const REFLECTION: RenderReflection = { blurPx: 0.5, startAlpha: 0.45, endPos: 0.6, distPx: 0 };
+
+/** From the top-left corner of the node's or the cell's box. */
+export function paintText(surface: Surface, text: TextLayout, lines: readonly TextLine[] = text.lines): void {
+  const { ctx } = surface;
+  const { insets, extrusion } = text;
+  const runs = lines.flatMap((line) => line.runs);
+  if (runs.length === 0) return;
+  const stretches = lines.flatMap((line) => stretchesOf(line.runs));
+  isolated(ctx, () => {
+    ctx.translate(insets.l, insets.t);
+    for (const run of runs) paintHighlight(ctx, run);
+    // Each line has its own reflection, but one layer does for the shadow of many.
+    for (const stretch of stretches)
+      if (stretch[0]?.reflection) paintEffects(surface, stretch, { reflection: REFLECTION });
+    for (const stretch of stretchesOf(runs))
+      paintEffects(surface, stretch, { shadow: stretch[0]?.shadow, glow: stretch[0]?.glow });
+    if (extrusion) {
+      const depth = runs.map((run) => ({ ...run, color: extrusion.color, gradient: undefined, outline: undefined }));
+      isolated(ctx, () => {
+        ctx.translate(extrusion.dx, extrusion.dy);
+        paintStretches(ctx, [depth]);
+      });
+    }
+    paintStretches(ctx, stretches);
+  });
+}
+
+/** A run is a single word; neighbours with the same effects share one gradient, one shadow and one glow. */
+function stretchesOf(runs: readonly GlyphRun[]): GlyphRun[][] {
+  const stretches: GlyphRun[][] = [];
+  let previous: string | undefined;
+  for (const run of runs) {
+    const { gradient, shadow, glow, reflection } = run;
+    const look = gradient || shadow || glow || reflection ? JSON.stringify([gradient, shadow, glow, reflection]) : "";
+    if (look !== previous) stretches.push([]);
+    stretches.at(-1)?.push(run);
+    previous = look;
+  }
+  return stretches;
+}
+
+function paintEffects(surface: Surface, stretch: readonly GlyphRun[], effects: Effects): void {
+  if (!hasEffects(effects)) return;
+  const boxes = unionOf(stretch.map(emBox));
+  const size = maxOf(
+    stretch.map((run) => run.fontSizePx),
+    0,
+  );
+  paintBackEffects(surface, effects, {
+    // Letters are mirrored just under their baseline.
+    edges: { ...boxes, h: boxes.h - 0.18 * size },
+    bounds: inflated(boxes, 0.4 * size),
+    paint: ({ ctx }) => paintStretches(ctx, [stretch]),
+  });
+}
+
+function paintHighlight(ctx: Context2D, run: GlyphRun): void {
+  if (!run.highlight) return;
+  const { x, y, w, h } = emBox(run);
+  const extra = 0.1 * run.fontSizePx;
+  ctx.fillStyle = toCanvasColor(run.highlight);
+  // Whole pixels along the line, so that no seam shows between words.
+  if (run.rotate90 || run.rotate270) ctx.fillRect(x - extra, Math.floor(y), w + 2 * extra, Math.ceil(h) + 1);
+  else ctx.fillRect(Math.floor(x), y - extra, Math.ceil(w) + 1, h + 2 * extra);
+}
+
+/** Changes the text settings of the context, each only when it differs from the last run's: they are slow to set. */
+function paintStretches(ctx: Context2D, stretches: readonly (readonly GlyphRun[])[]): void {
+  const set = { font: "", spacing: Number.NaN };
+  ctx.textAlign = "left";
+  ctx.textBaseline = "alphabetic";
+  ctx.lineJoin = "round";
+  // Hinted advances would part from the measured ones, the more the smaller the picture is.
+  ctx.textRendering = "geometricPrecision";
+  for (const stretch of stretches) {
+    const gradient = stretch[0]?.gradient;
+    const shared = gradient && linearGradient(ctx, gradient, unionOf(stretch.map(emBox)));
+    for (const run of stretch) {
+      if (!run.underline && !run.strike && run.text.trim() === "") continue;
+      const [font, spacing] = [canvasFont(run), (run.letterSpacingPx ?? 0) + (run.justifyExtraPx ?? 0)];
+      if (font !== set.font) ctx.font = set.font = font;
+      if (spacing !== set.spacing) ctx.letterSpacing = `${spacing}px`;
+      set.spacing = spacing;
+      ctx.fontKerning = run.kerningOff ? "none" : "normal";
+      ctx.direction = run.rtl ? "rtl" : "ltr";
+      ctx.fillStyle = shared ?? toCanvasColor(run.color);
+      if (run.rotate90 || run.rotate270) paintTurnedRun(ctx, run);
+      else paintRun(ctx, run, run.x, run.baselineY);
+    }
+  }
+}
+
+function paintTurnedRun(ctx: Context2D, run: GlyphRun): void {
+  const pivot = TURN_PIVOT_EM * run.fontSizePx;
+  isolated(ctx, () => {
+    ctx.translate(run.x, run.baselineY - pivot);
+    ctx.rotate(run.rotate90 ? Math.PI / 2 : -Math.PI / 2);
+    if (run.gradient) ctx.fillStyle = linearGradient(ctx, run.gradient, { w: run.widthPx, h: run.fontSizePx });
+    paintRun(ctx, run, 0, pivot);
+  });
+}
+
+function paintRun(ctx: Context2D, run: GlyphRun, x: number, baseline: number): void {
+  const { widthPx, fontSizePx: size, outline } = run;
+  const text = legibleDingbats(ctx, run.srcFontFamily ?? run.fontFamily, run.text);
+  ctx.fillText(text, x, baseline);
+  if (run.underline) ctx.fillRect(x, baseline + 0.1 * size, widthPx, size / 16);
+  if (run.strike) ctx.fillRect(x, baseline - 0.3 * size, widthPx, size / 16);
+  if (outline && outline.widthPx > 0) {
+    ctx.strokeStyle = toCanvasColor(outline.color);
+    ctx.lineWidth = outline.widthPx;
+    ctx.strokeText(text, x, baseline);
+  }
+}

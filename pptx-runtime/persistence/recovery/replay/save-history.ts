@@ -1,0 +1,106 @@
+/** What a journal says about saves. These readings never fail: a malformed member is passed over. */
+import { compact } from "../../../../shared/index.ts";
+import { isSha256 } from "../../../host-services/index.ts";
+import {
+  checkpointOf,
+  isDiscard,
+  isSaveCommit,
+  isText,
+  isWholeNumber,
+  type RecoveryRecord,
+} from "../journal/records.ts";
+import type { ReplayState } from "./state.ts";
+
+interface SavedState {
+  readonly savedRevision: number;
+  /** The digest of the file as last saved. */
+  readonly sourceHash?: string;
+  /** The journal holds content that no save has written. */
+  readonly dirty: boolean;
+}
+
+interface Tally {
+  revision: number;
+  savedRevision: number;
+  dirty: boolean;
+  sourceHash?: string;
+  dirtyBeforeCompound?: boolean;
+}
+
+/** The saves that began and whose outcome the journal does not settle, in ascending order. */
+export function incompleteSaveIds(records: readonly RecoveryRecord[]): string[] {
+  const open = new Set<string>();
+  for (const record of records) {
+    if (typeof record.saveId !== "string") continue;
+    if (record.kind === "save-intent") open.add(record.saveId);
+    else if (isSaveCommit(record) || record.kind === "save-aborted") open.delete(record.saveId);
+  }
+  return [...open].sort();
+}
+
+/**
+ * The states beyond `revision` that saves set out to write, the newest first. A save stores its blob before it touches
+ * the file, so one that was killed or failed may have left its content there; but nothing says that it came so far.
+ */
+export function savesAttemptedAfter(records: readonly RecoveryRecord[], revision: number): Required<ReplayState>[] {
+  const states = records.flatMap(({ kind, sourceRevision, sourceStateId: stateId, outputHash: checkpoint }) => {
+    const complete = isWholeNumber(sourceRevision) && isText(stateId) && isSha256(checkpoint);
+    return kind === "save-intent" && complete ? { revision: sourceRevision, stateId, checkpoint } : [];
+  });
+  return states.filter((state) => state.revision > revision).sort((a, b) => b.revision - a.revision);
+}
+
+export function savedState(records: readonly RecoveryRecord[]): SavedState {
+  const tally: Tally = { revision: 0, savedRevision: 0, dirty: false };
+  for (const record of records) {
+    if (isSaveCommit(record)) countSave(tally, record);
+    else countChange(tally, record);
+  }
+  return compact({ savedRevision: tally.savedRevision, sourceHash: tally.sourceHash, dirty: tally.dirty });
+}
+
+/** A save that was overtaken by a later revision leaves that revision unsaved. */
+function countSave(tally: Tally, record: RecoveryRecord): void {
+  const { sourceRevision, sourceStateId, outputHash } = record;
+  if (isSha256(outputHash)) tally.sourceHash = outputHash;
+  if (!isWholeNumber(sourceRevision)) return;
+  tally.savedRevision = Math.max(tally.savedRevision, sourceRevision);
+  if (checkpointOf(record) && isText(sourceStateId)) {
+    tally.dirty = tally.revision > sourceRevision;
+    tally.revision = Math.max(tally.revision, sourceRevision);
+  } else if (tally.revision === sourceRevision) {
+    tally.dirty = false;
+  }
+}
+
+function countChange(tally: Tally, record: RecoveryRecord): void {
+  const moveTo = (revision: unknown) => {
+    if (isWholeNumber(revision)) tally.revision = revision;
+  };
+  switch (record.kind) {
+    case "checkpoint":
+      moveTo(record.revision);
+      tally.dirty = tally.revision !== tally.savedRevision;
+      break;
+    case "txn":
+    case "reset":
+      moveTo(record.revisionAfter);
+      tally.dirty = !isDiscard(record);
+      break;
+    case "compound-began":
+      tally.dirtyBeforeCompound = tally.dirty;
+      break;
+    case "compound-mutation":
+      moveTo(record.revisionAfter);
+      break;
+    case "compound-committed":
+      tally.dirty ||= record.changed === true;
+      delete tally.dirtyBeforeCompound;
+      break;
+    case "compound-cancelled":
+      moveTo(record.revisionAfter);
+      tally.dirty = tally.dirtyBeforeCompound ?? true;
+      delete tally.dirtyBeforeCompound;
+      break;
+  }
+}

@@ -1,0 +1,55 @@
+import { isRecord } from "../../../../shared/index.ts";
+import { corruptStore } from "../../errors.ts";
+import { isWholeNumber } from "../journal/records.ts";
+
+export const MANIFEST_VERSIONS = { schemaVersion: 3, minimumReaderVersion: 3, writerVersion: 3 } as const;
+
+export type RecoveryBinding =
+  { readonly kind: "bound"; readonly canonicalPathKey: string } | { readonly kind: "untitled" };
+
+/** Which file a generation belongs to and what state it is in. Members not named here survive updates. */
+export interface RecoveryManifest {
+  schemaVersion: 3;
+  minimumReaderVersion: 3;
+  writerVersion: 3;
+  recoveryId: string;
+  /** Raised by every update. */
+  generation: number;
+  binding: RecoveryBinding;
+  createdAt: string;
+  updatedAt: string;
+  /** The document was closed with nothing unsaved. */
+  clean?: boolean;
+  /** A Save As is under way. */
+  pendingRekey?: { oldKey?: string; newKey: string; saveId: string };
+  /** Only in manifests carried over from the legacy root. */
+  checkpoint?: { hash: string };
+}
+
+export function newManifest(recoveryId: string, binding: RecoveryBinding): RecoveryManifest {
+  const now = new Date().toISOString();
+  return { ...MANIFEST_VERSIONS, recoveryId, generation: 1, binding, createdAt: now, updatedAt: now };
+}
+
+export function formatManifest(manifest: object): string {
+  return `${JSON.stringify(manifest, null, 2)}\n`;
+}
+
+export function hasCurrentVersions(manifest: Record<string, unknown>): boolean {
+  return Object.entries(MANIFEST_VERSIONS).every(([member, version]) => manifest[member] === version);
+}
+
+/** What manifests of the legacy and of the current layout both must say. */
+export function describesGeneration(manifest: Record<string, unknown>, recoveryId: string): boolean {
+  return manifest.recoveryId === recoveryId && isWholeNumber(manifest.generation) && manifest.generation >= 1;
+}
+
+export function validateManifest(value: unknown, recoveryId: string): RecoveryManifest {
+  if (!isManifest(value, recoveryId)) throw corruptStore("Invalid recovery manifest fields");
+  return value;
+}
+
+function isManifest(value: unknown, recoveryId: string): value is RecoveryManifest {
+  if (!isRecord(value) || value.binding === undefined || value.binding === null) return false;
+  return hasCurrentVersions(value) && describesGeneration(value, recoveryId);
+}

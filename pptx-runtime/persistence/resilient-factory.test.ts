@@ -1,0 +1,115 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, readdir, rename, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, it } from "vitest";
+import { openPptx } from "../file/index.ts";
+import { OsDocumentOwnershipGuard } from "../host-services/index.ts";
+import { scratchFolder } from "../testing/scratch.ts";
+import { ResilientPersistenceFactory, reviewAbandonedWork } from "./index.ts";
+import { deckVersion, openTestDocument, RECOVERY_ID, versionOnDisk } from "./testing/test-document.ts";
+
+async function open(prepare?: (folder: string) => Promise<unknown>) {
+  const folder = scratchFolder();
+  const holds = new OsDocumentOwnershipGuard({ lockDirectory: join(folder, "holds") });
+  const generations = { rootDirectory: join(folder, "recovery"), holds };
+  const losses: unknown[] = [];
+  await prepare?.(folder);
+  const onProtectionLost = (cause: unknown) => void losses.push(cause);
+  const test = await openTestDocument(
+    folder,
+    {},
+    (options) => new ResilientPersistenceFactory({ ...options, holds, onProtectionLost }),
+  );
+  const review = async (fate: "keep" | "remove") => {
+    const found: unknown[] = [];
+    await reviewAbandonedWork(generations, {
+      async offer({ bytes }) {
+        found.push(deckVersion(await openPptx(bytes)));
+        return fate;
+      },
+      onUnreadable: (recoveryId) => found.push(recoveryId),
+    });
+    return found;
+  };
+  return { ...test, holds, losses, review };
+}
+
+it.each(["journal-append", "blob-temp-write", "temp-fsync", "after-replace"])(
+  "saves, moves and closes when the store goes away at %s",
+  async (moment) => {
+    for (const kind of ["save", "save-as"]) {
+      const test = await open();
+      test.onStep(async (step) => {
+        if (step !== moment) return;
+        test.onStep();
+        await rename(test.recovery, `${test.recovery}-away`);
+      });
+      if (kind === "save") await test.port.save(test.edit());
+      else await test.port.saveAs(await test.target(), test.edit());
+      expect(await versionOnDisk(kind === "save" ? test.deck : test.copy)).toBe(1);
+      expect(test.losses).not.toEqual([]);
+
+      await rename(`${test.recovery}-away`, test.recovery);
+      expect(await test.port.checkpoint(test.edit())).toMatchObject({ kind: "checkpointed" });
+      expect(await test.kinds()).toEqual(["checkpoint"]);
+      await test.port.discard();
+      await test.port.writeCleanClose();
+      expect(await readdir(test.recovery)).toEqual([]);
+    }
+  },
+);
+
+it.each(["save", "save-as"])("completes a %s whichever write first finds the store full", async (kind) => {
+  for (let fullFrom = 1, writes = 1; fullFrom <= writes; fullFrom++) {
+    const test = await open();
+    writes = 0;
+    test.onStep((step) => {
+      if (!/^(blob|journal|manifest)-/.test(step) || ++writes < fullFrom) return;
+      // As it comes from a write to an open file: without a path.
+      throw Object.assign(new Error("no space left on device"), { code: "ENOSPC" });
+    });
+    if (kind === "save") await test.port.save(test.edit());
+    else await test.port.saveAs(await test.target(), test.edit());
+    expect(await versionOnDisk(kind === "save" ? test.deck : test.copy)).toBe(1);
+    test.edit();
+    await test.port.discard();
+    await test.port.writeCleanClose();
+    expect(await readdir(test.recovery)).toEqual([]);
+  }
+});
+
+it("takes up checkpoints again when the store has been deleted", async () => {
+  const test = await open();
+  await test.port.checkpoint(test.edit());
+  await rm(test.recovery, { recursive: true });
+  await expect(test.port.checkpoint(test.edit())).rejects.toThrow();
+  await test.port.checkpoint(test.snapshot());
+  await test.holds.dispose();
+  expect(await test.review("keep")).toEqual([2]);
+});
+
+it("opens, saves and discards without any store, and clears what a killed save left", async () => {
+  const test = await open(async (folder) => {
+    await writeFile(join(folder, "recovery"), "in the way");
+    await mkdir(join(folder, "documents"));
+    await writeFile(join(folder, "documents", `.deck.pptx.${randomUUID()}.saving`), "");
+  });
+  await test.port.saveAs(await test.target(), test.edit());
+  test.edit();
+  await test.port.discard();
+  await test.port.writeCleanClose();
+  expect([await versionOnDisk(test.copy), deckVersion(test.document.state.opened)]).toEqual([1, 1]);
+  expect(await readdir(test.documents)).toEqual(["copy.pptx", "deck.pptx"]);
+});
+
+it("keeps only the newest deck, offers it once nobody holds it, and leaves what it cannot read", async () => {
+  const test = await open();
+  for (let round = 0; round < 3; round++) await test.port.save(test.edit());
+  await test.port.checkpoint(test.edit());
+  expect(await readdir(join(test.recovery, RECOVERY_ID, "blobs"))).toHaveLength(1);
+  expect(await test.review("remove")).toEqual([]);
+  await test.holds.dispose();
+  expect([await test.review("keep"), await test.review("remove")]).toEqual([[4], [4]]);
+  await mkdir(join(test.recovery, "broken"));
+  expect([await test.review("remove"), await readdir(test.recovery)]).toEqual([["broken"], ["broken"]]);
+});

@@ -1,0 +1,194 @@
+import { readFile } from "node:fs/promises";
+import { errorMessage } from "../../../shared/index.ts";
+import { captureDiskStamp, type DiskStamp, type DocumentOwnershipGuard, sha256 } from "../../host-services/index.ts";
+import type { StepHooks } from "../durable-file.ts";
+import { FileReplaceError, PersistenceCoordinatorError } from "../errors.ts";
+import type { CommitOptions, FileReplaceGuard, PreparedReplacement, ReplaceTarget } from "../file-replace.ts";
+import type { PersistentDocument, SaveResult } from "../port.ts";
+import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
+import type { FileRecoveryStore } from "../recovery/store/store.ts";
+import { referenceTo, type SerializedState } from "./checkpoint-blob.ts";
+import { appendFor } from "./document-journal.ts";
+
+type CoordinatorStep =
+  | "after-save-intent"
+  | "after-path-rekey-pending-record"
+  | "after-pending-manifest"
+  | "after-save-prepared"
+  | "after-replace"
+  | "after-save-committed"
+  | "after-manifest-switch"
+  | "after-path-rekey-committed"
+  | "before-ownership-transfer";
+
+export interface CoordinatorHooks extends StepHooks<CoordinatorStep> {
+  /** Awaited once a save holds its snapshot, before it serialises it. */
+  readonly afterSnapshot?: (document: PersistentDocument) => Promise<void>;
+}
+
+export interface SaveServices {
+  readonly recovery: FileRecoveryStore;
+  readonly replaceGuard: FileReplaceGuard;
+  readonly ownership: DocumentOwnershipGuard;
+  readonly hooks?: CoordinatorHooks;
+}
+
+/** All that a save will write, made ready before anything is written. */
+export interface PreparedSave extends SerializedState {
+  readonly saveId: string;
+  readonly sourceRevision: number;
+  readonly sourceStateId: string;
+}
+
+/** With a `targetKey`, the destination of a Save As. */
+type Destination = ReplaceTarget & { readonly targetKey?: string };
+
+/**
+ * The steps that a save and a Save As share, and how far they came. Their records are ordered so that after a crash
+ * the journal and the digest of the file settle whether it was replaced: intent, prepared, the rename, committed.
+ */
+export class SaveAttempt {
+  readonly #destination: Destination;
+  readonly #saveAsMark: { saveAs?: true };
+  #replacement: PreparedReplacement | undefined;
+  #replaced = false;
+  #committedStamp: DiskStamp | undefined;
+  #recovered = false;
+
+  constructor(
+    readonly services: SaveServices,
+    readonly document: PersistentDocument,
+    readonly save: PreparedSave,
+    destination: Destination,
+  ) {
+    this.#destination = destination;
+    this.#saveAsMark = destination.targetKey === undefined ? {} : { saveAs: true };
+  }
+
+  /** The new file's stamp, once the journal holds the commit; no failure after that undoes the save. */
+  get committedStamp(): DiskStamp | undefined {
+    return this.#committedStamp;
+  }
+
+  async step(name: CoordinatorStep): Promise<void> {
+    await this.services.hooks?.before?.(name);
+  }
+
+  async append({ kind, ...members }: NewRecoveryRecord): Promise<void> {
+    await appendFor(this.document, this.services.recovery, { kind, saveId: this.save.saveId, ...members });
+  }
+
+  /** `outputHash` leads a recovery to the save's blob. It is no blob reference: the blob may never be written. */
+  async recordIntent(): Promise<void> {
+    const { sourceRevision, sourceStateId, blob } = this.save;
+    const { targetPath, targetKey, expectedStamp: expectedDiskStamp } = this.#destination;
+    const intent = { sourceRevision, sourceStateId, targetPath, targetKey, expectedDiskStamp, ...this.#saveAsMark };
+    await this.append({ kind: "save-intent", ...intent, outputHash: blob.hash });
+    await this.step("after-save-intent");
+  }
+
+  async replaceFile(options?: CommitOptions): Promise<DiskStamp> {
+    const { diskStamp } = await this.services.replaceGuard.commit(await this.#prepareReplacement(), options);
+    this.#replaced = true;
+    await this.step("after-replace");
+    await this.#recordCommit("save-committed", diskStamp);
+    await this.step("after-save-committed");
+    return diskStamp;
+  }
+
+  mayHaveReplacedFile(failure: unknown): boolean {
+    return this.#replaced || (failure instanceof FileReplaceError && failure.replacementMayHaveOccurred);
+  }
+
+  /** Establishes a doubtful replacement from the file's content, and records it. */
+  async confirmOutput(): Promise<DiskStamp> {
+    const { targetPath } = this.#destination;
+    if (sha256(await readFile(targetPath)) !== this.save.blob.hash) {
+      const message = "The target does not match the prepared output";
+      throw new PersistenceCoordinatorError("PERSISTENCE_COMMIT_UNCERTAIN", message);
+    }
+    const diskStamp = await captureDiskStamp(targetPath);
+    await this.#recordCommit("save-recovered-commit", diskStamp);
+    this.#recovered = true;
+    return diskStamp;
+  }
+
+  publish(diskStamp: DiskStamp): SaveResult {
+    return publishSave(this.document, this.save, diskStamp, this.#recovered);
+  }
+
+  async discardReplacement(): Promise<void> {
+    if (this.#replacement) await this.services.replaceGuard.discard(this.#replacement).catch(() => {});
+  }
+
+  async recordAbort(failure: unknown): Promise<void> {
+    try {
+      const { sourceRevision } = this.save;
+      await this.append({ kind: "save-aborted", sourceRevision, reason: errorMessage(failure) });
+    } catch (cause) {
+      this.document.persistenceHealth = "quarantined";
+      const message = "The aborted save could not be closed durably";
+      throw new PersistenceCoordinatorError("PERSISTENCE_QUARANTINED", message, { cause });
+    }
+  }
+
+  /** Runs what brings a failed save to a known outcome; should that fail too, nothing can vouch for the document. */
+  async settleOrQuarantine<T>(settle: () => Promise<T>): Promise<T> {
+    try {
+      return await settle();
+    } catch (cause) {
+      this.document.persistenceHealth = "quarantined";
+      const message = "The target may have changed and recovery could not determine a safe final state";
+      const error = new PersistenceCoordinatorError("PERSISTENCE_COMMIT_UNCERTAIN", message, { cause });
+      error.outputHash = this.save.blob.hash;
+      throw error;
+    }
+  }
+
+  /** The recovery store holds the new content before anything beside the presentation is touched. */
+  async #prepareReplacement(): Promise<PreparedReplacement> {
+    const { blob, sourceRevision } = this.save;
+    const { targetPath, expectedStamp } = this.#destination;
+    await this.services.recovery.persistBlobs([blob]);
+    this.#replacement = await this.services.replaceGuard.prepare({ targetPath, expectedStamp, bytes: blob.bytes });
+    const { outputHash, outputSize } = this.#replacement;
+    if (outputHash !== blob.hash || outputSize !== blob.bytes.length) {
+      const message = "The primary-file stream diverged from its recovery checkpoint";
+      throw new PersistenceCoordinatorError("PERSISTENCE_FAILED", message);
+    }
+    await this.append({ kind: "save-prepared", sourceRevision, outputHash, outputSize });
+    await this.step("after-save-prepared");
+    return this.#replacement;
+  }
+
+  async #recordCommit(kind: "save-committed" | "save-recovered-commit", diskStamp: DiskStamp): Promise<void> {
+    const { sourceRevision, sourceStateId, blob } = this.save;
+    const blobs = [referenceTo(blob)];
+    await this.append({
+      kind,
+      sourceRevision,
+      outputHash: blob.hash,
+      diskStamp,
+      sourceStateId,
+      blobs,
+      ...this.#saveAsMark,
+    });
+    this.#committedStamp = diskStamp;
+  }
+}
+
+/** Tells the document record what is on disk now. Edits made during the save stay, and stay unsaved. */
+export function publishSave(
+  document: PersistentDocument,
+  save: PreparedSave,
+  diskStamp: DiskStamp,
+  recovered: boolean,
+): SaveResult {
+  const { saveId, sourceRevision, sourceStateId, persisted, blob } = save;
+  const unedited = document.revision === sourceRevision && document.stateId === sourceStateId;
+  document.state = unedited ? persisted : { ...document.state, dirty: true };
+  document.savedState = persisted;
+  document.diskStamp = diskStamp;
+  document.persistenceHealth = "healthy";
+  return { saveId, sourceRevision, outputHash: blob.hash, diskStamp, recovered };
+}

@@ -1,0 +1,128 @@
+/** What every layout draws on: the room it has, the measures of its texts and lines, and the node that it fills. */
+import { compact, maxOf } from "../../../shared/index.ts";
+import type { ChartModel } from "../../file/index.ts";
+import type { Point } from "../geometry/index.ts";
+import type { TextMetrics, TextRunStyle } from "../text/index.ts";
+import {
+  type ChartGridLine,
+  type ChartLabel,
+  type ChartPath,
+  type ChartPolyline,
+  type ChartRenderNode,
+  emuToPx,
+  ptToPx,
+} from "../tree/index.ts";
+import { chartFont } from "./defaults.ts";
+import { thinToLimit } from "./wire-limits.ts";
+
+export type LabelStyle = Omit<ChartLabel, "text" | "x" | "y" | "fontFamily">;
+export type LabelFont = Pick<LabelStyle, "fontSizePx" | "bold" | "italic">;
+export type GridStroke = Pick<ChartGridLine, "color" | "dash" | "widthPx">;
+
+/** Which part of a label lies at the x that it is written to. */
+export type LabelAnchor = "start" | "middle" | "end";
+
+/** Fills the canvas's node; false, with the node untouched, when the chart holds nothing to draw. */
+export type ChartLayout = (canvas: ChartCanvas) => boolean;
+
+/** How far a label's top lies above the height on which it looks centred, in font sizes. */
+export const LABEL_MIDDLE = 0.55;
+
+const ANCHOR_SHARES: Record<LabelAnchor, number> = { start: 0, middle: 0.5, end: 1 };
+
+export class ChartCanvas {
+  readonly w: number;
+
+  constructor(
+    readonly node: ChartRenderNode,
+    readonly model: ChartModel,
+    private readonly scale: number,
+    private readonly metrics: TextMetrics,
+    readonly h: number = node.box.h,
+  ) {
+    this.w = node.box.w;
+  }
+
+  /** A canvas of another height that fills the same node. */
+  withHeight(h: number): ChartCanvas {
+    return new ChartCanvas(this.node, this.model, this.scale, this.metrics, h);
+  }
+
+  pt(points: number): number {
+    return ptToPx(points, this.scale);
+  }
+
+  emu(length: number): number {
+    return emuToPx(length, this.scale);
+  }
+
+  /** The outer margin of a chart with axes. */
+  get margin(): number {
+    return Math.max(4, 0.01 * this.w);
+  }
+
+  /** The outer margin of a figure that stands free: a pie, a radar, a funnel. */
+  get figureMargin(): number {
+    return Math.max(6, 0.03 * Math.min(this.w, this.h));
+  }
+
+  get axisWidth(): number {
+    return Math.max(1, this.pt(1));
+  }
+
+  get seriesLineWidth(): number {
+    return Math.max(1.5, this.pt(1.5));
+  }
+
+  get markerRadius(): number {
+    return Math.max(2, this.pt(3));
+  }
+
+  measure(text: string, font: LabelFont): number {
+    return this.metrics.measure(text, this.runStyle(text, font));
+  }
+
+  private runStyle(text: string, { fontSizePx, bold = false, italic = false }: LabelFont): TextRunStyle {
+    return { fontFamily: chartFont(this.model, text), fontSizePx, bold, italic };
+  }
+
+  /** Zero for no texts. */
+  widest(texts: readonly string[], font: LabelFont): number {
+    const widths = texts.map((text) => this.measure(text, font));
+    return maxOf(widths, 0);
+  }
+
+  /** Anchors by the text's regular width, which is what the layouts keep room for. */
+  label(text: string, [x, top]: Point, style: LabelStyle, anchor: LabelAnchor = "start"): void {
+    const lead = anchor === "start" ? 0 : ANCHOR_SHARES[anchor] * this.measure(text, { fontSizePx: style.fontSizePx });
+    const run = this.runStyle(text, style);
+    const fontFamily = this.metrics.displayFamily?.(run, text) ?? run.fontFamily;
+    this.node.labels.push(compact({ text, x: x - lead, y: top, ...style, fontFamily }));
+  }
+
+  /** A label centred on the height of a point. */
+  labelBeside(text: string, [x, y]: Point, style: LabelStyle, anchor: LabelAnchor = "start"): void {
+    this.label(text, [x, y - LABEL_MIDDLE * style.fontSizePx], style, anchor);
+  }
+
+  gridLine([x1, y1]: Point, [x2, y2]: Point, stroke: GridStroke): void {
+    this.node.gridLines.push(compact({ x1, y1, x2, y2, ...stroke }));
+  }
+
+  axisLine([x1, y1]: Point, [x2, y2]: Point, color: string, widthPx = this.axisWidth): void {
+    this.node.axisLines.push({ x1, y1, x2, y2, color, widthPx });
+  }
+
+  polyline(points: readonly Point[], style: Omit<ChartPolyline, "points">): void {
+    this.node.polylines.push(compact({ points: thinToLimit(points, 2).flat(), ...style }));
+  }
+
+  marker([x, y]: Point, color: string, r = this.markerRadius): void {
+    this.node.markers.push({ x, y, r, color });
+  }
+
+  path(path: ChartPath): void {
+    this.node.paths ??= [];
+    this.node.paths.push(compact(path));
+  }
+}

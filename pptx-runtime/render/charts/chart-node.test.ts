@@ -1,0 +1,118 @@
+import { expect, it } from "vitest";
+import { buildChartSpaceXml, type ChartModel, NEW_CHART_KINDS } from "../../file/index.ts";
+import { solidFillXml } from "../../testing/index.ts";
+import { BOX, draw, drawXml, labelOf, near, plotLayout, type Rows, texts, tryDraw } from "./testing/draw-chart.ts";
+
+/** A new chart of one labelled series, with `style` in place of that series' own. */
+function withSeriesStyle(kind: (typeof NEW_CHART_KINDS)[number], style: string): string {
+  const series = [{ name: "S", values: [4.25, 2, 3] }];
+  return buildChartSpaceXml({ kind, categories: ["1", "2", "3"], series, dataLabels: true }).replace(
+    /(<c:ser>.*?<\/c:tx>)(?:<c:spPr>.*?<\/c:spPr>)?/,
+    (_, head) => head + style,
+  );
+}
+
+it.each(NEW_CHART_KINDS)("a new %s chart is drawn inside its box with its title and legend", (kind) => {
+  const series = [
+    { name: "North", values: [4, 2, 3] },
+    { name: "South", values: [1, 5, 2] },
+  ];
+  const xml = buildChartSpaceXml({ kind, categories: ["Q1", "Q2", "Q3"], series, title: "Sales", legendPos: "r" });
+  const node = drawXml(xml);
+  expect(texts(node)).toEqual(expect.arrayContaining(["Sales", /pie|doughnut/.test(kind) ? "Q3" : "South"]));
+  expect([...node.bars, ...node.polylines, ...node.markers, ...(node.wedges ?? []), ...(node.paths ?? [])]).not.toEqual(
+    [],
+  );
+  const outside = node.labels.filter(({ text, x, y, fontSizePx }) => {
+    return !(x >= 0 && y >= 0 && x + (text.length * fontSizePx) / 2 <= BOX.w && y + fontSizePx <= BOX.h);
+  });
+  expect(outside).toEqual([]);
+  expect(JSON.parse(JSON.stringify(node))).toStrictEqual(node);
+});
+
+it.each(["bar", "line", "area", "pie", "scatter", "radar", "funnel", "sunburst"] as const)(
+  "a %s chart without values gives no node",
+  (kind) => {
+    expect(tryDraw([[undefined, undefined, undefined]], { kind, title: "T" })).toBeUndefined();
+  },
+);
+
+it("wraps a long title and moves the chart down by its band", () => {
+  const node = draw([[1]], { kind: "pie", pseudo3D: true, title: `${"a".repeat(60)} ${"b".repeat(60)}` });
+  expect(node.labels.flatMap(({ x, y }) => [x, y])).toEqual(near(120, 3.6, 120, 20.4));
+  expect(node.labels[0]).toMatchObject({ fontSizePx: 12, bold: true, color: "#000000" });
+  expect(node.paths!.map(({ dy }) => dy)).toEqual(near(37.2, 37.2));
+  expect(node.box).toEqual(BOX);
+});
+
+it("wraps a Chinese title between characters, but not before a comma", () => {
+  const node = draw([[1]], { kind: "pie", title: `${"中".repeat(97)}，2024年` });
+  expect(texts(node)).toEqual(expect.arrayContaining(["中".repeat(96), "中，2024年"]));
+});
+
+it("draws each line of a title", () => {
+  const node = draw([[1]], { kind: "pie", title: "Q1Up", titleLines: ["Q1", "Up"] });
+  expect(texts(node)).toEqual(expect.arrayContaining(["Q1", "Up"]));
+});
+
+it.each([{ titleOverlay: true }, { plotLayout }] as const)("floats the title with %o", (chart) => {
+  expect(draw([[1, 2]], { ...chart, title: "T" }).bars).toEqual(draw([[1, 2]], chart).bars);
+});
+
+it("picks each label's font by its script", () => {
+  const node = draw([[1, 2]], { categories: ["East", "东部"], defaultTextEaFont: "SimHei" });
+  expect([labelOf(node, "East").fontFamily, labelOf(node, "东部").fontFamily]).toEqual(["Calibri", "SimHei"]);
+});
+
+it("thins points and markers to what the page accepts, keeping the ends", () => {
+  const values = Array.from({ length: 150_000 }, (_, at) => at % 7);
+  const { polylines, markers } = draw([{ values, marker: true }], { kind: "line", plotLayout });
+  const { points } = polylines[0]!;
+  expect(Math.max(points.length, markers.length)).toBeLessThanOrEqual(100_000);
+  expect([points[0], points.at(-2), markers.at(-1)!.x]).toEqual(near(60, 540, 540));
+});
+
+it("leaves out the ticks of an axis whose end overflows", () => {
+  expect(draw([[1.7e308]], { valAxis: { minorGridAuto: true } }).gridLines).toEqual([]);
+});
+
+it.each<[string, Rows, Partial<ChartModel>]>([
+  ["too many bars", [new Array<number>(100_001).fill(1)], {}],
+  ["an overflowing sum", [[1e308], [1e308]], { kind: "area", grouping: "stacked" }],
+  ["bars of endless width", [[1]], { gapWidthPct: -100 }],
+  ["an endless font name", [[1]], { defaultTextFont: "x".repeat(1025) }],
+])("gives no node, rather than one that the page refuses, for %s", (_, rows, chart) => {
+  expect(tryDraw(rows, chart)).toBeUndefined();
+});
+
+it.each(NEW_CHART_KINDS)("a new %s chart shows the data labels and axis titles that it is given", (kind) => {
+  const content = { categories: ["1", "2", "3"], series: [{ name: "S", values: [4.25, 2, 3] }], dataLabels: true };
+  const xml = buildChartSpaceXml({ kind, ...content, catAxisTitle: "When", valAxisTitle: "Sum" });
+  const titles = /pie|doughnut|radar/.test(kind) ? [] : ["When", "Sum"];
+  expect(texts(drawXml(xml))).toEqual(expect.arrayContaining(["4.25", ...titles]));
+});
+
+it.each([
+  ["line", 3],
+  ["scatter", 3],
+  ["radar", 0],
+] as const)("leaves out the line of a %s series that has it switched off", (kind, markers) => {
+  const node = drawXml(withSeriesStyle(kind, "<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>"));
+  expect(node.polylines.filter(({ color }) => color === "#4472C4")).toEqual([]);
+  expect(node.markers).toHaveLength(markers);
+});
+
+it("colours a series without a line by its markers", () => {
+  const marker = `<c:marker><c:spPr>${solidFillXml("FF0000")}</c:spPr></c:marker>`;
+  const node = drawXml(withSeriesStyle("scatter", `<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>${marker}`));
+  expect(node.markers[0]!.color).toBe("#FF0000");
+});
+
+it.each([
+  ["<a:noFill/>", "#00000000", "#404040"],
+  [`<a:noFill/><a:ln>${solidFillXml("FF0000")}</a:ln>`, "#FF0000", "#FFFFFF"],
+  ["<a:ln><a:noFill/></a:ln>", "#4472C4", "#FFFFFF"],
+])("paints stacked bars with %s in %s", (style, color, labelColor) => {
+  const node = drawXml(withSeriesStyle("barStacked", `<c:spPr>${style}</c:spPr>`));
+  expect([node.bars[0]!.color, labelOf(node, "4.25").color]).toEqual([color, labelColor]);
+});

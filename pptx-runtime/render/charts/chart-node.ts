@@ -1,0 +1,74 @@
+/** A chart model becomes a chart node: the title takes its band, and the layout of the chart's kind fills the rest. */
+
+import type { CartesianPlotKind, ChartKind, ChartModel } from "../../file/index.ts";
+import type { TextMetrics } from "../text/index.ts";
+import type { ChartRenderNode, RenderBox, Viewport } from "../tree/index.ts";
+import { ChartCanvas, type ChartLayout } from "./canvas.ts";
+import { MIN_PLOT_SIZE } from "./elements/axes.ts";
+import { extrudeBars } from "./elements/bar-faces.ts";
+import { drawTitle, measureTitle } from "./elements/title.ts";
+import { layOutCategoryChart } from "./layouts/category/category-chart.ts";
+import { layOutFunnel } from "./layouts/funnel.ts";
+import { layOutHorizontalBars } from "./layouts/horizontal-bars.ts";
+import { layOutPie } from "./layouts/pie/pie-chart.ts";
+import { layOutRadar } from "./layouts/radar.ts";
+import { layOutScatter } from "./layouts/scatter.ts";
+import { layOutAreas3D } from "./layouts/solid/areas.ts";
+import { layOutColumns3D } from "./layouts/solid/columns.ts";
+import { layOutSunburst } from "./layouts/sunburst.ts";
+import { shiftChartNode } from "./shift.ts";
+import { isWithinLimits, thinToLimit } from "./wire-limits.ts";
+
+const LAYOUTS: Record<ChartKind, ChartLayout> = {
+  pie: layOutPie,
+  scatter: layOutScatter,
+  radar: layOutRadar,
+  funnel: layOutFunnel,
+  sunburst: layOutSunburst,
+  line: layOutCategoryChart,
+  bar: layOutBars,
+  area: layOutAreas,
+};
+
+/** Nothing when the chart holds nothing to draw, or more than can reach the page. */
+export function buildChartNode(
+  id: string,
+  sourceId: string,
+  model: ChartModel,
+  box: RenderBox,
+  viewport: Viewport,
+  metrics: TextMetrics,
+): ChartRenderNode | undefined {
+  const node = emptyChartNode(id, sourceId, box);
+  const frame = new ChartCanvas(node, model, viewport.scale, metrics);
+  const title = measureTitle(frame);
+  const band = title?.band ?? 0;
+  if (!LAYOUTS[model.kind](band > 0 ? frame.withHeight(Math.max(box.h - band, MIN_PLOT_SIZE)) : frame))
+    return undefined;
+  if (band > 0) shiftChartNode(node, band);
+  if (model.pseudo3D) extrudeBars(frame);
+  if (title) drawTitle(frame, title);
+  node.markers = thinToLimit(node.markers);
+  return isWithinLimits(node) ? node : undefined;
+}
+
+function emptyChartNode(id: string, sourceId: string, box: RenderBox): ChartRenderNode {
+  const lists = { gridLines: [], axisLines: [], labels: [], bars: [], polylines: [], markers: [], swatches: [] };
+  return { id, type: "chart", box, sourceId, ...lists };
+}
+
+/** Stacked and combined 3D columns are laid out flat, and get their depth from extruded faces. */
+function layOutBars(canvas: ChartCanvas): boolean {
+  const { barDir, grouping = "clustered" } = canvas.model;
+  if (barDir === "bar") return layOutHorizontalBars(canvas);
+  const mayBeSolid = (grouping === "standard" || grouping === "clustered") && plotsOnly("bar", canvas.model);
+  return (mayBeSolid && layOutColumns3D(canvas)) || layOutCategoryChart(canvas);
+}
+
+function layOutAreas(canvas: ChartCanvas): boolean {
+  return (plotsOnly("area", canvas.model) && layOutAreas3D(canvas)) || layOutCategoryChart(canvas);
+}
+
+function plotsOnly(kind: CartesianPlotKind, model: ChartModel): boolean {
+  return model.series.every(({ plotKind = kind }) => plotKind === kind);
+}

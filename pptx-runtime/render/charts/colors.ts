@@ -1,0 +1,13 @@
+/** Colours derived from a series' own. A text that is no hex colour passes unchanged. */
+import { hexToRgb, rgbToHex } from "../../file/portable.ts";
+
+/** An opaque colour with every channel multiplied by a factor. */
+export function shade(color: string, factor: number): string {
+  if (!/^#[0-9a-f]{6}$/i.test(color)) return color;
+  const [r, g, b] = hexToRgb(color);
+  return rgbToHex(r * factor, g * factor, b * factor).toLowerCase();
+}
+
+export function withAlpha(color: string, alpha: number): string {
+  return /^#[0-9a-f]{6}/i.test(color) ? `rgba(${hexToRgb(color).join(", ")}, ${alpha})` : color;
+}

@@ -1,0 +1,69 @@
+/** How a chart looks where its part says nothing. A chart with a style part beside it gets the softer greys. */
+import type { ChartAxisModel, ChartModel } from "../../file/index.ts";
+import { DEFAULT_ACCENTS } from "../../file/portable.ts";
+
+const TRANSPARENT = "#00000000";
+const LABEL_FONT = "Calibri";
+const CJK_TEXT_RE = /[\u2E80-\u9FFF\uAC00-\uD7AF\uF900-\uFAFF]/;
+
+export const DEFAULT_GAP_WIDTH_PCT = 150;
+export const AXIS_COLOR = "#888888";
+/** Of the walls of a 3D chart and the web of a radar chart, which are drawn even without gridlines. */
+export const SCAFFOLD_COLOR = "#D9D9D9";
+
+/** The theme's accents, round and round. */
+export function paletteColor({ themePalette }: ChartModel, index: number): string {
+  const palette = themePalette?.length ? themePalette : DEFAULT_ACCENTS;
+  return palette[index % palette.length] ?? DEFAULT_ACCENTS[0];
+}
+
+export function seriesColor(model: ChartModel, seriesIndex: number): string {
+  const series = model.series[seriesIndex];
+  if (series?.invisible) return TRANSPARENT;
+  return series?.color ?? paletteColor(model, series?.paletteIdx ?? seriesIndex);
+}
+
+export function pointColor(model: ChartModel, seriesIndex: number, pointIndex: number): string {
+  return model.series[seriesIndex]?.pointColors?.[pointIndex] ?? seriesColor(model, seriesIndex);
+}
+
+export function chartFont(model: ChartModel, text: string): string {
+  return (CJK_TEXT_RE.test(text) ? model.defaultTextEaFont : undefined) ?? model.defaultTextFont ?? LABEL_FONT;
+}
+
+export function chartTextPt(model: ChartModel): number {
+  return model.defaultTextPt ?? 10;
+}
+
+/** The value axis's label colour is that of the whole chart's labels, its legend included. */
+export function chartLabelColor(model: ChartModel): string {
+  return model.valAxis?.labelColor ?? model.defaultTextColor ?? (model.hasStylePart ? "#666666" : "#000000");
+}
+
+/** Nothing when the axis has no major gridlines. */
+export function majorGridColor(axis: ChartAxisModel | undefined, model: ChartModel): string | undefined {
+  if (!axis?.gridColor || !axis.gridColorAuto) return axis?.gridColor;
+  return model.hasStylePart ? "#E6E6E6" : "#868686";
+}
+
+/** Nothing when the axis has no minor gridlines. */
+export function minorGridColor(axis: ChartAxisModel | undefined, model: ChartModel): string | undefined {
+  return axis?.minorGridColor ?? (axis?.minorGridAuto && !model.hasStylePart ? "#B7B7B7" : undefined);
+}
+
+/** Dash and gap in turn, in line widths. Charts draw the presets differently from shapes. */
+const DASH_PATTERNS = new Map<string | undefined, readonly number[]>([
+  ["dot", [1, 3]],
+  ["sysDot", [1, 1]],
+  ["sysDash", [3, 1]],
+  ["lgDash", [8, 3]],
+  ["dashDot", [4, 3, 1, 3]],
+  ["lgDashDot", [8, 3, 1, 3]],
+  ["lgDashDotDot", [8, 3, 1, 3, 1, 3]],
+  ["sysDashDot", [3, 1, 1, 1]],
+  ["sysDashDotDot", [3, 1, 1, 1, 1, 1]],
+]);
+
+export function dashArray(preset: string | undefined, widthPx: number): number[] {
+  return (DASH_PATTERNS.get(preset) ?? [4, 3]).map((units) => units * Math.max(widthPx, 1));
+}

@@ -1,0 +1,122 @@
+/** What the axes of all layouts have in common: the look of their labels, their lines and their titles. */
+import type { ChartAxisModel, ChartModel } from "../../../file/index.ts";
+import type { PxRect } from "../../tree/index.ts";
+import type { ChartCanvas, GridStroke, LabelStyle } from "../canvas.ts";
+import { AXIS_COLOR, chartLabelColor, chartTextPt } from "../defaults.ts";
+import { fmtDataLabel, fmtNum } from "../number-format.ts";
+import { isPercentStacked } from "../series-values.ts";
+
+/** In pixels, each way. */
+export const MIN_PLOT_SIZE = 10;
+/** The room above a plot and to its right for the outermost labels that overhang it, in label sizes. */
+export const TOP_OVERHANG = 0.6;
+export const RIGHT_OVERHANG = 0.7;
+/** The least distance between the ticks of an upright value axis, in label sizes. */
+export const MIN_TICK_PITCH = 1.75;
+
+/** Size and colour of an axis's labels. What an axis leaves open it takes from the value axis. */
+export function axisLabelStyle(canvas: ChartCanvas, axis: ChartAxisModel | undefined): LabelStyle {
+  const { model } = canvas;
+  return {
+    fontSizePx: canvas.pt(axis?.labelSizePt ?? model.valAxis?.labelSizePt ?? chartTextPt(model)),
+    color: axis?.labelColor ?? chartLabelColor(model),
+  };
+}
+
+/** Labels that are hidden as text, rather than switched off, keep their room. */
+export function reservesLabels(axis: ChartAxisModel | undefined): boolean {
+  return !axis?.hidden && !axis?.tickLblHidden;
+}
+
+export function showsLabels(axis: ChartAxisModel | undefined): boolean {
+  return reservesLabels(axis) && !axis?.tickLblGarbage;
+}
+
+export function tickText(model: ChartModel, tick: number): string {
+  return isPercentStacked(model) ? `${fmtNum(tick)}%` : fmtDataLabel(tick, model.valAxis?.numFmt);
+}
+
+export function axisColor({ valAxis, catAxis }: ChartModel): string {
+  return valAxis?.lineColor ?? catAxis?.lineColor ?? AXIS_COLOR;
+}
+
+/** Gridlines that know a colour and one dash. */
+export function plainGridStroke(axis: ChartAxisModel | undefined, color: string): GridStroke {
+  return axis?.gridDash ? { color, dash: [4, 4] } : { color };
+}
+
+export function plotBetween(left: number, top: number, right: number, bottom: number): PxRect {
+  return { x: left, y: top, w: Math.max(right - left, MIN_PLOT_SIZE), h: Math.max(bottom - top, MIN_PLOT_SIZE) };
+}
+
+export function drawBottomAndLeftAxes(canvas: ChartCanvas, { x, y, w, h }: PxRect): void {
+  const color = axisColor(canvas.model);
+  canvas.axisLine([x, y + h], [x + w, y + h], color);
+  canvas.axisLine([x, y], [x, y + h], color);
+}
+
+export interface AxisTitle {
+  text: string;
+  style: LabelStyle;
+  width: number;
+  /** The room that it takes beside the axis's labels; none when it overlays the plot. */
+  band: number;
+}
+
+const TITLE_LINE_HEIGHT = 1.2;
+/** Between a title and its axis's labels, in label sizes. */
+const TITLE_GAPS = { side: 0.7, bottom: 0.4 } as const;
+
+export function axisTitle(
+  canvas: ChartCanvas,
+  axis: ChartAxisModel | undefined,
+  place: keyof typeof TITLE_GAPS,
+): AxisTitle | undefined {
+  if (!axis?.title) return undefined;
+  const labels = axisLabelStyle(canvas, axis);
+  const style: LabelStyle = {
+    fontSizePx: axis.titleSizePt === undefined ? labels.fontSizePx : canvas.pt(axis.titleSizePt),
+    color: axis.titleColor ?? labels.color,
+    bold: axis.titleBold,
+    italic: axis.titleItalic,
+  };
+  const band = axis.titleOverlay ? 0 : TITLE_LINE_HEIGHT * style.fontSizePx + TITLE_GAPS[place] * labels.fontSizePx;
+  return { text: axis.title, style, width: canvas.measure(axis.title, style), band };
+}
+
+/** The titles of a chart whose value axis is on the left and whose category or x axis is at the bottom. */
+export interface AxisTitles {
+  left?: AxisTitle;
+  bottom?: AxisTitle;
+}
+
+export function uprightAxisTitles(canvas: ChartCanvas): AxisTitles {
+  const { valAxis, catAxis } = canvas.model;
+  return { left: axisTitle(canvas, valAxis, "side"), bottom: axisTitle(canvas, catAxis, "bottom") };
+}
+
+/** Centred on the plot, at the edges of the area that margin and legend leave. */
+export function drawAxisTitles(
+  canvas: ChartCanvas,
+  { left, bottom }: AxisTitles,
+  plot: PxRect,
+  area: { left: number; bottom: number },
+): void {
+  if (bottom) drawBottomTitle(canvas, bottom, plot, area.bottom);
+  if (left) drawLeftTitle(canvas, left, plot, area.left);
+}
+
+/** Reads upward, from its left edge. */
+export function drawLeftTitle(canvas: ChartCanvas, title: AxisTitle, plot: PxRect, left: number): void {
+  canvas.label(title.text, [left, plot.y + (plot.h + title.width) / 2], { ...title.style, rotationDeg: -90 });
+}
+
+/** Reads downward, from its right edge. */
+export function drawRightTitle(canvas: ChartCanvas, title: AxisTitle, plot: PxRect, right: number): void {
+  canvas.label(title.text, [right, plot.y + (plot.h - title.width) / 2], { ...title.style, rotationDeg: 90 });
+}
+
+export function drawBottomTitle(canvas: ChartCanvas, title: AxisTitle, plot: PxRect, bottom: number): void {
+  const top = bottom - TITLE_LINE_HEIGHT * title.style.fontSizePx;
+  canvas.label(title.text, [plot.x + (plot.w - title.width) / 2, top], title.style);
+}

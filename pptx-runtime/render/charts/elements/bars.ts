@@ -1,0 +1,77 @@
+/** The bars of a chart, whichever way they point: their place in a category's slot and the values that they span. */
+import { clamp } from "../../../../shared/index.ts";
+import type { ChartModel } from "../../../file/index.ts";
+import { DEFAULT_GAP_WIDTH_PCT } from "../defaults.ts";
+import { isStacked, slotCount, type Values } from "../series-values.ts";
+import type { ValueRange } from "../ticks.ts";
+
+export interface BarSeries {
+  /** Among all the chart's series. */
+  index: number;
+  values: Values;
+}
+
+export interface Bar {
+  seriesIndex: number;
+  category: number;
+  /** From the start of the category's slot, in slots. */
+  offset: number;
+  /** In slots. */
+  thickness: number;
+  value: number;
+  /** On the value axis. */
+  from: number;
+  to: number;
+}
+
+/** A bar of no length still shows. */
+export const MIN_BAR_LENGTH = 0.5;
+
+/** The gap between categories, in bar thicknesses. */
+export function gapRatio({ gapWidthPct = DEFAULT_GAP_WIDTH_PCT }: { gapWidthPct?: number }): number {
+  return gapWidthPct / 100;
+}
+
+/** In painting order, cut off at the ends of the axis. */
+export function arrangeBars(model: ChartModel, series: readonly BarSeries[], { min, max }: ValueRange): Bar[] {
+  const cut = (bar: Bar) => ({ ...bar, from: clamp(bar.from, min, max), to: clamp(bar.to, min, max) });
+  if (!isStacked(model)) return clusterBars(model, series).map(cut);
+  return stackBars(model, series)
+    .map(cut)
+    .filter(({ from, to }) => from !== to);
+}
+
+/** Positive values pile up from zero and negative ones hang from it. */
+function stackBars(model: ChartModel, series: readonly BarSeries[]): Bar[] {
+  const thickness = 1 / (1 + gapRatio(model));
+  const offset = (1 - thickness) / 2;
+  const bars: Bar[] = [];
+  for (let category = 0, count = slotCount(model); category < count; category++) {
+    const ends = { positive: 0, negative: 0 };
+    for (const { index, values } of series) {
+      const value = values[category];
+      if (!value) continue;
+      const side = value > 0 ? "positive" : "negative";
+      const from = ends[side];
+      ends[side] += value;
+      bars.push({ seriesIndex: index, category, offset, thickness, value, from, to: ends[side] });
+    }
+  }
+  return bars;
+}
+
+function clusterBars(model: ChartModel, series: readonly BarSeries[]): Bar[] {
+  const spacing = 1 - clamp((model.overlapPct ?? 0) / 100, -1, 1);
+  const cluster = 1 + spacing * (series.length - 1);
+  const thickness = 1 / (cluster + gapRatio(model));
+  const start = (1 - cluster * thickness) / 2;
+  const count = slotCount(model);
+  return series.flatMap(({ index, values }, place) => {
+    const offset = start + place * spacing * thickness;
+    return values
+      .slice(0, count)
+      .flatMap((value, category) =>
+        value === undefined ? [] : { seriesIndex: index, category, offset, thickness, value, from: 0, to: value },
+      );
+  });
+}

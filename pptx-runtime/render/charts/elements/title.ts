@@ -1,0 +1,45 @@
+/** The chart's title: centred lines at the top of the frame. */
+import type { ChartModel } from "../../../file/index.ts";
+import type { ChartCanvas, LabelStyle } from "../canvas.ts";
+import { chartTextPt } from "../defaults.ts";
+import { breakWideText, wrapToWidth } from "./wrap.ts";
+
+export interface ChartTitle {
+  lines: string[];
+  style: LabelStyle;
+  /** The height that it takes from the chart; none when it floats over it. */
+  band: number;
+}
+
+const TOP_GAP = 0.3;
+const LINE_HEIGHT = 1.4;
+
+export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
+  const { model } = canvas;
+  if (!model.title) return undefined;
+  const style: LabelStyle = {
+    fontSizePx: canvas.pt(model.titlePt ?? 1.2 * chartTextPt(model)),
+    color: model.titleColor ?? model.defaultTextColor ?? (model.hasStylePart ? "#333333" : "#000000"),
+    bold: model.titleBold ?? true,
+    italic: model.titleItalic,
+  };
+  const maxWidth = Math.max(canvas.w - 16, 40);
+  const measure = (text: string) => canvas.measure(text, style);
+  const lines = (model.titleLines ?? [model.title])
+    .flatMap((line) => wrapToWidth(line, maxWidth, measure))
+    .flatMap((line) => breakWideText(line, maxWidth, measure));
+  return { lines, style, band: titleFloats(model) ? 0 : (TOP_GAP + LINE_HEIGHT * lines.length) * style.fontSizePx };
+}
+
+export function drawTitle(canvas: ChartCanvas, { lines, style }: ChartTitle): void {
+  for (const [index, line] of lines.entries()) {
+    const x = Math.max((canvas.w - canvas.measure(line, style)) / 2, 4);
+    canvas.label(line, [x, (TOP_GAP + index * LINE_HEIGHT) * style.fontSizePx], style);
+  }
+}
+
+/** A manual plot layout is in fractions of the whole frame, so the layouts that honour it must get all of it. */
+function titleFloats({ titleOverlay, plotLayout, kind, barDir }: ChartModel): boolean {
+  const honoursPlotLayout = kind === "line" || kind === "area" || (kind === "bar" && barDir !== "bar");
+  return titleOverlay ?? (plotLayout !== undefined && honoursPlotLayout);
+}

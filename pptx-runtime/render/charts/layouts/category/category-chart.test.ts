@@ -1,0 +1,113 @@
+import { expect, it } from "vitest";
+import type { ChartSeriesModel } from "../../../../file/index.ts";
+import { draw, labelOf, near, plotLayout, texts } from "../../testing/draw-chart.ts";
+
+it("centres clustered columns in their slots", () => {
+  const node = draw([[10, 40, 100]], { plotLayout });
+  expect(texts(node)).toEqual(["0", "20", "40", "60", "80", "100", "120", "A", "B", "C"]);
+  const { x, y, w, h } = node.bars[1]!;
+  expect([x, y + h, w, h]).toEqual(near(268, 360, 64, 320 / 3));
+});
+
+it.each([
+  [100, 0],
+  [0, 1],
+  [-100, 2],
+])("an overlap of %i sets neighbours %i widths apart", (overlapPct, widths) => {
+  const [first, second] = draw([[1], [0]], { overlapPct }).bars;
+  expect([second!.x - first!.x, second!.h]).toEqual(near(widths * first!.w, 0.5));
+});
+
+it("stacks by sign, skips zero, and hangs the category labels from the zero line", () => {
+  const node = draw([[5], [-3], [0], [2]], { grouping: "stacked" });
+  const zero = node.axisLines[0]!.y1;
+  const [first, negative, last] = node.bars;
+  expect([first!.y + first!.h, negative!.y, last!.y + last!.h, labelOf(node, "A").y]).toEqual(
+    near(zero, zero, first!.y, zero + 7.5),
+  );
+});
+
+it("plots shares but labels values in a percent stack", () => {
+  const node = draw([[1], [3]], { grouping: "percentStacked", dataLabels: true, plotLayout });
+  expect(node.bars.map(({ h }) => h)).toEqual(near(80, 240));
+  expect(texts(node)).toEqual(["0%", "20%", "40%", "60%", "80%", "100%", "A", "1", "3"]);
+});
+
+it.each(["line", "area"] as const)("keeps a secondary %s off the primary scale of a stacked chart", (plotKind) => {
+  const node = draw([[1, 2], { values: [500, 1000], plotKind, secondaryAxis: true }], {
+    grouping: "stacked",
+    plotLayout,
+  });
+  expect(texts(node).join(" ")).toBe("0 0.5 1 1.5 2 2.5 0 200 400 600 800 1,000 1,200 A B");
+  expect(node.polylines[0]!.points).toContainEqual(expect.closeTo(360 - 320 / 1.2));
+});
+
+it("keeps the secondary axis's title clear of a legend on the right", () => {
+  const line = { name: "Share", values: [5, 9], plotKind: "line", secondaryAxis: true } satisfies ChartSeriesModel;
+  const node = draw([[1, 2], line], { legendPos: "r", valAxis2: { title: "T" } });
+  expect(labelOf(node, "T").x).toBeLessThanOrEqual(node.swatches[0]!.x);
+});
+
+it("uses one axis when every value is on the secondary one", () => {
+  expect(draw([{ values: [1, 2], secondaryAxis: true }], { kind: "line" }).axisLines).toHaveLength(2);
+});
+
+it.each([
+  ["line", [180, 232, 420, 168]],
+  ["area", [180, 232, 420, 168, 420, 296, 180, 328]],
+] as const)("piles up a stacked %s", (kind, points) => {
+  const node = draw(
+    [
+      [1, 2],
+      [3, 4],
+    ],
+    { kind, grouping: "stacked", plotLayout, valAxis: { max: 10 } },
+  );
+  expect(node.polylines[1]!.points).toEqual(near(...points));
+});
+
+it.each([
+  ["wraps", `${"a".repeat(40)} ${"b".repeat(40)}`, [undefined, undefined]],
+  ["turns", "a".repeat(80), [-45]],
+  ["tolerates", "a".repeat(65), [undefined]],
+])("%s a wide category label", (_, text, rotations) => {
+  const { labels } = draw([[1, 2]], { categories: [text, ""], valAxis: { hidden: true } });
+  expect(labels.filter(({ text }) => text).map(({ rotationDeg }) => rotationDeg)).toEqual(rotations);
+});
+
+it("separates category groups, also on a reversed axis", () => {
+  const categoryGroups = [
+    { label: "X", start: 0 },
+    { label: "Y", start: 3 },
+  ];
+  const node = draw([[1, 2, 3, 4]], { categoryGroups, catAxis: { reversed: true }, plotLayout });
+  expect([node.axisLines[2]!.x1, labelOf(node, "X").x, labelOf(node, "Y").x]).toEqual(near(180, 357.5, 117.5));
+});
+
+it.each([
+  [{ max: 100 }, 20],
+  [{ max: 1e9, majorUnit: 2e9 }, 2],
+])("puts minor gridlines between the major ticks of %o", (axis, count) => {
+  expect(draw([[1]], { valAxis: { ...axis, minorGridAuto: true } }).gridLines).toHaveLength(count);
+});
+
+it.each([
+  [{ x: 0.5, xMode: "edge" }, 300],
+  [{ x: 0.99, xMode: "edge" }, 572],
+  [{ x: -0.1, xMode: "factor" }, 488],
+] as const)("places a legend with the layout %o", (legendLayout, x) => {
+  const node = draw([{ name: "S", values: [1] }], { legendPos: "r", legendLayout, plotLayout });
+  expect(node.swatches[0]!.x).toBeCloseTo(x);
+});
+
+it("draws a stock chart's ranges and boxes but not its lines", () => {
+  const rows = [
+    [2, 4, 3],
+    [5, 5, 5],
+    [1, 1, 1],
+    [4, 2, 3],
+  ].map((values) => ({ values, fromStock: true as const }));
+  const node = draw(rows, { kind: "line", stock: { hiLowLines: true, upDownBars: true } });
+  expect(node.polylines.map(({ fill }) => fill)).toEqual(["#FFFFFF", "#404040"]);
+  expect(node.axisLines).toHaveLength(5);
+});

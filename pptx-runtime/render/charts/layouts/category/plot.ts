@@ -1,0 +1,92 @@
+/** The plot of a category chart: where it lies, and where a category and a value lie in it. */
+
+import { clamp } from "../../../../../shared/index.ts";
+import type { ChartAxisModel, ChartModel } from "../../../../file/index.ts";
+import type { PxRect } from "../../../tree/index.ts";
+import type { ChartCanvas } from "../../canvas.ts";
+import { MIN_PLOT_SIZE } from "../../elements/axes.ts";
+import { gapRatio } from "../../elements/bars.ts";
+import { isStacked, slotCount } from "../../series-values.ts";
+import { type AxisScale, fractionOf } from "../../ticks.ts";
+import { measureReserves, type Reserves } from "./reserves.ts";
+import { type CategorySeries, valueScales } from "./series.ts";
+
+export interface ValueAxis extends AxisScale {
+  yOf(value: number): number;
+  /** The height of zero, or of the end nearer to it. */
+  zeroY: number;
+}
+
+export interface CategoryPlot {
+  series: readonly CategorySeries[];
+  reserves: Reserves;
+  /** The plane of the series. */
+  rect: PxRect;
+  /** The plane of the grid: behind 3D columns it lies `depth` higher and half of that to the right. */
+  wall: PxRect;
+  depth: number;
+  primary: ValueAxis;
+  secondary?: ValueAxis;
+  slots: number;
+  slotWidth: number;
+  /** A place in a category's slot, from 0 at its left to 1 at its right; by default its middle. */
+  xOf(category: number, offset?: number): number;
+}
+
+export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]): CategoryPlot {
+  const { model } = canvas;
+  const scales = valueScales(canvas, series);
+  const reserves = measureReserves(canvas, scales);
+  const room = manualRect(canvas) ?? reserves.remainder;
+  const depth = wallDepth(model, series, room);
+  const rect = { x: room.x + depth, y: room.y + depth, w: room.w - 3 * depth, h: room.h - depth };
+  const slots = slotCount(model);
+  const slotWidth = rect.w / slots;
+  return {
+    series,
+    reserves,
+    rect,
+    wall: { ...rect, x: rect.x + depth / 2, y: rect.y - depth },
+    depth,
+    primary: valueAxis(scales.primary, model.valAxis, rect),
+    secondary: scales.secondary && valueAxis(scales.secondary, model.valAxis2, rect),
+    slots,
+    slotWidth,
+    xOf: (category, offset = 0.5) =>
+      rect.x + ((model.catAxis?.reversed ? slots - 1 - category : category) + offset) * slotWidth,
+  };
+}
+
+export function axisOf({ primary, secondary }: CategoryPlot, { onSecondary }: CategorySeries): ValueAxis {
+  return onSecondary && secondary ? secondary : primary;
+}
+
+/** Where the category axis crosses the value axis. */
+export function crossingY({ depth, rect, primary }: CategoryPlot): number {
+  return depth > 0 ? rect.y + rect.h : primary.zeroY;
+}
+
+function manualRect({ model: { plotLayout }, w, h }: ChartCanvas): PxRect | undefined {
+  if (!plotLayout) return undefined;
+  return {
+    x: plotLayout.x * w,
+    y: plotLayout.y * h,
+    w: Math.max(plotLayout.w * w, MIN_PLOT_SIZE),
+    h: Math.max(plotLayout.h * h, MIN_PLOT_SIZE),
+  };
+}
+
+function wallDepth(model: ChartModel, series: readonly CategorySeries[], room: PxRect): number {
+  const columns = series.filter(({ kind }) => kind === "bar").length;
+  if (!model.pseudo3D || model.kind !== "bar" || columns === 0) return 0;
+  const columnWidth = room.w / slotCount(model) / ((isStacked(model) ? 1 : columns) + gapRatio(model));
+  return Math.min(0.8 * columnWidth, 0.06 * room.w, 0.15 * room.h);
+}
+
+function valueAxis(scale: AxisScale, axis: ChartAxisModel | undefined, rect: PxRect): ValueAxis {
+  const yOf = (value: number) => {
+    const fraction = fractionOf(scale, value);
+    return rect.y + rect.h * (axis?.reversed ? fraction : 1 - fraction);
+  };
+  return { ...scale, yOf, zeroY: yOf(clamp(0, scale.min, scale.max)) };
+}

@@ -1,0 +1,59 @@
+/** The slices of a pie and the disc on which they lie. */
+import { sumOf } from "../../../../../shared/index.ts";
+import type { ChartModel, ChartSeriesModel } from "../../../../file/index.ts";
+import { ellipsePoint, type Point } from "../../../geometry/index.ts";
+import { paletteColor } from "../../defaults.ts";
+
+export interface Slice {
+  at: number;
+  value: number;
+  /** Of the whole, from 0 to 1. */
+  share: number;
+  startDeg: number;
+  sweepDeg: number;
+  /** How far it is pulled out, in diameters. */
+  explosion: number;
+  color: string;
+}
+
+/** A circle, or the ellipse of a tilted pie. */
+export interface Disc {
+  cx: number;
+  cy: number;
+  rx: number;
+  ry: number;
+}
+
+export function sliceColor(model: ChartModel, series: ChartSeriesModel, at: number): string {
+  const automatic = model.varyColors === false ? (series.color ?? paletteColor(model, 0)) : paletteColor(model, at);
+  return series.pointColors?.[at] ?? automatic;
+}
+
+/** Only positive values get a slice. */
+export function cutSlices(model: ChartModel, series: ChartSeriesModel): Slice[] {
+  const points = series.values.flatMap((value = 0, at) => (value > 0 ? { at, value } : []));
+  const total = sumOf(points.map(({ value }) => value));
+  let nextDeg = -90 + (model.firstSliceAngDeg ?? 0);
+  return points.map(({ at, value }) => {
+    const share = value / total;
+    const startDeg = nextDeg;
+    nextDeg += share * 360;
+    const explosion = Math.max(series.pointExplosionPct?.[at] ?? series.explosionPct ?? 0, 0) / 100;
+    return { at, value, share, startDeg, sweepDeg: share * 360, explosion, color: sliceColor(model, series, at) };
+  });
+}
+
+export function middleDeg({ startDeg, sweepDeg }: Slice): number {
+  return startDeg + sweepDeg / 2;
+}
+
+/** The point at an angle, `reach` radii from the centre. */
+export function discPoint({ cx, cy, rx, ry }: Disc, deg: number, reach = 1): Point {
+  return ellipsePoint(cx, cy, reach * rx, reach * ry, deg);
+}
+
+/** The disc moved to where a slice is pulled out. */
+export function discOf(slice: Slice, disc: Disc): Disc {
+  const [cx, cy] = discPoint(disc, middleDeg(slice), 2 * slice.explosion);
+  return { ...disc, cx, cy };
+}

@@ -1,0 +1,144 @@
+/** 3D areas: a ribbon for each series in rows from front to back, or one ribbon of stacked layers. */
+import { clamp } from "../../../../../shared/index.ts";
+import type { ChartArea3D } from "../../../../file/index.ts";
+import type { ChartCanvas } from "../../canvas.ts";
+import { shade } from "../../colors.ts";
+import { seriesColor } from "../../defaults.ts";
+import { axisLabelStyle, MIN_TICK_PITCH, showsLabels } from "../../elements/axes.ts";
+import {
+  dataRange,
+  hasValues,
+  isPercentStacked,
+  isStacked,
+  plottedAxis,
+  plottedValues,
+  pointCount,
+} from "../../series-values.ts";
+import { axisScale } from "../../ticks.ts";
+import type { Corner } from "./projection.ts";
+import {
+  drawCategoryLabels,
+  drawSeriesAxisLabels,
+  drawStage,
+  drawStageLegend,
+  facePath,
+  fitStage,
+  MIN_FACE_HEIGHT,
+  type Stage,
+  sideFace,
+  TOP_SHADE,
+} from "./stage.ts";
+
+/** Paints the faces of one series between two depths. */
+interface Ribbon {
+  /** The line along the ribbon's front through one value for each category. */
+  edge(values: readonly number[]): Corner[];
+  front(outline: readonly Corner[]): void;
+  roof(edge: readonly Corner[]): void;
+  endCap(topValue: number, bottomValue: number): void;
+}
+
+/** In floor widths. */
+const FIRST_ROW_DEPTH = 0.225;
+const FURTHER_ROW_DEPTH = 0.135;
+/** Still more rows share the depth of these, or the stage would go flat and slide out of the chart. */
+const MAX_FURTHER_ROWS = 2;
+/** Of its row's depth. */
+const RIBBON_SHARE = 0.62;
+
+export function layOutAreas3D(canvas: ChartCanvas): boolean {
+  const { model } = canvas;
+  const view = model.area3D;
+  if (!view || !model.series.some(hasValues)) return false;
+
+  const labelled = showsLabels(model.catAxis) && model.categories.some(Boolean);
+  const stage = areaStage(canvas, view, labelled);
+  const count = pointCount(model);
+  drawStage(canvas, stage);
+  if (isStacked(model)) drawLayers(canvas, stage, count);
+  else drawRows(canvas, stage, count);
+  drawCategoryLabels(canvas, stage, (category) => categoryX(stage, category, count));
+  if (view.serAxLabels && !isStacked(model)) drawSeriesAxisLabels(canvas, stage);
+  drawStageLegend(canvas, stage);
+  return true;
+}
+
+/** How many ticks fit depends on the wall's height, which depends on the ticks' width: so the stage is fitted twice. */
+function areaStage(canvas: ChartCanvas, view: ChartArea3D, hasCategoryBand: boolean): Stage {
+  const { model } = canvas;
+  const extraDepth = isStacked(model) ? 0 : FURTHER_ROW_DEPTH * Math.min(model.series.length - 1, MAX_FURTHER_ROWS);
+  const fit = {
+    depthRatio: FIRST_ROW_DEPTH + extraDepth,
+    widthShare: 0.88 * (1 - 0.35 * extraDepth),
+    heightShare: 0.78 * (1 - 1.7 * extraDepth),
+    spareLeft: 0.42 + 1.5 * extraDepth,
+    spareAbove: 0.37,
+    hasCategoryBand,
+  };
+  const range = dataRange(model, model.series);
+  const fitWith = (maxIntervals?: number) => {
+    const rule = { maxIntervals, noHeadroom: true, fixedEnds: isPercentStacked(model) };
+    return fitStage(canvas, view, axisScale(range, plottedAxis(model), rule), fit);
+  };
+  const labelSize = axisLabelStyle(canvas, model.valAxis).fontSizePx;
+  return fitWith(clamp(Math.floor(fitWith().height / (MIN_TICK_PITCH * labelSize)), 2, 10));
+}
+
+function categoryX({ width }: Stage, category: number, count: number): number {
+  return count > 1 ? (category / (count - 1)) * width : width / 2;
+}
+
+function drawLayers(canvas: ChartCanvas, stage: Stage, count: number): void {
+  const { model } = canvas;
+  const plotted = plottedValues(model, model.series);
+  const topmost = model.series.findLast(hasValues);
+  let lower = new Array<number>(count).fill(0);
+  for (const [index, series] of model.series.entries()) {
+    if (!hasValues(series)) continue;
+    const values = plotted(series);
+    const upper = lower.map((sum, at) => sum + Math.max(values[at] ?? 0, 0));
+    const ribbon = ribbonOf(canvas, stage, index, 0, stage.depth);
+    ribbon.front([...ribbon.edge(upper), ...ribbon.edge(lower).reverse()]);
+    ribbon.endCap(upper.at(-1) ?? 0, lower.at(-1) ?? 0);
+    if (series === topmost) ribbon.roof(ribbon.edge(upper));
+    lower = upper;
+  }
+}
+
+function drawRows(canvas: ChartCanvas, stage: Stage, count: number): void {
+  const { model } = canvas;
+  const base = clamp(0, stage.scale.min, stage.scale.max);
+  const rowDepth = stage.depth / model.series.length;
+  for (const [row, series] of [...model.series.entries()].reverse()) {
+    if (!hasValues(series)) continue;
+    const values = Array.from({ length: count }, (_, at) => Math.max(series.values[at] ?? 0, base));
+    const front = row * rowDepth;
+    const ribbon = ribbonOf(canvas, stage, row, front, rowDepth);
+    const edge = ribbon.edge(values);
+    ribbon.roof(edge);
+    ribbon.endCap(values.at(-1) ?? base, base);
+    ribbon.front([...edge, [stage.width, stage.yOf(base), front], [0, stage.yOf(base), front]]);
+  }
+}
+
+function ribbonOf(canvas: ChartCanvas, stage: Stage, seriesIndex: number, front: number, rowDepth: number): Ribbon {
+  const color = seriesColor(canvas.model, seriesIndex);
+  const stroke = shade(color, 0.62);
+  const back = front + RIBBON_SHARE * rowDepth;
+  const face = (corners: readonly Corner[], fill: string) => canvas.path({ d: facePath(stage, corners), fill, stroke });
+  const behind = ([x, y]: Corner): Corner => [x, y, back];
+  return {
+    edge: (values) => values.map((value, at) => [categoryX(stage, at, values.length), stage.yOf(value), front]),
+    front: (outline) => face(outline, color),
+    roof(edge) {
+      for (const [at, to] of edge.entries()) {
+        const from = edge[at - 1];
+        if (from) face([from, to, behind(to), behind(from)], shade(color, TOP_SHADE));
+      }
+    },
+    endCap(topValue, bottomValue) {
+      const [top, bottom] = [stage.yOf(topValue), stage.yOf(bottomValue)];
+      if (bottom - top >= MIN_FACE_HEIGHT) face(sideFace(stage.width, top, bottom, front, back), shade(color, 0.72));
+    },
+  };
+}

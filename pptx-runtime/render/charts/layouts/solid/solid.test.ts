@@ -1,0 +1,67 @@
+import { expect, it } from "vitest";
+import type { ChartModel } from "../../../../file/index.ts";
+import { BOX, draw, labelOf } from "../../testing/draw-chart.ts";
+
+const view = { rotX: 15, rotY: 20, gapDepthPct: 150, serAxLabels: true };
+const bar3D = { ...view, depthPct: 100, rAngAx: false };
+
+it("paints blocks from the back row to the front and leaves out flat ones", () => {
+  const node = draw(
+    [
+      [1, 0],
+      [2, undefined],
+    ],
+    { bar3D, pseudo3D: true },
+  );
+  expect(node.paths!.map(({ fill }) => fill)).toEqual([
+    "#c26728",
+    "#934e1e",
+    "#ED7D31",
+    "#385da1",
+    "#2a477a",
+    "#4472C4",
+  ]);
+  expect(node.bars).toEqual([]);
+});
+
+it.each<[number, Partial<ChartModel>]>([
+  [2, { bar3D: { ...bar3D, rotY: 340 } }],
+  [2, { bar3D: { ...bar3D, rotX: -20, rotY: 160 } }],
+  [2, { bar3D: { ...bar3D, rotX: 60, rotY: 90 } }],
+  [12, { kind: "area", area3D: view }],
+])("keeps the stage of %i series inside the chart with %o", (length, chart) => {
+  const { gridLines } = draw(
+    Array.from({ length }, () => [1, 2, 3, 4]),
+    chart,
+  );
+  expect(gridLines.filter(({ x2, y2 }) => x2 < 0 || x2 > BOX.w || y2 < 0 || y2 > BOX.h)).toEqual([]);
+});
+
+it("turns category labels that would run into each other", () => {
+  const categories = ["a".repeat(80), "b".repeat(80)];
+  expect(labelOf(draw([[1, 2]], { bar3D, categories }), categories[0]!).rotationDeg).toBe(-45);
+});
+
+it("extrudes stacked columns after the title has moved them", () => {
+  const { bars, paths } = draw([[1]], { bar3D, pseudo3D: true, grouping: "stacked", title: "T" });
+  const { x, y, w } = bars[0]!;
+  expect(paths![0]).toStrictEqual({
+    d: `M ${x} ${y} L ${x + w} ${y} L ${x + w + 14} ${y - 14} L ${x + 14} ${y - 14} Z`,
+    fill: "#5087e7",
+  });
+});
+
+it.each([
+  ["standard", 8],
+  ["percentStacked", 6],
+])("gives %s areas %i faces", (grouping, count) => {
+  expect(
+    draw(
+      [
+        [1, 2, 3],
+        [3, 2, 1],
+      ],
+      { kind: "area", area3D: view, grouping },
+    ).paths,
+  ).toHaveLength(count);
+});

@@ -1,0 +1,148 @@
+/** The floor and walls on which 3D columns and areas stand, with the labels, titles and legend around them. */
+import type { ChartArea3D } from "../../../../file/index.ts";
+import { PathB } from "../../../geometry/index.ts";
+import type { PxRect } from "../../../tree/index.ts";
+import type { ChartCanvas } from "../../canvas.ts";
+import { SCAFFOLD_COLOR } from "../../defaults.ts";
+import {
+  type AxisTitles,
+  axisColor,
+  axisLabelStyle,
+  drawAxisTitles,
+  reservesLabels,
+  showsLabels,
+  TOP_OVERHANG,
+  tickText,
+  uprightAxisTitles,
+} from "../../elements/axes.ts";
+import { drawFittedLabels, fitCategoryLabels, type LabelFit } from "../../elements/category-labels.ts";
+import {
+  addSeriesLegend,
+  areaBesideLegend,
+  type Insets,
+  LEGEND_COLUMN_PITCH,
+  LEGEND_ROW_BAND,
+  widestSeriesName,
+} from "../../elements/legend.ts";
+import { type AxisScale, fractionOf } from "../../ticks.ts";
+import { type Corner, fitSolid, MIN_SIZE, type Proportions, type Solid } from "./projection.ts";
+
+export interface StageFit extends Proportions {
+  hasCategoryBand: boolean;
+}
+
+interface Surroundings {
+  /** What margin and legend leave. */
+  area: Insets;
+  titles: AxisTitles;
+  /** What titles and labels leave of that. */
+  room: PxRect;
+}
+
+export interface Stage extends Surroundings, Solid {
+  scale: AxisScale;
+  labelFit: LabelFit;
+  yOf(value: number): number;
+}
+
+/** Shading of the faces that are seen from above. */
+export const TOP_SHADE = 0.82;
+/** A face less tall than this is left out. */
+export const MIN_FACE_HEIGHT = 0.5;
+const LABEL_GAP = 6;
+
+/** Category labels that must wrap or turn get the room for it from a second fitting. */
+export function fitStage(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale, fit: StageFit): Stage {
+  const { catAxis } = canvas.model;
+  const fitAbove = (categoryBand: number): Stage => {
+    const surroundings = surroundingsOf(canvas, view, scale, categoryBand);
+    const solid = fitSolid(surroundings.room, view, fit);
+    const frontWidth = solid.project([solid.width, 0, 0])[0] - solid.project([0, 0, 0])[0];
+    const yOf = (value: number) => solid.height * (1 - fractionOf(scale, value));
+    return { ...surroundings, ...solid, scale, yOf, labelFit: fitCategoryLabels(canvas, frontWidth) };
+  };
+  const stage = fitAbove(fit.hasCategoryBand ? 1.6 * axisLabelStyle(canvas, catAxis).fontSizePx : 0);
+  const { labelFit } = stage;
+  const isOneRow = labelFit.kind === "level" && labelFit.lines.every(({ length }) => length <= 1);
+  return isOneRow || !showsLabels(catAxis) ? stage : fitAbove(labelFit.height);
+}
+
+function surroundingsOf(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale, categoryBand: number): Surroundings {
+  const { model } = canvas;
+  const valueStyle = axisLabelStyle(canvas, model.valAxis);
+  const categoryStyle = axisLabelStyle(canvas, model.catAxis);
+  const size = valueStyle.fontSizePx;
+  const area = areaBesideLegend(canvas, size + widestSeriesName(canvas, valueStyle) + 12, LEGEND_ROW_BAND * size);
+  const titles = uprightAxisTitles(canvas);
+  const tickTexts = reservesLabels(model.valAxis) ? scale.ticks.map((tick) => tickText(model, tick)) : [];
+  const x = area.left + (titles.left?.band ?? 0) + canvas.widest(tickTexts, valueStyle) + 8;
+  const y = area.top + TOP_OVERHANG * size;
+  const right = area.right - (view.serAxLabels ? (widestSeriesName(canvas, categoryStyle) + 8) / 2 : 0);
+  const bottom = area.bottom - (titles.bottom?.band ?? 0) - categoryBand;
+  return { area, titles, room: { x, y, w: Math.max(right - x, MIN_SIZE), h: Math.max(bottom - y, MIN_SIZE) } };
+}
+
+/** Walls, floor, the front edge as the axis, the axis titles and the value labels. */
+export function drawStage(canvas: ChartCanvas, stage: Stage): void {
+  const { width, height, depth, scale, yOf, project } = stage;
+  const { model } = canvas;
+  const color = model.valAxis?.gridColor ?? SCAFFOLD_COLOR;
+  const edge = (from: Corner, to: Corner) => canvas.gridLine(project(from), project(to), { color });
+  for (const y of scale.ticks.map(yOf)) {
+    edge([0, y, depth], [width, y, depth]);
+    edge([0, y, 0], [0, y, depth]);
+  }
+  edge([0, height, 0], [0, height, depth]);
+  edge([width, height, 0], [width, height, depth]);
+  edge([0, height, depth], [width, height, depth]);
+  edge([0, 0, depth], [0, height, depth]);
+  canvas.axisLine(project([0, height, 0]), project([width, height, 0]), axisColor(model));
+  drawAxisTitles(canvas, stage.titles, stage.room, stage.area);
+
+  if (!showsLabels(model.valAxis)) return;
+  const style = axisLabelStyle(canvas, model.valAxis);
+  for (const tick of scale.ticks) {
+    const [x, y] = project([0, yOf(tick), 0]);
+    canvas.labelBeside(tickText(model, tick), [x - LABEL_GAP, y], style, "end");
+  }
+}
+
+export function facePath({ project }: Stage, corners: readonly Corner[]): string {
+  return new PathB().through(corners.map(project)).Z().d();
+}
+
+/** A face that looks to the right. */
+export function sideFace(x: number, top: number, bottom: number, front: number, back: number): Corner[] {
+  return [
+    [x, top, front],
+    [x, top, back],
+    [x, bottom, back],
+    [x, bottom, front],
+  ];
+}
+
+/** Below the floor's front edge. */
+export function drawCategoryLabels(canvas: ChartCanvas, stage: Stage, xOf: (category: number) => number): void {
+  const { catAxis } = canvas.model;
+  if (!showsLabels(catAxis)) return;
+  const footOf = (category: number) => stage.project([xOf(category), stage.height, 0]);
+  drawFittedLabels(canvas, stage.labelFit, axisLabelStyle(canvas, catAxis), footOf, () => 0.4);
+}
+
+/** Beside the floor's right edge, each in the middle of its series' row. */
+export function drawSeriesAxisLabels(canvas: ChartCanvas, stage: Stage): void {
+  const { series, catAxis } = canvas.model;
+  const style = axisLabelStyle(canvas, catAxis);
+  for (const [row, { name }] of series.entries()) {
+    const [x, y] = stage.project([stage.width, stage.height, ((row + 0.5) * stage.depth) / series.length]);
+    if (name) canvas.label(name, [x + LABEL_GAP, y - 0.35 * style.fontSizePx], style);
+  }
+}
+
+export function drawStageLegend(canvas: ChartCanvas, { room, area, project }: Stage): void {
+  const { legendPos, series, valAxis } = canvas.model;
+  const columnHeight = series.length * LEGEND_COLUMN_PITCH * axisLabelStyle(canvas, valAxis).fontSizePx;
+  const drop = legendPos === "l" || legendPos === "r" ? Math.max((room.h - columnHeight) / 2, 0) : 0;
+  const [x] = project([0, 0, 0]);
+  addSeriesLegend(canvas, { x, y: room.y + drop, w: area.right - x, h: room.h });
+}

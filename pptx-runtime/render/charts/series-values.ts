@@ -1,0 +1,80 @@
+/** The numbers of a chart as they are plotted: their range, their shares of a category, and their stacks. */
+import { maxOf, minOf, sumOf } from "../../../shared/index.ts";
+import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../file/index.ts";
+import type { ValueRange } from "./ticks.ts";
+
+/** One entry for each point; a gap has none. */
+export type Values = readonly (number | undefined)[];
+
+export function isStacked({ grouping }: ChartModel): boolean {
+  return grouping === "stacked" || grouping === "percentStacked";
+}
+
+export function isPercentStacked({ grouping }: ChartModel): boolean {
+  return grouping === "percentStacked";
+}
+
+/** The value axis in the units that are plotted: a percent axis states its ends and steps as fractions. */
+export function plottedAxis(model: ChartModel): Pick<ChartAxisModel, "min" | "max" | "majorUnit" | "minorUnit"> {
+  const { valAxis = {} } = model;
+  if (!isPercentStacked(model)) return valAxis;
+  const { min, max, majorUnit, minorUnit } = valAxis;
+  const percent = (fraction?: number) => fraction && fraction * 100;
+  return { min: percent(min), max: percent(max), majorUnit: percent(majorUnit), minorUnit: percent(minorUnit) };
+}
+
+export function presentValues(series: readonly ChartSeriesModel[]): number[] {
+  return series.flatMap(({ values }) => values.filter((value) => value !== undefined));
+}
+
+export function hasValues({ values }: ChartSeriesModel): boolean {
+  return values.some((value) => value !== undefined);
+}
+
+/** How many categories there are, named or not. */
+export function pointCount({ categories, series }: ChartModel): number {
+  const lengths = series.map(({ values }) => values.length);
+  return maxOf(lengths, Math.max(categories.length, 1));
+}
+
+/** How many slots a flat category axis has. Values beyond the categories get none. */
+export function slotCount({ categories }: ChartModel): number {
+  return Math.max(categories.length, 1);
+}
+
+export function rangeWithZero(values: readonly number[]): ValueRange {
+  return { min: minOf(values, 0), max: maxOf(values, 0) };
+}
+
+/** Gives the values of a series among those that stack: its own, or in a percent-stacked chart its shares. */
+export function plottedValues(
+  model: ChartModel,
+  stack: readonly ChartSeriesModel[],
+): (series: ChartSeriesModel) => Values {
+  if (!isPercentStacked(model)) return ({ values }) => values;
+  const totals = categorySums(
+    model,
+    stack.map(({ values }) => values),
+    Math.abs,
+  );
+  return ({ values }) =>
+    values.map((value, at) => (value === undefined ? undefined : (value / (totals[at] || 1)) * 100));
+}
+
+/** What an axis must cover: the series that stack, when the chart is stacked, and those that lie over them. */
+export function dataRange(
+  model: ChartModel,
+  stack: readonly ChartSeriesModel[],
+  overlays: readonly ChartSeriesModel[] = [],
+): ValueRange {
+  if (!isStacked(model)) return rangeWithZero(presentValues([...stack, ...overlays]));
+  const rows = stack.map(plottedValues(model, stack));
+  const tops = categorySums(model, rows, (value) => Math.max(value, 0));
+  const bottoms = categorySums(model, rows, (value) => Math.min(value, 0));
+  const range = rangeWithZero([...tops, ...bottoms, ...presentValues(overlays)]);
+  return isPercentStacked(model) ? { min: range.min < 0 ? -100 : 0, max: 100 } : range;
+}
+
+function categorySums(model: ChartModel, rows: readonly Values[], term: (value: number) => number): number[] {
+  return Array.from({ length: pointCount(model) }, (_, at) => sumOf(rows.map((row) => term(row[at] ?? 0))));
+}

@@ -1,0 +1,93 @@
+/** The scale of a value axis: where it begins and ends, and the round steps between its ticks. */
+import type { ChartAxisModel } from "../../file/index.ts";
+import { round12 } from "./number-format.ts";
+
+export interface ValueRange {
+  min: number;
+  max: number;
+}
+
+export interface AxisScale extends ValueRange {
+  step: number;
+  ticks: number[];
+}
+
+export interface TickRule {
+  /** Aim at eight intervals rather than going by the range's leading digit. */
+  legacy?: boolean;
+  maxIntervals?: number;
+  /** An automatic maximum may be the data's own. */
+  noHeadroom?: boolean;
+  majorUnit?: number;
+  /** Both ends stay where they are given, as on a percent axis. */
+  fixedEnds?: boolean;
+}
+
+const HEADROOM = 0.05;
+const MAX_UNIT_INTERVALS = 200;
+/** More come only of numbers too large to compute with. */
+const MAX_TICKS = 1000;
+
+/** An end that the axis fixes stays exactly there; an automatic one takes in zero and the data, up to a whole step. */
+export function axisScale(
+  data: ValueRange,
+  axis: Pick<ChartAxisModel, "min" | "max"> = {},
+  rule: TickRule = {},
+): AxisScale {
+  const autoMin = axis.min === undefined && !rule.fixedEnds;
+  const autoMax = axis.max === undefined && !rule.fixedEnds;
+  const low = axis.min ?? (autoMin ? Math.min(data.min, 0) : data.min);
+  const givenHigh = axis.max ?? data.max;
+  const high = givenHigh > low ? givenHigh : low + 1;
+  const headroom = HEADROOM * (high - low);
+  const top = autoMax && high > 0 && !rule.noHeadroom ? high + headroom : high;
+  const bottom = autoMin && low < 0 ? low - headroom : low;
+
+  const step = tickStep(top - bottom, rule);
+  const min = autoMin ? Math.floor(bottom / step) * step : low;
+  const max = autoMax ? Math.ceil(top / step) * step : high;
+  // Counted, since adding a step to a far larger minimum may get nowhere.
+  const count = Math.floor((max - min) / step + 1e-6) + 1;
+  const length = count <= MAX_TICKS ? count : 0;
+  return { min, max, step, ticks: Array.from({ length }, (_, index) => round12(min + index * step)) };
+}
+
+/** Where a value lies between the ends, from 0 to 1. */
+export function fractionOf({ min, max }: ValueRange, value: number): number {
+  return (value - min) / (max - min || 1);
+}
+
+/** A unit that the chart states is honoured unless it would bury the axis in ticks. */
+export function usableUnit(unit: number | undefined, range: number): number | undefined {
+  return unit !== undefined && unit > 0 && range / unit <= MAX_UNIT_INTERVALS ? unit : undefined;
+}
+
+function tickStep(range: number, { legacy, maxIntervals = Infinity, majorUnit }: TickRule): number {
+  const unit = usableUnit(majorUnit, range);
+  if (unit !== undefined) return unit;
+  let step = legacy ? roundStepAbove(range / 8) : stepByLeadingDigit(range);
+  while (Math.ceil(range / step) > maxIntervals) step = nextStep(step);
+  return step;
+}
+
+function powerOfTenBelow(value: number): number {
+  return 10 ** Math.floor(Math.log10(Math.max(value, 1e-12)));
+}
+
+function stepByLeadingDigit(range: number): number {
+  const power = powerOfTenBelow(range);
+  if (range / power >= 5) return power;
+  return range / power >= 2 ? power / 2 : power / 5;
+}
+
+function roundStepAbove(least: number): number {
+  const power = powerOfTenBelow(least);
+  return ([1, 2, 5].find((digit) => least / power <= digit) ?? 10) * power;
+}
+
+/** 1, 2, 5, 10, 20, … */
+function nextStep(step: number): number {
+  const power = powerOfTenBelow(step);
+  if (step / power < 1.5) return 2 * power;
+  return step / power < 3.5 ? 5 * power : 10 * power;
+}

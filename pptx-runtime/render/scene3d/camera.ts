@@ -1,0 +1,100 @@
+/** How a scene is looked at, and the cameras that amount to no more than turning or mirroring the box. */
+import type { Scene3DModel } from "../../file/index.ts";
+import { D2R, type Point } from "../geometry/index.ts";
+import { rotToDeg } from "../tree/index.ts";
+import { CAMERA_PRESETS, type CameraPreset } from "./camera-presets.ts";
+import { cameraMatrix, centroid, dot, transform, type Vector } from "./vectors.ts";
+
+const PX_PER_MM100 = 96 / 2540;
+const ANGLE_TOLERANCE_DEG = 0.5;
+
+export interface Camera {
+  /** Its lights stay where they are while the shape turns; with other cameras they turn along. */
+  readonly legacy: boolean;
+  /** From shape space, whose origin is the centre of the box, into view space. */
+  turn(vector: Vector): Vector;
+  /** From view space into box pixels. */
+  project(vertex: Vector): Point;
+  /** Whether a face, given in view space, shows its outer side. */
+  sees(vertices: readonly Vector[], normal: Vector): boolean;
+}
+
+/** Nothing for an unknown preset. */
+export function sceneCamera(scene: Scene3DModel, w: number, h: number, scale: number): Camera | undefined {
+  const preset = CAMERA_PRESETS.get(scene.cameraPreset);
+  if (!preset) return undefined;
+  const { lat, lon, rev } = sceneAngles(scene, preset);
+  const matrix = cameraMatrix(lat, lon, rev);
+  return {
+    legacy: preset.skewAmount > 0 || scene.cameraPreset.startsWith("legacy"),
+    turn: (vector) => transform(matrix, vector),
+    ...(preset.parallel ? parallelProjection(preset, w, h) : perspectiveProjection(preset, w, h, scale)),
+  };
+}
+
+/** The clockwise turn of a scene that leaves the shape flat in its own plane. */
+export function inPlaneRotationDeg(scene: Scene3DModel): number | undefined {
+  const preset = CAMERA_PRESETS.get(scene.cameraPreset);
+  if (!preset || hasDepth(scene)) return undefined;
+  const { lat, lon, rev } = sceneAngles(scene, preset);
+  return isNear(lat, 0) && isNear(lon, 0) ? 0 - rev : undefined;
+}
+
+export interface CameraMirror {
+  flipH: boolean;
+  flipV: boolean;
+  rotationDeg: number;
+}
+
+/** The flips and the turn of a scene that shows the shape squarely from its front or its back. */
+export function flatCameraMirror(scene: Scene3DModel): CameraMirror | undefined {
+  const preset = CAMERA_PRESETS.get(scene.cameraPreset);
+  if (!preset?.parallel || preset.skewAmount !== 0 || hasDepth(scene)) return undefined;
+  const { lat, lon, rev } = sceneAngles(scene, preset);
+  const [flipH, flipV] = [isNear(lon, 180), isNear(lat, 180)];
+  const square = (flipH || isNear(lon, 0)) && (flipV || isNear(lat, 0));
+  return square && (flipH || flipV || rev !== 0) ? { flipH, flipV, rotationDeg: 0 - rev } : undefined;
+}
+
+function sceneAngles({ cameraRot }: Scene3DModel, { rx, ry, rz }: CameraPreset) {
+  if (!cameraRot) return { lat: rx, lon: ry, rev: rz };
+  return { lat: rotToDeg(cameraRot.lat), lon: rotToDeg(cameraRot.lon), rev: rotToDeg(cameraRot.rev) };
+}
+
+function hasDepth({ extrusionEmu = 0, zEmu = 0 }: Scene3DModel): boolean {
+  return extrusionEmu > 0 || zEmu !== 0;
+}
+
+function isNear(deg: number, target: number): boolean {
+  const apart = Math.abs(deg - target) % 360;
+  return Math.min(apart, 360 - apart) <= ANGLE_TOLERANCE_DEG;
+}
+
+type Projection = Pick<Camera, "project" | "sees">;
+
+function parallelProjection({ skewAmount, skewAngle }: CameraPreset, w: number, h: number): Projection {
+  // The angle counts from the left, so that the depth of a "Right" preset shows on the right.
+  const skewX = -(skewAmount / 100) * Math.cos(skewAngle * D2R);
+  const skewY = (skewAmount / 100) * Math.sin(skewAngle * D2R);
+  return {
+    project: ([x, y, z]) => [x - z * skewX + w / 2, y - z * skewY + h / 2],
+    // Rounding must not bring a wall that is seen edge-on into view.
+    sees: (_, normal) => dot(normal, [skewX, skewY, 1]) > 1e-9,
+  };
+}
+
+/** The eye's distance scales with the slide, so that a thumbnail shows the same picture as a full view. */
+function perspectiveProjection({ ox, oy, vx, vy, vz }: CameraPreset, w: number, h: number, scale: number): Projection {
+  const unit = PX_PER_MM100 * scale;
+  const [eyeX, eyeY, eyeZ] = [ox * w + vx * unit, oy * h + vy * unit, vz * unit];
+  return {
+    project: ([x, y, z]) => {
+      const magnification = eyeZ / Math.max(eyeZ - z, 1);
+      return [eyeX + (x - eyeX) * magnification + w / 2, eyeY + (y - eyeY) * magnification + h / 2];
+    },
+    sees: (vertices, normal) => {
+      const [x, y, z] = centroid(vertices);
+      return dot(normal, [eyeX - x, eyeY - y, eyeZ - z]) > 0;
+    },
+  };
+}

@@ -1,0 +1,50 @@
+import { compact } from "../../../shared/index.ts";
+import { readSlideHiddenXml, type SlideElement, type SlideModel, type SlideSize } from "../../file/index.ts";
+import { HeuristicMetrics, type TextMetrics } from "../text/index.ts";
+import { type MediaResolver, makeViewport, type RenderNode, type RenderSlide, resolveFill } from "../tree/index.ts";
+import { isBackgroundLikeElement } from "./background-like.ts";
+import { buildNode } from "./build-node.ts";
+import { withBackgroundFill, withDateOf, withSlideNum } from "./substitutions.ts";
+
+export interface RenderSlideOptions {
+  readonly fitWidthPx: number;
+  /** Without them, text is measured by estimate. */
+  readonly metrics?: TextMetrics;
+  /** Without it, images have no data URL. */
+  readonly media?: MediaResolver;
+  /** Without it, slide-number fields show their stored text. */
+  readonly slideNo?: number;
+}
+
+/** A fresh render tree of a slide, a layout or a master, as of today. It reads no files and changes nothing. */
+export function buildRenderSlide(slide: SlideModel, size: SlideSize, options: RenderSlideOptions): RenderSlide {
+  const { fitWidthPx, metrics = new HeuristicMetrics(), media, slideNo } = options;
+  const viewport = makeViewport(size, fitWidthPx);
+  const today = new Date();
+  const build = (element: SlideElement) => {
+    const numbered = slideNo === undefined ? element : withSlideNum(element, slideNo);
+    const dated = withDateOf(numbered, today);
+    const filled = slide.background ? withBackgroundFill(dated, slide.background) : dated;
+    return buildNode(filled, { viewport, metrics, media });
+  };
+
+  const nodes: RenderNode[] = [];
+  for (const decoration of slide.decorations ?? []) {
+    const node = build(decoration);
+    if (node && node.type !== "placeholder-chip") nodes.push({ ...node, decoration: true });
+  }
+  let inBackground = true;
+  for (const element of slide.elements) {
+    inBackground &&= isBackgroundLikeElement(element, size);
+    const node = build(element);
+    if (node) nodes.push(inBackground ? { ...node, background: true } : node);
+  }
+  return compact<RenderSlide>({
+    ...viewport,
+    background: resolveFill(slide.background, viewport, media),
+    bgOwn: slide.bgOwn || undefined,
+    bgGraphicsHidden: slide.masterSpHidden || undefined,
+    nodes,
+    hidden: readSlideHiddenXml(slide.bodyPrefix) || undefined,
+  });
+}

@@ -1,0 +1,59 @@
+/** A laid-out chart is given its frame, the lines drawn over it, and the summary that the chart editor shows. */
+import { compact } from "../../../shared/index.ts";
+import { type ChartElement, type ChartModel, EDITABLE_CHART_MARKER, writtenKind } from "../../file/index.ts";
+import { buildChartNode } from "../charts/index.ts";
+import {
+  type ChartRenderNode,
+  type ChartStyleInfo,
+  type ChartStyleKind,
+  emuToPx,
+  type RenderBox,
+} from "../tree/index.ts";
+import { type NodeContext, nodeBase, visibleFill } from "./node-context.ts";
+
+const MIN_USER_LINE_PX = 0.75;
+
+/** Nothing for a chart that cannot be drawn. */
+export function buildChart(element: ChartElement, box: RenderBox, context: NodeContext): ChartRenderNode | undefined {
+  const { viewport, metrics } = context;
+  const { chart } = element;
+  const { id, sourceId } = nodeBase(element.id, box);
+  const node = buildChartNode(id, sourceId, chart, box, viewport, metrics);
+  if (!node) return undefined;
+  const userLines = (chart.userLines ?? []).map(({ x1, y1, x2, y2, color, widthEmu }) => ({
+    x1: x1 * box.w,
+    y1: y1 * box.h,
+    x2: x2 * box.w,
+    y2: y2 * box.h,
+    color,
+    widthPx: Math.max(emuToPx(widthEmu, viewport.scale), MIN_USER_LINE_PX),
+  }));
+  return compact<ChartRenderNode>({
+    ...node,
+    appCreated: element.descr === EDITABLE_CHART_MARKER || undefined,
+    styleInfo: chartStyleInfo(chart),
+    bgFill: visibleFill(chart.bgFill, context),
+    border: chart.border && { color: chart.border.color, widthPx: emuToPx(chart.border.widthEmu, viewport.scale) },
+    plotRect: node.plotRect && compact({ ...node.plotRect, fill: visibleFill(chart.plotFill, context) }),
+    axisLines: [...node.axisLines, ...userLines],
+  });
+}
+
+function chartStyleInfo(chart: ChartModel): ChartStyleInfo {
+  return compact<ChartStyleInfo>({
+    kind: styleKind(chart),
+    legendPos: chart.legendPos === "tr" ? "r" : (chart.legendPos ?? "none"),
+    dataLabels: chart.dataLabels ?? false,
+    gridlines: Boolean(chart.valAxis?.gridColor),
+    title: chart.title || undefined,
+    catAxisTitle: chart.catAxis?.title || undefined,
+    valAxisTitle: chart.valAxis?.title || undefined,
+    gapWidthPct: chart.gapWidthPct,
+  });
+}
+
+/** To the chart editor, horizontal bars are a kind of their own. */
+function styleKind(chart: ChartModel): ChartStyleKind {
+  const kind = writtenKind(chart) ?? "unknown";
+  return kind === "bar" && chart.barDir === "bar" ? "barH" : kind;
+}

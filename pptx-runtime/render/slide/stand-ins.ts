@@ -1,0 +1,44 @@
+/** What is shown for content that the model doesn't hold: a diagram's preview, or a labelled chip. */
+import { maxOf } from "../../../shared/index.ts";
+import type { GroupElement, PassthroughElement, PassthroughKind, ShapeElement } from "../../file/index.ts";
+import { D2R } from "../geometry/index.ts";
+import { type PlaceholderChipNode, type RenderBox, rotToDeg } from "../tree/index.ts";
+import { nodeBase } from "./node-context.ts";
+
+const CHIP_LABEL: Record<PassthroughKind, string> = {
+  chart: "Chart",
+  table: "Table",
+  smartart: "SmartArt",
+  ole: "Embedded object",
+  unknown: "Unsupported element",
+};
+
+/** A preview may reach this far past its frame and keep its scale; beyond that it is shrunk into the frame. */
+const PREVIEW_OVERSHOOT = 1.2;
+
+export function chipNode(sourceId: string, box: RenderBox, kind: PassthroughKind): PlaceholderChipNode {
+  return { type: "placeholder-chip", ...nodeBase(sourceId, box), kind, label: CHIP_LABEL[kind] };
+}
+
+export function previewGroup({ id, anchor, transform }: PassthroughElement, children: ShapeElement[]): GroupElement {
+  const corners = children.map(farCorner);
+  const extent = (frame: number, axis: "x" | "y") => {
+    const reach = maxOf(
+      corners.map((corner) => corner[axis]),
+      0,
+    );
+    return reach > PREVIEW_OVERSHOOT * frame ? reach : frame;
+  };
+  const childOffset = { x: 0, y: 0, cx: extent(transform.offset.cx, "x"), cy: extent(transform.offset.cy, "y") };
+  return { type: "group", id, anchor, transform, children, childOffset };
+}
+
+/** The bottom-right corner of the box around a turned shape. */
+function farCorner({ transform: { offset, rot } }: ShapeElement): { x: number; y: number } {
+  const [cos, sin] = [Math.cos(rotToDeg(rot) * D2R), Math.sin(rotToDeg(rot) * D2R)];
+  const [halfW, halfH] = [offset.cx / 2, offset.cy / 2];
+  return {
+    x: offset.x + halfW + Math.abs(halfW * cos) + Math.abs(halfH * sin),
+    y: offset.y + halfH + Math.abs(halfW * sin) + Math.abs(halfH * cos),
+  };
+}

@@ -1,0 +1,34 @@
+/** The part of a box that its text may fill. */
+import { DEFAULT_BODY_INSETS, type Sides, type TextBodyModel } from "../../../file/index.ts";
+import { emuToPx, type Viewport } from "../../tree/index.ts";
+import type { TextMetrics } from "../metrics.ts";
+
+export interface TextLayoutInput {
+  readonly body: TextBodyModel;
+  readonly boxWidthPx: number;
+  readonly boxHeightPx: number;
+  readonly metrics: TextMetrics;
+  readonly vp: Viewport;
+  /** What the outline of the shape takes off the box before the insets do, in pixels. */
+  readonly margins?: Sides;
+  /** Leaves out the space after the last paragraph, as table cells do. */
+  readonly trimEdgeSpacing?: boolean;
+}
+
+export interface ContentArea {
+  insets: Sides;
+  /** At least 1. */
+  width: number;
+  height: number;
+}
+
+export function contentArea({ body, boxWidthPx, boxHeightPx, vp, margins }: TextLayoutInput): ContentArea {
+  const inset = (side: keyof Sides) =>
+    emuToPx(body.insets?.[side] ?? DEFAULT_BODY_INSETS[side], vp.scale) + (margins?.[side] ?? 0);
+  const insets = { l: inset("l"), t: inset("t"), r: inset("r"), b: inset("b") };
+  return {
+    insets,
+    width: Math.max(boxWidthPx - insets.l - insets.r, 1),
+    height: Math.max(boxHeightPx - insets.t - insets.b, 1),
+  };
+}

@@ -1,0 +1,136 @@
+/** Paragraphs stacked in one column, with their margins, bullets, spacing and alignment. */
+import { clamp, compact } from "../../../../shared/index.ts";
+import type { ParagraphModel } from "../../../file/index.ts";
+import { emuToPx, type GlyphRun, type TextLine } from "../../tree/index.ts";
+import type { TextMetrics } from "../metrics.ts";
+import { alignOffset, justifyLine } from "../paragraph/alignment.ts";
+import { paraBaseRtl } from "../paragraph/bidi.ts";
+import { type Bullet, paragraphBullets } from "../paragraph/bullets.ts";
+import { layoutParagraph, type ParagraphLine } from "../paragraph/layout-paragraph.ts";
+import { leftMarginEmu, paragraphSpacing } from "../paragraph/line-box.ts";
+import { glyphRun } from "../paragraph/run-look.ts";
+import { tabRuler } from "../paragraph/tabs.ts";
+import type { Typesetting } from "../paragraph/tokens.ts";
+
+export interface TextStack {
+  lines: TextLine[];
+  contentHeight: number;
+  /** The lowest baseline plus descent; absent once the lines are spread over columns. */
+  inkBottom?: number;
+}
+
+/** The format's limit, and the page's: it refuses a whole deck for one line of another level. */
+const MAX_LEVEL = 8;
+
+export function stackParagraphs(
+  paragraphs: readonly ParagraphModel[],
+  columnWidth: number,
+  setting: Typesetting,
+  trimEdgeSpacing = false,
+): TextStack {
+  const bullets = paragraphBullets(paragraphs, setting);
+  const lines: TextLine[] = [];
+  let y = 0;
+  let inkBottom = 0;
+  for (const [index, paragraph] of paragraphs.entries()) {
+    const margins = paragraphMargins(paragraph, bullets[index], columnWidth, setting);
+    const aligned = alignedLines(paragraph, margins, setting);
+    const spacing = paragraphSpacing(paragraph, aligned[0]?.singleH ?? 0, setting.scale);
+    if (index > 0) y += spacing.before;
+    for (const line of aligned) {
+      lines.push(placeLine(line, y, line === aligned[0], paragraph, margins));
+      inkBottom = Math.max(inkBottom, y + line.baseline + line.descent);
+      y += line.height;
+    }
+    if (!trimEdgeSpacing || index < paragraphs.length - 1) y += spacing.after;
+  }
+  return { lines, contentHeight: y, inkBottom };
+}
+
+export function bottomOf(lines: readonly TextLine[]): number {
+  return lines.reduce((bottom, { top, height }) => Math.max(bottom, top + height), 0);
+}
+
+export function moveLine(line: TextLine, dx: number, dy: number): TextLine {
+  if (dx === 0 && dy === 0) return line;
+  const runs = line.runs.map((run) => ({ ...run, x: run.x + dx, baselineY: run.baselineY + dy }));
+  return { ...line, runs, top: line.top + dy };
+}
+
+interface Margins {
+  marL: number;
+  indent: number;
+  /** From the margin to the column's right edge. */
+  width: number;
+  /** How much later than the others the first line starts. */
+  firstLineShift: number;
+  bullet?: GlyphRun;
+}
+
+/** With a bullet, the indent places the bullet, and the text makes way only where the bullet passes the margin. */
+function paragraphMargins(
+  paragraph: ParagraphModel,
+  bullet: Bullet | undefined,
+  columnWidth: number,
+  { metrics, scale }: Typesetting,
+): Margins {
+  const marL = emuToPx(leftMarginEmu(paragraph), scale);
+  const indent = emuToPx(paragraph.indent ?? 0, scale);
+  const width = Math.max(columnWidth - marL, 1);
+  // A first line hangs into the margin, but no further.
+  if (!bullet) return { marL, indent, width, firstLineShift: Math.max(indent, Math.min(-marL, 0)) };
+  const run = bulletRun(bullet, Math.max(marL + indent, 0), metrics);
+  return { marL, indent, width, firstLineShift: Math.max(run.x + run.widthPx - marL, 0), bullet: run };
+}
+
+function bulletRun({ text, style, look }: Bullet, x: number, metrics: TextMetrics): GlyphRun {
+  return { ...glyphRun(text, metrics.measure(text, style), style, look, metrics), x, italic: false, isBullet: true };
+}
+
+/** The paragraph's lines with their runs at their final x. From right to left, margin and bullet change sides. */
+function alignedLines(paragraph: ParagraphModel, margins: Margins, setting: Typesetting): ParagraphLine[] {
+  const { marL, width, firstLineShift, bullet } = margins;
+  const rtl = paragraph.rtl || (!paragraph.align && paraBaseRtl(paragraph));
+  const start = rtl ? "right" : "left";
+  const align = paragraph.align ?? start;
+  const ruler = tabRuler(paragraph, marL, marL + firstLineShift, setting.scale);
+  const lines = layoutParagraph(paragraph, { first: width - firstLineShift, rest: width }, ruler, setting);
+  for (const [index, line] of lines.entries()) {
+    const shift = index === 0 ? firstLineShift : 0;
+    const free = width - shift - line.runs.reduce((sum, run) => sum + run.widthPx, 0);
+    const wrapped = index < lines.length - 1 && line.softBreakAfter === undefined;
+    const justified = align === "justify" && wrapped;
+    if (justified) line.runs = justifyLine(line.runs, free, setting.metrics);
+    const unused = justified ? 0 : free;
+    const offset = alignOffset(align === "justify" ? start : align, unused);
+    for (const run of line.runs) run.x += rtl ? offset : marL + shift + offset;
+    if (!bullet || index > 0) continue;
+    const mirroredX = marL + width - bullet.x - bullet.widthPx - (unused - offset);
+    line.runs.unshift(rtl ? { ...bullet, x: mirroredX, rtl: true } : { ...bullet, x: bullet.x + offset });
+  }
+  return lines;
+}
+
+function placeLine(
+  line: ParagraphLine,
+  top: number,
+  paraStart: boolean,
+  paragraph: ParagraphModel,
+  margins: Margins,
+): TextLine {
+  for (const run of line.runs) run.baselineY = top + line.baseline - (run.baselineShiftPx ?? 0);
+  return compact<TextLine>({
+    runs: line.runs,
+    top,
+    height: line.height,
+    inkBottomOffset: line.baseline + line.descent,
+    leadAbove: line.baseline - line.ascent || undefined,
+    paraStart,
+    trailingSpace: line.trailingSpace,
+    softBreakAfter: line.softBreakAfter,
+    align: paragraph.align,
+    level: clamp(paragraph.level ?? 0, 0, MAX_LEVEL) || undefined,
+    marLPx: margins.marL || undefined,
+    indentPx: margins.indent || undefined,
+  });
+}

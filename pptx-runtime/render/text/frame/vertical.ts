@@ -1,0 +1,165 @@
+/** East Asian vertical writing, whose columns run from right to left, and stacked letters, from left to right. */
+
+import { compact } from "../../../../shared/index.ts";
+import type { ParagraphModel, TextAlign } from "../../../file/index.ts";
+import { type GlyphRun, type TextLayout, type TextLine, TURN_PIVOT_EM } from "../../tree/index.ts";
+import { graphemes, isBlank } from "../characters.ts";
+import type { TextMetrics } from "../metrics.ts";
+import { alignOffset } from "../paragraph/alignment.ts";
+import { type Bullet, paragraphBullets } from "../paragraph/bullets.ts";
+import { lineH, paragraphSpacing } from "../paragraph/line-box.ts";
+import { glyphRun } from "../paragraph/run-look.ts";
+import { type LayoutToken, startsWide, type Typesetting, tokenizeParagraph, tokenWidth } from "../paragraph/tokens.ts";
+import { runStyle } from "../run-style.ts";
+import { anchorShift } from "./anchor.ts";
+import { contentArea, type TextLayoutInput } from "./content-area.ts";
+import { storedShrinkage } from "./shrink.ts";
+import { bottomOf } from "./stack.ts";
+
+/** Marks that lie on their side in a column, as its Latin words do. */
+const TURNED_MARK_RE = /^[（）《》〈〉「」『』【】〔〕［］｛｝—…～“”‘’：；]/;
+/** Marks that move from the bottom left of their square to its top right, and how far, in font sizes. */
+const RAISED_MARK_RE = /^[，。、．]/;
+const RAISED_MARK_SHIFT = 0.6;
+
+type VerticalMode = "eaVert" | "wordArtVert";
+
+/** An upright character, which takes a square of an East Asian column, or a word on its side. */
+interface Cell {
+  run: GlyphRun;
+  advance: number;
+  /** What a horizontal line keeps free above the character and a column does not. */
+  lead?: number;
+}
+
+interface CellStack {
+  /** With baselines from the column's top. */
+  runs: GlyphRun[];
+  usedH: number;
+  softBreakAfter?: number;
+}
+
+interface VerticalColumn extends CellStack {
+  colW: number;
+  paraStart: boolean;
+  gapBefore: number;
+  gapAfter: number;
+  align: TextAlign | undefined;
+}
+
+export function layoutTextVertical(input: TextLayoutInput, vert: VerticalMode): TextLayout {
+  const { body, metrics, vp } = input;
+  const { anchor = "top", wrap = true, autofit = "none" } = body;
+  const { insets, width, height } = contentArea(input);
+  const { fontScale } = storedShrinkage(body);
+  const setting = { metrics, scale: vp.scale, fontScale, lnSpcReduction: 0, wrap };
+  const bullets = paragraphBullets(body.paragraphs, setting);
+  const columns = body.paragraphs.flatMap((paragraph, index) =>
+    paragraphColumns(stackCells(paragraph, bullets[index], vert, height, setting), paragraph, setting),
+  );
+
+  const contentWidth = columns.reduce((sum, { gapBefore, colW, gapAfter }) => sum + gapBefore + colW + gapAfter, 0);
+  let position = anchorShift(anchor, width - contentWidth);
+  const lines = columns.map((column) => {
+    const start = position + column.gapBefore;
+    position = start + column.colW + column.gapAfter;
+    if (vert !== "eaVert") return placeColumn(column, start, height);
+    const line = placeColumn(column, width - start - column.colW, height);
+    return { ...line, runs: line.runs.map(withRaisedMark) };
+  });
+  return { lines, insets, anchor, fontScale, contentHeight: bottomOf(lines), wrap, autofit, vert };
+}
+
+/** At least one stack. */
+function stackCells(
+  paragraph: ParagraphModel,
+  bullet: Bullet | undefined,
+  vert: VerticalMode,
+  height: number,
+  setting: Typesetting,
+): CellStack[] {
+  const stacks: CellStack[] = [];
+  let stack: CellStack = { runs: [], usedH: 0 };
+  const finishCol = () => {
+    stacks.push(stack);
+    stack = { runs: [], usedH: 0 };
+  };
+  const pushCell = ({ run, advance, lead = 0 }: Cell) => {
+    if (setting.wrap && stack.runs.length > 0 && stack.usedH + advance > height) finishCol();
+    stack.runs.push({ ...run, baselineY: stack.usedH + run.ascentPx - lead });
+    stack.usedH += advance;
+  };
+
+  if (bullet) pushCell(uprightCell(bullet, { isBullet: true }, 0, vert, setting.metrics));
+  for (const token of tokenizeParagraph(paragraph, setting)) {
+    if (token.kind === "break") {
+      stack.softBreakAfter = token.srcRun;
+      finishCol();
+    } else {
+      tokenCells(token, vert, setting.metrics).forEach(pushCell);
+    }
+  }
+  if (stack.runs.length > 0 || stacks.length === 0) finishCol();
+  return stacks;
+}
+
+function tokenCells(token: LayoutToken, vert: VerticalMode, metrics: TextMetrics): Cell[] {
+  const { text, style, look, srcRun: srcRunIdx } = token;
+  if (vert === "eaVert" && (!startsWide(text) || TURNED_MARK_RE.test(text)) && !isBlank(text)) {
+    const advance = tokenWidth(token, metrics);
+    const run: GlyphRun = { ...glyphRun(text, advance, style, look, metrics), srcRunIdx, rotate90: true };
+    if (style.kerning === false) run.kerningOff = true;
+    if (token.blPct) run.baselinePct = token.blPct;
+    return [{ run, advance, lead: run.ascentPx - TURN_PIVOT_EM * run.fontSizePx }];
+  }
+  const origin = compact({ srcRunIdx, baselinePct: token.blPct || undefined });
+  return graphemes(text).map((cluster) => uprightCell({ text: cluster, style, look }, origin, token.ls, vert, metrics));
+}
+
+function uprightCell(
+  { text, style, look }: Pick<LayoutToken, "text" | "style" | "look">,
+  origin: Pick<GlyphRun, "isBullet" | "srcRunIdx" | "baselinePct">,
+  letterSpacing: number,
+  vert: VerticalMode,
+  metrics: TextMetrics,
+): Cell {
+  const { ascent, descent } = metrics.metrics(style);
+  const run = { ...glyphRun(text, metrics.measure(text, style), style, look, metrics), ...origin };
+  const lead = vert === "eaVert" ? Math.max(ascent + descent - style.fontSizePx, 0) / 2 : 0;
+  return { run, advance: ascent + descent - 2 * lead + letterSpacing, lead };
+}
+
+/** A column is as wide as a horizontal line of its text would be high. */
+function paragraphColumns(stacks: CellStack[], paragraph: ParagraphModel, setting: Typesetting): VerticalColumn[] {
+  const widthOf = (runs: readonly GlyphRun[] = []) => {
+    const largest = runs.reduce((size, run) => Math.max(size, run.fontSizePx), 0);
+    return lineH(paragraph, largest || runStyle({}, setting.scale, setting.fontScale).fontSizePx, setting);
+  };
+  const spacing = paragraphSpacing(paragraph, widthOf(stacks[0]?.runs), setting.scale);
+  return stacks.map((stack, index) => ({
+    ...stack,
+    colW: widthOf(stack.runs),
+    paraStart: index === 0,
+    gapBefore: index === 0 ? spacing.before : 0,
+    gapAfter: index === stacks.length - 1 ? spacing.after : 0,
+    align: paragraph.align,
+  }));
+}
+
+function withRaisedMark(run: GlyphRun): GlyphRun {
+  if (!RAISED_MARK_RE.test(run.text)) return run;
+  const shift = RAISED_MARK_SHIFT * run.fontSizePx;
+  return { ...run, x: run.x + shift, baselineY: run.baselineY - shift };
+}
+
+/** Centres each cell on the column; a word on its side hangs to the left of its `x`. */
+function placeColumn(column: VerticalColumn, left: number, height: number): TextLine {
+  const { colW, usedH, paraStart, softBreakAfter, align } = column;
+  const top = alignOffset(align, height - usedH);
+  const runs = column.runs.map((run) => ({
+    ...run,
+    x: left + (run.rotate90 ? colW + run.fontSizePx : colW - run.widthPx) / 2,
+    baselineY: run.baselineY + top,
+  }));
+  return compact<TextLine>({ runs, top, height: usedH, paraStart, softBreakAfter, align });
+}

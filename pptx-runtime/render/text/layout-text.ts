@@ -1,0 +1,22 @@
+import type { TextBodyModel } from "../../file/index.ts";
+import type { TextLayout } from "../tree/index.ts";
+import { bakeCertifiedInk } from "./frame/certified-ink.ts";
+import type { TextLayoutInput } from "./frame/content-area.ts";
+import { layoutTextHorizontal } from "./frame/horizontal.ts";
+import { layoutTextRotated } from "./frame/rotated.ts";
+import { layoutTextVertical } from "./frame/vertical.ts";
+
+/** Lays out the text of a shape or a table cell in its box. The box never changes: growing it is up to the caller. */
+export function layoutText(input: TextLayoutInput): TextLayout {
+  const { vert } = input.body;
+  if (vert === "vert" || vert === "vert270") return layoutTextRotated(input, vert);
+  if (vert) return layoutTextVertical(input, vert);
+  const layout = layoutTextHorizontal(input);
+  bakeCertifiedInk(layout.lines, input.metrics);
+  return layout;
+}
+
+/** Whether the text is laid out differently in boxes of different height. */
+export function heightMatters({ vert, anchor = "top", autofit, numCol = 1 }: TextBodyModel): boolean {
+  return vert !== undefined || anchor !== "top" || autofit === "shrink" || numCol > 1;
+}

@@ -1,0 +1,46 @@
+/** The one way by which layout and chart labels measure text. Lengths are pixels of the render tree. */
+import type { FontScriptHint } from "../../file/index.ts";
+import type { InkBox } from "../tree/index.ts";
+
+export interface TextRunStyle {
+  /** Of a comma-separated list, the first entry counts. */
+  fontFamily: string;
+  /** The run's families for Latin and East Asian text, where they differ from `fontFamily`. */
+  latinFont?: string;
+  eaFont?: string;
+  /** The script for which to pick a substitute when the family is missing. */
+  substScript?: FontScriptHint;
+  fontSizePx: number;
+  bold: boolean;
+  italic: boolean;
+  /** On unless false. */
+  kerning?: boolean;
+}
+
+export interface StyleMetrics {
+  ascent: number;
+  /** Positive. */
+  descent: number;
+  lineHeight: number;
+  externalLeading?: number;
+}
+
+/** The tight box of a text's glyph outlines, from the pen's start on the baseline, y downward. */
+export interface InkBounds extends InkBox {
+  /** How far below the layout's baseline the page puts the glyphs' own. */
+  baselineDeltaPx: number;
+  /** The uncertainty of the box. */
+  epsilonPx: number;
+}
+
+export interface TextMetrics {
+  metrics(style: TextRunStyle): StyleMetrics;
+  /** The advance width of a text set in one style. */
+  measure(text: string, style: TextRunStyle): number;
+  /** The family with which the text will really be drawn. */
+  displayFamily?(style: TextRunStyle, text: string): string;
+  /** Whether another face stands in for a missing family. */
+  substituted?(style: TextRunStyle): boolean;
+  /** May throw, which counts as no answer; so do bounds that are not finite or are inside out. */
+  runInkBounds?(text: string, style: TextRunStyle): InkBounds | undefined;
+}

@@ -1,0 +1,75 @@
+/** Right-to-left text. Tokens are reordered as wholes; within one, the drawing surface orders and mirrors. */
+
+import type { Bidi } from "bidi-js";
+import bidiFactory from "bidi-js/dist/bidi.mjs";
+import { maxOf, minOf } from "../../../../shared/index.ts";
+import type { ParagraphModel } from "../../../file/index.ts";
+import type { LayoutToken } from "./tokens.ts";
+
+/** The last block ends with the byte order mark, which pasted text may hold and which has no direction. */
+const RTL_RE = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefe]/;
+const STRONG_RE = /[A-Za-z\u00c0-\ud7ff\uf900-\ufdff\ufe70-\ufefe]/;
+
+let bidi: Bidi | undefined;
+
+/** Whether the first character that has a direction is written from right to left. */
+export function paraBaseRtl({ runs }: ParagraphModel): boolean {
+  for (const { text } of runs) {
+    const strong = STRONG_RE.exec(text);
+    if (strong) return RTL_RE.test(strong[0]);
+  }
+  return false;
+}
+
+/** Cuts the tokens of a paragraph wherever the embedding level changes. Unless `rtl`, its first letter gives it its direction. */
+export function applyBidi(tokens: LayoutToken[], rtl = false): LayoutToken[] {
+  const paragraph = tokens.map(({ text }) => text).join("");
+  if (!RTL_RE.test(paragraph)) return tokens;
+  bidi ??= bidiFactory();
+  const levels = embeddingLevels(paragraph, rtl, bidi);
+  const pieces: LayoutToken[] = [];
+  let start = 0;
+  let tokenEnd = 0;
+  for (const token of tokens) {
+    tokenEnd += token.text.length;
+    for (let end = start + 1; end <= tokenEnd; end++) {
+      if (end < tokenEnd && levels[end] === levels[start]) continue;
+      pieces.push({ ...token, text: paragraph.slice(start, end), level: levels[start] ?? 0 });
+      start = end;
+    }
+  }
+  return pieces;
+}
+
+/** One level for each code unit. The halves of a surrogate pair share theirs, so that no cut falls between them. */
+function embeddingLevels(text: string, rtl: boolean, algorithm: Bidi): Uint8Array {
+  const { levels } = algorithm.getEmbeddingLevels(text, rtl ? "rtl" : undefined);
+  for (const { index } of text.matchAll(/[\u{10000}-\u{10ffff}]/gu)) levels.copyWithin(index + 1, index, index + 1);
+  return levels;
+}
+
+/** The tokens of one line from left to right. */
+export function visualOrder<Token extends LayoutToken>(tokens: readonly Token[]): readonly Token[] {
+  const levels = tokens.map(({ level }) => level);
+  const oddLevels = levels.filter((level) => level % 2 === 1);
+  if (oddLevels.length === 0) return tokens;
+  const lowestOdd = minOf(oddLevels, Infinity);
+  const highest = maxOf(levels, 0);
+  let ordered = tokens;
+  for (let level = highest; level >= lowestOdd; level--) ordered = reverseFromLevel(ordered, level);
+  return ordered;
+}
+
+function reverseFromLevel<Token extends LayoutToken>(tokens: readonly Token[], level: number): Token[] {
+  const result: Token[] = [];
+  const stretch: Token[] = [];
+  const endStretch = () => {
+    for (let token = stretch.pop(); token; token = stretch.pop()) result.push(token);
+  };
+  for (const token of tokens) {
+    if (token.level < level) endStretch();
+    (token.level < level ? result : stretch).push(token);
+  }
+  endStretch();
+  return result;
+}

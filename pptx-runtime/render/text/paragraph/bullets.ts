@@ -1,0 +1,102 @@
+/** The bullets and numbers in front of a frame's paragraphs. */
+import type { BulletModel, ParagraphModel, RunModel } from "../../../file/index.ts";
+import { isBlank } from "../characters.ts";
+import type { TextMetrics, TextRunStyle } from "../metrics.ts";
+import { runStyle } from "../run-style.ts";
+import { SYMBOL_AREA_START, SYMBOL_FONT_RE, symbolRunText } from "../symbol-font.ts";
+import { formatAutoNum } from "./auto-number.ts";
+import { DEFAULT_TEXT_COLOR, type RunLook } from "./run-look.ts";
+import type { Typesetting } from "./tokens.ts";
+
+export interface Bullet {
+  text: string;
+  style: TextRunStyle;
+  look: RunLook;
+}
+
+const DEFAULT_BULLET = "•";
+const SYMBOL_BULLET_RE = /^(?:wingdings|webdings)/i;
+/** Ordinary characters like the pictures that the bullet gallery takes from Wingdings, by their codes. */
+const WINGDINGS_LOOKALIKES = new Map(
+  Object.entries({ l: "●", n: "■", p: "□", q: "❑", u: "◆", v: "❖", "§": "▪", Ø: "➢", ü: "✓" }).map(
+    ([char, lookalike]) => [SYMBOL_AREA_START + char.charCodeAt(0), lookalike],
+  ),
+);
+/** The format's limit; a damaged file may ask for a Roman numeral of any length. */
+const MAX_START_AT = 32767;
+
+/** One entry for each paragraph. A paragraph without text shows no bullet. */
+export function paragraphBullets(paragraphs: readonly ParagraphModel[], setting: Typesetting): (Bullet | undefined)[] {
+  const numbers = paragraphNumbers(paragraphs);
+  return paragraphs.map((paragraph, index) => {
+    const { bullet } = paragraph;
+    const [first] = paragraph.runs;
+    if (!bullet || bullet.type === "none" || !first || !showsText(paragraph)) return undefined;
+    const number = numbers[index];
+    const mark =
+      number === undefined ? characterMark(bullet, setting.metrics) : { text: formatAutoNum(number, bullet.numType) };
+    return styledBullet(mark, bullet, first, setting);
+  });
+}
+
+function showsText({ runs }: ParagraphModel): boolean {
+  return runs.some(({ text }) => !isBlank(text));
+}
+
+interface Counter {
+  readonly number: number;
+  readonly list: BulletModel;
+}
+
+/**
+ * Each list level counts on its own. A paragraph ends the deeper lists. That of its own level ends where there is no
+ * number, or one of another scheme or start.
+ */
+export function paragraphNumbers(paragraphs: readonly ParagraphModel[]): (number | undefined)[] {
+  const counters = new Map<number, Counter>();
+  return paragraphs.map((paragraph) => {
+    const { bullet, level = 0 } = paragraph;
+    if (bullet?.type === "number" && !showsText(paragraph)) return undefined;
+    const previous = counters.get(level);
+    for (const open of counters.keys()) {
+      if (open >= level) counters.delete(open);
+    }
+    if (bullet?.type !== "number") return undefined;
+    const continues = previous?.list.numType === bullet.numType && previous?.list.startAt === bullet.startAt;
+    const number = previous && continues ? previous.number + 1 : Math.min(bullet.startAt ?? 1, MAX_START_AT);
+    counters.set(level, { number, list: bullet });
+    return number;
+  });
+}
+
+interface Mark {
+  text: string;
+  /** In place of the family of the paragraph's first run. */
+  fontFamily?: string;
+}
+
+/** The pictures of a symbol font lie in the private-use area, and only that font has them: without it, a lookalike. */
+export function characterMark({ char, font = "" }: BulletModel, metrics: TextMetrics): Mark {
+  const text = char || DEFAULT_BULLET;
+  const code = text.charCodeAt(0);
+  if (SYMBOL_FONT_RE.test(font) && code >= SYMBOL_AREA_START) return { text: symbolRunText(text) };
+  if (!SYMBOL_BULLET_RE.test(font)) return { text };
+  const address = code >= 0x20 && code <= 0xff ? SYMBOL_AREA_START + code : code;
+  if (address >= SYMBOL_AREA_START && metrics.substituted?.(runStyle({ fontFamily: font }, 1, 1))) {
+    return { text: WINGDINGS_LOOKALIKES.get(address) ?? DEFAULT_BULLET };
+  }
+  return { text: address === code ? text : String.fromCharCode(address), fontFamily: font };
+}
+
+function styledBullet(mark: Mark, bullet: BulletModel, first: RunModel, { scale, fontScale }: Typesetting): Bullet {
+  const style = runStyle(first, scale, fontScale);
+  return {
+    text: mark.text,
+    style: {
+      ...style,
+      fontFamily: mark.fontFamily ?? style.fontFamily,
+      fontSizePx: style.fontSizePx * ((bullet.sizePct ?? 100) / 100),
+    },
+    look: { color: bullet.color ?? first.color ?? DEFAULT_TEXT_COLOR, underline: false },
+  };
+}

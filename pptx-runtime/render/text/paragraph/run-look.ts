@@ -1,0 +1,70 @@
+/** How the text of a run is painted, as opposed to how it is measured. */
+import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
+import type { RunModel } from "../../../file/index.ts";
+import {
+  emuToPx,
+  type GlyphEffects,
+  type GlyphRun,
+  hexAlpha,
+  type RenderShadow,
+  resolveGlow,
+  resolveGradient,
+  resolveShadow,
+  scaleHexAlpha,
+} from "../../tree/index.ts";
+import type { TextMetrics, TextRunStyle } from "../metrics.ts";
+
+export type RunLook = GlyphEffects &
+  Pick<GlyphRun, "srcFontFamily" | "color" | "underline" | "strike" | "highlight" | "link">;
+
+export const DEFAULT_TEXT_COLOR = "#000000";
+/** A text gradient without an angle runs from top to bottom. */
+const DEFAULT_GRADIENT_ANGLE = 90 * ANGLE_UNITS_PER_DEGREE;
+
+/** `scale` is the viewport's times the frame's font scale: effects shrink with their text. */
+export function runLook(run: RunModel, scale: number): RunLook {
+  const { outline, gradient, glow, shadow } = run;
+  const color = run.color ?? DEFAULT_TEXT_COLOR;
+  return compact<RunLook>({
+    srcFontFamily: run.fontFamily || undefined,
+    color,
+    underline: run.underline ?? false,
+    strike: run.strike || undefined,
+    highlight: run.highlight,
+    link: run.hyperlink,
+    outline: outline && { color: outline.color, widthPx: emuToPx(outline.widthEmu, scale) },
+    gradient: gradient && resolveGradient({ stops: gradient.stops, angle: gradient.angle ?? DEFAULT_GRADIENT_ANGLE }),
+    glow: resolveGlow(glow, { scale }),
+    reflection: run.reflection || undefined,
+    shadow: textShadow(resolveShadow(shadow, { scale }), color),
+  });
+}
+
+/** A text at the origin, for the layouts to place. */
+export function glyphRun(
+  text: string,
+  widthPx: number,
+  style: TextRunStyle,
+  look: RunLook,
+  metrics: TextMetrics,
+): GlyphRun {
+  return {
+    text,
+    x: 0,
+    baselineY: 0,
+    fontFamily: metrics.displayFamily?.(style, text) ?? style.fontFamily,
+    fontSizePx: style.fontSizePx,
+    bold: style.bold,
+    italic: style.italic,
+    widthPx,
+    ascentPx: metrics.metrics(style).ascent,
+    ...look,
+  };
+}
+
+/** Translucent text casts a fainter shadow. */
+function textShadow(shadow: RenderShadow | undefined, textColor: string): GlyphEffects["shadow"] {
+  if (!shadow) return undefined;
+  const { color, blurPx, offsetX, offsetY } = shadow;
+  return { color: scaleHexAlpha(color, hexAlpha(textColor)), blurPx, offsetX, offsetY };
+}

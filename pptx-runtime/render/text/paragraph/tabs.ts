@@ -1,0 +1,43 @@
+/** How far a tab reaches: to the next stop of its paragraph, or past the last one to the next of a regular row. */
+import { DEFAULT_TAB_SPACING, type ParagraphModel, type TabStop } from "../../../file/index.ts";
+import { emuToPx } from "../../tree/index.ts";
+
+/** All in pixels from the edge of the column at which the paragraph starts. */
+export interface TabRuler {
+  readonly firstLineStart: number;
+  readonly lineStart: number;
+  readonly stops: readonly { readonly at: number; readonly align: TabStop["align"] }[];
+  readonly spacing: number;
+}
+
+/** The part of the text after a tab that lies before its stop. */
+const SHARES_BEFORE_STOP: Record<TabStop["align"], number> = { left: 0, center: 0.5, right: 1 };
+/** Text that ends this close to a stop has reached it. */
+const REACHED_PX = 0.01;
+
+/** Where a first line hangs, the margin of the others is a stop too. */
+export function tabRuler(
+  paragraph: ParagraphModel,
+  lineStart: number,
+  firstLineStart: number,
+  scale: number,
+): TabRuler {
+  const { tabStops = [], tabSpacing } = paragraph;
+  const stated = tabStops.map(({ pos, align }) => ({ at: emuToPx(pos, scale), align }));
+  const hanging = firstLineStart < lineStart ? [{ at: lineStart, align: "left" as const }] : [];
+  return {
+    firstLineStart,
+    lineStart,
+    stops: [...stated, ...hanging].sort((a, b) => a.at - b.at),
+    spacing: emuToPx(tabSpacing || DEFAULT_TAB_SPACING, scale),
+  };
+}
+
+/** `used` is the width of the line so far, and `following` that of the text up to the next tab. */
+export function tabWidth(ruler: TabRuler, isFirstLine: boolean, used: number, following: () => number): number {
+  const x = used + (isFirstLine ? ruler.firstLineStart : ruler.lineStart);
+  const stop = ruler.stops.find(({ at }) => at > x + REACHED_PX);
+  if (!stop) return (Math.floor((x + REACHED_PX) / ruler.spacing) + 1) * ruler.spacing - x;
+  const share = SHARES_BEFORE_STOP[stop.align];
+  return Math.max(stop.at - x - (share && share * following()), 0);
+}

@@ -1,0 +1,132 @@
+/** A paragraph's runs cut into the units between which a line may break. */
+import type { ParagraphModel, RunModel } from "../../../file/index.ts";
+import { ptToPx, RAISED_TEXT_SCALE } from "../../tree/index.ts";
+import { applyCap, codePointCount, graphemes, isWideChar, segmenterBy, segments } from "../characters.ts";
+import type { TextMetrics, TextRunStyle } from "../metrics.ts";
+import { runStyle } from "../run-style.ts";
+import { SYMBOL_FONT_RE, symbolRunText } from "../symbol-font.ts";
+import { type RunLook, runLook } from "./run-look.ts";
+
+/** What all text of a frame is set with. */
+export interface Typesetting {
+  readonly metrics: TextMetrics;
+  /** The viewport's. */
+  readonly scale: number;
+  /** The share of its size at which shrunk text is set. */
+  readonly fontScale: number;
+  /** The share by which shrunk text reduces its line spacing. */
+  readonly lnSpcReduction: number;
+  readonly wrap: boolean;
+}
+
+export interface LayoutToken {
+  /** A word, a space or tab, one full-width character, or "\n". */
+  readonly text: string;
+  readonly kind: "word" | "space" | "break";
+  readonly style: TextRunStyle;
+  readonly look: RunLook;
+  /** The index of the paragraph's run. */
+  readonly srcRun: number;
+  /** Letter spacing in pixels. */
+  readonly ls: number;
+  /** How far the text is raised, in percent of its size. */
+  readonly blPct: number;
+  /** The embedding level; 0 throughout a paragraph without right-to-left text. */
+  readonly level: number;
+}
+
+/** Thai, Lao, Myanmar and Khmer are written without spaces; only a dictionary knows where their words end. */
+const SEA_RE = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
+const HYPHEN_RE = /[-\u2010\u2013]/;
+/** After a hyphen or dash that joins two words; not after a sign, nor before a number. */
+const AFTER_HYPHEN_RE = /(?<=[\p{L}\p{N}][-\u2010\u2013])(?=\p{L})/u;
+const NO_BREAK_SPACE = "\u00a0";
+
+export function tokenizeParagraph({ runs }: ParagraphModel, setting: Typesetting): LayoutToken[] {
+  return runs.flatMap((run, index) => tokenizeRun(run, index, setting));
+}
+
+export function tokenWidth({ text, style, ls }: LayoutToken, metrics: TextMetrics): number {
+  return metrics.measure(text, style) + (ls && ls * codePointCount(text));
+}
+
+/** Whether two neighbours are parts of one word, which only a change of run has cut, and not after a hyphen. */
+export function continuesWord(before: LayoutToken, after: LayoutToken): boolean {
+  if (before.srcRun === after.srcRun || before.kind !== "word" || after.kind !== "word") return false;
+  return !before.text.endsWith("-") && (cutText(before.text + after.text)[0]?.text.length ?? 0) > before.text.length;
+}
+
+/** The style at the size that the document states, which is what raised text is raised by and gives its line. */
+export function fullStyle({ style, blPct }: LayoutToken): TextRunStyle {
+  return blPct ? { ...style, fontSizePx: style.fontSizePx / RAISED_TEXT_SCALE } : style;
+}
+
+export function startsWide(text: string): boolean {
+  return isWideChar(text.codePointAt(0) ?? 0);
+}
+
+function tokenizeRun(run: RunModel, srcRun: number, { metrics, scale, fontScale }: Typesetting): LayoutToken[] {
+  const blPct = run.baseline ?? 0;
+  const style = runStyle(run, scale, fontScale);
+  if (blPct) style.fontSizePx *= RAISED_TEXT_SCALE;
+  const inFamily = (fontFamily = style.fontFamily) => substituteKerning({ ...style, fontFamily }, metrics);
+  const narrowStyle = inFamily(style.latinFont);
+  let wideStyle: TextRunStyle | undefined;
+  const styleOf = (text: string) => {
+    if (!startsWide(text)) return narrowStyle;
+    wideStyle ??= inFamily(style.eaFont);
+    return wideStyle;
+  };
+  const look = runLook(run, scale * fontScale);
+  const ls = ptToPx(run.letterSpacing ?? 0, scale) * fontScale;
+  const shown = SYMBOL_FONT_RE.test(style.fontFamily) ? symbolRunText(run.text) : applyCap(run.text, run.cap);
+  return cutText(shown).map(({ text, kind }) => ({
+    text,
+    kind,
+    style: styleOf(text),
+    look,
+    srcRun,
+    ls,
+    blPct,
+    level: 0,
+  }));
+}
+
+/** A face that stands in for a missing family is set without kerning, so that measuring and drawing agree. */
+function substituteKerning(style: TextRunStyle, metrics: TextMetrics): TextRunStyle {
+  return style.kerning !== false && metrics.substituted?.(style) ? { ...style, kerning: false } : style;
+}
+
+export type Piece = Pick<LayoutToken, "text" | "kind">;
+
+export function cutText(text: string): Piece[] {
+  const pieces: Piece[] = [];
+  let word = "";
+  for (const cluster of graphemes(text)) {
+    const piece = standalonePiece(cluster);
+    if (piece) {
+      for (const ended of wordPieces(word)) pieces.push(ended);
+      pieces.push(piece);
+      word = "";
+    } else {
+      word += cluster === NO_BREAK_SPACE ? " " : cluster;
+    }
+  }
+  return pieces.concat(wordPieces(word));
+}
+
+function standalonePiece(cluster: string): Piece | undefined {
+  if (cluster === "\n" || cluster === "\v" || cluster === "\r\n") return { text: "\n", kind: "break" };
+  if (cluster === " " || cluster === "\t") return { text: cluster, kind: "space" };
+  return startsWide(cluster) ? { text: cluster, kind: "word" } : undefined;
+}
+
+function wordPieces(word: string): Piece[] {
+  if (word === "") return [];
+  return cutWord(word).map((text) => ({ text, kind: "word" }));
+}
+
+function cutWord(word: string): string[] {
+  if (SEA_RE.test(word)) return segments(word, segmenterBy("word"));
+  return HYPHEN_RE.test(word) ? word.split(AFTER_HYPHEN_RE) : [word];
+}

@@ -1,0 +1,32 @@
+import { compact } from "../../../shared/index.ts";
+import type { RunModel } from "../../file/index.ts";
+import { ptToPx } from "../tree/index.ts";
+import type { TextRunStyle } from "./metrics.ts";
+
+const DEFAULT_FONT = "Arial";
+const DEFAULT_SIZE_PT = 18;
+export const MIN_AUTOFIT_FONT_SCALE = 0.7;
+const DEFAULT_KERN_FROM_PT = 12;
+
+/** The style in which a run is measured; an empty record gives the default style. Shrunk text takes whole points. */
+export function runStyle(run: Partial<RunModel>, scale: number, fontScale: number): TextRunStyle {
+  const fontFamily = run.fontFamily || DEFAULT_FONT;
+  const statedPt = run.fontSize ?? DEFAULT_SIZE_PT;
+  const sizePt = fontScale === 1 ? statedPt : Math.max(Math.round(statedPt * fontScale), 1);
+  const kernFromPt = run.kern ?? DEFAULT_KERN_FROM_PT;
+  return compact({
+    fontFamily,
+    latinFont: otherFamily(run.latinFont, fontFamily),
+    eaFont: otherFamily(run.eaFont, fontFamily),
+    substScript: run.fontScriptHint,
+    fontSizePx: ptToPx(sizePt, scale),
+    bold: run.bold ?? false,
+    italic: run.italic ?? false,
+    kerning: kernFromPt > 0 && sizePt >= kernFromPt,
+  });
+}
+
+/** A name that begins with "+" refers to a theme font and is no family. */
+function otherFamily(name: string | undefined, fontFamily: string): string | undefined {
+  return name && !name.startsWith("+") && name !== fontFamily ? name : undefined;
+}

@@ -1,0 +1,173 @@
+/**
+ * The render tree: one slide in pixels, as plain records that share nothing with the document model. It travels to
+ * the editing page under these very field names, and the page refuses any other.
+ */
+import type { AdjustValues, Sides } from "../../file/index.ts";
+import type { ChartRenderNode } from "./chart-node.ts";
+import type { RenderNodeBase } from "./node-base.ts";
+import type {
+  RenderFill,
+  RenderGlow,
+  RenderImageEffects,
+  RenderReflection,
+  RenderShadow,
+  RenderStroke,
+} from "./styles.ts";
+import type { TextLayout } from "./text-layout.ts";
+import type { PxRect, Viewport } from "./viewport.ts";
+
+export interface RenderSlide extends Viewport {
+  background: RenderFill;
+  /** The slide has a background of its own. */
+  bgOwn?: true;
+  /** The slide hides the master's shapes. */
+  bgGraphicsHidden?: true;
+  /** In painting order. */
+  nodes: RenderNode[];
+  /** Left out of the show. */
+  hidden?: true;
+  /** The slide's durable id, which the editing workspace adds. */
+  slideId?: string;
+}
+
+export type RenderNode =
+  ShapeRenderNode | PictureRenderNode | GroupRenderNode | TableRenderNode | ChartRenderNode | PlaceholderChipNode;
+
+/** The outline and effects that shapes and pictures share. */
+export interface RenderEffects {
+  stroke?: RenderStroke;
+  shadow?: RenderShadow;
+  glow?: RenderGlow;
+  reflection?: RenderReflection;
+}
+
+/**
+ * At most one form is set, in box pixels: path data, a corner radius, a polygon or a line. Without any, the node is
+ * drawn from its preset's name and its box.
+ */
+export interface ShapeGeometry {
+  /** Filled and stroked. */
+  pathData?: string;
+  fillPathData?: string;
+  strokePathData?: string;
+  cornerRadiusPx?: number;
+  /** x0, y0, x1, y1, …, implicitly closed. */
+  polygonPoints?: number[];
+  line?: RenderLine;
+  /** Heads at the ends of path data that is not closed, such as an arc's. */
+  headEnd?: RenderArrowEnd;
+  tailEnd?: RenderArrowEnd;
+}
+
+export interface ShapeRenderNode extends RenderNodeBase, ShapeGeometry, RenderEffects {
+  type: "shape" | "text";
+  fill: RenderFill;
+  fillOverlay?: RenderFill;
+  /** The placeholder type, such as "title". */
+  placeholder?: string;
+  txBox?: true;
+  presetGeometry?: string;
+  adjust?: AdjustValues;
+  extrusion?: RenderExtrusion;
+  text?: TextLayout;
+}
+
+/** A connector. */
+export interface RenderLine {
+  /** x0, y0, x1, y1, … from start to end, already flipped. */
+  points: number[];
+  /** The curve from the first point on: two control points and an end point for each segment. */
+  bezier?: number[];
+  headEnd?: RenderArrowEnd;
+  tailEnd?: RenderArrowEnd;
+}
+
+export interface RenderArrowEnd {
+  type: "triangle" | "stealth" | "diamond" | "oval" | "arrow";
+  widthPx: number;
+  lengthPx: number;
+}
+
+export interface RenderExtrusion {
+  /** In painting order. */
+  faces: ExtrusionFace[];
+  wireframe?: true;
+}
+
+export interface ExtrusionFace {
+  /** SVG path data in box pixels. */
+  path: string;
+  color: string;
+  /** A front cap that is painted with the node's own fill. */
+  front?: true;
+  stroke?: string;
+  strokeWidthPx?: number;
+}
+
+export type RenderClip = { cornerRadiusPx: number } | { pathData: string } | { polygonPoints: number[] };
+
+export interface PictureRenderNode extends RenderNodeBase, RenderImageEffects, RenderEffects {
+  type: "picture";
+  dataUrl?: string;
+  clip?: RenderClip;
+  /** The fraction of the image cropped from each side. */
+  srcRect?: Sides;
+  /** Present only below 1. */
+  opacity?: number;
+  softEdgePx?: number;
+  /** The picture is the poster frame of a video or a sound. */
+  media?: "video" | "audio";
+  name?: string;
+  descr?: string;
+  /** Behind the image; never of kind "none". */
+  fill?: RenderFill;
+  /** Painted under a metafile or the preview of an embedded object. */
+  bgColor?: string;
+}
+
+export interface GroupRenderNode extends RenderNodeBase {
+  type: "group";
+  /** Already scaled into the group's box; the drawing side applies the group's position, rotation and flips. */
+  children: RenderNode[];
+  childScaleX?: number;
+  childScaleY?: number;
+  /** It shows a SmartArt diagram. That is one element: its children are only drawn, and no edit can reach them. */
+  diagram?: boolean;
+}
+
+export interface TableRenderNode extends RenderNodeBase {
+  type: "table";
+  /** Row by row, without the cells that a merge covers. */
+  cells: RenderTableCell[];
+  styleId?: string;
+  styleIsCustom?: boolean;
+  bgFill?: RenderFill;
+  /** The column edges from 0. */
+  gridX: number[];
+  /** The row edges from 0, after rows grew to fit their text. */
+  gridY: number[];
+  rtl?: true;
+  styleFlags?: { firstRow: boolean; bandRow: boolean };
+}
+
+/** Placed relative to the table's box. */
+export interface RenderTableCell extends PxRect {
+  row: number;
+  /** The index among the cells of its row, which is not always its grid column. */
+  col: number;
+  gridSpan?: number;
+  rowSpan?: number;
+  fill: RenderFill;
+  borders?: RenderCellBorders;
+  text?: TextLayout;
+}
+
+/** By the side on which they are seen, also in a right-to-left table. */
+export type RenderCellBorders = Partial<Record<keyof Sides, RenderStroke>>;
+
+/** A labelled stand-in for content that cannot be drawn. */
+export interface PlaceholderChipNode extends RenderNodeBase {
+  type: "placeholder-chip";
+  kind: string;
+  label: string;
+}

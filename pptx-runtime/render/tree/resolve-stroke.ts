@@ -1,0 +1,48 @@
+import { compact, EMU_PER_PT } from "../../../shared/index.ts";
+import type { StrokeModel } from "../../file/index.ts";
+import { resolveGradient } from "./resolve-fill.ts";
+import type { RenderStroke } from "./styles.ts";
+import { emuToPx, type Viewport } from "./viewport.ts";
+
+const MIN_WIDTH_PX = 0.5;
+const FALLBACK_COLOR = "#000000";
+const CAPS = { flat: "butt", round: "round", square: "square" } as const;
+
+/** Dash and gap in turn, in line widths. */
+const DASH_PATTERNS = new Map<string | undefined, readonly number[]>([
+  ["dot", [1, 1]],
+  ["sysDot", [1, 1]],
+  ["dash", [4, 3]],
+  ["sysDash", [4, 3]],
+  ["lgDash", [8, 3]],
+  ["dashDot", [4, 3, 1, 3]],
+  ["sysDashDot", [4, 3, 1, 3]],
+  ["lgDashDot", [8, 3, 1, 3]],
+  ["lgDashDotDot", [8, 3, 1, 3, 1, 3]],
+  ["dashDotDot", [4, 3, 1, 3, 1, 3]],
+  ["sysDashDotDot", [4, 3, 1, 3, 1, 3]],
+]);
+
+/** The dash list of a preset for a line `unitPx` wide; nothing for a solid line or an unknown name. */
+function dashPreset(name: string | undefined, unitPx: number): number[] | undefined {
+  return DASH_PATTERNS.get(name)?.map((units) => units * unitPx);
+}
+
+export function resolveStroke(stroke: StrokeModel | undefined, { scale }: Viewport): RenderStroke | undefined {
+  if (!stroke || stroke.fill.type === "none") return undefined;
+  const { fill, dash, cap, join, compound } = stroke;
+  const gradient = fill.type === "gradient" && fill.stops.length > 0 ? resolveGradient(fill) : undefined;
+  const width = stroke.width || EMU_PER_PT;
+  const widthPx = Math.max(emuToPx(width, scale), MIN_WIDTH_PX);
+  return compact<RenderStroke>({
+    color: fill.type === "solid" ? fill.color : (gradient?.stops[0]?.color ?? FALLBACK_COLOR),
+    widthPx,
+    widthPt: width / EMU_PER_PT,
+    dash: dashPreset(dash, widthPx),
+    dashPreset: dash && dash !== "solid" ? dash : undefined,
+    cap: cap && CAPS[cap],
+    join,
+    compound,
+    gradient,
+  });
+}

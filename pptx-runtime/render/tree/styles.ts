@@ -1,0 +1,106 @@
+/** Fills, outlines and effects as they are drawn: lengths in pixels, angles in degrees, images as data URLs. */
+import type {
+  ColorChange,
+  Duotone,
+  GradientPath,
+  GradientStop,
+  LineCompound,
+  LineJoin,
+  Luminance,
+  Sides,
+} from "../../file/index.ts";
+
+/** The data URL of a media part, or nothing when the part is missing or cannot be shown. One serves one slide. */
+export type MediaResolver = (mediaRef: string) => string | undefined;
+
+export type RenderFill =
+  { kind: "none" } | { kind: "solid"; color: string } | RenderGradientFill | RenderImageFill | RenderPatternFill;
+
+export interface RenderGradient {
+  stops: GradientStop[];
+  angleDeg: number;
+}
+
+export interface RenderGradientFill extends RenderGradient {
+  kind: "gradient";
+  radial?: true;
+  path?: GradientPath;
+  /** The focus, in fractions of the box. */
+  center?: { x: number; y: number };
+}
+
+/** Recolourings of an image. */
+export interface RenderImageEffects {
+  duotone?: Duotone;
+  lum?: Luminance;
+  clrChange?: ColorChange;
+}
+
+export interface RenderImageFill extends RenderImageEffects {
+  kind: "image";
+  dataUrl?: string;
+  mode: "stretch" | "tile";
+  alpha?: number;
+  fillRect?: Sides;
+  tile?: RenderTile;
+}
+
+export interface RenderTile {
+  /** Rendered pixels for each pixel of the image. */
+  scaleX: number;
+  scaleY: number;
+  txPx: number;
+  tyPx: number;
+  algn: string;
+}
+
+export interface RenderPatternFill {
+  kind: "pattern";
+  preset: string;
+  fg: string;
+  bg: string;
+  cellPx: number;
+}
+
+export interface RenderStroke {
+  color: string;
+  /** Never below half a pixel. */
+  widthPx: number;
+  /** The true width, for editors to show. */
+  widthPt: number;
+  /** Lengths of dash and gap in turn. */
+  dash?: number[];
+  dashPreset?: string;
+  cap?: "butt" | "round" | "square";
+  join?: LineJoin;
+  compound?: LineCompound;
+  gradient?: RenderGradient;
+}
+
+export interface RenderShadow {
+  color: string;
+  blurPx: number;
+  offsetX: number;
+  offsetY: number;
+  distPx: number;
+  dirDeg: number;
+  inner?: true;
+  scaleX?: number;
+  scaleY?: number;
+  skewXDeg?: number;
+  skewYDeg?: number;
+  algn?: string;
+}
+
+export interface RenderGlow {
+  color: string;
+  blurPx: number;
+}
+
+export interface RenderReflection {
+  blurPx: number;
+  startAlpha: number;
+  /** Where the reflection has faded out, as a fraction of the height. */
+  endPos: number;
+  distPx: number;
+}

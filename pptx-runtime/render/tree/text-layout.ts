@@ -1,0 +1,113 @@
+/** Laid-out text. Positions are pixels from the top-left corner of the frame's content area, inside its insets. */
+import type { Sides, TextAlign, TextAnchor, TextAutofit, VerticalText } from "../../file/index.ts";
+import type { RenderGlow, RenderGradient } from "./styles.ts";
+
+/** A turned run pivots about the top-left corner of its em box, this many font sizes above its baseline. */
+export const TURN_PIVOT_EM = 0.8;
+
+export interface TextLayout {
+  lines: TextLine[];
+  insets: Sides;
+  anchor: TextAnchor;
+  /** The share of its size at which the text is set; below 1 only when it shrinks to fit. */
+  fontScale: number;
+  lnSpcReduction?: number;
+  /** The height of the stacked text before anchoring, paragraph spacing included; of columns, the tallest. */
+  contentHeight: number;
+  /** The lowest baseline plus descent before anchoring; in horizontal frames of one column only. */
+  inkBottom?: number;
+  wrap: boolean;
+  autofit: TextAutofit;
+  vert?: VerticalText;
+  /** The colour and offset of the copy that stands for the text's depth. */
+  extrusion?: { color: string; dx: number; dy: number };
+}
+
+export interface TextLine {
+  /** In visual order. */
+  runs: GlyphRun[];
+  top: number;
+  height: number;
+  /** The baseline's distance from `top`, less the line's ascent; negative when the ascent rises above the line. */
+  leadAbove?: number;
+  /** From `top` to the baseline plus descent; in horizontal frames only. */
+  inkBottomOffset?: number;
+  paraStart: boolean;
+  /** Spaces at the end of the line were dropped. */
+  trailingSpace?: true;
+  /** The index of the paragraph's run that holds the line break which ended this line. */
+  softBreakAfter?: number;
+  /** Only when the paragraph has an alignment of its own. */
+  align?: TextAlign;
+  level?: number;
+  marLPx?: number;
+  indentPx?: number;
+}
+
+export interface InkBox {
+  x0: number;
+  y0: number;
+  x1: number;
+  y1: number;
+}
+
+/** Raised and lowered text is set at this share of its size. */
+export const RAISED_TEXT_SCALE = 2 / 3;
+
+export interface GlyphEffects {
+  outline?: { color: string; widthPx: number };
+  gradient?: RenderGradient;
+  glow?: RenderGlow;
+  reflection?: true;
+  shadow?: { color: string; blurPx: number; offsetX: number; offsetY: number };
+}
+
+/** One drawn piece of text: a word, a space, a full-width character or a bullet. */
+export interface GlyphRun extends GlyphEffects {
+  /** In logical order, also when `rtl`. */
+  text: string;
+  x: number;
+  baselineY: number;
+  /** The family to draw with: that of the face which measured the text. */
+  fontFamily: string;
+  /** The family that the document asks for. */
+  srcFontFamily?: string;
+  fontSizePx: number;
+  color: string;
+  bold: boolean;
+  italic: boolean;
+  underline: boolean;
+  strike?: true;
+  highlight?: string;
+  /** The advance, letter spacing included. */
+  widthPx: number;
+  /** Added after each code point. */
+  letterSpacingPx?: number;
+  kerningOff?: true;
+  /** How far raised text stands above the line's baseline; `baselineY` already has it. */
+  baselineShiftPx?: number;
+  /** With it, `fontSizePx` is less than the text has in the document; see `statedSizePx`. */
+  baselinePct?: number;
+  rtl?: true;
+  /** The index of the paragraph's run that the text comes from; absent on bullets. */
+  srcRunIdx?: number;
+  link?: string;
+  /** The position among the paragraph's pieces in reading order. */
+  logicalOrder?: number;
+  ascentPx: number;
+  isBullet?: true;
+  /** Added after each code point by justification. */
+  justifyExtraPx?: number;
+  /** Drawn turned a quarter clockwise. */
+  rotate90?: true;
+  /** Drawn turned a quarter counter-clockwise. */
+  rotate270?: true;
+  /** The box of the glyph outlines, true to within `inkEpsilonPx`; present only where that can be vouched for. */
+  ink?: InkBox;
+  inkEpsilonPx?: number;
+}
+
+/** The size to show to people and to write back, which for raised and lowered text is not the size it is drawn at. */
+export function statedSizePx({ fontSizePx, baselinePct }: Pick<GlyphRun, "fontSizePx" | "baselinePct">): number {
+  return baselinePct ? fontSizePx / RAISED_TEXT_SCALE : fontSizePx;
+}

@@ -1,0 +1,99 @@
+/** Carries out the user's answer to unsaved changes. A step that failed can be tried again, and skips what is done. */
+import { CodedError } from "../../../shared/index.ts";
+import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
+import { discardChanges } from "../saving/discard.ts";
+import { saveCaptured } from "../saving/save.ts";
+import { captureSave } from "../saving/status.ts";
+import { newId, runWrite } from "../session/operations.ts";
+import type { Closed, CloseReservation } from "../session/reservations.ts";
+import { requirePersistence, saveOwnerOf, type Workspace } from "../session/workspace.ts";
+import { cancelAccessClose } from "./access-close.ts";
+import { type CloseDecision, CloseOperationError, type CloseProgress } from "./close-operation-error.ts";
+import {
+  afterSaves,
+  type Cancelled,
+  closesDocument,
+  finalizeClose,
+  freezeIfClosingDocument,
+  isClosed,
+  requireCloseReservation,
+  whileInFlight,
+} from "./close-reservation.ts";
+
+export async function resolveAccessClose(
+  workspace: Workspace,
+  handle: string,
+  decision: CloseDecision | "cancel",
+): Promise<Closed | Cancelled> {
+  if (decision === "cancel") return cancelAccessClose(workspace, handle);
+  const reservation = requireCloseReservation(workspace, handle);
+  if ((reservation.decision ?? decision) !== decision) throw invalidRequest("关闭决定已确认，不能切换保存或丢弃");
+  if (reservation.inFlight) return reservation.inFlight;
+  if (reservation.failure?.closeFailure.retryable === false) throw reservation.failure;
+
+  reservation.decision = decision;
+  const step = runWrite(workspace, reservation.access.token, {
+    operationId: newId(`access-close:${decision}`),
+    admit: () => admitDecision(workspace, reservation, decision),
+    run: () => completeAccessClose(workspace, reservation, decision),
+  });
+  return whileInFlight(reservation, step);
+}
+
+function admitDecision(workspace: Workspace, reservation: CloseReservation, decision: CloseDecision): void {
+  const { access, handle } = reservation;
+  if (access.state !== "closing" || !workspace.closeReservations.has(handle)) {
+    throw new SlidesWorkspaceError("ACCESS_CLOSING", "The access close state changed");
+  }
+  if (decision === "save" && !access.actor.permissions.has("save")) {
+    const cause = new CodedError("PERMISSION_DENIED", "当前访问者没有保存权限");
+    reservation.failure = new CloseOperationError(cause, { decision, stage: "persist", outcome: "not-applied" });
+    throw reservation.failure;
+  }
+  freezeIfClosingDocument(reservation);
+}
+
+/** In the document's turn, so nobody changes it meanwhile. */
+async function completeAccessClose(
+  workspace: Workspace,
+  reservation: CloseReservation,
+  decision: CloseDecision,
+): Promise<Closed> {
+  const { document } = reservation.access;
+  let stage: CloseProgress["stage"] = "persist";
+  try {
+    // Another close may have taken the document, and given up its file, while this one waited for its turn.
+    if (decision === "save" && !isClosed(workspace, reservation)) await persist(workspace, reservation, decision);
+    // Those who keep the document open keep its unsaved changes and its recovery data too.
+    const closed = await afterSaves(workspace, reservation, () => leaveUnlessLast(workspace, reservation));
+    if (closed) return closed;
+    if (decision === "discard") await persist(workspace, reservation, decision);
+    stage = "clean-close";
+    if (!reservation.cleanCloseWritten) await requirePersistence(document).writeCleanClose();
+    reservation.cleanCloseWritten = true;
+    stage = "release";
+    return await workspace.mutex.run(() => finalizeClose(workspace, reservation));
+  } catch (cause) {
+    const outcome = reservation.persisted ?? "not-applied";
+    reservation.failure = new CloseOperationError(cause, { decision, stage, outcome }, document.persistenceHealth);
+    throw reservation.failure;
+  }
+}
+
+/** Under the mutex. Answers nothing when the document closes with the access, and freezes it then. */
+function leaveUnlessLast(workspace: Workspace, reservation: CloseReservation): Promise<Closed> | undefined {
+  if (isClosed(workspace, reservation) || !closesDocument(reservation)) return finalizeClose(workspace, reservation);
+  freezeIfClosingDocument(reservation);
+  return undefined;
+}
+
+/** Once, unless changes have come back since: a run can be cancelled even on a frozen document. */
+async function persist(workspace: Workspace, reservation: CloseReservation, decision: CloseDecision): Promise<void> {
+  const { access } = reservation;
+  const { document } = access;
+  if (reservation.persisted && !document.state.dirty) return;
+  if (decision === "discard") await discardChanges(workspace, document);
+  else await saveCaptured(workspace, captureSave(document, saveOwnerOf(access)));
+  reservation.persisted = decision === "discard" ? "discarded" : "saved";
+  delete reservation.cleanCloseWritten;
+}

@@ -1,0 +1,81 @@
+/** How a close that failed is reported: what went wrong, how far it came, and which ways on are left. */
+import { CodedError, errorCode, isOneOf, isRecord } from "../../../shared/index.ts";
+import type { PersistenceHealth } from "../../persistence/index.ts";
+
+export type CloseDecision = "save" | "discard";
+
+/** Whether the file was written is not known. */
+const UNCERTAIN_CODES = ["PERSISTENCE_COMMIT_UNCERTAIN", "PERSISTENCE_QUARANTINED"] as const;
+/** Trying again would fail the same way. */
+const DOMAIN_CODES = ["EXTERNAL_MODIFICATION", "SERIALIZATION_FAILED"] as const;
+/** Each with the codes that stand for it. */
+const SYSTEM_CODES = [
+  ["PERMISSION_DENIED", ["EACCES", "EPERM", "EROFS"]],
+  ["NO_SPACE", ["ENOSPC", "EDQUOT"]],
+  ["PATH_UNAVAILABLE", ["ENOENT", "ENOTDIR", "ENODEV"]],
+] as const;
+
+type CloseFailureCode =
+  | (typeof UNCERTAIN_CODES)[number]
+  | (typeof DOMAIN_CODES)[number]
+  | (typeof SYSTEM_CODES)[number][0]
+  | "PERSISTENCE_FAILED";
+
+export interface CloseProgress {
+  readonly decision: CloseDecision;
+  readonly stage: "persist" | "clean-close" | "release";
+  readonly outcome: "not-applied" | "saved" | "discarded";
+}
+
+export interface CloseFailure extends Omit<CloseProgress, "outcome"> {
+  readonly outcome: CloseProgress["outcome"] | "unknown";
+  readonly code: CloseFailureCode;
+  readonly retryable: boolean;
+  readonly canReturnToEditor: boolean;
+}
+
+const CODE_OF_HEALTH: Record<PersistenceHealth, CloseFailureCode | undefined> = {
+  healthy: undefined,
+  "commit-uncertain": "PERSISTENCE_COMMIT_UNCERTAIN",
+  quarantined: "PERSISTENCE_QUARANTINED",
+};
+
+export class CloseOperationError extends CodedError<CloseFailureCode> {
+  readonly closeFailure: CloseFailure;
+
+  constructor(cause: unknown, { decision, stage, outcome }: CloseProgress, health: PersistenceHealth = "healthy") {
+    const code = CODE_OF_HEALTH[health] ?? classifyCode(cause);
+    super(code, "未能完成演示文稿关闭", { cause });
+    const isUncertain = isOneOf(code, UNCERTAIN_CODES);
+    this.closeFailure = {
+      decision,
+      stage,
+      outcome: isUncertain ? "unknown" : outcome,
+      code,
+      retryable: !isUncertain && !isOneOf(code, DOMAIN_CODES),
+      canReturnToEditor: !isUncertain && stage !== "release" && outcome !== "discarded",
+    };
+  }
+}
+
+/** An uncertainty anywhere among the causes, else the outermost domain code, else the innermost that the system gave. */
+function classifyCode(error: unknown): CloseFailureCode {
+  const codes = causesOf(error).map(errorCode);
+  return (
+    codes.find((code) => isOneOf(code, UNCERTAIN_CODES)) ??
+    codes.find((code) => isOneOf(code, DOMAIN_CODES)) ??
+    codes.map(systemCode).findLast(Boolean) ??
+    "PERSISTENCE_FAILED"
+  );
+}
+
+function systemCode(code: string | undefined): CloseFailureCode | undefined {
+  return SYSTEM_CODES.find(([own, aliases]) => isOneOf(code, [own, ...aliases]))?.[0];
+}
+
+/** Outermost first, and each once even if they run in a circle. */
+function causesOf(error: unknown): unknown[] {
+  const causes = new Set<unknown>();
+  for (let link = error; isRecord(link) && !causes.has(link); link = link.cause) causes.add(link);
+  return [...causes];
+}

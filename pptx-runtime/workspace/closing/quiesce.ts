@@ -1,0 +1,189 @@
+/**
+ * Before the program quits, the whole workspace is frozen: running work is waited for or cancelled, every dirty
+ * document is saved or discarded, and what is left is a permit to shut down. Until then it can all be called off.
+ */
+import { ended, waitForAll } from "../../../shared/index.ts";
+import { cancelCompoundsOf } from "../editing/runs.ts";
+import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
+import { discardChanges } from "../saving/discard.ts";
+import { saveCaptured } from "../saving/save.ts";
+import { captureSave } from "../saving/status.ts";
+import { newId } from "../session/operations.ts";
+import type { Access, DocumentSession } from "../session/records.ts";
+import type { QuiesceReservation } from "../session/reservations.ts";
+import type { Workspace } from "../session/workspace.ts";
+import { releaseMasterLease } from "../views/master-editing.ts";
+import {
+  abortOperations,
+  type BlockingOperation,
+  type ContinueAction,
+  completionsOf,
+  describeOperation,
+  operationsOf,
+} from "./blockers.ts";
+import type { CloseDecision } from "./close-operation-error.ts";
+import type { Cancelled } from "./close-reservation.ts";
+
+const MAX_WAIT_MS = 60_000;
+
+export type QuiesceStatus =
+  | { readonly status: "blocked"; readonly handle: string; readonly operations: BlockingOperation[] }
+  | { readonly status: "decision-required"; readonly handle: string; readonly dirtyDocumentIds: string[] }
+  | { readonly status: "ready"; readonly handle: string; readonly permit: string };
+
+export interface QuiesceDecision {
+  readonly documentId: string;
+  readonly decision: CloseDecision;
+}
+
+/** Compound operations never block it: they are rolled back. */
+export async function beginQuiesce(workspace: Workspace): Promise<QuiesceStatus> {
+  const reservation = await workspace.mutex.run(() => freezeWorkspace(workspace));
+  try {
+    for (const access of accessesOf(reservation)) await cancelCompoundsOf(workspace, access);
+  } catch (failure) {
+    // The caller never learns the handle, so nobody else could end the freeze.
+    await ended(cancelQuiesce(workspace, reservation.handle));
+    throw failure;
+  }
+  return workspace.mutex.run(() => quiesceStatus(reservation));
+}
+
+function freezeWorkspace(workspace: Workspace): QuiesceReservation {
+  if (workspace.admission === "closed") {
+    throw new SlidesWorkspaceError("WORKSPACE_QUIESCING", "The workspace is closed");
+  }
+  workspace.admission = "quiescing";
+  const reservation: QuiesceReservation = {
+    handle: newId("quiesce"),
+    permit: newId("quiesce-permit"),
+    consumed: false,
+    frozen: [...workspace.documents.values()],
+    pending: [...workspace.pending.values()],
+    approvedCancellableOperations: new Set(),
+  };
+  workspace.quiesceReservations.set(reservation.handle, reservation);
+  for (const pending of reservation.pending) pending.abortOnPublish = true;
+  for (const document of reservation.frozen) {
+    document.quiesceEpoch = reservation.handle;
+    document.admission = "quiescing";
+    releaseMasterLease(document);
+  }
+  approveCancellable(reservation);
+  return reservation;
+}
+
+function approveCancellable(reservation: QuiesceReservation): void {
+  for (const { operationId, abort } of operationsOf(accessesOf(reservation))) {
+    if (abort) reservation.approvedCancellableOperations.add(operationId);
+  }
+}
+
+/** Under the mutex. What it reports as cancellable may be cancelled from then on. */
+export function quiesceStatus(reservation: QuiesceReservation): QuiesceStatus {
+  const { handle, permit } = reservation;
+  const operations = [
+    ...unsettledOpens(reservation).map(({ operationId }) => ({ operationId, cancellable: false })),
+    ...operationsOf(accessesOf(reservation)).map(describeOperation),
+  ];
+  approveCancellable(reservation);
+  if (operations.length > 0) return { status: "blocked", handle, operations };
+  const dirtyDocumentIds = dirtyDocuments(reservation).map(({ documentId }) => documentId);
+  if (dirtyDocumentIds.length > 0) return { status: "decision-required", handle, dirtyDocumentIds };
+  return { status: "ready", handle, permit };
+}
+
+export async function continueQuiesce(
+  workspace: Workspace,
+  handle: string,
+  action: ContinueAction,
+): Promise<QuiesceStatus> {
+  const reservation = requireQuiesceReservation(workspace, handle);
+  const running = () => operationsOf(accessesOf(reservation));
+  if (action.kind === "wait") {
+    if (!(action.timeoutMs >= 0 && action.timeoutMs <= MAX_WAIT_MS)) {
+      throw invalidRequest(`wait timeout must be between 0 and ${MAX_WAIT_MS} milliseconds`);
+    }
+    const opens = unsettledOpens(reservation).map(({ completion }) => ended(completion.promise));
+    await waitForAll([...opens, ...completionsOf(running())], action.timeoutMs);
+  } else if (action.kind === "cancel-operations") {
+    const ids = action.operationIds;
+    const approved = new Set(ids.filter((id) => reservation.approvedCancellableOperations.has(id)));
+    if (ids.length === 0 || approved.size < ids.length) {
+      throw invalidRequest("Only operations advertised as cancellable may be cancelled");
+    }
+    await Promise.all(await workspace.mutex.run(() => abortOperations(running(), ids, "is no longer cancellable")));
+  }
+  return currentStatus(workspace, handle);
+}
+
+/** A failure leaves the documents before it resolved and the others dirty; so does a cancel that comes meanwhile. */
+export async function resolveQuiesce(
+  workspace: Workspace,
+  handle: string,
+  decisions: readonly QuiesceDecision[],
+): Promise<QuiesceStatus> {
+  const dirty = dirtyDocuments(requireQuiesceReservation(workspace, handle));
+  const decisionFor = new Map(decisions.map(({ documentId, decision }) => [documentId, decision]));
+  if (decisions.length !== dirty.length || !dirty.every(({ documentId }) => decisionFor.has(documentId))) {
+    throw invalidRequest("Quiesce decisions must cover every dirty document exactly once");
+  }
+  for (const document of dirty) {
+    // In the document's turn, since a cancel may let edits in at any moment, and a close may get there first.
+    await workspace.chain.run(document.documentId, async () => {
+      requireQuiesceReservation(workspace, handle);
+      if (document.admission === "closed" || !document.state.dirty) return;
+      if (decisionFor.get(document.documentId) === "discard") await discardChanges(workspace, document);
+      else await saveCaptured(workspace, captureSave(document, document.mutationOwner));
+    });
+  }
+  return currentStatus(workspace, handle);
+}
+
+/** Documents that a later quiesce froze again, or that an access close holds, stay frozen. */
+export function cancelQuiesce(workspace: Workspace, handle: string): Promise<Cancelled> {
+  return workspace.mutex.run(() => {
+    const reservation = workspace.quiesceReservations.get(handle);
+    if (!reservation) throw invalidRequest("Unknown quiesce handle");
+    const { shutdown } = workspace;
+    if (shutdown?.inFlight || shutdown?.committed) {
+      throw new SlidesWorkspaceError("WORKSPACE_QUIESCING", "Shutdown is committing or already committed");
+    }
+    if (shutdown?.permit === reservation.permit) delete workspace.shutdown;
+    for (const document of frozenDocuments(reservation)) {
+      if (document.quiesceEpoch !== handle) continue;
+      delete document.quiesceEpoch;
+      if (!document.closingFor) document.admission = "accepting";
+    }
+    workspace.admission = "accepting";
+    workspace.quiesceReservations.delete(handle);
+    return { status: "cancelled" };
+  });
+}
+
+/** Without those that were closed since: their leases are gone, and their changes were decided on. */
+export function frozenDocuments({ frozen }: QuiesceReservation): DocumentSession[] {
+  return frozen.filter(({ admission }) => admission !== "closed");
+}
+
+function dirtyDocuments(reservation: QuiesceReservation): DocumentSession[] {
+  return frozenDocuments(reservation).filter(({ state }) => state.dirty);
+}
+
+function accessesOf({ frozen }: QuiesceReservation): Access[] {
+  return frozen.flatMap(({ actors }) => [...actors.values()]);
+}
+
+function unsettledOpens({ pending }: QuiesceReservation) {
+  return pending.filter(({ settled }) => !settled);
+}
+
+function requireQuiesceReservation(workspace: Workspace, handle: string): QuiesceReservation {
+  const reservation = workspace.quiesceReservations.get(handle);
+  if (!reservation || reservation.consumed) throw invalidRequest("Unknown or consumed quiesce handle");
+  return reservation;
+}
+
+function currentStatus(workspace: Workspace, handle: string): Promise<QuiesceStatus> {
+  return workspace.mutex.run(() => quiesceStatus(requireQuiesceReservation(workspace, handle)));
+}

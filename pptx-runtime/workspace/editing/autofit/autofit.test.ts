@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import { buildDeck, groupXml, shapeXml } from "../../../testing/index.ts";
+import { move, retype } from "../../testing/edits.ts";
+import { editing } from "../../testing/test-workspace.ts";
+
+const HEIGHT = 400000;
+const TALL_TEXT = "one\ntwo\nthree\nfour";
+
+function frame(id: number, text = "one", attributes = ""): string {
+  return shapeXml({
+    id,
+    box: [0, 0, 3000000, HEIGHT],
+    text,
+    bodyPr: `<a:bodyPr ${attributes}><a:spAutoFit/></a:bodyPr>`,
+  });
+}
+
+async function withSlide(...shapes: string[]) {
+  const session = await editing({ deck: buildDeck({ slides: [{ shapes }] }) });
+  const height = (id: string, slide = 0) =>
+    session.workspace.querySlideState(session.token, slide).elements.find(({ aliases }) => aliases.includes(id))!
+      .transform.offset.cy;
+  return { ...session, height };
+}
+
+test("a frame grows with its text in the same step, and never shrinks", async () => {
+  const { edit, undo, height } = await withSlide(frame(2));
+  const { transaction, revisionAfter } = await edit(retype(0, TALL_TEXT));
+  expect([revisionAfter, transaction.records?.map(({ op }) => op.op)]).toEqual([1, ["setText", "setTransform"]]);
+  const grown = height("e_2");
+  expect(grown).toBeGreaterThan(2 * HEIGHT);
+  await edit(retype(0, "one"));
+  expect(height("e_2")).toBe(grown);
+  await undo();
+  await undo();
+  expect(height("e_2")).toBe(HEIGHT);
+});
+
+test("an outline that keeps more free as it grows has its full height at once", async () => {
+  const ellipse = frame(2).replace('prst="rect"', 'prst="ellipse"');
+  const { edit, height } = await withSlide(ellipse);
+  await edit(retype(0, TALL_TEXT));
+  const grown = height("e_2");
+  await edit(retype(0, TALL_TEXT.replace("four", "five")));
+  expect(height("e_2") / grown).toBeCloseTo(1, 3);
+});
+
+test("a frame that overflows already is left alone until its layout changes, or its slide is new", async () => {
+  const { edit, height } = await withSlide(frame(2, TALL_TEXT), frame(3));
+  const setFont = (font: object) => ({ op: "setFont", target: { slide: 0, el: "e_2" }, font });
+  await edit(setFont({ color: "#FF0000" }), retype(0, "other", "e_3"));
+  await edit({ op: "addElement", target: { slide: 0 }, kind: "rect", offset: { x: 0, y: 0, cx: 9, cy: 9 } });
+  await edit({ op: "duplicateSlide", target: { slide: 0 } });
+  expect(height("e_2")).toBe(HEIGHT);
+  expect(height("e_2", 1)).toBeGreaterThan(HEIGHT);
+  await edit(setFont({ fontSizePt: 20 }));
+  expect(height("e_2")).toBeGreaterThan(HEIGHT);
+});
+
+test("moving a group grows its direct children only, and not in earlier versions", async () => {
+  const nested = groupXml([frame(5, TALL_TEXT)], { id: 4 });
+  const { edit, undo, height } = await withSlide(groupXml([frame(3, TALL_TEXT), nested], { id: 2 }));
+  await edit({ op: "setTransform", target: { slide: 0, el: "e_2" }, box: { x: 5, y: 5, cx: 3657600, cy: 914400 } });
+  expect(height("e_3")).toBeGreaterThan(HEIGHT);
+  expect(height("e_5")).toBe(HEIGHT);
+  await undo();
+  expect(height("e_3")).toBe(HEIGHT);
+});
+
+test("an edit of a vertical frame is refused as a whole", async () => {
+  const { edit, revision } = await withSlide(frame(2, "one", 'vert="eaVert"'));
+  await expect(edit(retype(0, TALL_TEXT))).rejects.toThrow("autofit:resize currently supports horizontal text");
+  expect(revision()).toBe(0);
+});
+
+test("a new vertical frame is refused too", async () => {
+  const { edit } = await withSlide();
+  const text = { paragraphs: [{ runs: [{ text: "one" }] }], bodyPr: { vert: "eaVert", autofit: "resize" } };
+  const offset = { x: 0, y: 0, cx: 9, cy: 9 };
+  await expect(edit({ op: "addElement", target: { slide: 0 }, kind: "textbox", offset, ...text })).rejects.toThrow(
+    "autofit:resize currently supports horizontal text",
+  );
+});
+
+test.each([
+  move(0, 11),
+  { op: "duplicateSlide", target: { slide: 0 } },
+  { op: "ungroupElement", target: { slide: 0, el: "e_3" } },
+  { op: "setSlideSize", cx: 9144000, cy: 5143500 },
+  { op: "applyTheme", name: "Serif", colors: {}, minorFont: "Georgia" },
+])("frames that can't be grown don't stand in the way of $op", async (op) => {
+  const nested = groupXml([frame(4, "one", 'vert="eaVert"'), groupXml([frame(6)], { id: 5 })], { id: 3 });
+  const { edit } = await withSlide(frame(2, "one", 'vert="eaVert"'), nested);
+  expect(await edit(op)).toMatchObject({ kind: "committed" });
+});

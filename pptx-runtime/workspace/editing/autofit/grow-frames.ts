@@ -1,0 +1,102 @@
+/** A frame that follows its text grows in the same revision as the edit that made the text too tall for it. */
+import { ANGLE_UNITS_PER_DEGREE, compact, EMU_PER_PX } from "../../../../shared/index.ts";
+import { depthFirst } from "../../../analysis/index.ts";
+import type { ShapeElement } from "../../../file/index.ts";
+import type { AppliedRecord, OpRecord } from "../../../ops/index.ts";
+import type { DocumentState } from "../../../persistence/index.ts";
+import { presetTextMargins, type RenderBox, type RenderSlide, type TextLayout } from "../../../render/index.ts";
+import type { SlideRenderer } from "../../rendering/render-slide.ts";
+import { sharedContentDiffers } from "../../session/document-state.ts";
+import { draftOf } from "../drafts.ts";
+import { collectResizeFrames, type ResizeFrame } from "./resize-frames.ts";
+
+const TOLERANCE_PX = 0.01;
+/** Some outlines leave their text so little of the height that no growth is enough. */
+const MAX_STEPS = 100;
+const UNSUPPORTED =
+  "autofit:resize currently supports horizontal text in top-level shapes or direct group children; resize this frame explicitly.";
+
+type FrameTest = (frame: ResizeFrame) => boolean;
+
+/** `edited` with its frames grown, and the records of that. Only slides with a changed frame are rendered. */
+export function growTextFrames(
+  edited: DocumentState,
+  base: DocumentState,
+  records: readonly AppliedRecord[],
+  render: SlideRenderer,
+): { draft: DocumentState; records: AppliedRecord[] } {
+  const wasWritten = writtenBy(records, edited, base);
+  const earlier = base.opened.deck.slides;
+  const ops = edited.opened.deck.slides.flatMap((slide, index) => {
+    if (slide === earlier[index]) return [];
+    const previous = earlier.find(({ path }) => path === slide.path);
+    const frames = collectResizeFrames(slide, previous);
+    return frames.length > 0 ? autofitOps(frames, render(edited.opened, slide, index + 1), index, wasWritten) : [];
+  });
+  if (ops.length === 0) return { draft: edited, records: [] };
+
+  const { draft, transaction } = draftOf(edited, { ops });
+  if (!draft) throw new Error("Text frame autofit failed; the edit was not committed", { cause: transaction.failures });
+  return { draft, records: transaction.records ?? [] };
+}
+
+/**
+ * Whether the edit wrote a frame's text. Moving, copying or regrouping the frame doesn't, nor does a change of what
+ * every slide inherits: a frame that can't be grown must not stand in the way of those.
+ */
+function writtenBy(records: readonly AppliedRecord[], edited: DocumentState, base: DocumentState): FrameTest {
+  const added = records.flatMap(({ op, created = [] }) => (op.op === "addElement" ? created : []));
+  return ({ element, textChanged }) =>
+    added.includes(element.id) || (textChanged && !sharedContentDiffers(edited, base));
+}
+
+function autofitOps(
+  frames: readonly ResizeFrame[],
+  { nodes, scale }: RenderSlide,
+  slideIndex: number,
+  wasWritten: FrameTest,
+): OpRecord[] {
+  const allNodes = depthFirst(nodes);
+  return frames.flatMap((frame) => {
+    const { id, transform, text } = frame.element;
+    const node = allNodes.find(({ sourceId }) => sourceId === id);
+    if ((node?.type !== "shape" && node?.type !== "text") || !node.text) return [];
+    if (text?.vert || frame.groups.length > 1) {
+      if (wasWritten(frame)) throw new Error(UNSUPPORTED);
+      return [];
+    }
+    const cy = grownHeight(frame.element, node.box, node.text, scale);
+    if (cy === undefined) return [];
+    return compact({
+      op: "setTransform",
+      target: { slide: slideIndex, el: id },
+      group: frame.groups[0],
+      box: { ...transform.offset, cy },
+      rotDeg: transform.rot / ANGLE_UNITS_PER_DEGREE,
+    });
+  });
+}
+
+/** In the EMU of the frame's own group. Absent when the text fits: a frame never shrinks. */
+function grownHeight(
+  { transform, presetGeometry, adjust }: ShapeElement,
+  { w, h: heightPx }: RenderBox,
+  { contentHeight, insets }: TextLayout,
+  slideScale: number,
+): number | undefined {
+  let neededPx = contentHeight + insets.t + insets.b;
+  if (neededPx <= heightPx + TOLERANCE_PX) return undefined;
+  // What an outline such as an ellipse's keeps free grows with it.
+  const keptFree = (height: number) => {
+    const { t, b } = presetTextMargins(presetGeometry, { w, h: height }, adjust) ?? { t: 0, b: 0 };
+    return t + b;
+  };
+  const ownPx = neededPx - keptFree(heightPx);
+  for (let step = 0, before = heightPx; neededPx > before + TOLERANCE_PX; step++) {
+    if (step === MAX_STEPS) return undefined;
+    before = neededPx;
+    neededPx = ownPx + keptFree(before);
+  }
+  const emuPerPx = heightPx === 0 ? EMU_PER_PX / slideScale : transform.offset.cy / heightPx;
+  return Math.ceil(neededPx * emuPerPx);
+}

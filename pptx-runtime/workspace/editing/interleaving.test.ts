@@ -1,0 +1,122 @@
+/** Requests that overlap: sent without waiting for an answer, or while something else is held up. */
+import { setImmediate as nextTask } from "node:timers/promises";
+import { expect, test, vi } from "vitest";
+import { deferred } from "../../../shared/index.ts";
+import { deckWithEdges, FIT_WIDTH, move, person } from "../testing/edits.ts";
+import { editing, refusal } from "../testing/test-workspace.ts";
+
+type Session = Awaited<ReturnType<typeof editing>>;
+
+const compoundId = "compound:drag";
+
+/** Another document's close holds the workspace's mutex for as long as the disk takes to give up its lock. */
+async function holdMutex({ workspace, ownership, put }: Session): Promise<() => Promise<unknown>> {
+  const path = await put("other.pptx", deckWithEdges(1));
+  const { accessToken } = await workspace.open(person(), { path, fitWidthPx: FIT_WIDTH });
+  const [reached, gate] = [deferred(), deferred()];
+  vi.spyOn(ownership, "release").mockImplementationOnce(() => {
+    reached.resolve();
+    return gate.promise;
+  });
+  const closed = workspace.beginCloseAccess(accessToken);
+  await reached.promise;
+  return () => {
+    gate.resolve();
+    return closed;
+  };
+}
+
+test("the end of a compound operation may wait for the edit that was sent before it", async () => {
+  const session = await editing();
+  const { workspace, token, shown } = session;
+  await workspace.beginCompoundOperation(token, { compoundId, expectedRevision: 0 });
+  const release = await holdMutex(session);
+  const edited = workspace.mutateBatch(token, { runId: compoundId, expectedRevision: 0, commands: [move(0, 11)] });
+  await nextTask();
+  const completed = workspace.completeCompoundOperation(token, compoundId, () => edited);
+  await release();
+  expect(await completed).toMatchObject({ changed: true, revisionAtTerminal: 1 });
+  expect(shown()).toEqual([11, 20, 30]);
+});
+
+test("requests of every kind take their turns in the order of their calls", async () => {
+  const { workspace, token, edit, undo, revision, shown, onDisk } = await editing();
+  const inRun = (runId: string, x: number) =>
+    workspace.mutateBatch(token, { runId, expectedRevision: revision, commands: [move(1, x)] });
+  await Promise.all([
+    edit(move(0, 11)),
+    workspace.save(token, 1),
+    workspace.beginExclusiveRun(token, { runId: "kept", expectedRevision: 1 }),
+    inRun("kept", 21),
+    workspace.commitExclusiveRun(token, "kept", 2),
+    workspace.beginCompoundOperation(token, { compoundId, expectedRevision: 2 }),
+    inRun(compoundId, 22),
+    workspace.cancelCompoundOperation(token, compoundId),
+    edit(move(2, 31)),
+    undo(),
+  ]);
+  expect([revision(), shown(), await onDisk()]).toEqual([6, [11, 21, 30], [11, 20, 30]]);
+});
+
+test("a write that waits holds up its own document only, and a quiesce that comes meanwhile refuses it", async () => {
+  const { workspace, token, put, edit, shown } = await editing();
+  const gate = deferred<number>();
+  const slow = workspace.mutate(token, { expectedRevision: () => gate.promise, command: move(0, 11) });
+  const outcomes = Promise.allSettled([slow, edit(move(1, 21))]);
+  const path = await put("other.pptx", deckWithEdges(1));
+  const other = await workspace.open(person(), { path, fitWidthPx: FIT_WIDTH });
+  await workspace.mutate(other.accessToken, { expectedRevision: 0, command: move(0, 2) });
+
+  const status = await workspace.beginQuiesce();
+  expect(status).toMatchObject({ status: "blocked", operations: [{ cancellable: false }, { cancellable: false }] });
+  gate.resolve(0);
+  const refused = { reason: refusal("DOCUMENT_NOT_ACCEPTING_WRITES", "The document is quiescing") };
+  expect([await outcomes, shown()]).toMatchObject([
+    [refused, refused],
+    [10, 20, 30],
+  ]);
+  expect(await workspace.continueQuiesce(status.handle, { kind: "reevaluate" })).toMatchObject({
+    dirtyDocumentIds: [other.documentId],
+  });
+});
+
+test("a run that is cancelled after the save before it has ended leaves the document clean", async () => {
+  const { workspace, token, edit, holdAt, snapshot, shown } = await editing();
+  await edit(move(0, 11));
+  const held = holdAt("after-save-intent");
+  const saved = workspace.save(token);
+  await held.reached;
+  await workspace.beginExclusiveRun(token, { runId: "run", expectedRevision: 1 });
+  await workspace.mutateBatch(token, { runId: "run", expectedRevision: 1, commands: [move(1, 21)] });
+  held.release();
+  expect(await saved).toMatchObject({ sourceRevision: 1, dirty: true });
+  await workspace.cancelExclusiveRun(token, "run");
+  expect([shown(), snapshot().dirty]).toEqual([[11, 20, 30], false]);
+});
+
+test("a compound operation that ends while a close waits to cancel it stands", async () => {
+  const { workspace, token, shown } = await editing();
+  await workspace.beginCompoundOperation(token, { compoundId, expectedRevision: 0 });
+  await workspace.mutateBatch(token, { runId: compoundId, expectedRevision: 0, commands: [move(0, 11)] });
+  const gate = deferred();
+  const completed = workspace.completeCompoundOperation(token, compoundId, () => gate.promise);
+  await nextTask();
+  const closing = workspace.beginCloseAccess(token);
+  await nextTask();
+  gate.resolve();
+  expect(await Promise.all([completed, closing])).toMatchObject([{ changed: true }, { status: "decision-required" }]);
+  expect(shown()).toEqual([11, 20, 30]);
+});
+
+test("an owned operation runs beside the writes, keeps its id to itself, and hears of a cancel", async () => {
+  const { workspace, token, edit } = await editing();
+  const run = (signal?: AbortSignal) => new Promise((resolve) => signal?.addEventListener("abort", resolve));
+  const start = () => workspace.runOwnedOperation(token, { operationId: "export", cancellable: true, run });
+  const exporting = start();
+  await expect(start()).rejects.toThrow("The operation id is already active");
+  await edit(move(0, 11));
+  const { handle } = await workspace.beginQuiesce();
+  const status = await workspace.continueQuiesce(handle, { kind: "cancel-operations", operationIds: ["export"] });
+  expect(status.status).toBe("decision-required");
+  await exporting;
+});

@@ -1,0 +1,160 @@
+/** The road of an edit: admitted on arrival, queued on its document's chain, staged on a fork, published. */
+import { compact } from "../../../shared/index.ts";
+import { type EditScript, mapScriptOps, type OpRecord, type TxnIsolation, type TxnResult } from "../../ops/index.ts";
+import type { DocumentState } from "../../persistence/index.ts";
+import { invalidRequest } from "../errors.ts";
+import { type DocumentSnapshot, snapshotOf } from "../reading/queries.ts";
+import { slideRenderer } from "../rendering/render-slide.ts";
+import type { MutationReceipt, OutboxEvent, StageResult } from "../scheduler/records.ts";
+import { assertWritableOperation } from "../session/admission.ts";
+import { newId, runWrite } from "../session/operations.ts";
+import type { Access } from "../session/records.ts";
+import type { Workspace } from "../session/workspace.ts";
+import { growTextFrames } from "./autofit/grow-frames.ts";
+import { draftOf } from "./drafts.ts";
+import { type PageScope, validatePageMutation } from "./page-scope.ts";
+import { includingReplacedStep, renderChangeOf } from "./render-change.ts";
+
+/** The revision that a write was computed against. A function is asked once, when the write's turn has come. */
+export type ExpectedRevision = number | (() => number | Promise<number>);
+
+interface Batch {
+  readonly commands: readonly OpRecord[];
+  readonly isolation?: TxnIsolation;
+  readonly dryRun?: boolean;
+  /** The run or compound operation under which the caller holds the document. */
+  readonly runId?: string;
+  /** One undo takes this and the last step back together. Without meaning under a `runId`. */
+  readonly continuesLastStep?: boolean;
+  /** The view under which the caller edits the masters. */
+  readonly masterViewToken?: string;
+  /** The view that already shows the change. */
+  readonly projectedViewToken?: string;
+}
+
+type DocumentBatch = Batch & { readonly expectedRevision: ExpectedRevision; readonly slideId?: undefined };
+export type BatchRequest = DocumentBatch | (Batch & PageScope & { readonly expectedRevision?: ExpectedRevision });
+
+export interface EditScriptRequest {
+  readonly script: EditScript;
+  readonly expectedRevision: ExpectedRevision;
+  readonly runId?: string;
+}
+
+/** Ops that the executor rejects are no error: the receipt says "no-change", and its transaction lists the failures. */
+export interface BatchReceipt extends MutationReceipt {
+  readonly transaction: TxnResult;
+  /** For a batch that was bound to a page. */
+  readonly committedSnapshot?: DocumentSnapshot;
+}
+
+export function mutateBatch(workspace: Workspace, accessToken: string, request: BatchRequest): Promise<BatchReceipt> {
+  return runWrite(workspace, accessToken, {
+    operationId: newId("mutation"),
+    admit: (access) => assertWritableOperation(workspace, access, request.masterViewToken),
+    async run(access) {
+      if (request.slideId === undefined) {
+        return executeBatch(workspace, access, request, await resolveRevision(request.expectedRevision));
+      }
+      const commands = validatePageMutation(access.document, request, request.commands);
+      const receipt = await executeBatch(workspace, access, { ...request, commands }, access.document.revision);
+      return { ...receipt, committedSnapshot: snapshotOf(workspace, access) };
+    },
+  });
+}
+
+/** One op, whose rejection is an error. */
+export async function mutate(
+  workspace: Workspace,
+  accessToken: string,
+  { expectedRevision, command }: { expectedRevision: ExpectedRevision; command: OpRecord },
+): Promise<MutationReceipt> {
+  const batch = { expectedRevision, commands: [command] };
+  const { transaction, ...receipt } = await mutateBatch(workspace, accessToken, batch);
+  if (transaction.applied) return receipt;
+  throw invalidRequest(transaction.failures?.map(({ error }) => error).join("\n") ?? "The transaction was rejected");
+}
+
+/** Puts a batch in the place of the last step, as when a paste is repeated with other options. */
+export function replaceLastMutationBatch(
+  workspace: Workspace,
+  accessToken: string,
+  request: Omit<DocumentBatch, "runId">,
+): Promise<BatchReceipt> {
+  return runWrite(workspace, accessToken, {
+    operationId: newId("replace-last-mutation"),
+    admit: (access) => assertWritableOperation(workspace, access, request.masterViewToken),
+    run: async (access) =>
+      executeBatch(workspace, access, request, await resolveRevision(request.expectedRevision), "replaceLast"),
+  });
+}
+
+export function mutateEditScript(
+  workspace: Workspace,
+  accessToken: string,
+  { script, expectedRevision, runId }: EditScriptRequest,
+): Promise<BatchReceipt> {
+  return runWrite(workspace, accessToken, {
+    operationId: newId("edit-script"),
+    async run(access) {
+      const revision = await resolveRevision(expectedRevision);
+      const commands = mapScriptOps(access.document.state.opened, script);
+      return executeBatch(workspace, access, { commands, runId }, revision);
+    },
+  });
+}
+
+export function undo(workspace: Workspace, accessToken: string, expected: ExpectedRevision): Promise<MutationReceipt> {
+  return runWrite(workspace, accessToken, {
+    operationId: newId("undo"),
+    run: async ({ document }) => workspace.scheduler.undo(document, await resolveRevision(expected)),
+  });
+}
+
+export function redo(workspace: Workspace, accessToken: string, expected: ExpectedRevision): Promise<MutationReceipt> {
+  return runWrite(workspace, accessToken, {
+    operationId: newId("redo"),
+    run: async ({ document }) => workspace.scheduler.redo(document, await resolveRevision(expected)),
+  });
+}
+
+async function resolveRevision(expected: ExpectedRevision): Promise<number> {
+  return typeof expected === "function" ? expected() : expected;
+}
+
+async function executeBatch(
+  workspace: Workspace,
+  { token: ownerToken, document, fitWidthPx }: Access,
+  { commands: ops, isolation, dryRun, runId, continuesLastStep, projectedViewToken }: Batch,
+  expectedRevision: number,
+  step: "mutate" | "replaceLast" = "mutate",
+): Promise<BatchReceipt> {
+  let transaction: TxnResult = { applied: false };
+
+  const stage = (base: DocumentState): StageResult => {
+    const edited = draftOf(base, { ops, isolation, dryRun });
+    transaction = edited.transaction;
+    if (!edited.draft) return { kind: "no-change" };
+
+    const fitted = growTextFrames(
+      edited.draft,
+      base,
+      transaction.records ?? [],
+      slideRenderer(workspace, fitWidthPx, document.documentId),
+    );
+    const records = [...(transaction.records ?? []), ...fitted.records];
+    transaction = { ...transaction, records };
+    const change = renderChangeOf(records, fitted.draft);
+    const payload = step === "mutate" ? change : includingReplacedStep(change, document.state, fitted.draft);
+    const changed = compact<OutboxEvent>({ kind: "document-changed", payload, projectedViewToken });
+    return {
+      kind: "staged",
+      draft: { ...fitted.draft, dirty: true },
+      eventOutbox: [changed, { kind: "history-changed" }],
+    };
+  };
+
+  const request = { ownerToken, runId, expectedRevision, continuesLastStep, stage };
+  const receipt = await workspace.scheduler[step](document, request);
+  return { ...receipt, transaction };
+}

@@ -1,0 +1,220 @@
+/**
+ * An agent's run and a compound operation take a document for themselves, and end as one step of history or not at
+ * all. While one lasts it is a cancellable operation of its access.
+ */
+import { compact, runUnobserved } from "../../../shared/index.ts";
+import { invalidRequest } from "../errors.ts";
+import type {
+  CompoundLease,
+  CompoundTerminalReceipt,
+  ExclusiveLease,
+  MutationReceipt,
+  RunCommitReceipt,
+  TerminalDecision,
+  TerminalDecisionReceipt,
+} from "../scheduler/records.ts";
+import { assertExpectedRevision, assertWritableOperation } from "../session/admission.ts";
+import {
+  coordinateDocumentMutation,
+  endOperation,
+  inTurn,
+  newId,
+  runWrite,
+  startOperation,
+} from "../session/operations.ts";
+import type { Access, SettledRun } from "../session/records.ts";
+import { documentOf, requireAccess, type Workspace } from "../session/workspace.ts";
+
+const RUN_OPERATION = "ai-run:";
+const COMPOUND_OPERATION = "compound-operation:";
+
+/** Present when the commit changed the document: the AI snapshot that holds the state before. */
+type WithSnapshot<Receipt> = Receipt & { readonly snapshotId?: number };
+
+export function beginExclusiveRun(
+  workspace: Workspace,
+  ownerToken: string,
+  { runId, expectedRevision }: { runId: string; expectedRevision: number },
+): Promise<ExclusiveLease> {
+  return asWriter(workspace, ownerToken, (access) => {
+    if (access.operations.has(RUN_OPERATION + runId)) throw invalidRequest("The AI run id is already active");
+    const lease = workspace.scheduler.beginExclusive(access.document, { runId, ownerToken, expectedRevision });
+    began(workspace, access, RUN_OPERATION + runId, () => cancelRun(workspace, access, runId, "cancel"));
+    return lease;
+  });
+}
+
+export function commitExclusiveRun(
+  workspace: Workspace,
+  ownerToken: string,
+  runId: string,
+  expectedRevision?: number,
+): Promise<WithSnapshot<RunCommitReceipt>> {
+  return asWriter(workspace, ownerToken, (access) => {
+    assertExpectedRevision(access.document, expectedRevision);
+    const receipt = workspace.scheduler.commitExclusive(access.document, { runId, ownerToken });
+    access.settledRun = { runId, status: "committed" };
+    return committed(access, RUN_OPERATION + runId, receipt);
+  });
+}
+
+/** Needs no admission, so that it works while the access closes or the document quiesces. */
+export function cancelExclusiveRun(
+  workspace: Workspace,
+  ownerToken: string,
+  runId: string,
+  reason = "cancel",
+  expectedRevision?: number,
+): Promise<MutationReceipt> {
+  return coordinateDocumentMutation(workspace, ownerToken, (access) => {
+    assertExpectedRevision(access.document, expectedRevision);
+    return cancelRun(workspace, access, runId, reason);
+  });
+}
+
+/** Only the access's latest run is remembered. */
+export function settledExclusiveRun(workspace: Workspace, accessToken: string, runId: string): SettledRun | undefined {
+  const { settledRun } = requireAccess(workspace, accessToken);
+  return settledRun?.runId === runId ? { ...settledRun } : undefined;
+}
+
+export function ownsExclusiveRun(workspace: Workspace, ownerToken: string, runId: string): boolean {
+  return workspace.scheduler.ownsExclusiveRun(documentOf(workspace, ownerToken), { runId, ownerToken });
+}
+
+export function beginCompoundOperation(
+  workspace: Workspace,
+  ownerToken: string,
+  { compoundId, expectedRevision }: { compoundId: string; expectedRevision: number },
+): Promise<CompoundLease> {
+  return asWriter(workspace, ownerToken, (access) => {
+    const operationId = COMPOUND_OPERATION + compoundId;
+    if (access.operations.has(operationId)) throw invalidRequest("The compound id is already active");
+    const lease = workspace.scheduler.beginCompound(access.document, { compoundId, ownerToken, expectedRevision });
+    began(workspace, access, operationId, () => cancelCompound(workspace, access, compoundId));
+    return lease;
+  });
+}
+
+/** `beforeCommit` runs in the document's turn; when it fails, the operation stays open. */
+export function completeCompoundOperation(
+  workspace: Workspace,
+  ownerToken: string,
+  compoundId: string,
+  beforeCommit?: () => unknown,
+): Promise<WithSnapshot<CompoundTerminalReceipt>> {
+  return coordinateDocumentMutation(workspace, ownerToken, async (access) => {
+    assertWritableOperation(workspace, access);
+    await beforeCommit?.();
+    const receipt = workspace.scheduler.commitCompound(access.document, { compoundId, ownerToken });
+    return committed(access, COMPOUND_OPERATION + compoundId, receipt);
+  });
+}
+
+export function recordCompoundTerminalDecision(
+  workspace: Workspace,
+  ownerToken: string,
+  decision: TerminalDecision,
+): Promise<TerminalDecisionReceipt> {
+  return asWriter(workspace, ownerToken, ({ document }) =>
+    workspace.scheduler.recordCompoundTerminalDecision(document, { ...decision, ownerToken }),
+  );
+}
+
+export function cancelCompoundOperation(
+  workspace: Workspace,
+  accessToken: string,
+  compoundId: string,
+  _reason = "cancel",
+): Promise<CompoundTerminalReceipt> {
+  return coordinateDocumentMutation(workspace, accessToken, (access) => cancelCompound(workspace, access, compoundId));
+}
+
+/** For an access whose page is going away. One that ends by itself while this waits for its turn is passed over. */
+export async function cancelCompoundsOf(workspace: Workspace, access: Access): Promise<void> {
+  const operationIds = [...access.operations.keys()].filter((id) => id.startsWith(`${COMPOUND_OPERATION}compound:`));
+  for (const operationId of operationIds) {
+    await inTurn(workspace, access, async () => {
+      if (!access.operations.has(operationId)) return;
+      await cancelCompound(workspace, access, operationId.slice(COMPOUND_OPERATION.length));
+    });
+  }
+}
+
+export function listAiSnapshots(workspace: Workspace, accessToken: string): number[] {
+  return documentOf(workspace, accessToken).aiSnapshots.ids();
+}
+
+/** Uses the snapshot up. The restore itself can be undone. */
+export function restoreAiSnapshot(
+  workspace: Workspace,
+  ownerToken: string,
+  { snapshotId, expectedRevision }: { snapshotId: number; expectedRevision: number },
+): Promise<MutationReceipt> {
+  return runWrite(workspace, ownerToken, {
+    operationId: newId(`restore-ai-snapshot:${snapshotId}`),
+    run({ document }) {
+      const snapshot = document.aiSnapshots.get(snapshotId);
+      if (!snapshot) throw invalidRequest(`AI snapshot ${snapshotId} does not exist`);
+      const reason = `ai-snapshot:${snapshotId}`;
+      const receipt = workspace.scheduler.restoreSnapshot(document, { ownerToken, expectedRevision, snapshot, reason });
+      document.aiSnapshots.remove(snapshotId);
+      return receipt;
+    },
+  });
+}
+
+/** In the document's turn and under the mutex, so that no close or quiesce comes between the check and the step. */
+function asWriter<T>(workspace: Workspace, accessToken: string, step: (access: Access) => T): Promise<T> {
+  return coordinateDocumentMutation(workspace, accessToken, () =>
+    workspace.mutex.run(() => {
+      const access = requireAccess(workspace, accessToken);
+      assertWritableOperation(workspace, access);
+      return step(access);
+    }),
+  );
+}
+
+async function cancelRun(workspace: Workspace, access: Access, runId: string, reason: string) {
+  const receipt = workspace.scheduler.cancelExclusive(access.document, { runId, ownerToken: access.token });
+  access.settledRun = { runId, status: "rolled_back", reason };
+  await cancelled(workspace, access, RUN_OPERATION + runId);
+  return receipt;
+}
+
+async function cancelCompound(workspace: Workspace, access: Access, compoundId: string) {
+  const receipt = workspace.scheduler.cancelCompound(access.document, { compoundId, ownerToken: access.token });
+  await cancelled(workspace, access, COMPOUND_OPERATION + compoundId);
+  return receipt;
+}
+
+/** An abort runs `cancel` in the document's turn, even if the access has been closed by then. */
+function began(workspace: Workspace, access: Access, operationId: string, cancel: () => Promise<unknown>): void {
+  const { document } = access;
+  document.transactionStart = { state: document.state, mutationOwner: document.mutationOwner };
+  const { abort } = startOperation(access, operationId, true);
+  abort?.signal.addEventListener("abort", () => runUnobserved(() => inTurn(workspace, access, cancel)));
+}
+
+function committed<Receipt extends { changed: boolean }>(
+  access: Access,
+  operationId: string,
+  receipt: Receipt,
+): WithSnapshot<Receipt> {
+  const { document } = access;
+  const start = document.transactionStart;
+  delete document.transactionStart;
+  endOperation(access, operationId);
+  const snapshotId = receipt.changed && start ? document.aiSnapshots.register(start.state) : undefined;
+  return compact({ ...receipt, snapshotId });
+}
+
+/** The ownership of the unsaved changes goes back together with the content. */
+function cancelled(workspace: Workspace, access: Access, operationId: string): Promise<void> {
+  const { document } = access;
+  const owner = document.transactionStart?.mutationOwner;
+  if (owner === undefined) delete document.mutationOwner;
+  else document.mutationOwner = owner;
+  delete document.transactionStart;
+  return workspace.mutex.run(() => endOperation(access, operationId));
+}

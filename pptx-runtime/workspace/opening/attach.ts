@@ -1,0 +1,71 @@
+/** Gives an actor an access to a document that is open. */
+import { compact } from "../../../shared/index.ts";
+import { SlidesWorkspaceError } from "../errors.ts";
+import { assertFitWidth, assertPermission, assertWorkspaceAccepting } from "../session/admission.ts";
+import { newId } from "../session/operations.ts";
+import type { Access, Actor, DocumentSession } from "../session/records.ts";
+import { requireAccess, saveOwnerOf, type Workspace } from "../session/workspace.ts";
+
+export interface OpenResult {
+  readonly documentId: string;
+  readonly accessToken: string;
+  readonly slideCount: number;
+}
+
+type NewAccess = Pick<Access, "document" | "actor" | "fitWidthPx" | "inheritedSaveOwner">;
+
+export function attachActor(workspace: Workspace, newAccess: NewAccess): Promise<OpenResult> {
+  return workspace.mutex.run(() => {
+    assertWorkspaceAccepting(workspace);
+    if (newAccess.document.admission !== "accepting") reclaimFromAbandonedClose(workspace, newAccess.document);
+    return addAccess(workspace, newAccess);
+  });
+}
+
+/** For an agent or an audience, which get exactly the document that a person has open, and save in that person's name. */
+export async function attachActorToAccess(
+  workspace: Workspace,
+  sourceToken: string,
+  actor: Actor,
+  ownFitWidthPx?: number,
+): Promise<OpenResult> {
+  assertPermission(actor, "read");
+  return workspace.mutex.run(() => {
+    assertWorkspaceAccepting(workspace);
+    const source = requireAccess(workspace, sourceToken);
+    const { document } = source;
+    if (source.state !== "active" || document.admission !== "accepting") {
+      const message = "The source document is not accepting another actor";
+      throw new SlidesWorkspaceError("DOCUMENT_NOT_ACCEPTING_WRITES", message);
+    }
+    const fitWidthPx = ownFitWidthPx ?? source.fitWidthPx;
+    assertFitWidth(fitWidthPx);
+    return addAccess(workspace, { document, actor, fitWidthPx, inheritedSaveOwner: saveOwnerOf(source) });
+  });
+}
+
+/** Under the mutex. */
+export function addAccess(workspace: Workspace, newAccess: NewAccess): OpenResult {
+  const access = compact<Access>({ token: newId("access"), ...newAccess, state: "active", operations: new Map() });
+  const { document, token } = access;
+  document.actors.set(token, access);
+  workspace.accesses.set(token, access);
+  return { documentId: document.documentId, accessToken: token, slideCount: document.state.opened.deck.slides.length };
+}
+
+/** A close whose caller never came back must not lock the file for good. Its access stays "closing". */
+function reclaimFromAbandonedClose(workspace: Workspace, document: DocumentSession): void {
+  if (document.admission !== "quiescing" || isCloseAlive(workspace, document)) {
+    throw new SlidesWorkspaceError("DOCUMENT_NOT_ACCEPTING_WRITES", "The document is not accepting new access");
+  }
+  if (document.closingFor) workspace.closeReservations.delete(document.closingFor.handle);
+  delete document.closingFor;
+  document.admission = "accepting";
+}
+
+function isCloseAlive({ closeReservations, settings }: Workspace, { closingFor }: DocumentSession): boolean {
+  const reservation = closingFor && closeReservations.get(closingFor.handle);
+  if (!reservation) return false;
+  // A decision that is being carried out ends by closing the document, under whoever had attached meanwhile.
+  return reservation.inFlight !== undefined || Date.now() - closingFor.since <= settings.staleQuiesceMs;
+}

@@ -1,0 +1,100 @@
+/** The reading methods of the pages' slides API that the document alone can answer. */
+import {
+  builtinLayoutInfos,
+  elementSpid,
+  getChartElementData,
+  getElementLink,
+  getRunLinks,
+  getSections,
+  getSlideComments,
+  getSlideLinks,
+  getSlideNotes,
+  getSlideTransition,
+  listSlideLayouts,
+  type OpenedPptx,
+  readHeaderFooter,
+  type SlideModel,
+  shouldOfferBuiltinLayouts,
+} from "../../file/index.ts";
+import { slideAt } from "../rendering/render-slide.ts";
+import { documentOf, type Workspace } from "../session/workspace.ts";
+import { chartColorSchemes } from "./chart-color-schemes.ts";
+import { animationTargets } from "./slide-lookup.ts";
+import { themeColors } from "./theme-colors.ts";
+
+export type SlidesApiAnswer = { readonly handled: true; readonly value: unknown } | { readonly handled: false };
+
+/** The arguments come from a page, unchecked. */
+type Read = (opened: OpenedPptx, args: readonly unknown[]) => unknown;
+
+interface SlideRead {
+  readonly opened: OpenedPptx;
+  readonly slide: SlideModel;
+  readonly index: number;
+  /** Absent unless the second argument is a text. */
+  readonly elementId: string | undefined;
+}
+
+/** For a method whose first argument is a slide index; `fallback` is its answer when that names no slide. */
+function ofSlide(fallback: unknown, read: (target: SlideRead) => unknown): Read {
+  return (opened, [index, elementId]) => {
+    const slide = slideAt(opened, index);
+    if (!slide) return structuredClone(fallback);
+    return read({
+      opened,
+      slide,
+      index: Number(index),
+      elementId: typeof elementId === "string" ? elementId : undefined,
+    });
+  };
+}
+
+const READS: Readonly<Record<string, Read>> = {
+  getSections,
+  getLayouts: offeredLayouts,
+  getChartColorSchemes: chartColorSchemes,
+  getThemeColors: ofSlide([], ({ opened, slide }) => themeColors(opened, slide)),
+  getNotes: ofSlide("", ({ opened, slide }) => getSlideNotes(opened.archive, slide.path)),
+  getComments: ofSlide([], ({ opened, slide }) => getSlideComments(opened.archive, slide.path)),
+  getTransition: ofSlide("none", ({ slide }) => getSlideTransition(slide)),
+  getAnimations: ofSlide([], ({ slide }) => resolvedAnimations(slide)),
+  getShapeKeys: ofSlide([], ({ slide }) =>
+    slide.elements.map((element) => ({ sourceId: element.id, spid: elementSpid(element), name: element.name ?? "" })),
+  ),
+  getLink: ofSlide(null, ({ opened, index, elementId }) =>
+    elementId ? getElementLink(opened, index, elementId) : null,
+  ),
+  getSlideLinks: ofSlide([], ({ opened, index }) => getSlideLinks(opened, index).map(bySourceId)),
+  getRunLinks: ofSlide([], ({ opened, index }) => getRunLinks(opened, index).map(bySourceId)),
+  getHeaderFooter: ofSlide({ footer: null, slideNum: false, date: null }, ({ slide }) => readHeaderFooter(slide)),
+  getChartData: ofSlide(null, ({ slide, elementId }) => (elementId ? getChartElementData(slide, elementId) : null)),
+};
+
+export function querySlidesApi(
+  workspace: Workspace,
+  accessToken: string,
+  method: string,
+  args: readonly unknown[],
+): SlidesApiAnswer {
+  const { opened } = documentOf(workspace, accessToken).state;
+  const read = Object.hasOwn(READS, method) ? READS[method] : undefined;
+  return read ? { handled: true, value: read(opened, args) } : { handled: false };
+}
+
+function offeredLayouts({ archive, deck }: OpenedPptx) {
+  const own = listSlideLayouts(archive);
+  const builtIn = shouldOfferBuiltinLayouts(own)
+    ? builtinLayoutInfos(deck.size, new Set(own.map(({ name }) => name)))
+    : [];
+  return { layouts: [...own, ...builtIn], size: { ...deck.size } };
+}
+
+function resolvedAnimations(slide: SlideModel) {
+  return animationTargets(slide).flatMap(([{ spid: _, ...animation }, element]) =>
+    element ? { sourceId: element.id, targetName: element.name || element.type, ...animation } : [],
+  );
+}
+
+function bySourceId<Link extends { elementId: string }>({ elementId, ...link }: Link) {
+  return { sourceId: elementId, ...link };
+}

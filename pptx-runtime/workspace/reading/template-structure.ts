@@ -1,0 +1,51 @@
+/** A deck's masters and layouts, and the slots that its layouts offer. */
+import { compact } from "../../../shared/index.ts";
+import {
+  type EmuRect,
+  elementDurableId,
+  type LayoutInfo,
+  listMasterParts,
+  listSlideLayouts,
+  type MasterPartInfo,
+  type PackageArchive,
+  type SlideSize,
+} from "../../file/index.ts";
+import { readablePart } from "../session/document-state.ts";
+import { documentOf, type Workspace } from "../session/workspace.ts";
+import { type PlaceholderRef, placeholderOf } from "./slide-lookup.ts";
+
+interface LayoutSlot extends PlaceholderRef {
+  readonly id: string;
+  readonly name?: string;
+  readonly offset: EmuRect;
+}
+
+export interface TemplateStructure {
+  readonly masters: (MasterPartInfo & { readonly themePath?: string })[];
+  readonly layouts: (LayoutInfo & { readonly slots: LayoutSlot[]; readonly masterPath?: string })[];
+  readonly sizeEmu: SlideSize;
+}
+
+export function queryTemplateStructure(workspace: Workspace, accessToken: string): TemplateStructure {
+  const { archive, deck } = documentOf(workspace, accessToken).state.opened;
+  return {
+    masters: listMasterParts(archive)
+      .filter(({ kind }) => kind === "master")
+      .map((master) => compact({ ...master, themePath: archive.relatedPath(master.partPath, "/theme") })),
+    layouts: listSlideLayouts(archive).map((layout) => {
+      const masterPath = archive.relatedPath(layout.path, "/slideMaster");
+      return compact({ ...layout, slots: slotsOf(archive, layout.path), masterPath });
+    }),
+    sizeEmu: { ...deck.size },
+  };
+}
+
+function slotsOf(archive: PackageArchive, layoutPath: string): LayoutSlot[] {
+  return (readablePart(archive, layoutPath)?.elements ?? []).flatMap((element) => {
+    const placeholder = placeholderOf(element);
+    const id = elementDurableId(element) ?? element.id;
+    return placeholder
+      ? compact({ id, name: element.name, ...placeholder, offset: { ...element.transform.offset } })
+      : [];
+  });
+}

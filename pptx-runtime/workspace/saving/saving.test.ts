@@ -1,0 +1,166 @@
+import { chmod, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { sha256 } from "../../host-services/index.ts";
+import { buildDeck, shapeXml } from "../../testing/index.ts";
+import { FIT_WIDTH, move, person } from "../testing/edits.ts";
+import { editing, refusal } from "../testing/test-workspace.ts";
+
+test("only new content is written, and its receipt stands for later saves of the same file", async () => {
+  const onDocumentSaved = vi.fn(() => "receipt");
+  const { workspace, token, path, edit, heard } = await editing({ onDocumentSaved });
+  expect(await workspace.save(token)).toMatchObject({ outputHash: sha256(await readFile(path)), dirty: false });
+  expect(await heard()).toEqual([]);
+
+  await edit(move(0, 11));
+  await expect(workspace.save(token, 0)).rejects.toMatchObject(refusal("STALE_REVISION"));
+  const [first, second] = await Promise.all([workspace.save(token), workspace.save(token)]);
+  expect(first).toMatchObject({ saveReceipt: "receipt", sourceRevision: 1, dirty: false });
+  expect(second).toMatchObject({ savedFileReceipt: "receipt", outputHash: first.outputHash });
+  expect(onDocumentSaved.mock.calls).toMatchObject([[{ ownerActorId: "ada", path }]]);
+  expect((await heard()).at(-1)).toMatchObject({
+    kind: "persistence-changed",
+    payload: { sourceRevision: 1, dirty: false },
+  });
+});
+
+test("editing goes on during a save, and the document is clean at the version that was written", async () => {
+  const { workspace, token, edit, undo, redo, holdAt, onDisk, snapshot } = await editing({
+    onDocumentSaved: () => Promise.reject(new Error("A failing callback fails no save")),
+  });
+  await edit(move(0, 11));
+  const hold = holdAt("after-save-prepared");
+  const saving = workspace.save(token);
+  await hold.reached;
+  await edit(move(0, 12));
+  hold.release();
+  expect(await saving).toMatchObject({ sourceRevision: 1, revision: 2, dirty: true });
+  expect(await onDisk()).toEqual([11, 20, 30]);
+  const dirtiness = [];
+  for (const step of [undo, undo, redo, redo]) dirtiness.push(await step().then(() => snapshot().dirty));
+  expect(dirtiness).toEqual([false, true, false, true]);
+});
+
+test("a version that looked clean when its save was asked for is written if the file has moved on since", async () => {
+  const { workspace, token, edit, undo, holdAt, onDisk } = await editing();
+  await edit(move(0, 11));
+  const hold = holdAt("after-save-prepared");
+  const first = workspace.save(token);
+  await hold.reached;
+  await undo();
+  const second = workspace.save(token);
+  hold.release();
+  await first;
+  expect(await second).toMatchObject({ dirty: false });
+  expect(await onDisk()).toEqual([10, 20, 30]);
+});
+
+test("a failed save leaves the document dirty and the views untold", async () => {
+  const { workspace, token, edit, failAt, heard, snapshot } = await editing();
+  await edit(move(0, 11));
+  await heard();
+  failAt("after-save-prepared", "ENOSPC");
+  await expect(workspace.save(token)).rejects.toMatchObject(refusal("PERSISTENCE_FAILED"));
+  expect([snapshot().dirty, await heard()]).toEqual([true, []]);
+});
+
+test("a document knows what another program has written, until a save has replaced it", async () => {
+  const { workspace, token, documentId, path, edit, holdAt, onDisk } = await editing();
+  const look = () => workspace.assertUnchangedElsewhere(documentId);
+  await edit(move(0, 11));
+  await chmod(path, 0o600);
+  await look();
+
+  await writeFile(path, "another program's");
+  await expect(look()).rejects.toMatchObject(refusal("EXTERNAL_MODIFICATION"));
+  const hold = holdAt("after-save-prepared");
+  const saving = workspace.save(token);
+  await hold.reached;
+  await edit(move(0, 12));
+  const looking = look();
+  hold.release();
+  await Promise.all([saving, looking]);
+  expect(await onDisk()).toEqual([11, 20, 30]);
+});
+
+test("Save As moves the session to the new file and frees the old one", async () => {
+  const onDocumentPathBindingCommitted = vi.fn();
+  const { workspace, token, documentId, path, edit, target, onDisk } = await editing({
+    onDocumentPathBindingCommitted,
+  });
+  await edit(move(0, 11));
+  const saved = await workspace.saveAs(token, await target("copy.pptx"));
+  expect([await onDisk(), await onDisk(saved.path)]).toEqual([
+    [10, 20, 30],
+    [11, 20, 30],
+  ]);
+  expect(workspace.documentPath(documentId)).toBe(saved.path);
+  expect(await workspace.listDocumentPathBindingCommits(token)).toEqual(onDocumentPathBindingCommitted.mock.calls[0]);
+  const open = async (file: string) =>
+    (await workspace.open(person("bob"), { path: file, fitWidthPx: FIT_WIDTH })).documentId;
+  expect(await open(saved.path)).toBe(documentId);
+  expect(await open(path)).not.toBe(documentId);
+});
+
+test("a protected source is never overwritten, and a refused target is given back", async () => {
+  const { workspace, token, folder, path, savePolicy, edit, target, onDisk } = await editing({
+    name: "input/base.pptx",
+  });
+  await savePolicy.registerSource(path, { workspacePath: folder, sourceRole: "input" });
+  await expect(workspace.saveAs(token, await target("copy.pptx"))).rejects.toThrow("未修改的源文件不能另存");
+  await expect(workspace.saveAs("access:gone", await target("copy.pptx"))).rejects.toThrow("The access is not active");
+  await edit(move(0, 11));
+  await expect(workspace.saveAs(token, await target("input/other.pptx"))).rejects.toThrow("PROTECTED_SOURCE");
+  await Promise.all([target("copy.pptx"), target("input/other.pptx")]);
+
+  const moved = await workspace.save(token);
+  expect(moved.path).toContain(join(folder, "output", "base_"));
+  await edit(move(0, 12));
+  expect(await workspace.save(token)).toMatchObject({ path: moved.path });
+  expect([await onDisk(), await onDisk(moved.path)]).toEqual([
+    [10, 20, 30],
+    [12, 20, 30],
+  ]);
+});
+
+test("a discard goes back to the file, for the views too", async () => {
+  const { workspace, token, edit, shown, heard, snapshot } = await editing();
+  await edit(move(0, 11));
+  const saving = workspace.save(token);
+  await edit(move(0, 12));
+  shown();
+  expect(await workspace.discard(token)).toMatchObject({ revisionAfter: 3 });
+  await saving;
+  expect([shown(), snapshot().dirty]).toEqual([[11, 20, 30], false]);
+  expect((await heard()).slice(-3)).toMatchObject([
+    { kind: "document-reset", payload: { reason: "discard" } },
+    { payload: { canUndo: false, canRedo: false } },
+    { kind: "persistence-changed" },
+  ]);
+  expect(await workspace.checkpointRecovery(token)).toEqual({ kind: "clean" });
+});
+
+test.each(["save", "saveAs"])("a discard right behind a %s goes back to what that wrote", async (method) => {
+  const { workspace, token, edit, target, shown, snapshot, onDisk } = await editing();
+  await edit(move(0, 11));
+  const copy = await target("copy.pptx");
+  const saving = method === "save" ? workspace.save(token) : workspace.saveAs(token, copy);
+  await workspace.discard(token);
+  expect([shown(), snapshot().dirty]).toEqual([[11, 20, 30], false]);
+  expect(await onDisk((await saving).path)).toEqual([11, 20, 30]);
+});
+
+test("a view that enters the masters during a save can edit them by the ids that it was shown", async () => {
+  const deck = buildDeck({ slides: [shapeXml({ id: 2 })], masters: [{ shapes: shapeXml({ id: 9 }) }] });
+  const { workspace, token, viewToken, edit, holdAt } = await editing({ deck });
+  await edit(move(0, 11));
+  const hold = holdAt("after-save-prepared");
+  const saving = workspace.save(token);
+  await hold.reached;
+  const { partPath, slide } = (await workspace.enterMaster(token, viewToken, FIT_WIDTH, 1))!.items[0]!;
+  hold.release();
+  await saving;
+  const commands = [{ ...move(0, 7), target: { part: partPath, el: slide.nodes[0]!.sourceId } }];
+  const receipt = await workspace.mutateBatch(token, { commands, expectedRevision: 1, masterViewToken: viewToken });
+  expect(receipt.kind).toBe("committed");
+});

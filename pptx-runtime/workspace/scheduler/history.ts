@@ -1,0 +1,118 @@
+/** The undo and redo stacks. A step of them costs the records and parts that the step replaced, and little else. */
+import type { PartMap } from "../../../ooxml/index.ts";
+import type { SlideModel } from "../../file/index.ts";
+import type { DocumentState } from "../../persistence/index.ts";
+import type { RenderChange } from "../events/records.ts";
+
+const SLIDES_PER_CHUNK = 16;
+
+/** An earlier version. It shares every record with its neighbours, and even the unchanged stretches of its slide list. */
+export interface HistoryEntry {
+  readonly stateWithoutSlides: DocumentState;
+  readonly slideChunks: readonly (readonly SlideModel[])[];
+  /** What lies between it and its neighbour toward the present. */
+  change: RenderChange;
+  /** The parts in which it differs from its neighbour toward the present, kept for as long as that stays the same. */
+  difference?: { readonly from: PartMap; readonly paths: readonly string[] };
+}
+
+/** Both stacks are oldest first, so that their last entries are next to the current state. */
+export interface History {
+  state: DocumentState;
+  undoStack: HistoryEntry[];
+  redoStack: HistoryEntry[];
+}
+
+export interface HistoryLimits {
+  /** For each stack. */
+  readonly maxHistory: number;
+  /** For both stacks together. */
+  readonly maxHistoryBytes: number;
+}
+
+export interface HistoryUsage {
+  readonly undoCount: number;
+  readonly redoCount: number;
+  readonly undoBytes: number;
+  readonly redoBytes: number;
+  readonly historyBytes: number;
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+}
+
+export function historyEntry(
+  state: DocumentState,
+  neighbour: HistoryEntry | undefined,
+  change: RenderChange,
+): HistoryEntry {
+  const { slides } = state.opened.deck;
+  const slideChunks = Array.from({ length: Math.ceil(slides.length / SLIDES_PER_CHUNK) }, (_, index) => {
+    const chunk = slides.slice(index * SLIDES_PER_CHUNK, (index + 1) * SLIDES_PER_CHUNK);
+    const known = neighbour?.slideChunks[index];
+    return known?.length === chunk.length && known.every((slide, at) => slide === chunk[at]) ? known : chunk;
+  });
+  return { stateWithoutSlides: withSlides(state, []), slideChunks, change };
+}
+
+export function stateOf({ stateWithoutSlides, slideChunks }: HistoryEntry): DocumentState {
+  return withSlides(stateWithoutSlides, slideChunks.flat());
+}
+
+function withSlides(state: DocumentState, slides: SlideModel[]): DocumentState {
+  return { ...state, opened: { ...state.opened, deck: { ...state.opened.deck, slides } } };
+}
+
+/** Makes the way from `earlier` to the current state one step that can be undone. */
+export function recordStep(
+  history: History,
+  earlier: DocumentState,
+  change: RenderChange,
+  limits: HistoryLimits,
+): void {
+  history.undoStack.push(historyEntry(earlier, history.undoStack.at(-1), change));
+  history.redoStack.length = 0;
+  trimHistory(history, limits);
+}
+
+export function trimHistory(history: History, { maxHistory, maxHistoryBytes }: HistoryLimits): void {
+  const { undoStack, redoStack } = history;
+  for (const stack of [undoStack, redoStack]) stack.splice(0, stack.length - maxHistory);
+  while (historyUsage(history).historyBytes > maxHistoryBytes) (undoStack.length > 0 ? undoStack : redoStack).shift();
+}
+
+/** Charges the parts that only the history keeps alive, each once, and to the undo side where both sides hold it. */
+export function historyUsage({ state, undoStack, redoStack }: History): HistoryUsage {
+  const live = state.opened.archive.entries;
+  const charged = new Set<Uint8Array>();
+  const undoBytes = chargeStack(undoStack, live, charged);
+  const redoBytes = chargeStack(redoStack, live, charged);
+  return {
+    undoCount: undoStack.length,
+    redoCount: redoStack.length,
+    undoBytes,
+    redoBytes,
+    historyBytes: undoBytes + redoBytes,
+    canUndo: undoStack.length > 0,
+    canRedo: redoStack.length > 0,
+  };
+}
+
+/** A part that an entry holds and the present doesn't must differ between two neighbours on the way there. */
+function chargeStack(stack: readonly HistoryEntry[], live: PartMap, charged: Set<Uint8Array>): number {
+  let bytes = 0;
+  let neighbour = live;
+  for (const entry of stack.toReversed()) {
+    const parts = entry.stateWithoutSlides.opened.archive.entries;
+    if (entry.difference?.from !== neighbour) {
+      entry.difference = { from: neighbour, paths: parts.changedSince(neighbour) };
+    }
+    for (const path of entry.difference.paths) {
+      const part = parts.get(path);
+      if (!part || part === live.get(path) || charged.has(part)) continue;
+      charged.add(part);
+      bytes += part.length;
+    }
+    neighbour = parts;
+  }
+  return bytes;
+}

@@ -1,0 +1,292 @@
+import { compact, runUnobserved } from "../../../shared/index.ts";
+import { type DocumentState, newStateId, type RecoverySnapshot } from "../../persistence/index.ts";
+import { SchedulerError, staleRevisionMessage } from "../errors.ts";
+import type { RenderChange, ResetCause } from "../events/records.ts";
+import {
+  type HistoryLimits,
+  type HistoryUsage,
+  historyEntry,
+  historyUsage,
+  recordStep,
+  stateOf,
+  trimHistory,
+} from "./history.ts";
+import type {
+  CompoundLease,
+  CompoundRef,
+  CompoundTerminalReceipt,
+  ExclusiveLease,
+  MutationReceipt,
+  MutationRequest,
+  OutboxEvent,
+  RunCommitReceipt,
+  RunRef,
+  ScheduledDocument,
+  TerminalDecision,
+  TerminalDecisionReceipt,
+  WriteRequest,
+} from "./records.ts";
+import {
+  assertSlotAdmits,
+  COMPOUND_ID,
+  isHeldBy,
+  rejected,
+  requireCompound,
+  requireExclusive,
+  type Slot,
+  seal,
+} from "./slot.ts";
+import { changeIn, joinedChange, reachOf, WHOLE_DECK } from "./step-change.ts";
+
+const DEFAULT_MAX_HISTORY = 50;
+const DEFAULT_MAX_HISTORY_BYTES = 192 * 1024 * 1024;
+
+/** Called once the document has its new state. A failure is ignored: the change stands. */
+type Hook<Document> = (outbox: readonly OutboxEvent[], document: Document) => void;
+
+interface SchedulerOptions<Document> extends Partial<HistoryLimits> {
+  /** Brings up to date what is derived from the state. Called first, and for every change. */
+  readonly afterChange?: Hook<Document>;
+  /** Not called for the mutations inside a compound operation, which the views hear of when it ends. */
+  readonly publishEvents: Hook<Document>;
+}
+
+/**
+ * The one place where a document moves from one revision to the next. It waits only for the stage of a mutation;
+ * whatever else is asked of that document meanwhile is refused, not queued. A refused call changes nothing.
+ */
+export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDocument> {
+  readonly #options: SchedulerOptions<Document>;
+  readonly #limits: HistoryLimits;
+  readonly #inProgress = new WeakSet<Document>();
+  readonly #slots = new WeakMap<Document, Slot>();
+
+  constructor(options: SchedulerOptions<Document>) {
+    const { maxHistory = DEFAULT_MAX_HISTORY, maxHistoryBytes = DEFAULT_MAX_HISTORY_BYTES } = options;
+    if (!Number.isFinite(maxHistoryBytes) || maxHistoryBytes < 0) throw new RangeError("Invalid history byte budget");
+    this.#options = options;
+    this.#limits = { maxHistory, maxHistoryBytes };
+  }
+
+  async mutate(document: Document, request: MutationRequest): Promise<MutationReceipt> {
+    this.#admit(document, request.expectedRevision, request);
+    const base = document.state;
+    return this.#stageAndCommit(document, base, request, (change) => {
+      const slot = this.#slots.get(document);
+      const continued = request.continuesLastStep && document.undoStack.at(-1);
+      if (slot) slot.change = slot.change ? joinedChange(slot.change, change) : change;
+      else if (continued) {
+        continued.change = joinedChange(continued.change, change);
+        document.redoStack.length = 0;
+      } else recordStep(document, base, change, this.#limits);
+    });
+  }
+
+  /** An undo and a mutation in one revision, so that no other writer can come in between. */
+  async replaceLast(document: Document, request: Omit<MutationRequest, "runId">): Promise<MutationReceipt> {
+    this.#admit(document, request.expectedRevision);
+    const entry = document.undoStack.at(-1);
+    if (!entry) throw new SchedulerError("UNDO_EMPTY", "There is no mutation to replace");
+    return this.#stageAndCommit(document, stateOf(entry), request, (change) => {
+      entry.change = change;
+      document.redoStack.length = 0;
+    });
+  }
+
+  undo(document: Document, expectedRevision: number): MutationReceipt {
+    return this.#travel(document, expectedRevision, "undo");
+  }
+
+  redo(document: Document, expectedRevision: number): MutationReceipt {
+    return this.#travel(document, expectedRevision, "redo");
+  }
+
+  /** The restore is itself a step that can be undone. */
+  restoreSnapshot(
+    document: Document,
+    request: WriteRequest & { snapshot: DocumentState; reason: string },
+  ): MutationReceipt {
+    this.#admit(document, request.expectedRevision);
+    const earlier = document.state;
+    const receipt = advance(document, request.snapshot);
+    recordStep(document, earlier, WHOLE_DECK, this.#limits);
+    this.#announceReset(document, { direction: request.reason });
+    return receipt;
+  }
+
+  beginExclusive(document: Document, request: WriteRequest & RunRef): ExclusiveLease {
+    if (request.runId.trim() === "") throw rejected("The run id must not be empty");
+    return this.#takeSlot(document, "exclusive", request);
+  }
+
+  commitExclusive(document: Document, run: RunRef): RunCommitReceipt {
+    const slot = requireExclusive(this.#slotAtRest(document), run);
+    if (slot.mode === "compound") throw rejected("A compound operation requires its terminal decision");
+    this.#commitSlot(document, slot);
+    this.#announce(document, [{ kind: "history-changed" }]);
+    const { documentId, revision: revisionAtCommit, stateId } = document;
+    const { runId, revisionAtStart } = slot.lease;
+    return { documentId, runId, revisionAtStart, revisionAtCommit, stateId, changed: slot.change !== undefined };
+  }
+
+  cancelExclusive(document: Document, run: RunRef): MutationReceipt {
+    const slot = requireExclusive(this.#slotAtRest(document), run);
+    if (slot.mode === "compound") throw rejected("A compound operation requires its durable terminal");
+    return this.#cancelSlot(document, slot, { direction: "exclusive-cancel", runId: run.runId });
+  }
+
+  beginCompound(document: Document, request: WriteRequest & CompoundRef): CompoundLease {
+    const { compoundId } = request;
+    if (!COMPOUND_ID.test(compoundId)) throw rejected("The compound id is invalid");
+    const lease = this.#takeSlot(document, "compound", { ...request, runId: compoundId });
+    return Object.assign(lease, { compoundId, journalSequence: document.journalSequence });
+  }
+
+  recordCompoundTerminalDecision(document: Document, request: CompoundRef & TerminalDecision): TerminalDecisionReceipt {
+    return seal(requireCompound(this.#slotAtRest(document), request), document, request);
+  }
+
+  commitCompound(document: Document, compound: CompoundRef): CompoundTerminalReceipt {
+    const slot = requireCompound(this.#slotAtRest(document), compound);
+    if (slot.terminalDecision?.decision === "cancel") throw rejected("The compound decision is cancel");
+    this.#commitSlot(document, slot);
+    this.#announceReset(document, { direction: "compound-commit", compoundId: compound.compoundId });
+    return terminalReceipt(document, slot, "committed");
+  }
+
+  cancelCompound(document: Document, compound: CompoundRef): CompoundTerminalReceipt {
+    const slot = requireCompound(this.#slotAtRest(document), compound);
+    if (slot.terminalDecision?.decision === "commit") throw rejected("The compound decision is commit");
+    this.#cancelSlot(document, slot, { direction: "compound-cancel", compoundId: compound.compoundId });
+    return terminalReceipt(document, slot, "cancelled");
+  }
+
+  exclusiveLease(document: Document): ExclusiveLease | undefined {
+    return this.#slots.get(document)?.lease;
+  }
+
+  ownsExclusiveRun(document: Document, run: RunRef): boolean {
+    const slot = this.#slots.get(document);
+    return slot?.mode === "exclusive" && isHeldBy(slot, run);
+  }
+
+  /** Absent while the document is in the middle of something that may yet be taken back. */
+  captureRecoverySnapshot(document: Document): RecoverySnapshot | undefined {
+    const { revision, stateId, state } = document;
+    return this.#inProgress.has(document) || this.#slots.has(document) ? undefined : { revision, stateId, state };
+  }
+
+  historyUsage(document: Document): HistoryUsage {
+    return historyUsage(document);
+  }
+
+  /** Without a `writer`, a held slot refuses the call even to its own holder. */
+  #admit(document: Document, expectedRevision: number, writer: Partial<RunRef> = {}): void {
+    const slot = this.#slotAtRest(document);
+    if (document.admission !== "accepting") {
+      throw new SchedulerError("DOCUMENT_NOT_ACCEPTING_WRITES", `The document is ${document.admission}`);
+    }
+    if (document.persistenceHealth === "quarantined") {
+      throw new SchedulerError("PERSISTENCE_QUARANTINED", "The document is read-only");
+    }
+    assertSlotAdmits(slot, writer);
+    if (document.revision !== expectedRevision) {
+      throw new SchedulerError("STALE_REVISION", staleRevisionMessage(expectedRevision, document.revision));
+    }
+  }
+
+  #slotAtRest(document: Document): Slot | undefined {
+    if (!this.#inProgress.has(document)) return this.#slots.get(document);
+    throw new SchedulerError("DOCUMENT_BUSY", "The document already has an active operation");
+  }
+
+  async #stageAndCommit(
+    document: Document,
+    base: DocumentState,
+    request: Pick<MutationRequest, "stage">,
+    updateHistory: (change: RenderChange) => void,
+  ): Promise<MutationReceipt> {
+    this.#inProgress.add(document);
+    try {
+      const staged = await request.stage(base);
+      if (staged.kind === "no-change") return receiptSince(document, document.revision);
+      const receipt = advance(document, staged.draft);
+      updateHistory(changeIn(staged.eventOutbox));
+      this.#announce(document, staged.eventOutbox);
+      return receipt;
+    } finally {
+      this.#inProgress.delete(document);
+    }
+  }
+
+  #travel(document: Document, expectedRevision: number, direction: "undo" | "redo"): MutationReceipt {
+    this.#admit(document, expectedRevision);
+    const { undoStack, redoStack } = document;
+    const [source, target] = direction === "undo" ? [undoStack, redoStack] : [redoStack, undoStack];
+    const entry = source.pop();
+    if (!entry) {
+      throw new SchedulerError(direction === "undo" ? "UNDO_EMPTY" : "REDO_EMPTY", `There is nothing to ${direction}`);
+    }
+    const left = document.state;
+    target.push(historyEntry(left, entry, entry.change));
+    const receipt = advance(document, stateOf(entry));
+    trimHistory(document, this.#limits);
+    this.#announceReset(document, compact({ direction, reach: reachOf(entry.change, left, document.state) }));
+    return receipt;
+  }
+
+  #takeSlot(document: Document, mode: Slot["mode"], request: WriteRequest & RunRef): ExclusiveLease {
+    this.#admit(document, request.expectedRevision);
+    const { runId, ownerToken } = request;
+    const { documentId, revision: revisionAtStart, stateId: stateIdAtStart } = document;
+    const lease = { runId, ownerToken, documentId, revisionAtStart, stateIdAtStart };
+    this.#slots.set(document, { mode, lease, start: document.state });
+    return lease;
+  }
+
+  #commitSlot(document: Document, slot: Slot): void {
+    this.#slots.delete(document);
+    if (slot.change) recordStep(document, slot.start, slot.change, this.#limits);
+  }
+
+  #cancelSlot(document: Document, slot: Slot, cause: ResetCause): MutationReceipt {
+    this.#slots.delete(document);
+    if (!slot.change) return receiptSince(document, document.revision);
+    const receipt = advance(document, slot.start);
+    this.#announceReset(document, cause);
+    return receipt;
+  }
+
+  #announceReset(document: Document, payload: ResetCause): void {
+    this.#announce(document, [{ kind: "document-reset", payload }, { kind: "history-changed" }]);
+  }
+
+  #announce(document: Document, outbox: readonly OutboxEvent[]): void {
+    const { afterChange, publishEvents } = this.#options;
+    const inCompound = this.#slots.get(document)?.mode === "compound";
+    runUnobserved(() => afterChange?.(outbox, document));
+    if (!inCompound) runUnobserved(() => publishEvents(outbox, document));
+  }
+}
+
+function advance(document: ScheduledDocument, state: DocumentState): MutationReceipt {
+  document.state.opened.archive.forgetReadings(state.opened.archive);
+  document.state = state;
+  document.stateId = newStateId(++document.revision);
+  return receiptSince(document, document.revision - 1);
+}
+
+function receiptSince(document: ScheduledDocument, revisionBefore: number): MutationReceipt {
+  const { documentId, revision: revisionAfter, stateId, journalSequence } = document;
+  const kind = revisionAfter === revisionBefore ? "no-change" : "committed";
+  return { kind, documentId, revisionBefore, revisionAfter, stateId, journalSequence };
+}
+
+function terminalReceipt(
+  { documentId, revision: revisionAtTerminal, stateId, journalSequence }: ScheduledDocument,
+  { lease: { runId: compoundId, revisionAtStart }, change }: Slot,
+  terminal: CompoundTerminalReceipt["terminal"],
+): CompoundTerminalReceipt {
+  const changed = change !== undefined;
+  return { documentId, compoundId, revisionAtStart, revisionAtTerminal, stateId, changed, terminal, journalSequence };
+}

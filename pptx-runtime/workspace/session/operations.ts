@@ -1,0 +1,108 @@
+/** Work that runs through an access is listed on it for as long as it lasts, so that a close can wait for it. */
+import { randomUUID } from "node:crypto";
+import { deferred } from "../../../shared/index.ts";
+import { invalidRequest, translateSchedulerError } from "../errors.ts";
+import { assertWritableOperation } from "./admission.ts";
+import type { Access, AccessOperation } from "./records.ts";
+import { requireAccess, saveOwnerOf, type Workspace } from "./workspace.ts";
+
+export function newId(prefix: string): string {
+  return `${prefix}:${randomUUID()}`;
+}
+
+export function startOperation(access: Access, operationId: string, cancellable = false): AccessOperation {
+  if (access.operations.has(operationId)) throw invalidRequest("The operation id is already active");
+  const operation = { operationId, abort: cancellable ? new AbortController() : undefined, completion: deferred() };
+  access.operations.set(operationId, operation);
+  return operation;
+}
+
+export function endOperation({ operations }: Access, operationId: string): void {
+  operations.get(operationId)?.completion.resolve();
+  operations.delete(operationId);
+}
+
+interface ActorOperation<T> {
+  readonly operationId: string;
+  readonly cancellable?: boolean;
+  /** Runs on arrival, under the mutex, and throws to refuse. */
+  admit(access: Access): void;
+  run(access: Access, signal: AbortSignal | undefined): T | Promise<T>;
+}
+
+export async function runActorOperation<T>(
+  workspace: Workspace,
+  accessToken: string,
+  { operationId, cancellable, admit, run }: ActorOperation<T>,
+): Promise<T> {
+  const { access, abort } = await workspace.mutex.run(() => {
+    const access = requireAccess(workspace, accessToken);
+    admit(access);
+    return { access, abort: startOperation(access, operationId, cancellable).abort };
+  });
+  try {
+    return await run(access, abort?.signal);
+  } finally {
+    await workspace.mutex.run(() => endOperation(access, operationId));
+  }
+}
+
+/** An operation that may change the document: it waits for its turn, and its actor owns what it leaves unsaved. */
+export function runWrite<T>(
+  workspace: Workspace,
+  accessToken: string,
+  write: { readonly operationId: string; admit?(access: Access): void; run(access: Access): T | Promise<T> },
+): Promise<T> {
+  const atTurn = async (access: Access) => {
+    const { document } = access;
+    const revisionBefore = document.revision;
+    try {
+      return await write.run(access);
+    } finally {
+      if (document.state.dirty && document.revision !== revisionBefore) document.mutationOwner = saveOwnerOf(access);
+    }
+  };
+  return runActorOperation(workspace, accessToken, {
+    operationId: write.operationId,
+    admit: write.admit ?? ((access) => assertWritableOperation(workspace, access)),
+    run: (access) => inTurn(workspace, access, () => atTurn(access)),
+  });
+}
+
+/** Runs after all that was asked of the document before it, provided that the access is still there by then. */
+export async function coordinateDocumentMutation<T>(
+  workspace: Workspace,
+  accessToken: string,
+  run: (access: Access) => T | Promise<T>,
+): Promise<T> {
+  // Writes pass the mutex on their way to the chain. Going round it would overtake them, and maybe then wait for one.
+  const access = await workspace.mutex.run(() => requireAccess(workspace, accessToken));
+  return inTurn(workspace, access, () => run(requireAccess(workspace, accessToken)));
+}
+
+/** Joins the chain at once: for work that has been admitted, or that needs no admission. */
+export async function inTurn<T>(workspace: Workspace, { document }: Access, run: () => T | Promise<T>): Promise<T> {
+  try {
+    return await workspace.chain.run(document.documentId, run);
+  } catch (error) {
+    throw translateSchedulerError(error);
+  }
+}
+
+interface OwnedOperation<T> {
+  /** Unique within the access while it runs. */
+  readonly operationId: string;
+  readonly cancellable: boolean;
+  /** Gets a signal exactly when it is cancellable. */
+  run(signal: AbortSignal | undefined): T | Promise<T>;
+}
+
+/** Work of the host's own, such as an export. It runs beside the document's writes. */
+export function runOwnedOperation<T>(workspace: Workspace, accessToken: string, owned: OwnedOperation<T>): Promise<T> {
+  return runActorOperation(workspace, accessToken, {
+    operationId: owned.operationId,
+    cancellable: owned.cancellable,
+    admit: (access) => assertWritableOperation(workspace, access),
+    run: (_, signal) => owned.run(signal),
+  });
+}
