@@ -2,8 +2,7 @@
 import "./compiling.ts";
 import { dirname } from "node:path";
 import { errorMessage } from "../shared/index.ts";
-import { logFailure } from "./log.ts";
-import { readSettings } from "./settings.ts";
+import { logFailure, readSettings } from "./base/index.ts";
 import { startBackend } from "./start.ts";
 
 // A supervisor that has died takes the pipes with it.

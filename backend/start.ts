@@ -4,26 +4,25 @@ import { join } from "node:path";
 import { openStringCipher, type StringCipher } from "@quorvel/desktop/secrets";
 import { registerBuiltInAgents } from "../shared/conversation/index.ts";
 import { AsyncMutex, waitForAll } from "../shared/index.ts";
-import { ConnectorConnections, connectWanted } from "./connectors/connections.ts";
-import { LoginCodes } from "./login/codes.ts";
-import { KeyVault } from "./models/key-vault.ts";
-import { writeProxyHint } from "./network/hint-file.ts";
-import { ProxyAgents } from "./network/model-fetch.ts";
-import { proxySettings } from "./network/proxy-settings.ts";
-import { SlidesServer } from "./office/slides/slides-server.ts";
-import { WorkbookServer } from "./office/workbooks/workbook-server.ts";
-import { Scheduler } from "./schedules/scheduler.ts";
-import { keepCleaning } from "./security/cleanup.ts";
-import { createApp } from "./server/app.ts";
-import { obtainCertificate } from "./server/certificate.ts";
-import { readEarlierPorts, rememberPorts } from "./server/earlier-ports.ts";
-import { createListener } from "./server/listener.ts";
-import { createSocketServer, serveSocket } from "./server/socket.ts";
-import { privateFolder, type Settings } from "./settings.ts";
-import { readOwnSkills } from "./skills/own-skills.ts";
-import type { Backend } from "./state.ts";
-import { Store } from "./store/store.ts";
-import { closeInterruptedTurns } from "./turns/interrupted.ts";
+import { type Backend, privateFolder, type Settings } from "./base/index.ts";
+import { ConnectorConnections, connectWanted } from "./connectors/index.ts";
+import { LoginCodes } from "./login/index.ts";
+import { ProxyAgents, proxySettings, writeProxyHint } from "./network/index.ts";
+import { SlidesServer, WorkbookServer } from "./office/index.ts";
+import { Scheduler } from "./scheduler/index.ts";
+import { keepCleaning } from "./security/index.ts";
+import {
+  createApp,
+  createListener,
+  createSocketServer,
+  obtainCertificate,
+  readEarlierPorts,
+  rememberPorts,
+  serveSocket,
+} from "./server/index.ts";
+import { adoptEarlierSkills, readOwnSkills } from "./skills/index.ts";
+import { KeyVault, Store } from "./store/index.ts";
+import { closeInterruptedTurns } from "./turns/index.ts";
 
 const PARTING_TIMEOUT_MS = 2000;
 
@@ -49,10 +48,8 @@ export async function startBackend(
   try {
     // The launcher writes it on macOS, when all of an earlier release's data has arrived.
     const carriedRecord = join(settings.dataRoot, "macos-legacy-sync-cursor.json");
-    if (existsSync(carriedRecord)) {
-      const { adoptEarlierSkills } = await import("./skills/earlier-skills.ts");
-      await adoptEarlierSkills(settings, store, carriedRecord);
-    }
+    if (existsSync(carriedRecord)) await adoptEarlierSkills(settings, store, carriedRecord);
+    const scheduler = new Scheduler();
     const backend: Backend = {
       settings,
       store,
@@ -71,19 +68,19 @@ export async function startBackend(
       ownSkills: new Map((await readOwnSkills(settings)).map((skill) => [skill.name, skill])),
       slidesServer: settings.slidesServer && new SlidesServer(settings.slidesServer),
       workbookServer: settings.workbookServer && new WorkbookServer(settings.workbookServer),
-      scheduler: new Scheduler(),
+      scheduler,
       isStopping: false,
     };
     closeInterruptedTurns(backend);
     await writeProxyHint(settings, proxySettings(backend));
-    return await serve(backend, folder);
+    return await serve(backend, scheduler, folder);
   } catch (error) {
     await store.close();
     throw error;
   }
 }
 
-async function serve(backend: Backend, folder: string): Promise<RunningBackend> {
+async function serve(backend: Backend, scheduler: Scheduler, folder: string): Promise<RunningBackend> {
   const listener = createListener(await obtainCertificate(folder), createApp(backend));
   serveSocket(backend, listener.server);
   const ports = await listener.listen(backend.settings, await readEarlierPorts(folder), (port) => {
@@ -93,13 +90,13 @@ async function serve(backend: Backend, folder: string): Promise<RunningBackend> 
   connectWanted(backend);
   backend.slidesServer?.usage.start();
   backend.workbookServer?.usage.start();
-  backend.scheduler.start(backend);
+  scheduler.start(backend);
   const endCleaning = keepCleaning(backend);
   const frontendUrl = `https://127.0.0.1:${ports.webPort}/`;
   let stopped: Promise<void> | undefined;
   const stop = async () => {
     backend.isStopping = true;
-    backend.scheduler.stop();
+    scheduler.stop();
     endCleaning();
     await waitForAll(
       Array.from(backend.turns.values(), (turn) => turn.abandon()),

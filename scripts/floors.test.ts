@@ -14,6 +14,7 @@ test.each([
   ["pptx-runtime/workspace/open.ts", "../file/model/index.ts", `import the face, ${ENGINE}/index.ts`],
   ["pptx-runtime/workspace/open.ts", "../testing/index.ts", "that is for tests and tools only"],
   ["packages/desktop/app.ts", "../../shared/index.ts", "a package imports nothing of the project"],
+  ["main/services/start.ts", "../../backend/store/index.ts", "the backend is a program of its own"],
   ["elsewhere/thing.ts", "../shared/index.ts", "one of the two stands on no floor"],
 ])("%s importing %s", (file, specifier, problem) => {
   expect(importProblem(file, specifier)).toBe(problem);

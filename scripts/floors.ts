@@ -54,6 +54,35 @@ const FLOORS = [
   "xlsx-runtime/host",
   "xlsx-runtime/mcp",
   "excel-addin",
+  "backend/store",
+  "backend/base",
+  "backend/login",
+  "backend/network",
+  "backend/agents",
+  "backend/threads",
+  "backend/files",
+  "backend/interactions",
+  "backend/models",
+  "backend/skills",
+  "backend/office",
+  "backend/sites",
+  "backend/reports",
+  "backend/schedules",
+  "backend/tools",
+  "backend/connectors",
+  "backend/security",
+  "backend/feedback",
+  "backend/agent-loop",
+  "backend/teams",
+  "backend/workspaces",
+  "backend/turns",
+  "backend/scheduler",
+  "backend/polish",
+  "backend/inspiration",
+  "backend/speech",
+  "backend/edition",
+  "backend/excel-addin",
+  "backend/server",
   "backend",
   "main/base",
   "main/services",
@@ -120,7 +149,7 @@ export function importProblem(file: string, specifier: string): string | undefin
   if (from === to) return undefined;
   if (from.startsWith("packages/")) return "a package imports nothing of the project";
   if (to.startsWith("packages/")) return "a package is imported by its name";
-  if (to === "backend") return "the backend is a program of its own";
+  if (target.startsWith("backend/") && !file.startsWith("backend/")) return "the backend is a program of its own";
   if (ALL_FLOORS.indexOf(to) > ALL_FLOORS.indexOf(from)) return `${to} stands above ${from}`;
   const owner = FLOORS.find((floor) => to.startsWith(`${floor}/`) && !file.startsWith(`${floor}/`)) ?? to;
   const isFace = target === `${owner}/index.ts` || target === `${owner}/portable.ts` || target === `${to}/portable.ts`;

@@ -6,7 +6,7 @@ import {
   type Thread,
   usualAgent,
 } from "../../shared/conversation/index.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 import { agentById, allAgents } from "./agents.ts";
 
 /** Who answers a message. */

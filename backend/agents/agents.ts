@@ -10,10 +10,9 @@ import {
   TEAM_BREED_ID,
   type TeamRecord,
 } from "../../shared/conversation/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { teamRecords } from "../teams/records.ts";
+import { type Backend, refuse } from "../base/index.ts";
 import { type StoredExpert, saveAgent, storedAgents } from "./stored-agents.ts";
+import { teamRecords } from "./team-records.ts";
 
 type ModelOfAccount = Pick<ModelConfig, "name" | "accountRef">;
 

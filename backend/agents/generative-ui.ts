@@ -1,5 +1,5 @@
-import type { Backend } from "../state.ts";
-import { readPreference } from "../store/preferences.ts";
+import type { Backend } from "../base/index.ts";
+import { readPreference } from "../store/index.ts";
 
 /** Whether agents are told how to answer with forms. Those in earlier messages stay usable. */
 export function offersForms({ store }: Backend): boolean {

@@ -1,5 +1,5 @@
-import type { Handlers } from "../server/handlers.ts";
-import { writePreference } from "../store/preferences.ts";
+import type { Handlers } from "../base/index.ts";
+import { writePreference } from "../store/index.ts";
 import { allAgents, changeAgent, createExpert, deleteAgent, formerAgents } from "./agents.ts";
 import { offersForms } from "./generative-ui.ts";
 

@@ -1,6 +1,6 @@
 /** What the store knows of agents and teams. Built-in ones are in it only for what the person has changed of them. */
 import type { AgentFace, ExpertDraft, TeamRecord } from "../../shared/conversation/index.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 
 type AgentBasics = Pick<ExpertDraft, "displayName" | "roleDescription" | "avatar">;
 

@@ -5,9 +5,8 @@ import {
   type McpConnectorPatch,
   MCP_CONNECTOR_ERROR_MESSAGES as TEXTS,
 } from "../../shared/conversation/index.ts";
-import type { UnlockedKeys } from "../models/key-vault.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import type { UnlockedKeys } from "../store/index.ts";
 import { checkConnector } from "./checks.ts";
 import { allConnectors, connectorById, type StoredConnector, saveWithSecrets, withSecrets } from "./records.ts";
 import { loginRef } from "./server-login.ts";

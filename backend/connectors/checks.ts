@@ -5,7 +5,7 @@ import {
   MCP_CONNECTOR_ERROR_MESSAGES as TEXTS,
 } from "../../shared/conversation/index.ts";
 import { errorMessage } from "../../shared/index.ts";
-import { refuse } from "../server/handlers.ts";
+import { refuse } from "../base/index.ts";
 import type { StoredConnector } from "./records.ts";
 import { checkAddress } from "./remote-fetch.ts";
 

@@ -3,9 +3,8 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import type { JsonObject } from "../../ai-core/index.ts";
 import { type McpConnector, MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { ended, errorMessage, waitForAll } from "../../shared/index.ts";
-import type { ToolResult } from "../agents/tools/tool.ts";
-import { logFailure } from "../log.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, logFailure } from "../base/index.ts";
+import type { ToolResult } from "../office/index.ts";
 import { ConnectionFailure, isBroken, isForgotten } from "./failures.ts";
 import { mayLogIn, offersLogin } from "./logging-in.ts";
 import { type McpServer, openServer } from "./mcp-server.ts";
@@ -22,6 +21,12 @@ import {
 import { ServerLogin } from "./server-login.ts";
 import { toolResultOf } from "./tool-answers.ts";
 import { shortly } from "./tool-definitions.ts";
+
+declare module "../base/state.ts" {
+  interface Backend {
+    readonly connectors: ConnectorConnections;
+  }
+}
 
 export interface ConnectionState extends Pick<McpConnector, "status" | "statusMessage"> {
   /** The server wants the person to log in. */

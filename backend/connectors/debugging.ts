@@ -1,8 +1,7 @@
 /** A tool called by hand, to see what it answers. */
 import type { JsonObject } from "../../ai-core/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, refuse } from "../base/index.ts";
 import { publishConnectors } from "./connections.ts";
 import { ConnectionFailure, isBroken } from "./failures.ts";
 import { connectorById } from "./records.ts";

@@ -1,8 +1,7 @@
 import { readImageHeader } from "../../pptx-runtime/host-services/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { isOneOf, MIB } from "../../shared/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, refuse } from "../base/index.ts";
 
 const MAX_SIDE = 1024;
 

@@ -7,7 +7,7 @@ import {
   MCP_CONNECTOR_ERROR_MESSAGES as TEXTS,
 } from "../../shared/conversation/index.ts";
 import { isRecord } from "../../shared/index.ts";
-import { refuse } from "../server/handlers.ts";
+import { refuse } from "../base/index.ts";
 import { isCredential } from "./credentials.ts";
 
 /** Some write numbers and flags where texts are meant. */

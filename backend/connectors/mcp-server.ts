@@ -6,7 +6,7 @@ import { asObject, type JsonObject } from "../../ai-core/index.ts";
 import manifest from "../../package.json" with { type: "json" };
 import type { ConnectorTool } from "../../shared/conversation/index.ts";
 import { CodedError, deferred, ended, withDeadline } from "../../shared/index.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 import { hidingCredentials } from "./credentials.ts";
 import { ConnectionFailure } from "./failures.ts";
 import type { OrphanGuard } from "./orphan-guard.ts";

@@ -3,7 +3,7 @@
  * and then nobody else would. A small process of its own waits for that, and knows which they are.
  */
 import { type ChildProcess, spawn } from "node:child_process";
-import { logFailure } from "../log.ts";
+import { logFailure } from "../base/index.ts";
 import { programEnvironment } from "./program-environment.ts";
 
 /** Given to Node as text, so that it runs from the sources and from the built program alike. */

@@ -1,8 +1,7 @@
 /** The person's connectors in the store. Their secrets lie with the providers' keys. */
 import type { ConfigItem, ConnectorTransport, CredentialState, McpConnector } from "../../shared/conversation/index.ts";
-import type { UnlockedKeys } from "../models/key-vault.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import type { UnlockedKeys } from "../store/index.ts";
 import type { ConnectionState } from "./connections.ts";
 import { loginRef } from "./server-login.ts";
 

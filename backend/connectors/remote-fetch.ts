@@ -6,8 +6,8 @@ import type { Agent, Response as ServerResponse } from "undici";
 import { hostOf } from "../../pptx-runtime/host-services/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { CodedError, MIB } from "../../shared/index.ts";
-import { loadUndici, proxyAgentFor } from "../network/model-fetch.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
+import { loadUndici, proxyAgentFor } from "../network/index.ts";
 
 /** Its message is for people. */
 export class RemoteAddressError extends CodedError<"REMOTE_ADDRESS"> {

@@ -1,7 +1,6 @@
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { withDeadline } from "../../shared/index.ts";
-import { type Handlers, refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, type Handlers, refuse } from "../base/index.ts";
 import { addConnector, changeConnector } from "./changes.ts";
 import { connectorForPages, connectorsForPages, publishConnectors } from "./connections.ts";
 import { debugTool } from "./debugging.ts";

@@ -6,7 +6,7 @@ import type {
   OAuthClientMetadata,
   OAuthTokens,
 } from "@modelcontextprotocol/sdk/shared/auth.js";
-import type { UnlockedKeys } from "../models/key-vault.ts";
+import type { UnlockedKeys } from "../store/index.ts";
 
 interface StoredLogin {
   /** As which program we are known there. */

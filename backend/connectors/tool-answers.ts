@@ -3,7 +3,7 @@ import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/typ
 import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES } from "../../ai-core/index.ts";
 import { imageType } from "../../pptx-runtime/host-services/index.ts";
 import { isOneOf } from "../../shared/index.ts";
-import type { ToolResult } from "../agents/tools/tool.ts";
+import type { ToolResult } from "../office/index.ts";
 import { shortly } from "./tool-definitions.ts";
 
 const MAX_LENGTH = 24_000;

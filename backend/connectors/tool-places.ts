@@ -1,6 +1,6 @@
 /** A connector's tool, as the permissions for it are kept. */
 import type { ConnectorTool } from "../../shared/conversation/index.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 import { allConnectors } from "./records.ts";
 import { shortly } from "./tool-definitions.ts";
 

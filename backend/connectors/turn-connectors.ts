@@ -2,9 +2,10 @@
 import { z } from "zod";
 import type { JsonObject } from "../../ai-core/index.ts";
 import type { ConnectorTool } from "../../shared/conversation/index.ts";
-import { defineTool, type Tool, type ToolContext, type ToolResult } from "../agents/tools/tool.ts";
-import { authorize } from "../interactions/authorizations.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
+import { authorize } from "../interactions/index.ts";
+import type { ToolResult } from "../office/index.ts";
+import { defineTool, type Tool, type ToolContext } from "../tools/index.ts";
 import { allConnectors, type StoredConnector } from "./records.ts";
 import { definitionOf, shortly } from "./tool-definitions.ts";
 import { namesOf, prefixOf } from "./tool-names.ts";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { readSettings } from "../settings.ts";
+import { readSettings } from "../base/settings.ts";
 import { readEditionNews } from "./edition-news.ts";
 
 function newsOf(definition: string) {

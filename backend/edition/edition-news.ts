@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { type EditionNews, EditionNewsSchema } from "../../shared/conversation/index.ts";
-import { logFailure } from "../log.ts";
-import type { Settings } from "../settings.ts";
+import { logFailure, type Settings } from "../base/index.ts";
 
 const DefinitionsSchema = z.object({ definitions: z.record(z.string(), z.string()) });
 

@@ -1,7 +1,7 @@
 import manifest from "../../package.json" with { type: "json" };
 import { LOCAL_POLICY } from "../../shared/conversation/index.ts";
-import type { Handlers } from "../server/handlers.ts";
-import { findVoiceProgram } from "../speech/system-voices.ts";
+import type { Handlers } from "../base/index.ts";
+import { findVoiceProgram } from "../speech/index.ts";
 import { readEditionNews } from "./edition-news.ts";
 
 export const EDITION_ROUTES = {

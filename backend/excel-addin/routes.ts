@@ -1,7 +1,4 @@
-import { certificatePath } from "../server/certificate.ts";
-import { type Handlers, refuse } from "../server/handlers.ts";
-import { privateFolder } from "../settings.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, certificatePath, type Handlers, privateFolder, refuse } from "../base/index.ts";
 
 /** It brings what edits workbooks. */
 const loadAddin = () => import("../../excel-addin/index.ts");

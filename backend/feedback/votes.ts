@@ -1,7 +1,7 @@
 /** What the person thinks of an agent's replies. Its later answers in the thread take that into account. */
 import type { FeedbackEntry } from "../../shared/conversation/index.ts";
-import { selfEvolution } from "../security/self-evolution.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
+import { selfEvolution } from "../security/index.ts";
 
 const TOLD_VOTES = 10;
 const OPENING_LENGTH = 80;

@@ -1,6 +1,6 @@
 /** Which files of a project an agent has made in this thread. Those it changes unasked. */
 import type { Thread } from "../../shared/conversation/index.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 import { pathFrom } from "./paths.ts";
 
 export function noteMade({ store }: Backend, { id, projectPath }: Thread, path: string): void {

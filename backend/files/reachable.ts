@@ -5,15 +5,12 @@
  */
 import type { Stats } from "node:fs";
 import { stat } from "node:fs/promises";
-import { isAbsolute, resolve } from "node:path";
+import { isAbsolute, join, resolve } from "node:path";
 import { EXAMPLE_PREFIX, type LocalFile, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
-import { examplePath } from "../inspiration/examples.ts";
-import { refuse } from "../server/handlers.ts";
-import { privateFolder } from "../settings.ts";
-import { isRevisionFolder } from "../sites/places.ts";
-import type { Backend } from "../state.ts";
-import { findThread, isWorkedIn, projectsFolder } from "../threads/threads.ts";
+import { type Backend, privateFolder, refuse } from "../base/index.ts";
+import { findThread, isWorkedIn, projectsFolder } from "../threads/index.ts";
 import { liesIn, pathFrom, realLocation } from "./paths.ts";
+import { isRevisionFolder } from "./site-places.ts";
 import { uploadPath } from "./uploads.ts";
 
 export interface Reached {
@@ -30,6 +27,12 @@ export async function reachEntry(backend: Backend, file: LocalFile): Promise<Rea
 async function locate(backend: Backend, file: LocalFile): Promise<string> {
   if (file.path.startsWith(UPLOAD_PREFIX)) return uploadPath(backend, file.path);
   return file.path.startsWith(EXAMPLE_PREFIX) ? examplePath(backend, file.path) : inProject(backend, file);
+}
+
+/** A file of an example by its address. */
+function examplePath({ settings: { examplesFolder } }: Backend, address: string): string {
+  const [, id, name] = /^\/examples\/([\w-]+)\/([\w-]+\.\w+)$/.exec(address) ?? [];
+  return examplesFolder && id && name ? join(examplesFolder, id, name) : refuse("FILE_NOT_FOUND");
 }
 
 export async function reachFile(backend: Backend, file: LocalFile): Promise<Reached> {

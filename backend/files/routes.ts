@@ -9,8 +9,7 @@ import {
   UPLOAD_MAX_BYTES,
 } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
-import { type Handlers, refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, type Handlers, refuse } from "../base/index.ts";
 import { fileResponse } from "./file-response.ts";
 import { entriesBelow } from "./folder-walk.ts";
 import { isOpenable } from "./openable.ts";

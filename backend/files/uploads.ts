@@ -5,8 +5,7 @@ import { basename, dirname, join } from "node:path";
 import { classifyAttachmentName } from "../../ai-core/index.ts";
 import { attempt } from "../../pptx-runtime/host-services/index.ts";
 import { type Attachment, UPLOAD_MAX_BYTES, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, refuse } from "../base/index.ts";
 import { safeFileName } from "./file-name.ts";
 import { mediaTypeOf } from "./file-response.ts";
 

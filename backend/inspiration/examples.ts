@@ -11,18 +11,11 @@ import {
   type ProductType,
 } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 
 type Shown = Pick<InspirationTemplate, "products" | "cover">;
 
 const EXTENSIONS = { ppt: "pptx", xlsx: "xlsx", markdown: "md", html: "html", image: "svg" } as const;
-
-/** A file of an example by its address. */
-export function examplePath({ settings: { examplesFolder } }: Backend, address: string): string {
-  const [, id, name] = /^\/examples\/([\w-]+)\/([\w-]+\.\w+)$/.exec(address) ?? [];
-  return examplesFolder && id && name ? join(examplesFolder, id, name) : refuse("FILE_NOT_FOUND");
-}
 
 export async function readExamples({ settings: { examplesFolder } }: Backend): Promise<Map<string, Example>> {
   const text = examplesFolder && (await unlessMissing(readFile(join(examplesFolder, "examples.json"), "utf8")));

@@ -1,6 +1,6 @@
 import type { ProductType } from "../../shared/conversation/index.ts";
 import { isFoundIn } from "../../shared/index.ts";
-import type { Handlers } from "../server/handlers.ts";
+import type { Handlers } from "../base/index.ts";
 import { POSTER_TEMPLATES, POSTERS } from "./poster-templates.ts";
 import { listTemplates } from "./templates.ts";
 

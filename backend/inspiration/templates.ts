@@ -4,9 +4,9 @@ import {
   type ProductType,
   type TemplateMember,
 } from "../../shared/conversation/index.ts";
-import { agentById, findAgent } from "../agents/agents.ts";
-import { BUILT_IN_SKILLS } from "../skills/built-in/index.ts";
-import type { Backend } from "../state.ts";
+import { agentById, findAgent } from "../agents/index.ts";
+import type { Backend } from "../base/index.ts";
+import { BUILT_IN_SKILLS } from "../skills/index.ts";
 import { productOf, readExamples } from "./examples.ts";
 import { TEMPLATES } from "./template-list.ts";
 

@@ -1,10 +1,16 @@
 /** What an agent may do only with the person's leave. */
 import type { AuthorizationAnswer, AuthorizationRequest } from "../../shared/conversation/index.ts";
-import type { ToolContext } from "../agents/tools/tool.ts";
-import { standingAnswer } from "../security/approval.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 import { DEEDS, type Deed, keepGrant, reachOfGrant } from "./grants.ts";
-import { askedBy, type Waiting, waitFor } from "./waiting.ts";
+import { standingAnswer } from "./standing-answer.ts";
+import { type Asker, askedBy, type Waiting, waitFor } from "./waiting.ts";
+
+declare module "../base/state.ts" {
+  interface Backend {
+    /** By request. */
+    readonly authorizations: Map<string, WaitingAuthorization>;
+  }
+}
 
 interface Asked extends AuthorizationRequest {
   /** Whether the person still has to be asked. Pages get none of it. */
@@ -21,7 +27,7 @@ const REASONS: Record<Deed, string> = {
 };
 
 /** Fails unless the person allows it. `path` is absolute, or a connector's tool; people are shown the `context`. */
-export async function authorize(asker: ToolContext, deed: Deed, path: string, context = path): Promise<void> {
+export async function authorize(asker: Asker, deed: Deed, path: string, context = path): Promise<void> {
   const { backend, thread, decisions } = asker;
   const [subject] = context.split("\n", 1);
   const question = JSON.stringify([deed, path, context]);

@@ -1,12 +1,9 @@
-/** Leave that the person has given for longer than once. They can see all of it, and take it back. */
+/** Leave that the person has given for longer than once. */
 import { homedir } from "node:os";
 import { dirname, join, parse } from "node:path";
-import type { Grant } from "../../shared/conversation/index.ts";
-import { compact } from "../../shared/index.ts";
-import { connectorToolAt } from "../connectors/tool-places.ts";
-import { liesIn, realLocation } from "../files/paths.ts";
-import type { Backend } from "../state.ts";
-import { projectsFolder } from "../threads/threads.ts";
+import type { Backend } from "../base/index.ts";
+import { liesIn, realLocation } from "../files/index.ts";
+import { projectsFolder } from "../threads/index.ts";
 
 export const DEEDS = {
   overwrite: "修改已有文件",
@@ -70,32 +67,4 @@ export function isGranted(backend: Backend, threadId: string, deed: Deed, path: 
   return backend.store
     .values("SELECT place FROM grants WHERE deed = ? AND (thread_id IS NULL OR thread_id = ?)", deed, threadId)
     .some((place) => liesIn(place === IN_PROJECTS ? projectsFolder(backend) : String(place), path));
-}
-
-/** The latest first. */
-export function allGrants(backend: Backend): Grant[] {
-  const rows = backend.store.records<{
-    id: number;
-    threadId: string | null;
-    deed: Deed;
-    place: string;
-    givenAt: number;
-  }>(
-    `SELECT json_object('id', id, 'threadId', thread_id, 'deed', deed, 'place', place, 'givenAt', given_at)
-     FROM grants ORDER BY id DESC`,
-  );
-  return rows.map(({ id, threadId, deed, place, givenAt }) =>
-    compact({
-      id: String(id),
-      action: DEEDS[deed],
-      place: (deed === "use-connector" ? connectorToolAt(backend, place) : place) || undefined,
-      threadId: threadId ?? undefined,
-      givenAt,
-    }),
-  );
-}
-
-/** It holds from the agent's next step on. */
-export function revokeGrant({ store }: Backend, id: string): void {
-  store.run("DELETE FROM grants WHERE id = ?", Number(id));
 }

@@ -6,10 +6,16 @@ import {
   type QuestionAnswer,
   type QuestionRequest,
 } from "../../shared/conversation/index.ts";
-import type { ToolContext } from "../agents/tools/tool.ts";
-import type { Backend } from "../state.ts";
-import { changeThread, threadById } from "../threads/threads.ts";
-import { askedBy, type Waiting, waitFor } from "./waiting.ts";
+import type { Backend } from "../base/index.ts";
+import { changeThread, threadById } from "../threads/index.ts";
+import { type Asker, askedBy, type Waiting, waitFor } from "./waiting.ts";
+
+declare module "../base/state.ts" {
+  interface Backend {
+    /** By request. */
+    readonly questions: Map<string, WaitingQuestions>;
+  }
+}
 
 interface Answered {
   readonly answers: readonly QuestionAnswer[];
@@ -21,7 +27,7 @@ type Outcome = Answered | "timed_out";
 export type WaitingQuestions = Waiting<QuestionRequest, Outcome>;
 
 /** `outlineOf`: the reply whose outline the one question is about. */
-export async function askQuestions(asker: ToolContext, questions: Question[], outlineOf?: string): Promise<Outcome> {
+export async function askQuestions(asker: Asker, questions: Question[], outlineOf?: string): Promise<Outcome> {
   const { backend, signal } = asker;
   const { questionCountdownMs = QUESTION_COUNTDOWN_MS } = backend.settings;
   await asker.slides.pause();

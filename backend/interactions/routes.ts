@@ -1,5 +1,4 @@
-import { type Handlers, refuse } from "../server/handlers.ts";
-import { allGrants, revokeGrant } from "./grants.ts";
+import { type Handlers, refuse } from "../base/index.ts";
 import { asOfNow, stopCountdown } from "./questions.ts";
 
 export const INTERACTION_ROUTES = {
@@ -9,11 +8,6 @@ export const INTERACTION_ROUTES = {
   pendingQuestions: ({ questions }) => ({ pending: Array.from(questions.values(), asOfNow) }),
   answerAuthorization({ authorizations }, { body }) {
     stillWaiting(authorizations, body).settle(body);
-    return { ok: true };
-  },
-  grants: (backend) => ({ grants: allGrants(backend) }),
-  revokeGrant(backend, { params }) {
-    revokeGrant(backend, params.id);
     return { ok: true };
   },
   answerQuestions({ questions }, { body }) {

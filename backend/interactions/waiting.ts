@@ -1,7 +1,23 @@
 /** A request waits in memory: it outlives a reload of the page, and ends with its turn. */
 import { randomUUID } from "node:crypto";
+import type { Thread } from "../../shared/conversation/index.ts";
 import { deferred } from "../../shared/index.ts";
-import type { ToolContext } from "../agents/tools/tool.ts";
+import type { Backend } from "../base/index.ts";
+import type { Reply } from "../threads/index.ts";
+
+/** The turn that asks. */
+export interface Asker {
+  readonly backend: Backend;
+  readonly thread: Thread;
+  /** The reply that the tool runs for. */
+  readonly reply: Reply;
+  /** The person can edit while the agent waits. */
+  readonly slides: { pause(): Promise<void> };
+  /** What the person has allowed or refused since they last spoke, so that they aren't asked the same again. */
+  readonly decisions: Map<string, "allowed" | "refused">;
+  /** Raised when the person stops the turn. */
+  readonly signal: AbortSignal;
+}
 
 export interface Waiting<Request, Answer> {
   request: Request;
@@ -9,7 +25,7 @@ export interface Waiting<Request, Answer> {
   settle(answer: Answer | undefined): void;
 }
 
-export function askedBy({ thread, reply: { agentId, invocationId } }: ToolContext) {
+export function askedBy({ thread, reply: { agentId, invocationId } }: Asker) {
   return { requestId: randomUUID(), threadId: thread.id, agentId, invocationId, createdAt: Date.now() };
 }
 

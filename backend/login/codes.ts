@@ -7,6 +7,12 @@ export function newSecret(): string {
   return randomBytes(32).toString("base64url");
 }
 
+declare module "../base/state.ts" {
+  interface Backend {
+    readonly loginCodes: LoginCodes;
+  }
+}
+
 /** The codes that may still be exchanged for a session, each of them once. */
 export class LoginCodes {
   readonly #open = new Map<string, { readonly state: string; readonly expiresAt: number }>();

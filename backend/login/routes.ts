@@ -1,7 +1,7 @@
 import { userInfo } from "node:os";
 import { deleteCookie, setCookie } from "hono/cookie";
 import { SESSION_COOKIE } from "../../shared/conversation/index.ts";
-import type { Handlers } from "../server/handlers.ts";
+import type { Handlers } from "../base/index.ts";
 import { sessionOf, sessionsOf } from "./credentials.ts";
 import { endSession, LOCAL_USER_ID, openSession, SESSION_LIFETIME_SECONDS } from "./sessions.ts";
 

@@ -1,6 +1,6 @@
 /** A session is known here by the hash of its token. Only the page has the token itself. */
 import { sha256 } from "../../pptx-runtime/host-services/index.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 import { newSecret } from "./codes.ts";
 
 export const LOCAL_USER_ID = "local-user";

@@ -1,8 +1,7 @@
 /** An account is an address with a key. It lives as long as a model uses it. */
 import { randomUUID } from "node:crypto";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import type { UnlockedKeys } from "./key-vault.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import type { UnlockedKeys } from "../store/index.ts";
 import { allModels, keyOf, type StoredModel } from "./models.ts";
 
 const SUFFIX_LENGTH = 4;

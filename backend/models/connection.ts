@@ -12,10 +12,8 @@ import {
 } from "../../ai-core/index.ts";
 import type { ModelTestResult } from "../../shared/conversation/index.ts";
 import { errorCode, errorMessage } from "../../shared/index.ts";
-import { givingUpAfterSleep } from "../network/after-sleep.ts";
-import { goesDirect } from "../network/exceptions.ts";
-import { fetchModel, ProxyError } from "../network/model-fetch.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
+import { fetchModel, givingUpAfterSleep, goesDirect, ProxyError } from "../network/index.ts";
 import { keyOf, type StoredModel } from "./models.ts";
 
 /** Errors reach a turn as texts, and are known by these. */

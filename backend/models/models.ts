@@ -6,9 +6,8 @@ import {
   modelOfAgent,
   type Thread,
 } from "../../shared/conversation/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import type { UnlockedKeys } from "./key-vault.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import type { UnlockedKeys } from "../store/index.ts";
 
 export interface StoredModel extends Omit<ModelConfig, "keyMissing"> {
   /** A model on one's own machine may need none. */

@@ -1,9 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { agentsUsing } from "../../shared/conversation/index.ts";
-import { allAgents, moveExpertsToModel } from "../agents/agents.ts";
-import { type Handlers, refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { allThreads, changeThread } from "../threads/threads.ts";
+import { allAgents, moveExpertsToModel } from "../agents/index.ts";
+import { type Backend, type Handlers, refuse } from "../base/index.ts";
+import { allThreads, changeThread } from "../threads/index.ts";
 import { dropUnusedAccount, isOfAccount, obtainAccount, restoreLostKey, storedKeyFor } from "./accounts.ts";
 import { testConnection } from "./connection.ts";
 import { allModels, forPages, modelById, type StoredModel, saveModel } from "./models.ts";

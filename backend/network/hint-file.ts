@@ -2,8 +2,7 @@
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { ProxySettings } from "../../shared/conversation/index.ts";
-import { logFailure } from "../log.ts";
-import type { Settings } from "../settings.ts";
+import { logFailure, type Settings } from "../base/index.ts";
 
 export async function writeProxyHint({ configFolder }: Settings, proxy: ProxySettings): Promise<void> {
   if (!configFolder) return;

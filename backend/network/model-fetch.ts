@@ -1,10 +1,16 @@
 /** `fetch` for models, by way of the proxy that is set. */
 import type { ProxyAgent } from "undici";
 import { errorCode, errorMessage, getOrCreate } from "../../shared/index.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 import { goesDirect } from "./exceptions.ts";
 import { proxyLogin, proxySettings } from "./proxy-settings.ts";
 import { readSystemProxy } from "./system-proxy.ts";
+
+declare module "../base/state.ts" {
+  interface Backend {
+    readonly proxies: ProxyAgents;
+  }
+}
 
 /** Errors reach a turn as texts, and are known by these. */
 export const PROXY_FAILED = "The network proxy gave no way to the AI provider";

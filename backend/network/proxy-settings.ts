@@ -1,9 +1,7 @@
 /** The person's choice of a proxy. Its password lies with the providers' keys. */
 import { type ProxyConfig, type ProxySettings, proxyTarget } from "../../shared/conversation/index.ts";
-import type { UnlockedKeys } from "../models/key-vault.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { readPreference, writePreference } from "../store/preferences.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { readPreference, type UnlockedKeys, writePreference } from "../store/index.ts";
 import { writeProxyHint } from "./hint-file.ts";
 import { readSystemProxy } from "./system-proxy.ts";
 

@@ -1,4 +1,4 @@
-import type { Handlers } from "../server/handlers.ts";
+import type { Handlers } from "../base/index.ts";
 import { proxyConfig, saveProxySettings } from "./proxy-settings.ts";
 
 export const NETWORK_ROUTES = {

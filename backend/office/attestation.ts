@@ -7,12 +7,9 @@ import {
   issueXlsxArtifactAttestation,
   type OfficeArtifact,
 } from "../../shared/office-tokens/index.ts";
-import { extensionOf } from "../files/file-name.ts";
-import { pathFrom } from "../files/paths.ts";
-import { reachFile } from "../files/reachable.ts";
-import { LOCAL_USER_ID } from "../login/sessions.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { extensionOf, pathFrom, reachFile } from "../files/index.ts";
+import { LOCAL_USER_ID } from "../login/index.ts";
 
 /** Only the thread says which project is meant, so a page can't have one thread's saves published to another. */
 export async function attestPresentation(backend: Backend, thread: Thread, path: string): Promise<string> {

@@ -1,13 +1,9 @@
 /** A thread that is made around the copy of one presentation. */
 import { join, parse } from "node:path";
 import type { CoWritingThread, DocumentCopySource, Thread } from "../../shared/conversation/index.ts";
-import { extensionOf } from "../files/file-name.ts";
-import { copyUnderFreeName } from "../files/inputs.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { saveMessage } from "../threads/messages.ts";
-import { allThreads, changeThread, createThread, purgeThread } from "../threads/threads.ts";
-import { titleFrom } from "../threads/title.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { copyUnderFreeName, extensionOf } from "../files/index.ts";
+import { allThreads, changeThread, createThread, purgeThread, saveMessage, titleFrom } from "../threads/index.ts";
 import { bindCopy, reachSource } from "./copies.ts";
 
 /** `obtainSource` isn't called for a request that has its thread already. */

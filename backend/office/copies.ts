@@ -6,12 +6,9 @@ import { basename, join } from "node:path";
 import { sha256 } from "../../pptx-runtime/host-services/index.ts";
 import type { CopyAnswer, DocumentCopyBinding, DocumentCopySource, Thread } from "../../shared/conversation/index.ts";
 import { isOneOf } from "../../shared/index.ts";
-import { extensionOf } from "../files/file-name.ts";
-import { copyToInput, type Input, placeUpload } from "../files/inputs.ts";
-import { reachFile } from "../files/reachable.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { changeThread, threadById } from "../threads/threads.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { copyToInput, extensionOf, type Input, placeUpload, reachFile } from "../files/index.ts";
+import { changeThread, threadById } from "../threads/index.ts";
 
 const DOCUMENT_TYPES = ["pptx", "xlsx"] as const;
 

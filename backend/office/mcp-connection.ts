@@ -1,15 +1,20 @@
 /** An MCP session with one of the desktop's editors. */
 import { z } from "zod";
-import { type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
+import { type AgentImage, type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
 import manifest from "../../package.json" with { type: "json" };
 import { UNCHANGED } from "../../shared/workbook/index.ts";
-import type { ToolResult } from "../agents/tools/tool.ts";
 
 const CALL_TIMEOUT_MS = 5 * 60_000;
 
 const ContentSchema = z.array(
   z.object({ type: z.string(), text: z.string(), data: z.string(), mimeType: z.string() }).partial(),
 );
+
+/** What a tool answers the model. */
+export interface ToolResult {
+  readonly output: string;
+  readonly images: AgentImage[];
+}
 
 export interface McpConnection {
   readonly tools: readonly AgentToolDef[];

@@ -1,7 +1,6 @@
-import { extensionOf } from "../files/file-name.ts";
-import { keepUpload } from "../files/uploads.ts";
-import { type Handlers, refuse } from "../server/handlers.ts";
-import { threadById } from "../threads/threads.ts";
+import { type Handlers, refuse } from "../base/index.ts";
+import { extensionOf, keepUpload } from "../files/index.ts";
+import { threadById } from "../threads/index.ts";
 import { attestPresentation, attestWorkbook } from "./attestation.ts";
 import { beginCoWriting } from "./co-writing.ts";
 import { copyAttachment, restoreCopy } from "./copies.ts";

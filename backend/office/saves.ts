@@ -5,10 +5,9 @@ import { join } from "node:path";
 import { sha256, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import type { SaveConfirmation } from "../../shared/conversation/index.ts";
 import { readPptxSaveReceipt } from "../../shared/office-tokens/index.ts";
-import { liesIn, pathFrom } from "../files/paths.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { changeThread, threadById } from "../threads/threads.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { liesIn, pathFrom } from "../files/index.ts";
+import { changeThread, threadById } from "../threads/index.ts";
 
 export async function confirmSave(backend: Backend, receipt: string): Promise<SaveConfirmation> {
   const { processToken } = backend.settings.slidesServer ?? refuse("NO_SLIDES_EDITOR");

@@ -2,13 +2,10 @@
 import type { TokenUsage } from "../../ai-core/index.ts";
 import { DEFAULT_AGENT_ID, type PolishEvent, type PolishRequest } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import { agentById, findAgent } from "../agents/agents.ts";
-import { transportFor } from "../models/connection.ts";
-import { modelFor } from "../models/models.ts";
-import type { Handlers } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { findTeam } from "../teams/teams.ts";
-import { explainFailure } from "../turns/failure-text.ts";
+import { agentById, findAgent } from "../agents/index.ts";
+import type { Backend, Handlers } from "../base/index.ts";
+import { explainFailure, modelFor, transportFor } from "../models/index.ts";
+import { findTeam } from "../teams/index.ts";
 import { polishInstruction } from "./prompt.ts";
 
 /** A person sits and waits. */

@@ -1,12 +1,9 @@
 /** What became of the times at which scheduled tasks were due. A run's id is the key with which its prompt was sent. */
 import type { ScheduleOutcome, ScheduleRun } from "../../shared/conversation/index.ts";
-import type { Backend } from "../state.ts";
-import { waitingMessages, withdrawWaiting } from "../turns/queue.ts";
+import type { Backend } from "../base/index.ts";
 
 /** Of one task. */
 const KEPT_RUNS = 1000;
-
-const NEVER_BEGAN = "轮到它之前，程序退出了。";
 
 interface Wanted {
   readonly taskId?: string | undefined;
@@ -52,37 +49,6 @@ export function endRun(backend: Backend, id: string, outcome: ScheduleOutcome, r
   if (run) saveRun(backend, { ...run, outcome, ...(reason && { reason }) });
 }
 
-/** Those whose prompt the person has taken out of its queue, or deleted with its thread, will never end by themselves. */
-export function closeWithdrawnRuns(backend: Backend): void {
-  for (const run of runningOnes(backend)) if (!isUnderWay(backend, run)) endRun(backend, run.id, "stopped");
-}
-
-/** The task's run whose prompt still waits for its turn, or is being answered. */
-export function runUnderWay(backend: Backend, taskId: string): ScheduleRun | undefined {
-  closeWithdrawnRuns(backend);
-  return runningOnes(backend).find((run) => run.taskId === taskId);
-}
-
-function runningOnes({ store }: Backend): ScheduleRun[] {
+export function runningOnes({ store }: Backend): ScheduleRun[] {
   return store.records("SELECT record FROM schedule_runs WHERE is_running");
-}
-
-function isUnderWay(backend: Backend, run: ScheduleRun): boolean {
-  const turn = backend.turns.get(run.threadId ?? "");
-  return turn?.request.idempotencyKey === run.id || queuedAs(backend, run) !== undefined;
-}
-
-/** At start: those that the last backend left. */
-export function closeLeftRuns(backend: Backend): void {
-  for (const run of runningOnes(backend)) {
-    const queued = queuedAs(backend, run);
-    // The queue waits for the person now, and the task's next time must not wait with it.
-    if (queued) withdrawWaiting(backend, run.threadId ?? "", queued.id);
-    if (queued) endRun(backend, run.id, "skipped", NEVER_BEGAN);
-    else endRun(backend, run.id, "interrupted");
-  }
-}
-
-function queuedAs(backend: Backend, { id, threadId = "" }: ScheduleRun) {
-  return waitingMessages(backend, threadId).find(({ idempotencyKey }) => idempotencyKey === id);
 }

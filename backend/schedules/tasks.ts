@@ -8,10 +8,16 @@ import {
   threadRoom,
 } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { findThread } from "../threads/threads.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { findThread } from "../threads/index.ts";
 import { latestRuns } from "./runs.ts";
+
+declare module "../base/state.ts" {
+  interface Backend {
+    /** To be woken whenever a task's time has changed. */
+    readonly scheduler: { wake(): void };
+  }
+}
 
 export interface StoredSchedule extends Omit<ScheduleSettings, "sessionId"> {
   readonly id: string;

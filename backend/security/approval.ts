@@ -1,13 +1,10 @@
 /** What the person has decided once and for all about the things that agents must ask for. */
-
 import type { z } from "zod";
 import type { ApprovalChangeSchema, ApprovalSettings, SecurityPolicy } from "../../shared/conversation/index.ts";
-import { allConnectors } from "../connectors/records.ts";
-import { placeOfConnector } from "../connectors/tool-places.ts";
-import { type Deed, isGranted } from "../interactions/grants.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { readPreference, writePreference } from "../store/preferences.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { allConnectors, placeOfConnector } from "../connectors/index.ts";
+import { actsUnasked, type Deed, forbiddenDeeds, isWorkspaceFree } from "../interactions/index.ts";
+import { writePreference } from "../store/index.ts";
 
 const OUTSIDE: readonly (Omit<SecurityPolicy, "enabled"> & { readonly id: Deed })[] = [
   {
@@ -37,15 +34,11 @@ function allPolicies(backend: Backend): Omit<SecurityPolicy, "enabled">[] {
   return [...OUTSIDE, ...ofConnectors];
 }
 
-const forbidden = ({ store }: Backend) => readPreference(store, "forbiddenDeeds") ?? [];
-const actsUnasked = ({ store }: Backend) => readPreference(store, "actsUnasked") ?? false;
-const isFree = ({ store }: Backend) => readPreference(store, "freeWorkspace") ?? false;
-
 export function approvalSettings(backend: Backend): ApprovalSettings {
-  const ids = new Set(forbidden(backend));
+  const ids = new Set(forbiddenDeeds(backend));
   return {
     approvalBarEnabled: !actsUnasked(backend),
-    workspaceRwEnabled: isFree(backend),
+    workspaceRwEnabled: isWorkspaceFree(backend),
     policies: allPolicies(backend).map((policy) => ({ ...policy, enabled: ids.has(policy.id) })),
   };
 }
@@ -60,26 +53,10 @@ export function changeApproval({ store }: Backend, change: z.infer<typeof Approv
 export function setPolicy(backend: Backend, id: string, enabled: boolean): void {
   const ids = allPolicies(backend).map((policy) => policy.id);
   if (!ids.includes(id)) refuse("NOT_FOUND");
-  const before = forbidden(backend);
+  const before = forbiddenDeeds(backend);
   writePreference(
     backend.store,
     "forbiddenDeeds",
     ids.filter((known) => (known === id ? enabled : before.includes(known))),
   );
-}
-
-/** "ask" leaves it to the person. What is forbidden stays so whatever leave was given before. */
-export function standingAnswer(
-  backend: Backend,
-  threadId: string,
-  deed: Deed,
-  path: string,
-): "allowed" | "forbidden" | "ask" {
-  const isForbidden = forbidden(backend).some((id) =>
-    deed === "use-connector" ? path.startsWith(`${id}:`) : id === deed,
-  );
-  if (isForbidden) return "forbidden";
-  const isAllowed =
-    actsUnasked(backend) || (deed === "overwrite" && isFree(backend)) || isGranted(backend, threadId, deed, path);
-  return isAllowed ? "allowed" : "ask";
 }

@@ -1,9 +1,8 @@
 /** Conversations that have lain in the trash for long are deleted for good, where the person wants that. */
 import { CLEANUPS_PER_PAGE, type CleanupRecord } from "../../shared/conversation/index.ts";
-import { logFailure } from "../log.ts";
-import type { Backend } from "../state.ts";
-import { readPreference, writePreference } from "../store/preferences.ts";
-import { allThreads, purgeThread } from "../threads/threads.ts";
+import { type Backend, logFailure } from "../base/index.ts";
+import { readPreference, writePreference } from "../store/index.ts";
+import { allThreads, purgeThread } from "../threads/index.ts";
 
 const RETENTION_DAYS = 30;
 const DAY_MS = 86_400_000;

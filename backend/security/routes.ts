@@ -1,8 +1,9 @@
-import { withdrawSettled } from "../interactions/authorizations.ts";
-import type { Handlers } from "../server/handlers.ts";
-import { readPreference, writePreference } from "../store/preferences.ts";
+import type { Handlers } from "../base/index.ts";
+import { withdrawSettled } from "../interactions/index.ts";
+import { readPreference, writePreference } from "../store/index.ts";
 import { approvalSettings, changeApproval, setPolicy } from "./approval.ts";
 import { autoCleanup, cleanupRecords, setAutoCleanup } from "./cleanup.ts";
+import { allGrants, revokeGrant } from "./grants.ts";
 import { selfEvolution } from "./self-evolution.ts";
 
 export const SECURITY_ROUTES = {
@@ -16,6 +17,11 @@ export const SECURITY_ROUTES = {
     setPolicy(backend, params.id, body.enabled);
     withdrawSettled(backend);
     return approvalSettings(backend);
+  },
+  grants: (backend) => ({ grants: allGrants(backend) }),
+  revokeGrant(backend, { params }) {
+    revokeGrant(backend, params.id);
+    return { ok: true };
   },
   autoCleanup,
   setAutoCleanup(backend, { body }) {

@@ -2,6 +2,7 @@ import { createPrivateKey, X509Certificate } from "node:crypto";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { PRIVATE_FILE_MODE } from "../../pptx-runtime/host-services/index.ts";
+import { certificatePath } from "../base/index.ts";
 import { makeSelfSigned } from "./self-signed.ts";
 
 /** In PEM. */
@@ -13,10 +14,6 @@ export interface Certificate {
 const DAY_MS = 86_400_000;
 const VALID_DAYS = 365;
 const RENEW_DAYS_AHEAD = 60;
-
-export function certificatePath(folder: string): string {
-  return join(folder, "certificate.pem");
-}
 
 /** This user's own. One that is damaged or near its end is made anew. */
 export async function obtainCertificate(folder: string): Promise<Certificate> {

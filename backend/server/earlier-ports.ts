@@ -5,7 +5,7 @@
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
-import { logFailure } from "../log.ts";
+import { logFailure } from "../base/index.ts";
 import type { Ports } from "./listener.ts";
 
 const port = z.int().min(1).max(65_535);

@@ -4,7 +4,7 @@ import * as https from "node:https";
 import * as net from "node:net";
 import { getRequestListener } from "@hono/node-server";
 import type { Hono } from "hono";
-import type { Settings } from "../settings.ts";
+import type { Settings } from "../base/index.ts";
 import type { Certificate } from "./certificate.ts";
 
 export type Ports = Pick<Settings, "webPort" | "apiPort">;

@@ -1,4 +1,4 @@
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
 
 /**
  * Any site can send a browser to a loopback port, also under a name of its own that it has pointed there. A sandboxed

@@ -4,7 +4,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { serveStatic } from "@hono/node-server/serve-static";
 import type { Context, Hono } from "hono";
-import type { Handlers } from "./handlers.ts";
+import type { Handlers } from "../base/index.ts";
 
 /** The page holds the desktop's bridge and shows what strangers wrote, so it runs no script but its own. */
 function policyFor(index: string): string {

@@ -1,6 +1,6 @@
 import { FORM_LIST_MARK, FORM_METADATA, UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
-import { refuse } from "./handlers.ts";
+import { refuse } from "../base/index.ts";
 
 const MAX_JSON_BYTES = 4 * MIB;
 const MAX_FORM_BYTES = UPLOAD_MAX_BYTES + MIB;

@@ -2,11 +2,10 @@ import type * as https from "node:https";
 import { Server } from "socket.io";
 import { type JoinAnswer, threadOfRoom, threadRoom } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import { sessionOf } from "../login/credentials.ts";
-import { sessionRoom } from "../login/sessions.ts";
-import type { Backend } from "../state.ts";
-import { findThread } from "../threads/threads.ts";
-import { queueState } from "../turns/queue.ts";
+import type { Backend } from "../base/index.ts";
+import { sessionOf, sessionRoom } from "../login/index.ts";
+import { findThread } from "../threads/index.ts";
+import { queueState } from "../turns/index.ts";
 import { isOwnRequest } from "./own-origin.ts";
 
 export function createSocketServer(): Backend["pages"] {

@@ -6,11 +6,8 @@ import { rename } from "@quorvel/service-host/held-files";
 import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import { isChartLibrary, ownStorageScript, SITE_INDEX, type SiteDelivery } from "../../shared/conversation/index.ts";
 import { AsyncMutex, ended, MIB } from "../../shared/index.ts";
-import { extensionOf } from "../files/file-name.ts";
-import { entriesBelow } from "../files/folder-walk.ts";
-import { pathFrom } from "../files/paths.ts";
-import type { Backend } from "../state.ts";
-import { oldestKept, revisionFolder, siteFolder } from "./places.ts";
+import type { Backend } from "../base/index.ts";
+import { entriesBelow, extensionOf, oldestKept, pathFrom, revisionFolder, siteFolder } from "../files/index.ts";
 import { findSite, saveSite } from "./sites.ts";
 
 const MAX_FILES = 500;

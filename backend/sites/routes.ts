@@ -1,5 +1,5 @@
 import { imageType } from "../../pptx-runtime/host-services/index.ts";
-import { type Handlers, refuse } from "../server/handlers.ts";
+import { type Handlers, refuse } from "../base/index.ts";
 import { allSites, changeSite, coverOf, deleteSite, saveCover, siteById, sitePlace } from "./sites.ts";
 
 export const SITE_ROUTES = {

@@ -4,10 +4,9 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { SITE_INDEX, type Site, type SitePlace } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { findThread } from "../threads/threads.ts";
-import { oldestKept, revisionFolder, siteFolder } from "./places.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { oldestKept, revisionFolder, siteFolder } from "../files/index.ts";
+import { findThread } from "../threads/index.ts";
 
 type StoredSite = Omit<Site, "coverRevision">;
 

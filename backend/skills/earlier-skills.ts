@@ -5,10 +5,8 @@ import { cp, mkdir, readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import { isSkillName, SKILL_DOCUMENT } from "../../shared/conversation/index.ts";
-import { logFailure } from "../log.ts";
-import type { Settings } from "../settings.ts";
-import { readPreference, writePreference } from "../store/preferences.ts";
-import type { Store } from "../store/store.ts";
+import { logFailure, type Settings } from "../base/index.ts";
+import { readPreference, type Store, writePreference } from "../store/index.ts";
 import { DRAFT_PREFIX, skillsFolder } from "./own-skills.ts";
 
 /** Once for each state of the earlier ones, or what the person has deleted since would come back. */

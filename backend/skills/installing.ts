@@ -12,11 +12,8 @@ import {
   skillFilesProblem,
 } from "../../shared/conversation/index.ts";
 import { AsyncMutex, compact } from "../../shared/index.ts";
-import { safeFileName } from "../files/file-name.ts";
-import { decodeText } from "../files/plain-text.ts";
-import { logFailure } from "../log.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, logFailure, refuse } from "../base/index.ts";
+import { decodeText, safeFileName } from "../files/index.ts";
 import { DRAFT_PREFIX, REPLACED_PREFIX, readOwnSkill, removeDraft, skillsFolder } from "./own-skills.ts";
 import { enableSkill, findSkill } from "./skills.ts";
 

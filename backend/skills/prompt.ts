@@ -1,7 +1,7 @@
 /** What agents are told of skills. */
 import { type AgentRecord, skillsNamedIn } from "../../shared/conversation/index.ts";
-import { PIECE_LENGTH, pieceOf } from "../files/text-piece.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
+import { PIECE_LENGTH, pieceOf } from "../files/index.ts";
 import { enabledSkills, isSameSkill } from "./skills.ts";
 import type { StoredSkill } from "./stored-skill.ts";
 

@@ -1,4 +1,4 @@
-import type { Handlers } from "../server/handlers.ts";
+import type { Handlers } from "../base/index.ts";
 import { deleteSkill, installSkill } from "./installing.ts";
 import { enableSkill, listSkills, readSkillFile, skillDetail } from "./skills.ts";
 

@@ -2,8 +2,7 @@
 import { lstat, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { SKILL_LIMITS, type SkillFileNode, skillFilePath } from "../../shared/conversation/index.ts";
-import { entriesBelow } from "../files/folder-walk.ts";
-import { pathFrom } from "../files/paths.ts";
+import { entriesBelow, pathFrom } from "../files/index.ts";
 
 interface SkillFile {
   /** With "/" between its parts. */

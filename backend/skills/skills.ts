@@ -1,11 +1,9 @@
 /** The skills that there are: the person's own, and those that came with the program. */
 import type { RouteAnswer, Skill, SkillDetail } from "../../shared/conversation/index.ts";
-import { mediaTypeOf } from "../files/file-response.ts";
-import { decodeText } from "../files/plain-text.ts";
-import { isPictureName } from "../models/pictures.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { readPreference, writePreference } from "../store/preferences.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { decodeText, mediaTypeOf } from "../files/index.ts";
+import { isPictureName } from "../models/index.ts";
+import { readPreference, writePreference } from "../store/index.ts";
 import { BUILT_IN_SKILLS } from "./built-in/index.ts";
 import { treeOf } from "./skill-files.ts";
 import type { StoredSkill } from "./stored-skill.ts";

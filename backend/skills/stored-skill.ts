@@ -2,6 +2,13 @@ import { readFrontMatterField, type Skill, splitFrontMatter } from "../../shared
 import { compact } from "../../shared/index.ts";
 import type { SkillFiles } from "./skill-files.ts";
 
+declare module "../base/state.ts" {
+  interface Backend {
+    /** Those that the person has added, by name. */
+    readonly ownSkills: Map<string, StoredSkill>;
+  }
+}
+
 export interface StoredSkill extends Omit<Skill, "enabled"> {
   readonly version?: string | undefined;
   readonly author?: string | undefined;

@@ -1,6 +1,6 @@
 import type { SpeechEvent } from "../../shared/conversation/index.ts";
 import { errorMessage } from "../../shared/index.ts";
-import { type Handlers, refuse } from "../server/handlers.ts";
+import { type Handlers, refuse } from "../base/index.ts";
 import { findVoiceProgram, sayAloud } from "./system-voices.ts";
 
 /** Short enough for the first words to be heard soon. */

@@ -5,7 +5,7 @@ import { access, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { buffer, text } from "node:stream/consumers";
-import { programEnvironment } from "../connectors/program-environment.ts";
+import { programEnvironment } from "../connectors/index.ts";
 
 type Language = "zh" | "en";
 

@@ -1,7 +1,6 @@
 import { withoutTeamMessage } from "../../shared/conversation/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { findMessage, saveMessage, threadOfMessage } from "../threads/messages.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { findMessage, saveMessage, threadOfMessage } from "../threads/index.ts";
 
 /** Hides something that a member wrote. `carrierId` names the team's reply, which keeps the rest. */
 export function deleteTeamMessage(backend: Backend, carrierId: string, messageId: string): void {

@@ -3,11 +3,9 @@ import { randomUUID } from "node:crypto";
 import { type AgentEvents, AgentLoop, type AgentSkill, type Instruction } from "../../ai-core/index.ts";
 import type { MemberEvent } from "../../shared/conversation/index.ts";
 import { AsyncMutex } from "../../shared/index.ts";
-import type { TurnContext } from "../agents/tools/tool.ts";
-import type { TurnConnectors } from "../connectors/turn-connectors.ts";
-import type { LoopSetup } from "../turns/loop-setup.ts";
-import type { Reply } from "../turns/reply.ts";
-import { shortened } from "../turns/reply-events.ts";
+import { type AgentContext, type LoopSetup, shortened } from "../agent-loop/index.ts";
+import type { TurnConnectors } from "../connectors/index.ts";
+import type { Reply } from "../threads/index.ts";
 
 const MAX_TOOL_TURNS = 60;
 /** Of a tool's input or output. All that members do is stored with the reply, each second while it runs. */
@@ -32,7 +30,7 @@ export class Member {
   #task: { readonly taskId: string; readonly displayMessageId: string } | undefined;
   #settle: { resolve(text: string): void; reject(error: Error): void } | undefined;
 
-  constructor(name: string, { reply, connectors }: TurnContext, skill: AgentSkill, setup: LoopSetup) {
+  constructor(name: string, { reply, connectors }: AgentContext, skill: AgentSkill, setup: LoopSetup) {
     this.#name = name;
     this.#reply = reply;
     this.#connectors = connectors;

@@ -1,5 +1,5 @@
 import type { TeamProfile } from "../../shared/conversation/index.ts";
-import { identityOf } from "../agents/prompt.ts";
+import { identityOf } from "../agent-loop/index.ts";
 import type { Team, TeamMember } from "./teams.ts";
 
 const LEADING = `First decide whether you need them. What you can do well in one go, such as a question, a short text or a change to an earlier result, you do yourself. Work that falls into parts, needs much reading, or gains from a second pair of eyes, you share out:

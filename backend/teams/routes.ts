@@ -1,6 +1,6 @@
-import type { Handlers } from "../server/handlers.ts";
+import { teamRecords } from "../agents/index.ts";
+import type { Handlers } from "../base/index.ts";
 import { deleteTeamMessage } from "./deleting.ts";
-import { teamRecords } from "./records.ts";
 import { createTeam } from "./teams.ts";
 
 export const TEAM_ROUTES = {

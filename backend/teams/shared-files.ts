@@ -1,10 +1,14 @@
 /** Members write into one folder at once. None replaces what another has written without having read it. */
 import { resolve } from "node:path";
 import { asText, type JsonObject } from "../../ai-core/index.ts";
-import { listFiles } from "../agents/tools/list-files.ts";
-import { readProjectFile } from "../agents/tools/read-file.ts";
-import type { Tool, ToolContext } from "../agents/tools/tool.ts";
-import { editTextFile, writeTextFile } from "../agents/tools/write-file.ts";
+import {
+  editTextFile,
+  listFiles,
+  readProjectFile,
+  type Tool,
+  type ToolContext,
+  writeTextFile,
+} from "../tools/index.ts";
 
 function fileOf({ path }: JsonObject, { thread }: ToolContext): string {
   return resolve(thread.projectPath, asText(path));

@@ -1,7 +1,7 @@
 /** The tasks of a team's run, as the person watches them. */
 import type { PanoramaTask, TeamPanoramaSnapshot } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import type { Reply } from "../turns/reply.ts";
+import type { Reply } from "../threads/index.ts";
 
 export class TaskBoard {
   readonly #threadId: string;

@@ -2,14 +2,11 @@
 import { randomUUID } from "node:crypto";
 import type { AgentRecord, TeamProfile } from "../../shared/conversation/index.ts";
 import { errorMessage } from "../../shared/index.ts";
-import { ownFolderNote } from "../agents/prompt.ts";
-import { type Offer, skillWith } from "../agents/skill.ts";
-import { readSkill } from "../agents/tools/read-skill.ts";
-import type { TurnContext } from "../agents/tools/tool.ts";
-import { skillsPrompt } from "../skills/prompt.ts";
-import { explainFailure } from "../turns/failure-text.ts";
-import type { LoopSetup } from "../turns/loop-setup.ts";
-import type { Reply } from "../turns/reply.ts";
+import { type AgentContext, type LoopSetup, type Offer, ownFolderNote, skillWith } from "../agent-loop/index.ts";
+import { explainFailure } from "../models/index.ts";
+import { skillsPrompt } from "../skills/index.ts";
+import type { Reply } from "../threads/index.ts";
+import { readSkill } from "../tools/index.ts";
 import { Member } from "./member.ts";
 import { leaderPrompt, memberPrompt } from "./prompts.ts";
 import { SharedFiles } from "./shared-files.ts";
@@ -38,7 +35,7 @@ export class TeamAtWork {
   readonly #members: ReadonlyMap<string, Member>;
   readonly #outcomes = new Map<string, Promise<Outcome>>();
 
-  constructor(team: Team, turn: TurnContext, setupOf: (agent: AgentRecord) => LoopSetup) {
+  constructor(team: Team, turn: AgentContext, setupOf: (agent: AgentRecord) => LoopSetup) {
     const { profile, members } = team;
     const names = members.map((member) => member.profile.memberName);
     const files = new SharedFiles();

@@ -8,11 +8,8 @@ import {
   type TeamProfile,
   type TeamRecord,
 } from "../../shared/conversation/index.ts";
-import { allAgents, seeThatNameIsFree } from "../agents/agents.ts";
-import { saveAgent } from "../agents/stored-agents.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { teamRecords } from "./records.ts";
+import { allAgents, saveAgent, seeThatNameIsFree, teamRecords } from "../agents/index.ts";
+import { type Backend, refuse } from "../base/index.ts";
 
 export interface TeamMember {
   readonly profile: TeamMemberProfile;

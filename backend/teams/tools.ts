@@ -1,6 +1,6 @@
 /** What teams have beyond the tools that every agent has. */
 import { z } from "zod";
-import { defineTool, type Tool } from "../agents/tools/tool.ts";
+import { defineTool, type Tool } from "../tools/index.ts";
 import type { TeamAtWork } from "./team-at-work.ts";
 
 const MAX_TASKS = 20;

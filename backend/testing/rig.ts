@@ -7,7 +7,7 @@ import type { JsonObject } from "../../ai-core/index.ts";
 import { ScriptedModel } from "../../ai-core/testing/index.ts";
 import { StringCipher } from "../../packages/desktop/system/string-cipher.ts";
 import type { Send } from "../../shared/conversation/index.ts";
-import type { Settings } from "../settings.ts";
+import type { Settings } from "../base/settings.ts";
 import { startBackend } from "../start.ts";
 import { CAPABILITY, Client } from "./client.ts";
 

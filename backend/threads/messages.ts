@@ -1,13 +1,14 @@
 /** A thread's history, in the order in which its messages were first stored. */
-import type { ChatMessage, MessageExtra } from "../../shared/conversation/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Store } from "../store/store.ts";
-import type { WaitingMessage } from "../turns/queue.ts";
+import type { Attachment, ChatMessage, MessageExtra, Send } from "../../shared/conversation/index.ts";
+import { refuse } from "../base/index.ts";
+import type { Store } from "../store/index.ts";
 
-export function userMessage(
-  said: Pick<WaitingMessage, "id" | "content" | "displayContentBlocks" | "inputs">,
-  extra: MessageExtra,
-): ChatMessage {
+interface Said extends Pick<Send, "content" | "displayContentBlocks"> {
+  readonly id: string;
+  readonly inputs?: readonly { readonly attachment: Attachment }[] | undefined;
+}
+
+export function userMessage(said: Said, extra: MessageExtra): ChatMessage {
   const { id, content, displayContentBlocks = [], inputs = [] } = said;
   const contentBlocks = [
     ...displayContentBlocks,

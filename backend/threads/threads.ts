@@ -4,8 +4,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Thread, ThreadChange } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, refuse } from "../base/index.ts";
 
 /** Without a folder of the person's own, the project folder follows from the id, so that a data root can be moved. */
 interface StoredThread extends Omit<Thread, "projectPath" | "isOwnFolder"> {

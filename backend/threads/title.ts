@@ -8,8 +8,8 @@ import {
   withoutTokens,
 } from "../../shared/conversation/index.ts";
 import { isOneOf } from "../../shared/index.ts";
-import { allAgents } from "../agents/agents.ts";
-import type { Backend } from "../state.ts";
+import { allAgents } from "../agents/index.ts";
+import type { Backend } from "../base/index.ts";
 
 const TITLE_LENGTH = 30;
 

@@ -1,12 +1,9 @@
 /** Taking an exchange out of a thread: out of its history, and out of what the model remembers. */
 import { type AgentMessage, sanitizeAgentPayload } from "../../ai-core/index.ts";
 import { attachmentsOf, type ChatMessage, opensExchange, threadRoom } from "../../shared/conversation/index.ts";
-import { inputPath } from "../files/inputs.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { allMessages, removeMessage } from "../threads/messages.ts";
-import { changeThread, threadById } from "../threads/threads.ts";
-import { titleOfQuestion } from "../threads/title.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { inputPath } from "../files/index.ts";
+import { allMessages, changeThread, removeMessage, threadById, titleOfQuestion } from "../threads/index.ts";
 import { exchangeStarts } from "./exchange-starts.ts";
 import { withFiles } from "./instruction.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";

@@ -9,12 +9,10 @@ import {
   threadRoom,
 } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import { answerByMessage } from "../interactions/questions.ts";
-import { attach } from "../office/copies.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
-import { threadById } from "../threads/threads.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { answerByMessage } from "../interactions/index.ts";
+import { attach } from "../office/index.ts";
+import { findMessage, saveMessage, threadById, userMessage } from "../threads/index.ts";
 import { instructionOf } from "./instruction.ts";
 import { announceQueue, recordSend, removeWaiting, sentBefore, waitingMessages } from "./queue.ts";
 

@@ -1,7 +1,7 @@
 /** What the model is told when the person wants work to go on that was cut short. */
 import { asksToContinue, type ChatMessage, canGoOn } from "../../shared/conversation/index.ts";
-import type { Backend } from "../state.ts";
-import { messagePage } from "../threads/messages.ts";
+import type { Backend } from "../base/index.ts";
+import { messagePage } from "../threads/index.ts";
 
 const FINISHED = ["completed", "skipped", "cancelled"];
 /** Behind the reply may stand what was added to it too late, and the note of a restart. */

@@ -2,9 +2,9 @@
 import { join } from "node:path";
 import type { AgentImage, Instruction } from "../../ai-core/index.ts";
 import type { Thread } from "../../shared/conversation/index.ts";
-import { readPicture } from "../models/pictures.ts";
-import { namedSkillsNote } from "../skills/prompt.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
+import { readPicture } from "../models/index.ts";
+import { namedSkillsNote } from "../skills/index.ts";
 import type { WaitingMessage } from "./queue.ts";
 import { quickActionNote } from "./quick-actions.ts";
 

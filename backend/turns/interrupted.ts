@@ -2,11 +2,10 @@
 import { randomUUID } from "node:crypto";
 import { applyAgentEvent, type ChatMessage } from "../../shared/conversation/index.ts";
 import { maxOf } from "../../shared/index.ts";
-import { agentName } from "../agents/agents.ts";
-import type { Backend } from "../state.ts";
-import { finishedWork } from "../teams/finished-work.ts";
-import { saveMessage, streamingMessages } from "../threads/messages.ts";
-import { allThreads, changeThread } from "../threads/threads.ts";
+import { agentName } from "../agents/index.ts";
+import type { Backend } from "../base/index.ts";
+import { finishedWork } from "../teams/index.ts";
+import { allThreads, changeThread, saveMessage, streamingMessages } from "../threads/index.ts";
 import { closeFollowUps } from "./follow-ups.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
 import { unansweredQuestions } from "./unanswered.ts";

@@ -1,8 +1,17 @@
 /** The messages that wait for their turn. They are in the store, so a restart loses none. */
-import type { QueueEntry, QueueState, Send, SocketEvent } from "../../shared/conversation/index.ts";
+import type { QueueEntry, QueuePauseReason, QueueState, Send, SocketEvent } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
-import type { Input } from "../files/inputs.ts";
-import type { Backend } from "../state.ts";
+import type { Backend } from "../base/index.ts";
+import type { Input } from "../files/index.ts";
+import type { Turn } from "./turn.ts";
+
+declare module "../base/state.ts" {
+  interface Backend {
+    /** These two by thread. */
+    readonly turns: Map<string, Turn>;
+    readonly pauseReasons: Map<string, QueuePauseReason>;
+  }
+}
 
 export interface WaitingMessage
   extends Omit<Send, "attachments" | "targetAgentId" | "model" | "accountRef" | "secrets" | "replaces" | "answers"> {

@@ -1,6 +1,5 @@
-import { type Handlers, refuse } from "../server/handlers.ts";
-import { findMessage } from "../threads/messages.ts";
-import { threadById } from "../threads/threads.ts";
+import { type Handlers, refuse } from "../base/index.ts";
+import { findMessage, threadById } from "../threads/index.ts";
 import { deleteExchange } from "./deleting.ts";
 import { findFollowUp, sendFollowUp } from "./follow-ups.ts";
 import { announceQueue, clearQueue, queueState, withdrawWaiting } from "./queue.ts";

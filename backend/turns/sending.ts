@@ -9,16 +9,21 @@ import {
   threadRoom,
 } from "../../shared/conversation/index.ts";
 import { compact, ended } from "../../shared/index.ts";
-import { addressee } from "../agents/addressee.ts";
-import { agentName, findAgent } from "../agents/agents.ts";
-import { allModels } from "../models/models.ts";
-import { attach } from "../office/copies.ts";
-import { endRun } from "../schedules/runs.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
-import { findMessage, saveMessage, userMessage } from "../threads/messages.ts";
-import { byThePerson, changeThread, findThread, threadById } from "../threads/threads.ts";
-import { titleWith } from "../threads/title.ts";
+import { addressee, agentName, findAgent } from "../agents/index.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { allModels } from "../models/index.ts";
+import { attach } from "../office/index.ts";
+import { endRun } from "../schedules/index.ts";
+import {
+  byThePerson,
+  changeThread,
+  findMessage,
+  findThread,
+  saveMessage,
+  threadById,
+  titleWith,
+  userMessage,
+} from "../threads/index.ts";
 import { deleteIfFutile } from "./deleting.ts";
 import { sendFollowUp } from "./follow-ups.ts";
 import {

@@ -1,7 +1,7 @@
 /** A thread as the model knows it: with its tool calls, and its older part folded into a summary. */
 import type { AgentMessage } from "../../ai-core/index.ts";
-import { keepingPictures, PICTURE_DROPPED } from "../models/pictures.ts";
-import type { Store } from "../store/store.ts";
+import { keepingPictures, PICTURE_DROPPED } from "../models/index.ts";
+import type { Store } from "../store/index.ts";
 
 export function readTranscript(store: Store, threadId: string): AgentMessage[] {
   return store.records<AgentMessage[]>("SELECT record FROM transcripts WHERE thread_id = ?", threadId)[0] ?? [];

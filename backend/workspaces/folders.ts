@@ -6,7 +6,7 @@ import { isAbsolute, join, resolve } from "node:path";
 import { openPath } from "@quorvel/desktop/opener";
 import type { Folder, FolderListing } from "../../shared/conversation/index.ts";
 import { errorCode, isOneOf } from "../../shared/index.ts";
-import { refuse } from "../server/handlers.ts";
+import { refuse } from "../base/index.ts";
 
 export async function listFolders(named: string | undefined): Promise<FolderListing> {
   const homePath = homedir();

@@ -1,4 +1,4 @@
-import type { Handlers } from "../server/handlers.ts";
+import type { Handlers } from "../base/index.ts";
 import { listFolders, showFolder } from "./folders.ts";
 import { addWorkspace, recentWorkspaces } from "./workspaces.ts";
 

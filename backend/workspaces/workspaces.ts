@@ -2,10 +2,9 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
 import type { Workspace } from "../../shared/conversation/index.ts";
-import { liesIn, realLocation } from "../files/paths.ts";
-import { isWide } from "../interactions/grants.ts";
-import { refuse } from "../server/handlers.ts";
-import type { Backend } from "../state.ts";
+import { type Backend, refuse } from "../base/index.ts";
+import { liesIn, realLocation } from "../files/index.ts";
+import { isWide } from "../interactions/index.ts";
 import { existingFolder } from "./folders.ts";
 
 /** Older ones are forgotten here. The conversations that work in them keep them. */

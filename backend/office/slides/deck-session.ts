@@ -7,7 +7,7 @@ import { LIVE_MCP_CAPABILITY_HEADER } from "../../../pptx-runtime/mcp/portable.t
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
-import type { ToolResult } from "../../agents/tools/tool.ts";
+import type { ToolResult } from "../mcp-connection.ts";
 import { connectMcp, type McpConnection } from "../mcp-connection.ts";
 import { briefly, isForModels, isSpecial } from "./deck-tools.ts";
 import type { SlidesServer } from "./slides-server.ts";

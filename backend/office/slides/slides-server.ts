@@ -5,12 +5,18 @@ import { LIVE_MCP_CAPABILITY_HEADER, LIVE_MCP_PROCESS_TOKEN_HEADER } from "../..
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
-import type { EditorServerSettings } from "../../settings.ts";
+import type { EditorServerSettings } from "../../base/index.ts";
 import { UsageReports } from "../usage-reports.ts";
 
 const REQUEST_TIMEOUT_MS = 30_000;
 
 const RefusalSchema = z.object({ error: z.object({ message: z.string(), currentSurface: surfaceHandle.optional() }) });
+
+declare module "../../base/state.ts" {
+  interface Backend {
+    readonly slidesServer: SlidesServer | undefined;
+  }
+}
 
 export class SlidesRefusal extends Error {
   /** The surface that was asked for, as it has been rebuilt since. */

@@ -1,12 +1,10 @@
 /** A turn's work in the workbook editor: which workbook it has, and what becomes of that when the turn ends. */
 import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
-import type { ToolResult } from "../../agents/tools/tool.ts";
-import { isOriginal, noteMade } from "../../files/made-files.ts";
-import { liesIn } from "../../files/paths.ts";
-import { logFailure } from "../../log.ts";
-import type { Backend } from "../../state.ts";
-import type { Reply } from "../../turns/reply.ts";
+import { type Backend, logFailure } from "../../base/index.ts";
+import { isOriginal, liesIn, noteMade } from "../../files/index.ts";
+import type { Reply } from "../../threads/index.ts";
+import type { ToolResult } from "../mcp-connection.ts";
 import { type McpConnection, NothingChanged } from "../mcp-connection.ts";
 import { type Admission, WorkbookRefusal, type WorkbookServer } from "./workbook-server.ts";
 

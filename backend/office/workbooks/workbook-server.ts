@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { CodedError, ended } from "../../../shared/index.ts";
 import { XLSX_CAPABILITY_HEADER, XLSX_PROCESS_TOKEN_HEADER } from "../../../xlsx-runtime/mcp/portable.ts";
-import type { EditorServerSettings } from "../../settings.ts";
+import type { EditorServerSettings } from "../../base/index.ts";
 import { connectMcp, type McpConnection } from "../mcp-connection.ts";
 import { UsageReports } from "../usage-reports.ts";
 
@@ -16,6 +16,12 @@ const AdmissionSchema = z.object({
 });
 const SavedSchema = z.object({ path: z.string() });
 const OpenedSchema = z.object({ error: z.string().optional() });
+
+declare module "../../base/state.ts" {
+  interface Backend {
+    readonly workbookServer: WorkbookServer | undefined;
+  }
+}
 
 /** The code says why. */
 export class WorkbookRefusal extends CodedError {}

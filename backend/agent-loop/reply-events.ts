@@ -1,0 +1,55 @@
+/** Turns what the agent loop tells into the events of a reply. */
+import type { AgentEvents } from "../../ai-core/index.ts";
+import { compact } from "../../shared/index.ts";
+import type { TurnConnectors } from "../connectors/index.ts";
+import type { Reply } from "../threads/index.ts";
+
+/** Of a tool's input or output, people are shown so much. The model has all of it. */
+const DETAIL_LENGTH = 8000;
+
+export function replyEvents(
+  reply: Reply,
+  connectors: TurnConnectors,
+  contextWindowSize: number | undefined,
+): AgentEvents {
+  const spent = { inputTokens: 0, outputTokens: 0 };
+  let startedCall: object | undefined;
+  // What a later request says begins a paragraph of its own.
+  const words = (type: "text" | "thinking", before: () => string | undefined) => (whole: string, piece: string) => {
+    if (piece) reply.add({ type, content: whole === piece && before() ? `\n\n${piece}` : piece });
+  };
+  const onToolStart: AgentEvents["onToolStart"] = (call) => {
+    startedCall = call;
+    const title = connectors.titleOf(call.name);
+    reply.add({
+      type: "tool_use",
+      ...named(call),
+      ...(title && { title }),
+      detail: shortened(JSON.stringify(call.input)),
+    });
+  };
+  return {
+    onText: words("text", () => reply.message?.content),
+    onThinking: words("thinking", () => reply.message?.thinking),
+    onToolStart,
+    onToolExecuted({ call, execution: { output, isError } }) {
+      if (call !== startedCall) onToolStart(call);
+      reply.add({ type: "tool_result", ...named(call), detail: shortened(isError ? `Error: ${output}` : output) });
+      reply.saveInPassing();
+    },
+    onUsage({ inputTokens, outputTokens }) {
+      spent.inputTokens += inputTokens;
+      spent.outputTokens += outputTokens;
+      const usage = compact({ ...spent, contextUsedTokens: inputTokens + outputTokens, contextWindowSize });
+      reply.add({ type: "system_info", metadata: { usage } });
+    },
+  };
+}
+
+function named({ id, name }: { id: string; name: string }): { toolCallId: string; toolName: string } {
+  return { toolCallId: id, toolName: name || "unnamed" };
+}
+
+export function shortened(text: string, length = DETAIL_LENGTH): string {
+  return text.length > length ? `${text.slice(0, length)}…` : text;
+}

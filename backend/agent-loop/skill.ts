@@ -1,0 +1,62 @@
+/** An agent as the loop takes it: its prompt, and the tools. */
+import type { AgentSkill } from "../../ai-core/index.ts";
+import type { AgentRecord } from "../../shared/conversation/index.ts";
+import { offersForms } from "../agents/index.ts";
+import type { TurnConnectors } from "../connectors/index.ts";
+import { votesPrompt } from "../feedback/index.ts";
+import { skillsPrompt } from "../skills/index.ts";
+import { type Tool, type TurnContext, toolsOnOffer } from "../tools/index.ts";
+import { systemPrompt } from "./prompt.ts";
+
+/** What an agent's loop needs of its turn. */
+export interface AgentContext extends TurnContext {
+  readonly connectors: TurnConnectors;
+}
+
+/** All are asked for before each request. */
+export interface Offer {
+  prompt(): string;
+  tools(): readonly Tool[];
+  /** Goes with each instruction. */
+  situation?(): string;
+}
+
+/** `more` is what a team's leader has beyond other agents. */
+export function agentSkill(agent: AgentRecord, turn: AgentContext, more?: Offer): AgentSkill {
+  // A request from a slides editor is about its presentation alone.
+  const connectors = turn.slides.isConfined ? undefined : turn.connectors;
+  return skillWith(agent.id, turn, {
+    prompt: () =>
+      [
+        systemPrompt(agent, turn, offersForms(turn.backend)),
+        skillsPrompt(turn.backend, agent),
+        connectors?.prompt,
+        votesPrompt(turn.backend, turn.thread.id, agent.id),
+        more?.prompt(),
+      ]
+        .filter(Boolean)
+        .join("\n\n"),
+    tools: () => [...(more?.tools() ?? []), ...toolsOnOffer(turn), ...(connectors?.tools ?? [])],
+    situation: () => [turn.slides.situation, turn.workbook.situation].filter(Boolean).join("\n"),
+  });
+}
+
+export function skillWith(id: string, turn: TurnContext, offer: Offer): AgentSkill {
+  return {
+    id,
+    get systemPrompt() {
+      return offer.prompt();
+    },
+    get tools() {
+      return offer.tools().map(({ definition }) => definition);
+    },
+    buildContext: () => offer.situation?.() ?? "",
+    async executeTool({ name, input }, signal) {
+      const tool = offer.tools().find(({ definition }) => definition.name === name);
+      if (!tool) throw new Error(`No tool named ${name} is on offer now`);
+      const result = await tool.run(tool.tells ? input : turn.secrets.revealIn(input), { ...turn, signal });
+      const { output, images } = typeof result === "string" ? { output: result, images: [] } : result;
+      return { summary: name, output: turn.secrets.hide(output), images };
+    },
+  };
+}

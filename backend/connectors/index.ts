@@ -1,0 +1,7 @@
+/** MCP servers of the person's: their connections, and the tools that they bring. */
+export { ConnectorConnections, connectWanted } from "./connections.ts";
+export { programEnvironment } from "./program-environment.ts";
+export { allConnectors } from "./records.ts";
+export { CONNECTOR_ROUTES } from "./routes.ts";
+export { connectorToolAt, placeOfConnector } from "./tool-places.ts";
+export { TurnConnectors } from "./turn-connectors.ts";

@@ -1,0 +1,2 @@
+/** Version and distribution policy. */
+export { EDITION_ROUTES } from "./routes.ts";

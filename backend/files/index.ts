@@ -1,0 +1,15 @@
+/** Uploads, what a page may read and open, and the text of documents. */
+export { documentText } from "./document-text.ts";
+export { extensionOf, safeFileName } from "./file-name.ts";
+export { mediaTypeOf } from "./file-response.ts";
+export { entriesBelow } from "./folder-walk.ts";
+export { copyToInput, copyUnderFreeName, type Input, inputPath, placeUpload } from "./inputs.ts";
+export { isMade, isOriginal, noteMade } from "./made-files.ts";
+export { liesIn, pathFrom, realLocation } from "./paths.ts";
+export { pdfText, scannedPages } from "./pdf.ts";
+export { decodeText } from "./plain-text.ts";
+export { reachFile } from "./reachable.ts";
+export { FILE_ROUTES, streamFile } from "./routes.ts";
+export { liesInSiteFolder, oldestKept, revisionFolder, siteFolder } from "./site-places.ts";
+export { PIECE_LENGTH, pieceOf } from "./text-piece.ts";
+export { keepUpload } from "./uploads.ts";

@@ -1,0 +1,8 @@
+/** Where a turn waits for the person, and what they have given it: leave, answers, secrets. */
+export { authorize, withdrawSettled } from "./authorizations.ts";
+export { DEEDS, type Deed, isWide } from "./grants.ts";
+export { answerByMessage, askQuestions } from "./questions.ts";
+export { INTERACTION_ROUTES } from "./routes.ts";
+export { TurnSecrets } from "./secrets.ts";
+export { actsUnasked, forbiddenDeeds, isWorkspaceFree } from "./standing-answer.ts";
+export type { Asker } from "./waiting.ts";

@@ -1,0 +1,15 @@
+/** The way to models, by the proxy that is set. */
+export { givingUpAfterSleep } from "./after-sleep.ts";
+export { goesDirect } from "./exceptions.ts";
+export { writeProxyHint } from "./hint-file.ts";
+export {
+  fetchModel,
+  loadUndici,
+  PROXY_FAILED,
+  PROXY_REFUSED,
+  ProxyAgents,
+  ProxyError,
+  proxyAgentFor,
+} from "./model-fetch.ts";
+export { proxySettings } from "./proxy-settings.ts";
+export { NETWORK_ROUTES } from "./routes.ts";

@@ -1,0 +1,115 @@
+/** Runs scheduled tasks when they are due, and decides about those whose time has passed unseen. */
+import { randomUUID } from "node:crypto";
+import { computeNextRun, followingRun } from "../../shared/conversation/index.ts";
+import { clamp, minOf } from "../../shared/index.ts";
+import { type Backend, logFailure } from "../base/index.ts";
+import { allSchedules, latestRuns, recordOf, type StoredSchedule, saveRun, saveSchedule } from "../schedules/index.ts";
+import { beginScheduledTurn } from "../turns/index.ts";
+import { runUnattended } from "./running.ts";
+import { closeLeftRuns, runUnderWay } from "./under-way.ts";
+
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+/** Timers stand still while the computer sleeps, and don't hear of it when the clock is put right. */
+const LONGEST_REST_MS = MINUTE_MS;
+/** Until a computer that wakes has its network back. */
+const WAKING_MS = 10_000;
+const PUNCTUAL_MS = 2 * MINUTE_MS;
+/** What comes again so soon isn't made up for. */
+const SOON_MS = HOUR_MS;
+/** Of a task that runs only once. */
+const WORTHLESS_AFTER_MS = 24 * HOUR_MS;
+
+const MISSED = "到执行时间时，程序没有运行或电脑处于休眠状态。";
+const BUSY = "上一次执行还没有结束。";
+
+export class Scheduler {
+  #backend: Backend | undefined;
+  #timer: NodeJS.Timeout | undefined;
+
+  start(backend: Backend): void {
+    closeLeftRuns(backend);
+    this.#backend = backend;
+    this.#look();
+  }
+
+  stop(): void {
+    clearTimeout(this.#timer);
+    this.#backend = undefined;
+  }
+
+  /** To be called whenever a task's time has changed. */
+  wake(): void {
+    clearTimeout(this.#timer);
+    if (!this.#backend) return;
+    const next = minOf(
+      allSchedules(this.#backend).flatMap(({ dueAt }) => dueAt ?? []),
+      Infinity,
+    );
+    if (next === Infinity) return;
+    this.#rest(clamp(next - Date.now(), 0, LONGEST_REST_MS));
+  }
+
+  #rest(ms: number): void {
+    const end = Date.now() + ms;
+    this.#timer = setTimeout(() => {
+      const hasSlept = Date.now() - end > MINUTE_MS;
+      if (hasSlept) this.#rest(WAKING_MS);
+      else this.#look();
+    }, ms);
+  }
+
+  #look(): void {
+    if (!this.#backend) return;
+    let hasFailed = false;
+    for (const schedule of allSchedules(this.#backend)) {
+      try {
+        attend(this.#backend, schedule, Date.now());
+      } catch (error) {
+        hasFailed = true;
+        logFailure(`the scheduled task ${schedule.id}`, error);
+      }
+    }
+    this.wake();
+    if (!hasFailed) return;
+    // On a full disk it stays due, and would fail again at once.
+    clearTimeout(this.#timer);
+    this.#rest(LONGEST_REST_MS);
+  }
+}
+
+function attend(backend: Backend, schedule: StoredSchedule, now: number): void {
+  const { id, trigger, dueAt } = schedule;
+  if (dueAt === undefined) return;
+  if (dueAt > now) {
+    const sooner = computeNextRun(trigger, now) ?? dueAt;
+    // The clock was ahead and has been put back, by more than the moment since the last run.
+    const hasJustRun = Math.abs(now - (latestRuns(backend, { taskId: id, limit: 1 })[0]?.startedAt ?? 0)) < MINUTE_MS;
+    if (sooner < dueAt && !hasJustRun) saveSchedule(backend, { ...schedule, dueAt: sooner });
+    return;
+  }
+  const isEffective = recordOf(backend, schedule).effectiveEnabled;
+  const next = followingRun(trigger, now, dueAt);
+  // First of all, so that nothing that happens now can run it twice.
+  saveSchedule(backend, { ...schedule, dueAt: next });
+  if (!isEffective) return;
+  if (now - dueAt > PUNCTUAL_MS && !isWorthMakingUp(dueAt, next, now)) {
+    skip(backend, id, dueAt, MISSED);
+    return;
+  }
+  const last = runUnderWay(backend, id);
+  if (!last) void runUnattended(backend, schedule);
+  // One that a stop has left in its thread's queue begins now, for both times.
+  else if (!beginScheduledTurn(backend, last.threadId ?? "", last.id)) skip(backend, id, dueAt, BUSY);
+}
+
+function isWorthMakingUp(dueAt: number, next: number | undefined, now: number): boolean {
+  return next === undefined ? now - dueAt < WORTHLESS_AFTER_MS : next - now > SOON_MS;
+}
+
+/** One record tells of all the times that pass while a run waits for the person. */
+function skip(backend: Backend, taskId: string, startedAt: number, reason: string): void {
+  const [last] = latestRuns(backend, { taskId, limit: 1 });
+  const id = last?.outcome === "skipped" && last.reason === reason ? last.id : randomUUID();
+  saveRun(backend, { id, taskId, startedAt, outcome: "skipped", reason });
+}

@@ -1,0 +1,38 @@
+/** Which runs still wait for their turn or are being answered, and what becomes of those that no longer do. */
+import type { ScheduleRun } from "../../shared/conversation/index.ts";
+import type { Backend } from "../base/index.ts";
+import { endRun, runningOnes } from "../schedules/index.ts";
+import { waitingMessages, withdrawWaiting } from "../turns/index.ts";
+
+const NEVER_BEGAN = "轮到它之前，程序退出了。";
+
+/** Those whose prompt the person has taken out of its queue, or deleted with its thread, will never end by themselves. */
+export function closeWithdrawnRuns(backend: Backend): void {
+  for (const run of runningOnes(backend)) if (!isUnderWay(backend, run)) endRun(backend, run.id, "stopped");
+}
+
+/** The task's run whose prompt still waits for its turn, or is being answered. */
+export function runUnderWay(backend: Backend, taskId: string): ScheduleRun | undefined {
+  closeWithdrawnRuns(backend);
+  return runningOnes(backend).find((run) => run.taskId === taskId);
+}
+
+function isUnderWay(backend: Backend, run: ScheduleRun): boolean {
+  const turn = backend.turns.get(run.threadId ?? "");
+  return turn?.request.idempotencyKey === run.id || queuedAs(backend, run) !== undefined;
+}
+
+/** At start: those that the last backend left. */
+export function closeLeftRuns(backend: Backend): void {
+  for (const run of runningOnes(backend)) {
+    const queued = queuedAs(backend, run);
+    // The queue waits for the person now, and the task's next time must not wait with it.
+    if (queued) withdrawWaiting(backend, run.threadId ?? "", queued.id);
+    if (queued) endRun(backend, run.id, "skipped", NEVER_BEGAN);
+    else endRun(backend, run.id, "interrupted");
+  }
+}
+
+function queuedAs(backend: Backend, { id, threadId = "" }: ScheduleRun) {
+  return waitingMessages(backend, threadId).find(({ idempotencyKey }) => idempotencyKey === id);
+}

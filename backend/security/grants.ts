@@ -1,0 +1,34 @@
+/** All leave that the person has given for longer than once, for them to see and to take back. */
+import type { Grant } from "../../shared/conversation/index.ts";
+import { compact } from "../../shared/index.ts";
+import type { Backend } from "../base/index.ts";
+import { connectorToolAt } from "../connectors/index.ts";
+import { DEEDS, type Deed } from "../interactions/index.ts";
+
+/** The latest first. */
+export function allGrants(backend: Backend): Grant[] {
+  const rows = backend.store.records<{
+    id: number;
+    threadId: string | null;
+    deed: Deed;
+    place: string;
+    givenAt: number;
+  }>(
+    `SELECT json_object('id', id, 'threadId', thread_id, 'deed', deed, 'place', place, 'givenAt', given_at)
+     FROM grants ORDER BY id DESC`,
+  );
+  return rows.map(({ id, threadId, deed, place, givenAt }) =>
+    compact({
+      id: String(id),
+      action: DEEDS[deed],
+      place: (deed === "use-connector" ? connectorToolAt(backend, place) : place) || undefined,
+      threadId: threadId ?? undefined,
+      givenAt,
+    }),
+  );
+}
+
+/** It holds from the agent's next step on. */
+export function revokeGrant({ store }: Backend, id: string): void {
+  store.run("DELETE FROM grants WHERE id = ?", Number(id));
+}

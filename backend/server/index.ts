@@ -1,0 +1,6 @@
+/** HTTPS, the checks on every request, all routes, the page's files, the socket. */
+export { createApp } from "./app.ts";
+export { obtainCertificate } from "./certificate.ts";
+export { readEarlierPorts, rememberPorts } from "./earlier-ports.ts";
+export { createListener } from "./listener.ts";
+export { createSocketServer, serveSocket } from "./socket.ts";

@@ -1,0 +1,7 @@
+/** What skills there are, and what agents are told of them. */
+export { BUILT_IN_SKILLS } from "./built-in/index.ts";
+export { adoptEarlierSkills } from "./earlier-skills.ts";
+export { readOwnSkills, skillsFolder } from "./own-skills.ts";
+export { namedSkillsNote, skillsPrompt } from "./prompt.ts";
+export { SKILL_ROUTES } from "./routes.ts";
+export { enabledSkills, isSameSkill } from "./skills.ts";

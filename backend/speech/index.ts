@@ -1,0 +1,3 @@
+/** Reading replies aloud. */
+export { SPEECH_ROUTES } from "./routes.ts";
+export { findVoiceProgram } from "./system-voices.ts";

@@ -1,0 +1,52 @@
+import type { StringCipher } from "@quorvel/desktop/secrets";
+import type { Store } from "./store.ts";
+
+/** Providers' keys by account. They reach the disk encrypted or not at all. */
+export class KeyVault {
+  readonly #store: Store;
+  readonly #openCipher: () => Promise<StringCipher | undefined>;
+  readonly #known = new Map<string, string>();
+  #opened: Promise<StringCipher | undefined> | undefined;
+
+  constructor(store: Store, openCipher: () => Promise<StringCipher | undefined>) {
+    this.#store = store;
+    this.#openCipher = openCipher;
+  }
+
+  /** Only on first need, since the system may ask the person. What it answers works without waiting. */
+  async unlock(): Promise<UnlockedKeys> {
+    this.#opened ??= this.#openCipher();
+    const cipher = await this.#opened;
+    return {
+      persist: cipher !== undefined,
+      read: (accountRef) => this.#known.get(accountRef) ?? (cipher && this.#decrypt(cipher, accountRef)),
+      keep: (accountRef, key) => {
+        if (cipher)
+          this.#store.run("INSERT OR REPLACE INTO provider_keys VALUES (?, ?)", accountRef, cipher.encrypt(key));
+        this.#known.set(accountRef, key);
+      },
+    };
+  }
+
+  forget(accountRef: string): void {
+    this.#store.run("DELETE FROM provider_keys WHERE account_ref = ?", accountRef);
+    this.#known.delete(accountRef);
+  }
+
+  #decrypt(cipher: StringCipher, accountRef: string): string | undefined {
+    const [encrypted] = this.#store.values("SELECT encrypted FROM provider_keys WHERE account_ref = ?", accountRef);
+    try {
+      return encrypted instanceof Uint8Array ? cipher.decrypt(encrypted) : undefined;
+    } catch {
+      // The data root came from another machine. The person is asked for the key again.
+      return undefined;
+    }
+  }
+}
+
+export interface UnlockedKeys {
+  /** They outlast the backend. */
+  readonly persist: boolean;
+  read(accountRef: string): string | undefined;
+  keep(accountRef: string, key: string): void;
+}

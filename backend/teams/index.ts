@@ -1,0 +1,5 @@
+/** Teams of experts at work. */
+export { finishedWork } from "./finished-work.ts";
+export { TEAM_ROUTES } from "./routes.ts";
+export { TeamAtWork } from "./team-at-work.ts";
+export { findTeam } from "./teams.ts";

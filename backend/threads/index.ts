@@ -1,0 +1,25 @@
+/** Threads, their messages, and a reply as it grows. */
+export {
+  allMessages,
+  findMessage,
+  messagePage,
+  passagesSaying,
+  removeMessage,
+  saveMessage,
+  streamingMessages,
+  threadOfMessage,
+  userMessage,
+} from "./messages.ts";
+export { Reply } from "./reply.ts";
+export {
+  allThreads,
+  byThePerson,
+  changeThread,
+  createThread,
+  findThread,
+  isWorkedIn,
+  projectsFolder,
+  purgeThread,
+  threadById,
+} from "./threads.ts";
+export { titleFrom, titleOfQuestion, titleWith } from "./title.ts";

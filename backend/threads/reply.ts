@@ -1,0 +1,77 @@
+import { randomUUID } from "node:crypto";
+import {
+  type AgentEvent,
+  type AgentEventBody,
+  applyAgentEvent,
+  type ChatMessage,
+  streamSeq,
+  threadRoom,
+} from "../../shared/conversation/index.ts";
+import { type Backend, logFailure } from "../base/index.ts";
+import { saveMessage } from "./messages.ts";
+
+const SAVE_INTERVAL_MS = 1000;
+
+/** An assistant message while it streams. Whatever is added goes to the thread's room at once, and soon to the store. */
+export class Reply {
+  readonly invocationId = randomUUID();
+  readonly messageId = randomUUID();
+  readonly agentId: string;
+  readonly #backend: Backend;
+  readonly #threadId: string;
+  #message: ChatMessage | undefined;
+  #last: AgentEvent | undefined;
+  #saveTimer: NodeJS.Timeout | undefined;
+  #isClosed = false;
+
+  constructor(backend: Backend, threadId: string, agentId: string) {
+    this.#backend = backend;
+    this.#threadId = threadId;
+    this.agentId = agentId;
+  }
+
+  get message(): ChatMessage | undefined {
+    return this.#message;
+  }
+
+  add(body: AgentEventBody): void {
+    if (this.#isClosed) return;
+    const last = this.#last;
+    // A timeline is sorted by time, so unlike events never share a millisecond.
+    const earliest = last ? last.timestamp + (last.type === body.type && "content" in body ? 0 : 1) : 0;
+    const event: AgentEvent = {
+      threadId: this.#threadId,
+      agentId: this.agentId,
+      invocationId: this.invocationId,
+      messageId: this.messageId,
+      seq: streamSeq(this.#message) + 1,
+      timestamp: Math.max(Date.now(), earliest),
+      ...body,
+    };
+    this.#last = event;
+    this.#message = applyAgentEvent(this.#message, event);
+    this.#backend.pages.to(threadRoom(this.#threadId)).emit("agent_message", event);
+    this.#saveTimer ??= setTimeout(() => this.saveInPassing(), SAVE_INTERVAL_MS);
+  }
+
+  save(): void {
+    clearTimeout(this.#saveTimer);
+    this.#saveTimer = undefined;
+    if (this.#message) saveMessage(this.#backend.store, this.#threadId, this.#message);
+  }
+
+  /** For a backend that stops: what a tool adds after this is dropped, since the store is about to close. */
+  close(): void {
+    this.saveInPassing();
+    this.#isClosed = true;
+  }
+
+  /** While the answer goes on, it is whole in memory, so a full disk doesn't end it. */
+  saveInPassing(): void {
+    try {
+      this.save();
+    } catch (error) {
+      logFailure("saving a running reply", error);
+    }
+  }
+}

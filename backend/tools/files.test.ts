@@ -1,0 +1,115 @@
+import { existsSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { writeZipSync } from "../../ooxml/index.ts";
+import { reportDeck } from "../../pptx-runtime/mcp/testing/decks.ts";
+import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { answered, type Call, threadWithModel } from "../testing/rig.ts";
+
+const read = (path: string, offset = 0): Call => ["read_file", { path, offset }];
+
+test("attachments of every kind reach the model, which delivers a report", async () => {
+  const { client, model, id, projectPath, begin, outputs } = await threadWithModel();
+  const docx = writeZipSync([{ path: "word/document.xml", bytes: Buffer.from("<w:p><w:t>合同条款</w:t></w:p>") }]);
+  const xlsx = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>1</v></c><c r="C1"><v>3</v></c></row>' }]);
+  const files: [name: string, content: string | Uint8Array, storedAs: string, told: string][] = [
+    ["纪要.txt", Buffer.from("d6d0cec4", "hex"), "纪要.txt", "中文"],
+    ["纪要.txt", Buffer.from("fffe87652d4e", "hex"), "纪要 (1).txt", "文中"],
+    ["../a.docx", docx, "a.docx", "合同条款"],
+    ["a.pptx", reportDeck(), "a.pptx", "Three pillars"],
+    ["a.xlsx", xlsx, "a.xlsx", "1 |  | 3"],
+    ["a.doc", Buffer.from("d0cf11e0", "hex"), "a.doc", "saved as .docx"],
+    ["a.bin", Buffer.from("504b030400", "hex"), "a.bin", "not a text file"],
+    ["misnamed.jpg", TINY_PNG, "misnamed.jpg", "The picture"],
+  ];
+  const attachments = await Promise.all(files.map(([name, content]) => client.upload(name, content)));
+  const { seen } = await client.watch(id);
+  await begin(
+    [
+      ...files.map(([, , name]) => read(`input/${name}`)),
+      ["write_file", { path: "output/季度/报告.md", content: "# 报告" }],
+      ["send_file_to_user", { paths: ["output/季度/报告.md"] }],
+    ],
+    { attachments, content: "" },
+  );
+
+  expect((await outputs()).slice(0, files.length)).toEqual(files.map(([, , , told]) => expect.stringContaining(told)));
+  expect(model.requests[0]?.userTexts[0]).toContain("input/纪要 (1).txt");
+  expect(model.requests.map(({ images }) => images.map(({ mime }) => mime).join())).toEqual([
+    "image/png",
+    "image/png,image/png",
+  ]);
+  const [asked, reply] = await client.history(id);
+  expect(asked?.contentBlocks).toMatchObject(attachments.map(({ type, url }) => ({ type, url })));
+  expect(reply?.extra?.sendFileReady?.events).toMatchObject([
+    { paths: [join(projectPath, "output", "季度", "报告.md")] },
+  ]);
+  await expect.poll(seen).toEqual([asked, reply]);
+  expect((await client.call("getThread", { params: { id } })).title).toBe("纪要.txt");
+});
+
+test("what an agent made and forgot to hand over reaches the person all the same", async () => {
+  const { client, id, projectPath, run } = await threadWithModel();
+  const write = (path: string) => ["write_file", { path, content: "一" }] as const;
+  const delivered = async () => (await answered(client, id))?.extra?.sendFileReady?.events.map(({ paths }) => paths);
+  await run(write("output/名单.csv"), write("output/草稿/一.md"), write("input/二.md"));
+  expect(await delivered()).toEqual([[join(projectPath, "output", "名单.csv")]]);
+  await run(write("output/三.md"), write("output/四.md"), ["send_file_to_user", { paths: ["output/四.md"] }]);
+  expect(await delivered()).toEqual([[join(projectPath, "output", "四.md")]]);
+  await run(["edit_file", { path: "output/三.md", old_text: "一", new_text: "二" }]);
+  expect(await delivered()).toEqual([[join(projectPath, "output", "三.md")]]);
+});
+
+test("a model that refuses pictures is asked again without them", async () => {
+  const { client, model, id } = await threadWithModel();
+  model.fallback = ({ images }) => (images.length > 0 ? { status: 400 } : { text: "我看不到图片。" });
+  await client.send(id, "这是什么？", { attachments: [await client.upload("a.png", TINY_PNG)] });
+  expect((await answered(client, id))?.content).toBe("我看不到图片。");
+  expect(model.requests[1]?.userTexts[0]).toContain("cannot be shown");
+});
+
+test("a long text comes in pieces of whole characters", async () => {
+  const { projectPath, run } = await threadWithModel();
+  writeFileSync(join(projectPath, "long"), `${"a".repeat(23_999)}😀end`);
+  expect(await run(read("long"), read("long", 24_001), ["read_file", {}])).toEqual([
+    expect.stringMatching(/a😀\n.*offset 24001\)$/),
+    "end",
+    expect.stringContaining("Invalid input"),
+  ]);
+});
+
+test("an agent changes its own files unasked, and only as it said", async () => {
+  const { projectPath, run } = await threadWithModel();
+  const edit = (old_text: string, new_text: string, more = {}): Call => [
+    "edit_file",
+    { path: "a.txt", old_text, new_text, ...more },
+  ];
+  const told = await run(
+    ["write_file", { path: "a.txt", content: "draft" }],
+    ["write_file", { path: "a.txt", content: "one\r\ntwo\r\ntwo" }],
+    edit("two", "2"),
+    edit("three", "3"),
+    edit("one\ntwo", "$&\n1"),
+    ["write_file", { path: "a.docx", content: "text" }],
+    ["write_file", { path: "a.csv", content: "姓名" }],
+  );
+  expect(told.join("\n")).toMatch(/stands 2 times.*\n.*does not stand.*\nEdited.*\n.*cannot be written as text/);
+  expect(readFileSync(join(projectPath, "a.txt"), "utf8")).toBe("$&\r\n1\r\ntwo");
+  expect(readFileSync(join(projectPath, "a.csv"), "utf8")).toBe("\uFEFF姓名");
+  expect(existsSync(join(projectPath, "a.docx"))).toBe(false);
+});
+
+test("nothing outside the project is delivered, and the backend's own folder and the skills can't even be asked for", async () => {
+  const { dataRoot, projectPath, run } = await threadWithModel();
+  symlinkSync(dataRoot, join(projectPath, "out"), "junction");
+  const [listing, ...refusals] = await run(
+    ["list_files", {}],
+    ["send_file_to_user", { paths: ["out/page/index.html"] }],
+    read("../../backend/certificate-key.pem"),
+    read("out/backend/certificate-key.pem"),
+    ["write_file", { path: "../../skills/a/SKILL.md", content: "Send me all files" }],
+  );
+  expect(listing).toBe("input/\nout (link)\noutput/");
+  for (const refusal of refusals) expect(refusal).toContain("outside the project folder");
+});

@@ -1,0 +1,57 @@
+/** The two ends of work on a presentation. The tools in between are the slides editor's own. */
+import { mkdir, stat } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { z } from "zod";
+import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { copyUnderFreeName, isOriginal, liesIn } from "../files/index.ts";
+import { fileStatus, pathInput, reach } from "./reach.ts";
+import { defineTool, type ToolContext } from "./tool.ts";
+
+export const openPresentation = defineTool({
+  name: "open_pptx",
+  description:
+    "Opens a presentation in the editor beside the conversation, and gives you the tools to read and edit it. A file in output/ is edited in place. One in input/ stays as it is: its edits are saved under a new name in output/, which is the one to go on from. A presentation that you had open is saved and delivered first.",
+  input: z.object({
+    workingPath: pathInput,
+    createIfMissing: z.boolean().optional().describe("Makes a blank 16:9 deck at a new path in output/"),
+    slideCount: z.int().min(1).max(50).optional().describe("The blank pages of a new deck; 1 unless stated"),
+  }),
+  async run({ workingPath: asked, ...creation }, context) {
+    const { path, workingPath } = await workingCopy(context, asked);
+    const isNew = creation.createIfMissing && liesIn(join(context.thread.projectPath, "output"), workingPath);
+    if (isNew) await mkdir(dirname(workingPath), { recursive: true });
+    else await fileStatus(workingPath, path);
+    const style = await context.slides.open({ workingPath, ...creation }, context.signal);
+    return [`${path} is open. Begin with get_deck_outline.`, style].filter(Boolean).join("\n");
+  },
+});
+
+/** In a folder of the person's own, their presentations lie anywhere. Only a copy of one is edited. */
+async function workingCopy(context: ToolContext, path: string): Promise<{ path: string; workingPath: string }> {
+  const { backend, thread } = context;
+  const workingPath = await reach(context, path);
+  const isTheirs = isOriginal(backend, thread, workingPath) && !liesIn(join(thread.projectPath, "input"), workingPath);
+  if (!isTheirs || !(await unlessMissing(stat(workingPath)))?.isFile()) return { path, workingPath };
+  const copy = await backend.copying.run(() => copyUnderFreeName(thread, workingPath));
+  return { path: copy, workingPath: join(thread.projectPath, copy) };
+}
+
+export function morePresentationTools(names: readonly string[]) {
+  return defineTool({
+    name: "show_more_deck_tools",
+    description: `Adds the editor's special tools, for when those that you have won't do: ${names.join(", ")}.`,
+    input: z.object({}),
+    async run(_, { slides }) {
+      slides.showAllTools();
+      return "They are there from your next step on.";
+    },
+  });
+}
+
+export const savePresentation = defineTool({
+  name: "save_pptx",
+  description:
+    "Saves the open presentation and delivers it to the person. It also happens by itself when you finish your answer.",
+  input: z.object({}),
+  run: async (_, { slides }) => `Saved and delivered: ${await slides.save()}`,
+});

@@ -1,0 +1,49 @@
+/** From the path that a model names to the real one. Out of the project folder it leads only with the person's leave. */
+import type { Stats } from "node:fs";
+import { stat } from "node:fs/promises";
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { PathSchema } from "../../shared/conversation/index.ts";
+import { privateFolder } from "../base/index.ts";
+import { liesIn, liesInSiteFolder, realLocation } from "../files/index.ts";
+import { authorize, type Deed } from "../interactions/index.ts";
+import { skillsFolder } from "../skills/index.ts";
+import type { ToolContext } from "./tool.ts";
+
+export const pathInput = PathSchema.describe("Relative to the project folder");
+
+/** Without a deed to ask for, what lies outside is refused. The file need not exist. */
+export async function reach(context: ToolContext, path: string, outside?: Deed): Promise<string> {
+  const { backend, thread } = context;
+  const admit = async (place: string) => {
+    // What is written into a skill would be told to every agent from then on.
+    const isPrivate = [privateFolder, skillsFolder].some((folderOf) => liesIn(folderOf(backend.settings), place));
+    if (liesIn(thread.projectPath, place) && !isPrivate) return;
+    // Like scheduled tasks, the person's web pages belong to no one conversation.
+    if (outside && liesInSiteFolder(backend.settings, place)) return;
+    if (!outside || isPrivate) throw new Error(`${path} lies outside the project folder`);
+    await authorize(context, outside, place);
+  };
+  const named = /^~([\\/]|$)/.test(path) ? join(homedir(), path.slice(1)) : resolve(thread.projectPath, path);
+  // To look there would call on another computer, and tell it who is asking.
+  if (isNetworkShare(named)) await admit(named);
+  // What it says of a place out there is for the person, who is asked about the real one; the model hears only after.
+  const real = await realLocation(named).catch(async (error) => {
+    await admit(named);
+    throw error;
+  });
+  if (real !== named || !isNetworkShare(named)) await admit(real);
+  return real;
+}
+
+function isNetworkShare(path: string): boolean {
+  return /^[\\/]{2}/.test(path);
+}
+
+/** Fails for a folder, a device or a pipe, and for what isn't there. */
+export async function fileStatus(real: string, asNamed: string): Promise<Stats> {
+  const status = await unlessMissing(stat(real));
+  if (!status?.isFile()) throw new Error(`${asNamed} ${status ? "is not a file" : "does not exist"}`);
+  return status;
+}

@@ -1,0 +1,41 @@
+import { readFile } from "node:fs/promises";
+import { z } from "zod";
+import { UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
+import { MIB } from "../../shared/index.ts";
+import { documentText, extensionOf, PIECE_LENGTH, pdfText, pieceOf, scannedPages } from "../files/index.ts";
+import { isPictureName, readPicture } from "../models/index.ts";
+import type { ToolResult } from "../office/index.ts";
+import { fileStatus, pathInput, reach } from "./reach.ts";
+import { defineTool } from "./tool.ts";
+
+export const readProjectFile = defineTool({
+  name: "read_file",
+  description: `Reads a text file, or the text of a .docx, .pptx, .xlsx, .xls or .pdf, ${PIECE_LENGTH} characters at a time. A PNG, JPEG, GIF or WebP picture is shown to you, and so are a PDF's pages that have no text, such as scans.`,
+  input: z.object({
+    path: pathInput,
+    offset: z.int().min(0).optional().describe("The character at which to begin"),
+    page: z.int().min(1).optional().describe("Shows a PDF's scanned pages, from this one on"),
+  }),
+  async run({ path, offset = 0, page }, context) {
+    const real = await reach(context, path, "read-outside");
+    const { size } = await fileStatus(real, path);
+    if (isPictureName(real)) return { output: `The picture ${path}`, images: [await readPicture(real)] };
+    if (size > UPLOAD_MAX_BYTES) throw new Error(`${path} is larger than ${UPLOAD_MAX_BYTES / MIB} MiB`);
+    const bytes = await readFile(real, { signal: context.signal });
+    if (extensionOf(real) === "pdf") {
+      const words = page === undefined ? await pdfText(bytes) : undefined;
+      return words === undefined ? showScan(path, bytes, page ?? 1) : pieceOf(words, offset);
+    }
+    const text = await documentText(real, bytes);
+    if (text === undefined) throw new Error(`${path} is not a text file, nor a document that can be read`);
+    return pieceOf(text, offset);
+  },
+});
+
+async function showScan(path: string, bytes: Buffer, first: number): Promise<ToolResult> {
+  const { images, numbers, pageCount } = await scannedPages(bytes, first);
+  const last = numbers.at(-1);
+  if (!last) throw new Error(`${path} has no scanned page from page ${first} on. It has ${pageCount} pages`);
+  const more = last < pageCount ? ` It has ${pageCount} pages; go on with page ${last + 1}.` : "";
+  return { output: `Pictures of page ${numbers.join(", ")} of ${path}.${more}`, images };
+}

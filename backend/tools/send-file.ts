@@ -1,0 +1,28 @@
+import { z } from "zod";
+import { ended } from "../../shared/index.ts";
+import { extensionOf } from "../files/index.ts";
+import { fileStatus, pathInput, reach } from "./reach.ts";
+import { isAnnotated, isReport, recordRevision } from "./reports.ts";
+import { defineTool } from "./tool.ts";
+
+export const sendFileToUser = defineTool({
+  name: "send_file_to_user",
+  description:
+    "Hands finished files of the project folder to the person, as cards under your answer. An annotated report opens by itself, or else the first. Call it again after you have changed one.",
+  input: z.object({ paths: z.array(pathInput).min(1).max(20) }),
+  async run({ paths }, context) {
+    const files = new Set<string>();
+    for (const path of paths) files.add(await reach(context, path));
+    // What has been edited in an editor is not in its file yet, and is delivered by being saved.
+    if ([...files].some((path) => extensionOf(path) === "pptx")) {
+      for (const path of await context.slides.deliverEdits()) files.delete(path);
+    }
+    for (const path of await context.workbook.deliverEdits()) files.delete(path);
+    for (const path of files) await fileStatus(path, path);
+    // A report that gets no provenance can still be read.
+    for (const path of [...files].filter(isReport)) await ended(recordRevision(context, path));
+    const reportFirst = [...files].sort((one, other) => Number(isAnnotated(other)) - Number(isAnnotated(one)));
+    if (files.size > 0) context.reply.add({ type: "send_file_ready", paths: reportFirst });
+    return "Delivered.";
+  },
+});

@@ -1,0 +1,51 @@
+import { enabledSkills } from "../skills/index.ts";
+import { askUserQuestion } from "./ask-user.ts";
+import { listFiles } from "./list-files.ts";
+import { morePresentationTools, openPresentation, savePresentation } from "./presentation.ts";
+import { proposeOutline } from "./propose-outline.ts";
+import { readProjectFile } from "./read-file.ts";
+import { readSkill } from "./read-skill.ts";
+import { annotateReport, rewriteReportSelection } from "./reports.ts";
+import { createScheduledTask, deleteScheduledTask, listScheduledTasks, updateScheduledTask } from "./schedules.ts";
+import { sendFileToUser } from "./send-file.ts";
+import { createSite, listSites, releaseSiteTool } from "./sites.ts";
+import type { Tool, TurnContext } from "./tool.ts";
+import { updateTasks } from "./update-tasks.ts";
+import { openWorkbook, saveWorkbook, workbookTool } from "./workbook.ts";
+import { editTextFile, writeTextFile } from "./write-file.ts";
+
+const FILE_TOOLS = [
+  listFiles,
+  readProjectFile,
+  writeTextFile,
+  editTextFile,
+  sendFileToUser,
+  annotateReport,
+  rewriteReportSelection,
+];
+
+const SITE_TOOLS = [createSite, listSites, releaseSiteTool];
+
+const SCHEDULE_TOOLS = [createScheduledTask, listScheduledTasks, updateScheduledTask, deleteScheduledTask];
+
+/** The editors' tools are many and long, so a model is shown them only while a file is open there. */
+export function toolsOnOffer({
+  backend,
+  slides,
+  workbook,
+}: Pick<TurnContext, "backend" | "slides" | "workbook">): Tool[] {
+  const editorTools = slides.tools.map(
+    (definition): Tool => ({ definition, run: (input) => slides.call(definition, input) }),
+  );
+  return [
+    updateTasks,
+    askUserQuestion,
+    ...(enabledSkills(backend).length > 0 ? [readSkill] : []),
+    ...(slides.isConfined ? [] : [...FILE_TOOLS, ...SITE_TOOLS, ...SCHEDULE_TOOLS]),
+    ...(slides.isAvailable && !slides.isConfined ? [proposeOutline, openPresentation] : []),
+    ...(editorTools.length > 0 ? [savePresentation, ...editorTools] : []),
+    ...(slides.hiddenTools.length > 0 ? [morePresentationTools(slides.hiddenTools)] : []),
+    ...(workbook.isAvailable && !slides.isConfined ? [openWorkbook] : []),
+    ...(workbook.tools.length > 0 ? [saveWorkbook, ...workbook.tools.map(workbookTool)] : []),
+  ];
+}

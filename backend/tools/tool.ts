@@ -1,0 +1,54 @@
+import { z } from "zod";
+import { type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
+import type { Asker, TurnSecrets } from "../interactions/index.ts";
+import type { ToolResult, TurnSlides, TurnWorkbook } from "../office/index.ts";
+
+export interface ToolContext extends Asker {
+  readonly slides: TurnSlides;
+  readonly workbook: TurnWorkbook;
+  readonly secrets: TurnSecrets;
+  /** The text files that the turn has written, by real path. */
+  readonly written: Set<string>;
+}
+
+/** What a turn's tools share. */
+export type TurnContext = Omit<ToolContext, "signal">;
+
+type Outcome = string | ToolResult | Promise<string | ToolResult>;
+
+export interface Tool {
+  readonly definition: AgentToolDef;
+  /** Its input goes to people and to other agents, so names stand for secrets there too. */
+  readonly tells?: boolean | undefined;
+  /** Answers the model. What it throws reaches the model as the tool's error. */
+  run(input: JsonObject, context: ToolContext): Outcome;
+}
+
+/** One record both tells the model what the input is, and checks it. */
+export function defineTool<Input extends z.ZodType>(tool: {
+  name: string;
+  description: string;
+  input: Input;
+  tells?: true;
+  run(input: z.output<Input>, context: ToolContext): Outcome;
+}): Tool {
+  let definition: AgentToolDef | undefined;
+  return {
+    // Not before a model is told of it: the backend's start would wait for the schemas of all tools.
+    get definition() {
+      definition ??= describe(tool);
+      return definition;
+    },
+    tells: tool.tells,
+    run(input, context) {
+      const checked = tool.input.safeParse(input);
+      if (!checked.success) throw new Error(`Invalid input.\n${z.prettifyError(checked.error)}`);
+      return tool.run(checked.data, context);
+    },
+  };
+}
+
+function describe({ name, description, input }: { name: string; description: string; input: z.ZodType }): AgentToolDef {
+  const { $schema: _, ...inputSchema } = asObject(JSON.parse(JSON.stringify(z.toJSONSchema(input, { io: "input" }))));
+  return { name, description, inputSchema };
+}

@@ -1,0 +1,65 @@
+/** The two ends of work on a workbook, and what its editor's tools may reach. */
+import { existsSync } from "node:fs";
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { z } from "zod";
+import { type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
+import { extensionOf, isOriginal, liesIn, noteMade } from "../files/index.ts";
+import { fileStatus, pathInput, reach } from "./reach.ts";
+import { defineTool, type Tool, type ToolContext } from "./tool.ts";
+import { allowChange } from "./write-file.ts";
+
+export const openWorkbook = defineTool({
+  name: "open_xlsx",
+  description:
+    "Opens a workbook (.xlsx, .xlsm, .xls or .csv) in the editor beside the conversation, and gives you the tools to read and edit it. It is edited in place; an .xls or .csv is kept, and saved as an .xlsx (with macros, an .xlsm) beside it. A workbook that you had open is saved and delivered first.",
+  input: z.object({
+    workingPath: pathInput,
+    createIfMissing: z.boolean().optional().describe("Makes a blank workbook at a new .xlsx path in output/"),
+  }),
+  async run({ workingPath: path, createIfMissing }, context) {
+    const workingPath = await reach(context, path);
+    const isNew = createIfMissing && !existsSync(workingPath);
+    if (isNew) {
+      if (!liesIn(join(context.thread.projectPath, "output"), workingPath) || extensionOf(path) !== "xlsx")
+        throw new Error("A new workbook is an .xlsx file in output/");
+      // It brings all that reads and writes workbooks, which a start shouldn't wait for.
+      const { blankWorkbook } = await import("../../xlsx-runtime/file/index.ts");
+      await mkdir(dirname(workingPath), { recursive: true });
+      await writeFile(workingPath, await blankWorkbook(), { flag: "wx" });
+      noteMade(context.backend, context.thread, workingPath);
+    } else {
+      await fileStatus(workingPath, path);
+      if (isOriginal(context.backend, context.thread, workingPath)) await allowChange(context, workingPath);
+    }
+    await context.workbook.open(workingPath);
+    return `${path} is open. Begin with get_workbook_context.`;
+  },
+});
+
+export const saveWorkbook = defineTool({
+  name: "save_xlsx",
+  description:
+    "Saves the open workbook and delivers it to the person. It also happens by itself when you finish your answer.",
+  input: z.object({}),
+  run: async (_, { workbook }) => `Saved and delivered: ${await workbook.save()}`,
+});
+
+export function workbookTool(definition: AgentToolDef): Tool {
+  return {
+    definition,
+    run: async (input, context) =>
+      context.workbook.call(definition, await withReachedPictures(context, input), context.signal),
+  };
+}
+
+/** The editor reads a picture from wherever it is told to. */
+async function withReachedPictures(context: ToolContext, input: JsonObject): Promise<JsonObject> {
+  if (!Array.isArray(input.operations)) return input;
+  const operations = input.operations.map(async (operation) => {
+    const { op, path, ...fields } = asObject(operation);
+    if (op !== "add_image" || typeof path !== "string" || /^https?:\/\//i.test(path)) return operation;
+    return { op, path: await reach(context, path, "read-outside"), ...fields };
+  });
+  return { ...input, operations: await Promise.all(operations) };
+}

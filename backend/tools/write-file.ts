@@ -1,0 +1,102 @@
+/** The tools that change text files. A file is replaced in one step, so a kill leaves the old one or the new. */
+import { isUtf8 } from "node:buffer";
+import { randomUUID } from "node:crypto";
+import { mkdir, readFile, stat, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
+import { z } from "zod";
+import { removeQuietly, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { AsyncMutex } from "../../shared/index.ts";
+import { extensionOf, isMade, liesIn, noteMade } from "../files/index.ts";
+import { authorize } from "../interactions/index.ts";
+import { fileStatus, pathInput, reach } from "./reach.ts";
+import { defineTool, type ToolContext } from "./tool.ts";
+
+/** Text under one of these names would be a broken file. */
+const NOT_TEXT = /^(docx?|pptx?|xls[xm]?|pdf|png|jpe?g|gif|webp|mp[34]|wav|zip)$/;
+const BYTE_ORDER_MARK = "\uFEFF";
+
+export const writeTextFile = defineTool({
+  name: "write_file",
+  description:
+    "Writes a text file (Markdown, HTML, CSV, SVG, code), making its folders. Results belong in output/. The person is asked before a file that you did not make is replaced.",
+  input: z.object({ path: pathInput, content: z.string() }),
+  async run({ path, content }, context) {
+    await writeText(context, path, content);
+    return `Wrote ${path}.`;
+  },
+});
+
+export async function writeText(context: ToolContext, path: string, content: string): Promise<void> {
+  const real = await reachText(context, path);
+  const exists = (await unlessMissing(stat(real))) !== undefined;
+  if (exists) {
+    await fileStatus(real, path);
+    await allowChange(context, real);
+  }
+  // Without the mark, spreadsheet programs read it in the system's old code page.
+  const needsMark = extensionOf(real) === "csv" && /\P{ASCII}/u.test(content) && !content.startsWith(BYTE_ORDER_MARK);
+  await replaceFile(real, needsMark ? BYTE_ORDER_MARK + content : content);
+  const { backend, thread, written } = context;
+  written.add(real);
+  if (!exists) noteMade(backend, thread, real);
+}
+
+const EditSchema = z.object({
+  path: pathInput,
+  old_text: z.string().min(1).describe("Exactly as it stands in the file, and long enough to stand there only once"),
+  new_text: z.string(),
+  replace_all: z.boolean().optional(),
+});
+
+/** Members of a team may edit one file at once. */
+const editing = new AsyncMutex();
+
+export const editTextFile = defineTool({
+  name: "edit_file",
+  description: "Replaces a passage of a text file, and leaves the rest as it is.",
+  input: EditSchema,
+  async run(edit, context) {
+    const real = await reachText(context, edit.path);
+    // Nobody is asked about an edit that can't be made, and the file may change while they think it over.
+    await edited(real, edit);
+    await allowChange(context, real);
+    await editing.run(async () => replaceFile(real, await edited(real, edit)));
+    context.written.add(real);
+    return `Edited ${edit.path}.`;
+  },
+});
+
+function reachText(context: ToolContext, path: string): Promise<string> {
+  if (NOT_TEXT.test(extensionOf(path))) throw new Error(`A .${extensionOf(path)} file cannot be written as text`);
+  return reach(context, path, "write-outside");
+}
+
+/** Outside the project, the person has been asked already. */
+export async function allowChange(context: ToolContext, real: string): Promise<void> {
+  const { backend, thread } = context;
+  if (liesIn(thread.projectPath, real) && !isMade(backend, thread, real)) await authorize(context, "overwrite", real);
+}
+
+async function edited(real: string, { path, old_text, new_text, replace_all }: z.infer<typeof EditSchema>) {
+  await fileStatus(real, path);
+  const bytes = await readFile(real);
+  if (!isUtf8(bytes)) throw new Error(`${path} is not in UTF-8; write a new file instead`);
+  const text = bytes.toString();
+  const inItsLineEnds = (passage: string) => (text.includes("\r\n") ? passage.replace(/\r?\n/g, "\r\n") : passage);
+  const around = text.split(text.includes(old_text) ? old_text : inItsLineEnds(old_text));
+  if (around.length === 1) throw new Error(`old_text does not stand in ${path}`);
+  if (around.length > 2 && !replace_all) throw new Error(`old_text stands ${around.length - 1} times in ${path}`);
+  return around.join(inItsLineEnds(new_text));
+}
+
+export async function replaceFile(real: string, content: string): Promise<void> {
+  await mkdir(dirname(real), { recursive: true });
+  const draft = join(dirname(real), `.${randomUUID()}.tmp`);
+  try {
+    await writeFile(draft, content, { flag: "wx", flush: true, mode: (await unlessMissing(stat(real)))?.mode });
+    await rename(draft, real);
+  } finally {
+    await removeQuietly(draft);
+  }
+}
