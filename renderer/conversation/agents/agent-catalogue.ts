@@ -9,8 +9,8 @@ import {
 } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
 import { callBackend, createCatalogue } from "../backend-access/index.ts";
+import { stopAll } from "../base/index.ts";
 import { registerReconnectCallback } from "../socket/index.ts";
-import { stopAll } from "../stop-all.ts";
 
 type Agents = RouteAnswer<"agents">;
 

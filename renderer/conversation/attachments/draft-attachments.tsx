@@ -2,7 +2,7 @@
 import { useState } from "react";
 import { ImagePreviewDialog } from "../../rich-content/index.ts";
 import { IconButton, keepFocus, ProgressBar } from "../../ui-kit/index.ts";
-import { FileFace, formatFileKindLabel } from "../files/index.ts";
+import { FileFace, formatFileKindLabel } from "../file-face/index.ts";
 import styles from "./attachments.module.css";
 import {
   type DraftAttachment,

@@ -8,8 +8,8 @@ import {
 } from "../../../shared/conversation/index.ts";
 import { errorMessage, fileNameOf, mapValues } from "../../../shared/index.ts";
 import { uploadFile } from "../backend-access/index.ts";
+import { storedState } from "../base/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
-import { storedState } from "../stored-state.ts";
 import { mergeAttachments } from "./merging.ts";
 import { screenFiles } from "./screening.ts";
 import { t } from "./texts.ts";

@@ -6,7 +6,8 @@ import {
   isOpenableDocument,
 } from "../../../shared/conversation/index.ts";
 import { useThreadState } from "../chat/index.ts";
-import { FileContextMenu, FileFace, formatFileKindLabel, useShownTab } from "../files/index.ts";
+import { FileFace, formatFileKindLabel } from "../file-face/index.ts";
+import { FileContextMenu, useShownTab } from "../files/index.ts";
 import styles from "./attachments.module.css";
 import { openMessageAttachment } from "./opening.ts";
 import { isRetiredLink, parseWorkspaceFileLink } from "./retired-links.ts";

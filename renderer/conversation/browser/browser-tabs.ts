@@ -4,7 +4,7 @@ import { normalizeBrowserUrl } from "../../../shared/desktop/index.ts";
 import { compact, ended } from "../../../shared/index.ts";
 import { invokeDesktopChannel, subscribeDesktopMessages } from "../desktop/index.ts";
 import { openPreviewTab, previewTab, setRightPanelMode } from "../panel/index.ts";
-import { isCloudDocument } from "../spaces/document-address.ts";
+import { isCloudDocument } from "../spaces/index.ts";
 
 const MAX_BROWSER_TABS = 8;
 

@@ -1,10 +1,8 @@
 import { useEffect } from "react";
 import { getConnectorDefinition } from "../../../shared/conversation/index.ts";
 import { Button, confirm, EmptyState, Tag } from "../../ui-kit/index.ts";
-import { ConnectorIcon } from "../extensions/connectors/connector-icon.tsx";
-import { Card, CardGrid } from "../frame/card-grid.tsx";
-import { ListScreen } from "../frame/list-screen.tsx";
-import { NotLoaded } from "../frame/not-loaded.tsx";
+import { ConnectorIcon } from "../extensions/index.ts";
+import { Card, CardGrid, ListScreen, NotLoaded } from "../screen-kit/index.ts";
 import { leaveChannel } from "./actions.ts";
 import { showChannel } from "./channel-dialogs.tsx";
 import { loadChannels, useChannels } from "./channel-list.ts";

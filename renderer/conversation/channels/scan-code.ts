@@ -2,7 +2,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { pause } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { buildShareQrSvg } from "../shares/online/qr-svg.ts";
+import { buildShareQrSvg } from "../online-shares/index.ts";
 
 const LOOK_MS = 2000;
 /** Five minutes, after which no platform takes a code. */

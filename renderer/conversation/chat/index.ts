@@ -1,6 +1,13 @@
-/** The messages and queues of the threads that the page follows, and sending to them. */
+/** The messages and queues of the threads that the page follows, sending to them, and what their composers take over. */
 export { deleteExchange, deleteTeamMessage } from "./deleting.ts";
 export { loadOlderMessages, upsertSteeringMessage } from "./history.ts";
+export {
+  NEW_THREAD,
+  type PendingChatInsert,
+  setPendingChatInsert,
+  takePendingInserts,
+  usePendingInserts,
+} from "./pending-insert.ts";
 export { catchUp, followThread } from "./rooms.ts";
 export {
   isRefusal,

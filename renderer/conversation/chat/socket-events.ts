@@ -2,9 +2,9 @@
 import { type AgentEvent, applyAgentEvent, followsGap, type SocketEvent } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
+import { stopAll } from "../base/index.ts";
 import { hasPending } from "../interactions/index.ts";
 import { onSocketEvent, useSocketStatus } from "../socket/index.ts";
-import { stopAll } from "../stop-all.ts";
 import { forgetMessages } from "./history.ts";
 import { catchUp, readWhileCutOff, unfollowThread } from "./rooms.ts";
 import { findMessage, withMessage, withQueue, withTimeout } from "./thread-state.ts";

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import { QUICK_ACTIONS } from "../../../shared/conversation/index.ts";
 import type { RichContentHost } from "../../rich-content/index.ts";
-import { skillCatalogue } from "../extensions/skills/skill-store.ts";
+import { skillCatalogue } from "../extensions/index.ts";
 import { ACTIONS } from "./quick-actions/actions.ts";
 
 const quickActions = QUICK_ACTIONS.map((label) => ({ label, icon: ACTIONS[label].icon }));

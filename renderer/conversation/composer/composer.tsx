@@ -10,7 +10,8 @@ import {
   useHasAttachments,
   useUploadedAttachments,
 } from "../attachments/index.ts";
-import { skillCatalogue } from "../extensions/skills/skill-store.ts";
+import { NEW_THREAD } from "../chat/index.ts";
+import { skillCatalogue } from "../extensions/index.ts";
 import { FollowUpButton, FollowUpRecovery, sendFollowUp } from "../follow-ups/index.ts";
 import { chooseModel, useActiveModel } from "../models/index.ts";
 import { DictationButton } from "../speech/index.ts";
@@ -24,7 +25,6 @@ import { selectFirstBlank } from "./editor/node-views.ts";
 import { useSuggestionAfter } from "./input-history.ts";
 import { SkillMenu } from "./menus/skill-menu.tsx";
 import { useSuggestions } from "./menus/suggestions.tsx";
-import { NEW_THREAD } from "./pending-insert.ts";
 import { endPolishing } from "./polish/draft.ts";
 import { PolishButton } from "./polish/polish-button.tsx";
 import { usePolish } from "./polish/use-polish.ts";

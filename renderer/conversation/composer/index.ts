@@ -1,11 +1,9 @@
 /** Where a message is written: the editor, its drafts and suggestions, the toolbar and the queue. */
-
 export { useChipVocabulary } from "./chip-vocabulary.ts";
 export { normalizeMentions, normalizeSkillPhrases } from "./clean-ups.ts";
 export { Composer } from "./composer.tsx";
 export { followDrafts, saveDraftsForReload } from "./drafts.ts";
 export { parsePromptTemplate, promptText } from "./editor/template.ts";
-export { NEW_THREAD, type PendingChatInsert, setPendingChatInsert } from "./pending-insert.ts";
 export { chooseForSlides } from "./quick-actions/slides-choice.ts";
 export { contextUsageOf } from "./toolbar/context-usage.tsx";
 export { summonAgent, useSummonedAgentId } from "./use-addressee.ts";

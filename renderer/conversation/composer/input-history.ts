@@ -1,7 +1,7 @@
 /** Short messages that were sent before, to finish a sentence that begins like one. */
 import { z } from "zod";
 import { redactSensitiveText } from "../../rich-content/index.ts";
-import { storedState } from "../stored-state.ts";
+import { storedState } from "../base/index.ts";
 
 const LIMIT = 50;
 const MAX_LENGTH = 120;

@@ -3,10 +3,10 @@ import { InlineText } from "../../rich-content/index.ts";
 import { Button, confirm, Icon, IconButton } from "../../ui-kit/index.ts";
 import { restoreAttachments } from "../attachments/index.ts";
 import { callBackend } from "../backend-access/index.ts";
+import { setPendingChatInsert } from "../chat/index.ts";
 import { QueuedFollowUpButton } from "../follow-ups/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import styles from "./composer.module.css";
-import { setPendingChatInsert } from "./pending-insert.ts";
 import { t } from "./texts.ts";
 
 /** The socket brings each change of the queue, so the answers to these requests go unread. */

@@ -3,14 +3,13 @@ import { z } from "zod";
 import { agentMentionPattern, mentionedAgent, usualAgent } from "../../../shared/conversation/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { isTeam, useAgents } from "../agents/index.ts";
+import { FIRST_MODEL_QUERY, navigateTo, PATHS, storedState } from "../base/index.ts";
+import { NEW_THREAD, setPendingChatInsert } from "../chat/index.ts";
 import { useModels } from "../models/index.ts";
-import { FIRST_MODEL_QUERY, navigateTo, PATHS } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { storedState } from "../stored-state.ts";
 import { changeThread, useThread } from "../threads/index.ts";
 import { normalizeMentions } from "./clean-ups.ts";
 import { mentionOf } from "./menus/agent-options.ts";
-import { NEW_THREAD, setPendingChatInsert } from "./pending-insert.ts";
 import { t } from "./texts.ts";
 
 /** Whom the person has picked for what is being written, by draft. Like the draft it outlasts a reload. */

@@ -3,12 +3,12 @@ import type { Node } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { useEffect, useRef, useState } from "react";
+import { type PendingChatInsert, takePendingInserts, usePendingInserts } from "../chat/index.ts";
 import { keepDraft, knownDraft, storedDraft } from "./drafts.ts";
 import { contentOf } from "./editor/document.ts";
 import { createEditorState } from "./editor/editor.tsx";
 import { replaceRange } from "./editor/edits.ts";
 import { selectFirstBlank } from "./editor/node-views.ts";
-import { type PendingChatInsert, takePendingInserts, usePendingInserts } from "./pending-insert.ts";
 import { endPolishing } from "./polish/draft.ts";
 
 function takeIn(view: EditorView, { text, replaceAll, isTemplate }: PendingChatInsert): void {

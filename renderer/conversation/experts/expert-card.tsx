@@ -1,9 +1,9 @@
 import type { AgentRecord } from "../../../shared/conversation/index.ts";
 import { Button, Tag } from "../../ui-kit/index.ts";
 import { AgentAvatar, categoryLabel, categoryOf } from "../agents/index.ts";
+import { editExpertPath, expertPath, navigateTo } from "../base/index.ts";
 import { summonAgent } from "../composer/index.ts";
-import { Card } from "../frame/card-grid.tsx";
-import { editExpertPath, expertPath, navigateTo } from "../navigation.ts";
+import { Card } from "../screen-kit/index.ts";
 import { deleteExpert } from "./actions.ts";
 import { t } from "./texts.ts";
 

@@ -12,12 +12,9 @@ import {
 } from "../../ui-kit/index.ts";
 import { categoryLabel, categoryOf, isTeam, refreshAgents, useAgentCatalogue } from "../agents/index.ts";
 import { useOffers } from "../backend-access/index.ts";
-import { CardGrid } from "../frame/card-grid.tsx";
-import { ListScreen } from "../frame/list-screen.tsx";
-import { NotLoaded } from "../frame/not-loaded.tsx";
-import { SearchField } from "../frame/search-field.tsx";
-import { navigateTo, PATHS } from "../navigation.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
+import { CardGrid, ListScreen, NotLoaded, SearchField } from "../screen-kit/index.ts";
 import { ExpertCard } from "./expert-card.tsx";
 import styles from "./experts.module.css";
 import { ExpertMarket } from "./market.tsx";

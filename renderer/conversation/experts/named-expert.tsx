@@ -3,8 +3,8 @@ import { useParams } from "react-router";
 import type { AgentRecord } from "../../../shared/conversation/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { isTeam, useAgentCatalogue } from "../agents/index.ts";
-import { PageLoadingFallback } from "../frame/plain-screen.tsx";
-import { navigateTo, PATHS } from "../navigation.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
+import { PageLoadingFallback } from "../screen-kit/index.ts";
 import { t } from "./texts.ts";
 
 /** The expert that the address names. */

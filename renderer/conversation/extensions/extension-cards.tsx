@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { isFoundIn } from "../../../shared/index.ts";
 import { NoSearchResultsState } from "../../ui-kit/index.ts";
-import { CardGrid } from "../frame/card-grid.tsx";
+import { CardGrid } from "../screen-kit/index.ts";
 import styles from "./extensions.module.css";
 import { ExtensionPageActions } from "./page-actions.tsx";
 

@@ -1,6 +1,6 @@
 import { useSearchParams } from "react-router";
 import { isOneOf } from "../../../shared/index.ts";
-import { ListScreen } from "../frame/list-screen.tsx";
+import { ListScreen } from "../screen-kit/index.ts";
 import { ConnectorsPanel, useConnectors } from "./connectors/index.ts";
 import { ExtensionPageHeader, type ExtensionTab } from "./page-header.tsx";
 import { SkillDetailScreen, SkillsPanel } from "./skills/index.ts";

@@ -1,2 +1,14 @@
-/** The extension centre: what widens the things that agents can do. */
+/** What widens the things that agents can do: skills and connectors, and the centre in which they are looked after. */
+export {
+  connect,
+  connectorNeedsReauthorization,
+  disconnect,
+  setEnabled,
+} from "./connectors/connector-actions.ts";
+export { ConnectorIcon } from "./connectors/connector-icon.tsx";
+export { followConnectors, useConnectors } from "./connectors/connector-store.ts";
+export { askAiToDiagnoseConnector } from "./connectors/diagnosis.ts";
 export { ExtensionScreen } from "./extension-screen.tsx";
+export { SkillCardGrid } from "./skills/skill-card-grid.tsx";
+export { SkillIcon } from "./skills/skill-icon.tsx";
+export { skillCatalogue, skillLabel } from "./skills/skill-store.ts";

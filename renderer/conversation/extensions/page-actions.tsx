@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { SegmentedControl } from "../../ui-kit/index.ts";
-import { SearchField } from "../frame/search-field.tsx";
+import { SearchField } from "../screen-kit/index.ts";
 import styles from "./extensions.module.css";
 import { t } from "./texts.ts";
 

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { AgentEventBody } from "../../../shared/conversation/index.ts";
+import { formatFileKindLabel } from "../file-face/file-kinds.ts";
 import { replyOf } from "../messages/testing/replies.ts";
 import { pairAudioCompanions } from "./audio-companions.ts";
 import { latestFileDelivery } from "./deliveries.ts";
-import { formatFileKindLabel } from "./file-kinds.ts";
 import { collectGeneratedFiles, fileEntry } from "./generated-files.ts";
 import { filterFileTree, treeRows } from "./list/file-tree.ts";
 import { pagedDecksOf } from "./slide-pages.ts";

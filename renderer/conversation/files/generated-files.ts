@@ -1,7 +1,7 @@
 /** The files that replies have produced. */
 import type { ChatMessage, Delivery, Thread } from "../../../shared/conversation/index.ts";
 import { fileNameOf, folderOf, isSamePath, normalizePath, resolveInProject, stemOf } from "../../../shared/index.ts";
-import { type FileKind, fileKindOf } from "./file-kinds.ts";
+import { type FileKind, fileKindOf } from "../file-face/index.ts";
 import { type PagedDeck, pagedDecksOf } from "./slide-pages.ts";
 import { t } from "./texts.ts";
 

@@ -2,8 +2,6 @@
 export { useAutoOpenDeliveredFile } from "./auto-open.ts";
 export { CoWritingFile } from "./cards/co-writing-file.tsx";
 export { TurnFiles } from "./cards/turn-files.tsx";
-export { FileFace } from "./file-face.tsx";
-export { formatFileKindLabel, formatFileSize } from "./file-kinds.ts";
 export { FileContextMenu } from "./file-menu.tsx";
 export { collectGeneratedFiles } from "./generated-files.ts";
 export { FilePane, FilesButton } from "./list/file-list-places.tsx";

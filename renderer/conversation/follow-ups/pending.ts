@@ -1,7 +1,7 @@
 /** For each thread, the follow-up that is not known to have arrived. It outlives a reload, lest its text be lost. */
 import { z } from "zod";
 import { AttachmentBlockSchema } from "../../../shared/conversation/index.ts";
-import { storedState } from "../stored-state.ts";
+import { storedState } from "../base/index.ts";
 
 const pendingSchema = z.object({
   clientMessageId: z.string(),

@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense } from "react";
+import { PageLoadingFallback } from "../screen-kit/index.ts";
 import { Sidebar } from "../sidebar/index.ts";
 import styles from "./frame.module.css";
-import { PageLoadingFallback } from "./plain-screen.tsx";
 import { TroubleBars } from "./trouble-bars.tsx";
 
 /** The frame of every signed-in screen. */

@@ -2,12 +2,11 @@
 import { create } from "zustand";
 import { ended, runUnobserved } from "../../../shared/index.ts";
 import { setOverlayGuard } from "../../ui-kit/index.ts";
+import { navigateTo, PATHS, stopAll, threadPath } from "../base/index.ts";
 import { guardNativeSurfaces, invokeDesktopChannel, isDesktopApp, subscribeDesktopMessages } from "../desktop/index.ts";
 import { BUILD_VERSION } from "../diagnostics/index.ts";
-import { navigateTo, PATHS, threadPath } from "../navigation.ts";
 import { checkSession } from "../session/index.ts";
 import { useSocketStatus } from "../socket/index.ts";
-import { stopAll } from "../stop-all.ts";
 
 export const useDesktopTrouble = create(() => ({ backendGaveUp: false, diskLow: false }));
 

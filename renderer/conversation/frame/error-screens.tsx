@@ -1,8 +1,8 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { Button } from "../../ui-kit/index.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
 import { logRouteError } from "../diagnostics/index.ts";
-import { navigateTo, PATHS } from "../navigation.ts";
-import { PlainScreen } from "./plain-screen.tsx";
+import { PlainScreen } from "../screen-kit/index.ts";
 import { t } from "./texts.ts";
 
 export class RouteErrorBoundary extends Component<{ readonly children: ReactNode }, { readonly failed: boolean }> {

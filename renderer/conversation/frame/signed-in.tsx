@@ -1,28 +1,28 @@
 import { type ReactNode, useEffect } from "react";
-import { followGovernance } from "../account/index.ts";
 import { followAgents } from "../agents/index.ts";
 import { followAttachmentDrafts } from "../attachments/index.ts";
 import { useDistributionPolicy } from "../backend-access/index.ts";
+import { stopAll } from "../base/index.ts";
 import { followBrowserTabs } from "../browser/index.ts";
 import { followConversations } from "../chat/index.ts";
 import { followDrafts } from "../composer/index.ts";
 import { isDesktopApp } from "../desktop/index.ts";
-import { followConnectors } from "../extensions/connectors/connector-store.ts";
+import { followConnectors } from "../extensions/index.ts";
 import { followInteractions } from "../interactions/index.ts";
 import { followModels } from "../models/index.ts";
 import { followPanels } from "../panel/index.ts";
 import { followDesktopPet } from "../pet/index.ts";
-import { announceScheduleFailures } from "../schedule/failure-notices.ts";
+import { announceScheduleFailures } from "../schedule/index.ts";
+import { PageLoadingFallback } from "../screen-kit/index.ts";
 import { checkSession } from "../session/index.ts";
+import { followGovernance } from "../settings/index.ts";
 import { followSlides } from "../slides/index.ts";
 import { connectSocket } from "../socket/index.ts";
-import { followDocumentSession } from "../spaces/document-session.ts";
-import { stopAll } from "../stop-all.ts";
+import { followDocumentSession } from "../spaces/index.ts";
 import { followTeamRuns } from "../teams/index.ts";
 import { followThreads } from "../threads/index.ts";
 import { followWorkbooks } from "../workbooks/index.ts";
 import { AppLayoutShell } from "./app-layout-shell.tsx";
-import { PageLoadingFallback } from "./plain-screen.tsx";
 
 /** All that runs while someone is signed in. */
 function followBackend(): () => void {

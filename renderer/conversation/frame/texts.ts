@@ -1,7 +1,6 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
-  loading: ["加载中...", "Loading..."],
   reconnecting: ["与本地服务的连接已断开，正在重新连接...", "The local service was lost. Reconnecting..."],
   gaveUp: [
     "本地服务已停止，且未能自动恢复。请重新启动 Lumaro。",
@@ -21,7 +20,5 @@ export const t = defineMessages({
   errorText: ["已发送的消息都已保存。重新加载后即可继续。", "Every message that was sent is saved. Reload to go on."],
   notFoundTitle: ["找不到这个页面", "There is no such page"],
   notFoundText: ["链接可能已经失效。", "The link may be out of date."],
-  clearSearch: ["清除搜索", "Clear the search"],
-  retry: ["重试", "Try again"],
   home: ["返回首页", "Go to the home page"],
 });

@@ -1,6 +1,7 @@
 import { DEFAULT_AGENT_ID, type InspirationTemplate, quickActionToken } from "../../../shared/conversation/index.ts";
 import { expertCatalogue, findAgent, useAgentCatalogue } from "../agents/index.ts";
-import { chooseForSlides, NEW_THREAD, summonAgent } from "../composer/index.ts";
+import { NEW_THREAD } from "../chat/index.ts";
+import { chooseForSlides, summonAgent } from "../composer/index.ts";
 import { trackAnalyticsEvent } from "../diagnostics/index.ts";
 import { pickTemplateLeadMember } from "./lead-member.ts";
 import { PRODUCT_TYPES } from "./product-types.ts";

@@ -3,8 +3,7 @@ import type { InspirationTemplate } from "../../../shared/conversation/index.ts"
 import { Dialog, Icon, IconButton, Tag } from "../../ui-kit/index.ts";
 import { AgentAvatar, useAgents } from "../agents/index.ts";
 import { parsePromptTemplate } from "../composer/index.ts";
-import { SkillIcon } from "../extensions/skills/skill-icon.tsx";
-import { skillLabel } from "../extensions/skills/skill-store.ts";
+import { SkillIcon, skillLabel } from "../extensions/index.ts";
 import styles from "./case-dialog.module.css";
 import { FeaturedCasePreview } from "./case-preview.tsx";
 import { categoryOf } from "./tags.ts";

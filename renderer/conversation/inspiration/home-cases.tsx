@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { Link } from "react-router";
 import { Tabs } from "../../ui-kit/index.ts";
-import { PATHS } from "../navigation.ts";
+import { PATHS } from "../base/index.ts";
 import { categoryTabs } from "./category-tabs.ts";
 import { Gallery } from "./gallery.tsx";
 import styles from "./inspiration.module.css";

@@ -1,8 +1,7 @@
 import { useState } from "react";
 import type { ProductType } from "../../../shared/conversation/index.ts";
 import { Button, EmptyState, SegmentedControl, Tabs } from "../../ui-kit/index.ts";
-import { ListScreen } from "../frame/list-screen.tsx";
-import { SearchField } from "../frame/search-field.tsx";
+import { ListScreen, SearchField } from "../screen-kit/index.ts";
 import { categoryTabs } from "./category-tabs.ts";
 import { Gallery } from "./gallery.tsx";
 import styles from "./inspiration.module.css";

@@ -1,9 +1,9 @@
 import type { SocketEvent } from "../../../shared/conversation/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
+import { stopAll } from "../base/index.ts";
 import { notifyAuthorizationRequest, notifyQuestionRequest } from "../notices/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../socket/index.ts";
-import { stopAll } from "../stop-all.ts";
 import { fetchPendingInteractions, type PendingLists } from "./pending-lists.ts";
 import { mergeAskUserRecord, resolve, upsertAuthorization, upsertQuestion, useInteractions } from "./store.ts";
 import { t } from "./texts.ts";

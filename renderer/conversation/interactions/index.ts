@@ -3,6 +3,7 @@ export { reportAskUserInteraction, submitInteractionAction } from "./answering.t
 export { CardFrame, Countdown } from "./card-frame.tsx";
 export { pickedAnswers } from "./choices.ts";
 export { followInteractions } from "./follow.ts";
+export { GrantList } from "./grant-list.tsx";
 export { InteractionCards } from "./interaction-cards.tsx";
 export {
   hasPending,

@@ -1,9 +1,8 @@
 import { useContext } from "react";
 import { exportMessages, plainMessageText, RichContentProvider } from "../../rich-content/index.ts";
 import { type Command, IconButton, Spinner } from "../../ui-kit/index.ts";
-import { readAiMark, withAiMark } from "../ai-mark.ts";
-import { ExportMenu } from "../shares/exporting/index.ts";
-import { startSharing } from "../shares/selection/index.ts";
+import { ExportMenu, readAiMark, withAiMark } from "../exports/index.ts";
+import { startSharing } from "../picked-messages/index.ts";
 import { findThread, threadTitle } from "../threads/index.ts";
 import { t } from "./texts.ts";
 

@@ -2,7 +2,7 @@ import { useTransition } from "react";
 import type { ErrorFallback } from "../../../shared/conversation/index.ts";
 import { MarkdownContent } from "../../rich-content/index.ts";
 import { Button, Icon } from "../../ui-kit/index.ts";
-import { navigateTo, PATHS } from "../navigation.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
 import { CopyButton } from "../notices/index.ts";
 import { openSettings } from "../settings/index.ts";
 import { resendLastMessage } from "../slides/index.ts";

@@ -3,7 +3,7 @@ import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { plainMessageText } from "../../rich-content/index.ts";
 import { findAgent } from "../agents/index.ts";
 import { useThreadState } from "../chat/index.ts";
-import { GroupSelection, pickGroups, useIsSharing, useShareSelection } from "../shares/selection/index.ts";
+import { GroupSelection, pickGroups, useIsSharing, useShareSelection } from "../picked-messages/index.ts";
 import { sourceIdOf } from "./steering-split.ts";
 import { t } from "./texts.ts";
 

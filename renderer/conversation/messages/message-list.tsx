@@ -4,7 +4,7 @@ import { useCallback, useEffect, useLayoutEffect, useMemo, useRef } from "react"
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { Button, IconButton, Spinner } from "../../ui-kit/index.ts";
 import { loadOlderMessages, messageKey, useThreadState } from "../chat/index.ts";
-import { useIsSharing } from "../shares/selection/index.ts";
+import { useIsSharing } from "../picked-messages/index.ts";
 import { seekNext, useSoughtHere } from "../threads/index.ts";
 import type { TeamWorkView } from "./assistant-bubble.tsx";
 import { useCopyMenu } from "./copy-menu.tsx";

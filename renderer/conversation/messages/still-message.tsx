@@ -4,7 +4,7 @@ import { fileNameOf } from "../../../shared/index.ts";
 import { InlineText, MarkdownContent } from "../../rich-content/index.ts";
 import { Icon } from "../../ui-kit/index.ts";
 import { AgentAvatar, useAgent } from "../agents/index.ts";
-import { FileFace, formatFileKindLabel } from "../files/index.ts";
+import { FileFace, formatFileKindLabel } from "../file-face/index.ts";
 import styles from "./bubble.module.css";
 import { failureText } from "./error-report.ts";
 import { parseSelectionRewrite } from "./selection-rewrite.ts";

@@ -1,8 +1,8 @@
 /** The model that the next message goes to. */
 import { z } from "zod";
 import { findModel, type ModelConfig } from "../../../shared/conversation/index.ts";
+import { storedState } from "../base/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { storedState } from "../stored-state.ts";
 import { changeThread, useThread } from "../threads/index.ts";
 import { useModels } from "./model-list.ts";
 

@@ -2,3 +2,4 @@
 export { chooseModel, useActiveModel } from "./active-model.ts";
 export { ModelBadge, ModelIcon } from "./model-badge.tsx";
 export { followModels, loadModels, useModels } from "./model-list.ts";
+export { ModelsScreen } from "./page/models-screen.tsx";

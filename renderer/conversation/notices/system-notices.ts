@@ -1,8 +1,8 @@
 /** Notices outside the page: through the desktop, or else through the browser. */
 import { ended } from "../../../shared/index.ts";
+import { navigateTo, openThreadId, threadPath } from "../base/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
 import { recordSocketDiagnostic } from "../diagnostics/index.ts";
-import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
 
 export interface Notice {
   readonly title: string;

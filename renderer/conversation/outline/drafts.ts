@@ -1,7 +1,7 @@
 /** What the person has changed in an outline and not sent yet. It outlives the page, and the turn that asked. */
 import { z } from "zod";
 import type { Outline } from "../../../shared/conversation/index.ts";
-import { storedState } from "../stored-state.ts";
+import { storedState } from "../base/index.ts";
 
 const KEPT_DRAFTS = 20;
 

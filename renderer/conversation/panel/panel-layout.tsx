@@ -5,7 +5,7 @@ import { create } from "zustand";
 import { clamp } from "../../../shared/index.ts";
 import type { SurfaceBounds } from "../../../shared/surfaces/index.ts";
 import { type Command, CommandProvider, IconButton, Splitter } from "../../ui-kit/index.ts";
-import { storedState } from "../stored-state.ts";
+import { storedState } from "../base/index.ts";
 import styles from "./panel.module.css";
 import { ShowPanelButton } from "./panel-button.tsx";
 import { setRightPanelMode, usePanel } from "./panel-state.ts";

@@ -1,7 +1,7 @@
 /** What stands beside each thread. It is kept, so that a thread comes back as it was left. */
 import { z } from "zod";
+import { storedState } from "../base/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
-import { storedState } from "../stored-state.ts";
 import { type PreviewTab, previewTab, previewTabsSchema } from "./preview-tabs.ts";
 
 const OPEN_MODES = ["fileBrowser", "pptEditor", "browser", "teamOverview", "outlinePreview"] as const;

@@ -1,12 +1,11 @@
 /** Tells the desktop pet what goes on, for as long as there is one, and carries out what the person does there. */
 import type { DesktopMethod, DesktopPayload, DesktopPetInteractionAction } from "../../../shared/desktop/index.ts";
 import { ended } from "../../../shared/index.ts";
+import { navigateTo, stopAll, threadPath } from "../base/index.ts";
 import { getThreadState, onThreadStatesShown } from "../chat/index.ts";
 import { invokeDesktopChannel, isDesktopApp, subscribeDesktopMessages } from "../desktop/index.ts";
 import { reportAskUserInteraction, submitInteractionAction, useInteractions } from "../interactions/index.ts";
-import { navigateTo, threadPath } from "../navigation.ts";
 import { openThreadFile } from "../previews/index.ts";
-import { stopAll } from "../stop-all.ts";
 import { useThreadList } from "../threads/index.ts";
 import { createPetInteractionChoice, petInteraction } from "./interactions.ts";
 import { lastSentAt, latestTaskProgress, petTaskSummaries } from "./summaries.ts";

@@ -1,7 +1,7 @@
 import type { Attachment } from "../../../shared/conversation/index.ts";
 import { resolveInProject } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
-import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
+import { navigateTo, openThreadId, threadPath } from "../base/index.ts";
 import { type Opening, openPreviewTab, previewTab } from "../panel/index.ts";
 import { showDeckTab, surfaceControl } from "../slides/index.ts";
 import { findThread } from "../threads/index.ts";

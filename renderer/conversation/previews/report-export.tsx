@@ -1,8 +1,7 @@
 import type { ReportExportProps } from "../../previews/index.ts";
 import { exportMessages } from "../../rich-content/index.ts";
 import { Button } from "../../ui-kit/index.ts";
-import { readAiMark, withAiMark } from "../ai-mark.ts";
-import { ExportMenu } from "../shares/exporting/index.ts";
+import { ExportMenu, readAiMark, withAiMark } from "../exports/index.ts";
 import { t } from "./texts.ts";
 
 /** A report for those who read it in an office program. */

@@ -2,8 +2,8 @@
 import { ended } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { NEW_THREAD, setPendingChatInsert } from "../composer/index.ts";
-import { navigateTo, PATHS } from "../navigation.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
+import { NEW_THREAD, setPendingChatInsert } from "../chat/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { refreshSchedules } from "./schedule-list.ts";
 import { type ScheduleTask, settingsOf, type TaskDraft } from "./task-view.ts";

@@ -1,1 +1,2 @@
+export { announceScheduleFailures } from "./failure-notices.ts";
 export { SchedulePage } from "./schedule-page.tsx";

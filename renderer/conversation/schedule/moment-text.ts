@@ -1,5 +1,5 @@
 import { clockText, dateText } from "../../../shared/conversation/index.ts";
-import { formatMoment } from "../time-stamp.tsx";
+import { formatMoment } from "../screen-kit/index.ts";
 import { t } from "./texts.ts";
 
 /** With the day's name where it is near. */

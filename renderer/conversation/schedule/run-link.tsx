@@ -1,6 +1,6 @@
 import { Link } from "react-router";
+import { threadPath } from "../base/index.ts";
 import { awaitMessage } from "../messages/index.ts";
-import { threadPath } from "../navigation.ts";
 import styles from "./schedule.module.css";
 import { t } from "./texts.ts";
 

@@ -3,8 +3,8 @@ import { useEffect, useState } from "react";
 import type { RouteInput, ScheduleRun, Thread } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
 import { callBackend, createCatalogue } from "../backend-access/index.ts";
+import { stopAll } from "../base/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../socket/index.ts";
-import { stopAll } from "../stop-all.ts";
 import { cleanTitle, type ScheduleTask, toScheduleTaskView } from "./task-view.ts";
 
 interface Schedules {

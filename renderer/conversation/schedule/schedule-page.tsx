@@ -1,8 +1,7 @@
 import { useEffect, useState } from "react";
 import { useSearchParams } from "react-router";
 import { Button, EmptyState, Icon, Popover, SegmentedControl } from "../../ui-kit/index.ts";
-import { ListScreen } from "../frame/list-screen.tsx";
-import { NotLoaded } from "../frame/not-loaded.tsx";
+import { ListScreen, NotLoaded } from "../screen-kit/index.ts";
 import { deleteTask, editInConversation, runTask, toggleTask } from "./actions.ts";
 import { CalendarView } from "./calendar/calendar-view.tsx";
 import { ScheduleCardGrid } from "./cards/card-grid.tsx";

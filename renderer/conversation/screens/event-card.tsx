@@ -3,9 +3,9 @@ import { useEffect, useState } from "react";
 import { z } from "zod";
 import { Button, IconButton, MaskIcon } from "../../ui-kit/index.ts";
 import { useDistributionPolicy } from "../backend-access/index.ts";
+import { storedState } from "../base/index.ts";
 import { openOutside } from "../browser/index.ts";
 import { BUILD_VERSION, compareVersions } from "../diagnostics/index.ts";
-import { storedState } from "../stored-state.ts";
 import styles from "./screens.module.css";
 import { t } from "./texts.ts";
 

@@ -1,14 +1,14 @@
 import { useLayoutEffect } from "react";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { Button, EmptyState, Icon, Spinner } from "../../ui-kit/index.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
 import { catchUp, followThread, isRunning, stopTurn, useThreadState } from "../chat/index.ts";
 import { Composer, contextUsageOf } from "../composer/index.ts";
 import { InteractionCards, reportAskUserInteraction, useOpenQuestion } from "../interactions/index.ts";
 import { MessageList } from "../messages/index.ts";
-import { navigateTo, PATHS } from "../navigation.ts";
 import { answersSoFar, OutlineQuestion } from "../outline/index.ts";
+import { useIsSharing } from "../picked-messages/index.ts";
 import { ShareBar } from "../shares/index.ts";
-import { useIsSharing } from "../shares/selection/index.ts";
 import { DeckSelector, sendBesideDeck } from "../slides/index.ts";
 import { VoiceBar } from "../speech/index.ts";
 import { TeamWork } from "../teams/index.ts";

@@ -6,14 +6,14 @@ import { useThreadState } from "../chat/index.ts";
 import { FilePane, FilesButton, useAutoOpenDeliveredFile } from "../files/index.ts";
 import { useOutlineTab } from "../outline/index.ts";
 import { PanelLayout, usePanel } from "../panel/index.ts";
+import { ShareToggle } from "../picked-messages/index.ts";
 import { usePreviewTabs } from "../previews/index.ts";
-import { ShareToggle } from "../shares/selection/index.ts";
 import { makeRoomForEditor } from "../sidebar/index.ts";
 import { useDeckTabs } from "../slides/index.ts";
 import { VoiceModeButton } from "../speech/index.ts";
-import { TaskPanel, TaskPanelButton } from "../tasks/index.ts";
 import { OverviewButton, useOverviewTab } from "../teams/index.ts";
 import { useRecoveryReload } from "./recovery-reload.ts";
+import { TaskPanel, TaskPanelButton } from "./task-panel.tsx";
 
 interface ThreadWorkspaceProps {
   readonly threadId: string;

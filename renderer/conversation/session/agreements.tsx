@@ -2,7 +2,7 @@
 import { Fragment } from "react";
 import { z } from "zod";
 import type { DistributionPolicy } from "../../../shared/conversation/index.ts";
-import { storedState } from "../stored-state.ts";
+import { storedState } from "../base/index.ts";
 import styles from "./agreements.module.css";
 import { t } from "./texts.ts";
 

@@ -2,4 +2,4 @@
 export { useIdentity as useUser } from "../backend-access/index.ts";
 export { LoginCallbackScreen } from "./login-callback-screen.tsx";
 export { LoginGuard } from "./login-guard.tsx";
-export { checkSession, logoutAndRedirect } from "./login-state.ts";
+export { checkSession, logoutAndRedirect, useLoggedOut } from "./login-state.ts";

@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { LoginCallbackSchema } from "../../../shared/conversation/index.ts";
 import { Button } from "../../ui-kit/index.ts";
-import { PageLoadingFallback, PlainScreen } from "../frame/plain-screen.tsx";
-import { navigateTo, PATHS } from "../navigation.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
+import { PageLoadingFallback, PlainScreen } from "../screen-kit/index.ts";
 import { signIn } from "./login-exchange.ts";
 import { t } from "./texts.ts";
 

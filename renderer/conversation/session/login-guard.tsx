@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { onSessionRefused } from "../backend-access/index.ts";
-import { PageLoadingFallback } from "../frame/plain-screen.tsx";
+import { PageLoadingFallback } from "../screen-kit/index.ts";
 import { LoginScreen } from "./login-screen.tsx";
 import { checkSession, useLoginState } from "./login-state.ts";
 import { t } from "./texts.ts";

@@ -3,9 +3,8 @@ import { create } from "zustand";
 import type { WebResumeOutcome } from "../../../shared/desktop/index.ts";
 import { errorCode } from "../../../shared/index.ts";
 import { callBackend, useIdentity } from "../backend-access/index.ts";
-import { PATHS } from "../navigation.ts";
+import { PATHS, storedState } from "../base/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { storedState } from "../stored-state.ts";
 import { t } from "./texts.ts";
 
 const TIMEOUT_MS = 8000;

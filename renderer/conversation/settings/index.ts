@@ -1,2 +1,3 @@
 /** The settings centre, from wherever a setting is needed. */
+export { followGovernance } from "./account/memory/governance.ts";
 export { openSettings } from "./open-settings.ts";

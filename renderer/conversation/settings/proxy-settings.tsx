@@ -3,8 +3,8 @@ import { PROXY_MODES, type ProxyConfig } from "../../../shared/conversation/inde
 import { Button, Checkbox, Field, PasswordField, RadioGroup, TextInput, toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
-import { NotLoaded } from "../frame/not-loaded.tsx";
 import { AlertBar, reportErrorToast } from "../notices/index.ts";
+import { NotLoaded } from "../screen-kit/index.ts";
 import {
   type FormProblem,
   type ProxyForm,

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { CloudFeature } from "../../../shared/conversation/index.ts";
 import { Dialog, type IconName, Tabs } from "../../ui-kit/index.ts";
-import { AccountSettings } from "../account/account-settings.tsx";
-import { MemoryLibrary } from "../account/memory/memory-library.tsx";
 import { useDistributionPolicy } from "../backend-access/index.ts";
-import { usePath } from "../navigation.ts";
-import { MyShares } from "../shares/online/my-shares.tsx";
+import { usePath } from "../base/index.ts";
+import { MyShares } from "../online-shares/index.ts";
+import { AccountSettings } from "./account/account-settings.tsx";
+import { MemoryLibrary } from "./account/memory/memory-library.tsx";
 import { GeneralSettings } from "./general-settings.tsx";
 import type { SettingsTab } from "./open-settings.ts";
 import { PrivacySettings } from "./privacy/privacy-settings.tsx";

@@ -3,7 +3,7 @@ import { useCallback, useEffect, useState } from "react";
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { getThreadState, useThreadState } from "../chat/index.ts";
-import { pickGroups, useShareSelection } from "./selection/index.ts";
+import { pickGroups, useShareSelection } from "../picked-messages/index.ts";
 import { t } from "./texts.ts";
 import { loadWholeThread } from "./whole-thread.ts";
 

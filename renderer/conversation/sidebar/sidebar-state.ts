@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { create } from "zustand";
-import { storedState } from "../stored-state.ts";
+import { storedState } from "../base/index.ts";
 import { type Filter, GROUP_KEYS, type GroupKey } from "./thread-groups.ts";
 
 /** In a narrower window the sidebar is a rail, and floats over the screen while it is open. */

@@ -1,10 +1,10 @@
 import { Icon, Menu, type MenuItems } from "../../ui-kit/index.ts";
 import { offers } from "../backend-access/index.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
 import { BUILD_VERSION } from "../diagnostics/index.ts";
-import { navigateTo, PATHS } from "../navigation.ts";
-import { reportProblem } from "../problem-feedback/index.ts";
 import { logoutAndRedirect, useUser } from "../session/index.ts";
 import { openSettings } from "../settings/index.ts";
+import { reportProblem } from "./problem-feedback/index.ts";
 import styles from "./sidebar.module.css";
 import { t } from "./texts.ts";
 

@@ -4,9 +4,9 @@ import { quickActionToken, SITE_NAME_MAX_LENGTH, type Site } from "../../../shar
 import { ended, errorMessage } from "../../../shared/index.ts";
 import { confirm, Dialog, Field, showDialog, TextInput, toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { NEW_THREAD, setPendingChatInsert } from "../composer/index.ts";
+import { navigateTo, PATHS, sitePath, threadPath } from "../base/index.ts";
+import { NEW_THREAD, setPendingChatInsert } from "../chat/index.ts";
 import { isDesktopApp, writeClipboardText } from "../desktop/index.ts";
-import { navigateTo, PATHS, sitePath, threadPath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { refreshSites } from "./site-list.ts";
 import { indexOf, placeOfSite, type SiteReference } from "./site-place.ts";

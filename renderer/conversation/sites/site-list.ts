@@ -3,8 +3,8 @@ import { useEffect } from "react";
 import type { Site } from "../../../shared/conversation/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
 import { callBackend, createCatalogue } from "../backend-access/index.ts";
+import { stopAll } from "../base/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../socket/index.ts";
-import { stopAll } from "../stop-all.ts";
 
 const catalogue = createCatalogue<{ readonly sites: readonly Site[] }>(() => callBackend("sites"), { sites: [] });
 

@@ -7,7 +7,7 @@ import {
 import { isSamePath, resolveInProject } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { navigateTo, threadPath } from "../navigation.ts";
+import { navigateTo, threadPath } from "../base/index.ts";
 import { findThread } from "../threads/index.ts";
 import { showDeckTab } from "./deck-tabs.ts";
 import { surfaceControl } from "./surface-control.ts";

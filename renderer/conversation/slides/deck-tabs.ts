@@ -1,8 +1,8 @@
 /** The presentations that are open in each thread. The tabs outlive a restart; their surfaces only a reload. */
 import { z } from "zod";
 import { isSamePath } from "../../../shared/index.ts";
+import { storedState } from "../base/index.ts";
 import { getPanel, type Opening, setRightPanelMode, usePanel } from "../panel/index.ts";
-import { storedState } from "../stored-state.ts";
 
 const tabSchema = z.object({
   path: z.string().min(1),

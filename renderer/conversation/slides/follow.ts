@@ -2,7 +2,7 @@ import { ended } from "../../../shared/index.ts";
 import type { DocumentSaved, SurfaceControlEvent } from "../../../shared/surfaces/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { stopAll } from "../stop-all.ts";
+import { stopAll } from "../base/index.ts";
 import { closing, isBeyondHelp, resumePendingClose } from "./close-protocol.ts";
 import { renameDeckTab } from "./deck-tabs.ts";
 import { useAttempts } from "./opening.ts";

@@ -1,11 +1,11 @@
 /** Presentations from the person's own disk, which belong to no thread: opened by the system, or by the picker. */
 import { create } from "zustand";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
+import { navigateTo, PATHS, threadPath, usePath } from "../base/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
-import { ListScreen } from "../frame/list-screen.tsx";
-import { navigateTo, PATHS, threadPath, usePath } from "../navigation.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { HeaderButton, type PanelTab, TabbedPanel } from "../panel/index.ts";
+import { ListScreen } from "../screen-kit/index.ts";
 import { closeSurface } from "./closing.ts";
 import { deckPathOf, showDeckTab, threadOfSurface } from "./deck-tabs.ts";
 import { DeckView } from "./deck-view.tsx";

@@ -2,11 +2,10 @@
 import type { DesktopEvent } from "../../../shared/desktop/index.ts";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { NO_CONVERSATION, type SurfaceHandle } from "../../../shared/surfaces/index.ts";
+import { navigateTo, openThreadId, stopAll, threadPath } from "../base/index.ts";
 import { followThread, type OutgoingMessage } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
 import { useModels } from "../models/index.ts";
-import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
-import { stopAll } from "../stop-all.ts";
 import { createThread } from "../threads/index.ts";
 import { renameDeckTab, takeDeckIn, threadOfSurface } from "./deck-tabs.ts";
 import { openPptEditor } from "./opening.ts";

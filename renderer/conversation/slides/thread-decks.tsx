@@ -4,8 +4,8 @@ import { ended, errorCode, errorMessage, fileNameOf, normalizePath } from "../..
 import { fileIconForName } from "../../rich-content/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
+import { ShareButton } from "../online-shares/index.ts";
 import type { PanelTab } from "../panel/index.ts";
-import { ShareButton } from "../shares/online/index.ts";
 import { fileKey } from "../surfaces/index.ts";
 import { closePptEditorTab } from "./closing.ts";
 import { baseCopyAt, restoreBaseCopy } from "./copies.ts";

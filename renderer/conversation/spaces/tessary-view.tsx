@@ -1,8 +1,7 @@
 import type { ReactNode } from "react";
 import { EmptyState } from "../../ui-kit/index.ts";
-import { PageLoadingFallback } from "../frame/plain-screen.tsx";
-import { HeaderButton } from "../panel/panel-layout.tsx";
-import { ViewSlot } from "../panel/view-slot.tsx";
+import { HeaderButton, ViewSlot } from "../panel/index.ts";
+import { PageLoadingFallback } from "../screen-kit/index.ts";
 import styles from "./spaces.module.css";
 import { t } from "./texts.ts";
 import { useTessaryViewport } from "./use-tessary-viewport.ts";

@@ -6,7 +6,7 @@ import { IconButton } from "../../ui-kit/index.ts";
 import { deleteTeamMessage } from "../chat/index.ts";
 import { Reply } from "../messages/index.ts";
 import { AlertBar, CopyButton } from "../notices/index.ts";
-import { TimeStamp } from "../time-stamp.tsx";
+import { TimeStamp } from "../screen-kit/index.ts";
 import { type MemberWork, messageOfWork } from "./display-messages.ts";
 import styles from "./teams.module.css";
 import { t } from "./texts.ts";

@@ -2,9 +2,9 @@
 import type { Thread, ThreadChange } from "../../../shared/conversation/index.ts";
 import { confirm, type MenuEntry, showDialog, toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { navigateTo, openThreadId, PATHS, threadPath } from "../navigation.ts";
+import { navigateTo, openThreadId, PATHS, threadPath } from "../base/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { startSharing } from "../shares/selection/index.ts";
+import { startSharing } from "../picked-messages/index.ts";
 import { RenameDialog } from "./rename-dialog.tsx";
 import { openBeside, shownThreadIds } from "./split-view.ts";
 import { t } from "./texts.ts";

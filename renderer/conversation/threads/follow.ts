@@ -2,10 +2,9 @@
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { usePath } from "../navigation.ts";
+import { stopAll, usePath } from "../base/index.ts";
 import { notifyUser } from "../notices/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../socket/index.ts";
-import { stopAll } from "../stop-all.ts";
 import { shownThreadIds, useSplitView } from "./split-view.ts";
 import { t } from "./texts.ts";
 import { findThread, hearOfThread, keepAnswer, loadThreads, useThreadList } from "./thread-list.ts";

@@ -2,6 +2,7 @@
 export { archiveThreads, deleteThreads, purgeThreads, renameThread, restoreThread, threadMenu } from "./actions.tsx";
 export { followThreads } from "./follow.ts";
 export { NO_FINDING, seekNext, useFinding, useSoughtHere } from "./search.ts";
+export { ArchiveScreen, TrashScreen } from "./shelf-screens.tsx";
 export { closePane, panesShowing, setSplitPaneTarget, useSplitView, useSplitViewShortcuts } from "./split-view.ts";
 export {
   changeThread,

@@ -1,6 +1,6 @@
 /** What a search has found in the threads' messages. */
 import { create } from "zustand";
-import { useOpenThreadId } from "../navigation.ts";
+import { useOpenThreadId } from "../base/index.ts";
 
 interface Finding {
   /** Empty while nothing is searched for. */

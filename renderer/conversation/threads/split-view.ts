@@ -2,7 +2,7 @@
 import { useEffect } from "react";
 import { create } from "zustand";
 import { isComposing } from "../../ui-kit/index.ts";
-import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
+import { navigateTo, openThreadId, threadPath } from "../base/index.ts";
 import { findThread, useThreadList } from "./thread-list.ts";
 
 const MOST_PANES = 4;

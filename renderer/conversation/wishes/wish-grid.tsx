@@ -1,6 +1,6 @@
 import type { WishStatus, WishType } from "../../../shared/conversation/index.ts";
 import { Button, EmptyDataState, Icon, type IconName, Tag } from "../../ui-kit/index.ts";
-import { Card, CardGrid } from "../frame/card-grid.tsx";
+import { Card, CardGrid } from "../screen-kit/index.ts";
 import { t } from "./texts.ts";
 import type { WishRecord } from "./wish-record.ts";
 import { wishTime } from "./wish-time.ts";

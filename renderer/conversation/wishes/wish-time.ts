@@ -1,4 +1,4 @@
-import { formatMoment } from "../time-stamp.tsx";
+import { formatMoment } from "../screen-kit/index.ts";
 
 /** Empty where the service gave no date. */
 export function wishTime(text: string): string {

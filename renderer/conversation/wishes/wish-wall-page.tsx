@@ -1,9 +1,8 @@
 import { useState } from "react";
 import { WISH_ORDERS, WISH_STATUSES, WISH_TYPES } from "../../../shared/conversation/index.ts";
 import { Button, SegmentedControl, Select, toast } from "../../ui-kit/index.ts";
-import { ListScreen } from "../frame/list-screen.tsx";
-import { NotLoaded } from "../frame/not-loaded.tsx";
 import { reportErrorToast } from "../notices/index.ts";
+import { ListScreen, NotLoaded } from "../screen-kit/index.ts";
 import { t } from "./texts.ts";
 import { useWishes, type WishFilter } from "./use-wishes.ts";
 import { type BoostResult, boostWish, deleteWish, withBoost, withStatus } from "./wish-actions.ts";

@@ -4,8 +4,8 @@ import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
 import { ended, errorCode } from "../../../shared/index.ts";
 import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
+import { storedState } from "../base/index.ts";
 import { likelyEditorBounds } from "../panel/index.ts";
-import { storedState } from "../stored-state.ts";
 import { fileKey, handleOf, SurfaceClient, SurfaceOpenings } from "../surfaces/index.ts";
 import { t } from "./texts.ts";
 

@@ -1,11 +1,10 @@
 import type { DesktopEvent } from "../../../shared/desktop/index.ts";
 import { ended, errorMessage } from "../../../shared/index.ts";
 import type { SurfaceControlEvent } from "../../../shared/surfaces/index.ts";
+import { navigateTo, openThreadId, stopAll, threadPath } from "../base/index.ts";
 import { trySending } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
-import { navigateTo, openThreadId, threadPath } from "../navigation.ts";
 import { getPanel, openPreviewTab, previewTab } from "../panel/index.ts";
-import { stopAll } from "../stop-all.ts";
 import { fileKey } from "../surfaces/index.ts";
 import { ensureWorkbook, placeOfSurface, workbooks } from "./editors.ts";
 import { followFiles } from "./renaming.ts";

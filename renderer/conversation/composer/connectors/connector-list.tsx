@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
-import { CONNECTORS_PATH, navigateTo } from "../../navigation.ts";
+import { CONNECTORS_PATH, navigateTo } from "../../base/index.ts";
 import { SearchedMenu } from "../menus/searched-menu.tsx";
 import { t } from "../texts.ts";
 import { ConnectorRow } from "./connector-row.tsx";

@@ -1,8 +1,7 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { Icon, keepFocus, Popover, Tooltip } from "../../../ui-kit/index.ts";
-import { ConnectorIcon } from "../../extensions/connectors/connector-icon.tsx";
-import { useConnectors } from "../../extensions/connectors/connector-store.ts";
-import menus from "../menus/menus.module.css";
+import { ConnectorIcon, useConnectors } from "../../extensions/index.ts";
+import { menus } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
 import { useOpenedLater } from "../use-opened-later.ts";
 import styles from "./connectors.module.css";

@@ -1,14 +1,14 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { Button, Spinner, Switch } from "../../../ui-kit/index.ts";
 import {
+  askAiToDiagnoseConnector,
+  ConnectorIcon,
   connect,
   connectorNeedsReauthorization,
   disconnect,
   setEnabled,
-} from "../../extensions/connectors/connector-actions.ts";
-import { ConnectorIcon } from "../../extensions/connectors/connector-icon.tsx";
-import { askAiToDiagnoseConnector } from "../../extensions/connectors/diagnosis.ts";
-import menus from "../menus/menus.module.css";
+} from "../../extensions/index.ts";
+import { menus } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
 import styles from "./connectors.module.css";
 

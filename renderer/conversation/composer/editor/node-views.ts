@@ -4,7 +4,7 @@ import type { NodeViewConstructor } from "prosemirror-view";
 import { isComposing, toast } from "../../../ui-kit/index.ts";
 import { classifyComposerFiles } from "../../attachments/index.ts";
 import { resolveLocalFilePath } from "../../desktop/index.ts";
-import { skillCatalogue, skillLabel } from "../../extensions/skills/skill-store.ts";
+import { skillCatalogue, skillLabel } from "../../extensions/index.ts";
 import { t } from "../texts.ts";
 import styles from "./editor.module.css";
 import { HISTORY_KEYS, removeToken } from "./edits.ts";

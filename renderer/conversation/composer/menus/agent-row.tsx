@@ -1,7 +1,7 @@
 import type { AgentRecord } from "../../../../shared/conversation/index.ts";
 import { AgentAvatar, isTeam, useAgentsNamed } from "../../agents/index.ts";
+import { menus } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
-import styles from "./menus.module.css";
 
 interface AgentSummaryProps {
   readonly agent: AgentRecord;
@@ -15,8 +15,8 @@ export function AgentSummary({ agent, isAmongTeams = false }: AgentSummaryProps)
   return (
     <>
       <AgentAvatar agent={agent} size={18} />
-      <span className={styles.agent}>{agent.displayName}</span>
-      <span className={styles.remark} title={remark}>
+      <span className={menus.agent}>{agent.displayName}</span>
+      <span className={menus.remark} title={remark}>
         {isTeam(agent) && !isAmongTeams ? `${t.team()} · ${remark}` : remark}
       </span>
     </>

@@ -4,15 +4,14 @@ import type { ReactNode } from "react";
 import { skillToken } from "../../../../shared/conversation/index.ts";
 import { isFoundIn } from "../../../../shared/index.ts";
 import { Icon } from "../../../ui-kit/index.ts";
-import { SkillIcon } from "../../extensions/skills/skill-icon.tsx";
-import { skillCatalogue } from "../../extensions/skills/skill-store.ts";
+import { SkillIcon, skillCatalogue } from "../../extensions/index.ts";
+import { menus } from "../../screen-kit/index.ts";
 import { contentOf } from "../editor/document.ts";
 import { replaceRange } from "../editor/edits.ts";
 import { ACTIONS } from "../quick-actions/actions.ts";
 import { useOfferedActions } from "../quick-actions/offered-actions.ts";
 import { chooseQuickAction } from "../quick-actions/token.ts";
 import { t } from "../texts.ts";
-import styles from "./menus.module.css";
 
 /** In positions of the document. */
 export interface Stretch {
@@ -48,8 +47,8 @@ export function useInsertables(query: string | undefined, byNameOnly = false): I
         face: (
           <>
             <Icon name={icon} size={18} />
-            <span className={styles.agent}>{action}</span>
-            <span className={styles.remark}>{description}</span>
+            <span className={menus.agent}>{action}</span>
+            <span className={menus.remark}>{description}</span>
           </>
         ),
         insert: (view, place) => view.dispatch(chooseQuickAction(view.state, action, place)),
@@ -63,8 +62,8 @@ export function useInsertables(query: string | undefined, byNameOnly = false): I
         face: (
           <>
             <SkillIcon skill={skill} size={18} />
-            <span className={styles.agent}>{displayName}</span>
-            <span className={styles.remark} title={description}>
+            <span className={menus.agent}>{displayName}</span>
+            <span className={menus.remark} title={description}>
               {description}
             </span>
           </>

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, ReactNode } from "react";
 import { Icon, TextInput } from "../../../ui-kit/index.ts";
-import styles from "./menus.module.css";
+import { menus } from "../../screen-kit/index.ts";
 
 interface SearchedMenuProps {
   readonly searchLabel: string;
@@ -27,8 +27,8 @@ export function SearchedMenu(props: SearchedMenuProps) {
         onValueChange={onQueryChange}
         onKeyDown={onKeyDown}
       />
-      <div className={styles.options}>
-        {children.length > 0 ? children : <div className={`${styles.row} ${styles.remark}`}>{emptyText}</div>}
+      <div className={menus.options}>
+        {children.length > 0 ? children : <div className={`${menus.row} ${menus.remark}`}>{emptyText}</div>}
       </div>
       <ManageRow label={manageLabel} onClick={onManage} />
     </>
@@ -38,8 +38,8 @@ export function SearchedMenu(props: SearchedMenuProps) {
 export function ManageRow({ label, onClick }: { readonly label: string; readonly onClick: () => void }) {
   return (
     <>
-      <hr className={styles.separator} />
-      <button type="button" className={styles.row} onClick={onClick}>
+      <hr className={menus.separator} />
+      <button type="button" className={menus.row} onClick={onClick}>
         <Icon name="settings" size={18} />
         {label}
       </button>

@@ -1,13 +1,12 @@
 import { Fragment, useState } from "react";
 import { keepFocus } from "../../../ui-kit/index.ts";
+import { navigateTo, SKILLS_PATH } from "../../base/index.ts";
 import { trackAnalyticsEvent } from "../../diagnostics/index.ts";
-import { skillCatalogue } from "../../extensions/skills/skill-store.ts";
-import { navigateTo, SKILLS_PATH } from "../../navigation.ts";
+import { skillCatalogue } from "../../extensions/index.ts";
+import { keepInView, menus, useHighlight } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
 import { type Insertable, useInsertables } from "./insertables.tsx";
-import styles from "./menus.module.css";
 import { SearchedMenu } from "./searched-menu.tsx";
-import { keepInView, useHighlight } from "./use-highlight.ts";
 
 function manageSkills(): void {
   trackAnalyticsEvent({ event_name: "skillsOpened", element_type: "navigation", page_id: "home" });
@@ -35,11 +34,11 @@ export function SkillList({ onChoose }: SkillListProps) {
     >
       {options.map((option, at) => (
         <Fragment key={option.id}>
-          {option.group !== options[at - 1]?.group && <div className={styles.heading}>{option.group}</div>}
+          {option.group !== options[at - 1]?.group && <div className={menus.heading}>{option.group}</div>}
           <button
             type="button"
             ref={at === index ? keepInView : undefined}
-            className={styles.row}
+            className={menus.row}
             data-highlighted={at === index || undefined}
             onMouseMove={() => highlight(at)}
             onMouseDown={keepFocus}

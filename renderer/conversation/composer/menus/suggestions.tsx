@@ -4,15 +4,14 @@ import type { EditorView } from "prosemirror-view";
 import { Fragment, type RefObject, useId, useState } from "react";
 import { Icon } from "../../../ui-kit/index.ts";
 import { useAgents } from "../../agents/index.ts";
+import { keepInView, menus, useHighlight } from "../../screen-kit/index.ts";
 import { contentOf, positionalText } from "../editor/document.ts";
 import { replaceRange } from "../editor/edits.ts";
 import { t } from "../texts.ts";
 import { buildPickerOptions, mentionOf } from "./agent-options.ts";
 import { AgentSummary } from "./agent-row.tsx";
 import { type Insertable, useInsertables } from "./insertables.tsx";
-import styles from "./menus.module.css";
 import { detectMention, detectPathCompletion } from "./triggers.ts";
-import { keepInView, useHighlight } from "./use-highlight.ts";
 import { useProjectFiles } from "./use-project-files.ts";
 
 const MAX_FILES = 8;
@@ -61,7 +60,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
         const face = (
           <>
             <Icon name={isDirectory ? "folder" : "file"} />
-            <span className={styles.name}>{insert}</span>
+            <span className={menus.name}>{insert}</span>
           </>
         );
         return withText(insert, t.files(), face);
@@ -87,17 +86,17 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
 
   if (suggestions.length === 0) return { onKeyDown };
   const list = (
-    <div ref={fitAbove} className={styles.suggestions}>
+    <div ref={fitAbove} className={menus.suggestions}>
       <div
         id={id}
         role="listbox"
-        className={styles.options}
+        className={menus.options}
         aria-label={trigger?.kind === "path" ? t.insert() : t.agents()}
       >
         {suggestions.map((suggestion, at) => (
           <Fragment key={suggestion.id}>
             {suggestion.group !== (suggestions[at - 1]?.group ?? "") && (
-              <div role="presentation" className={styles.heading}>
+              <div role="presentation" className={menus.heading}>
                 {suggestion.group}
               </div>
             )}
@@ -108,7 +107,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
               aria-selected={at === index}
               ref={at === index ? keepInView : undefined}
               data-highlighted={at === index || undefined}
-              className={styles.row}
+              className={menus.row}
               onMouseMove={() => highlight(at)}
               onMouseDown={(event) => {
                 event.preventDefault();
@@ -120,7 +119,7 @@ export function useSuggestions(viewRef: RefObject<EditorView | null>, state: Edi
           </Fragment>
         ))}
       </div>
-      <div className={styles.foot}>{t.menuKeys()}</div>
+      <div className={menus.foot}>{t.menuKeys()}</div>
     </div>
   );
   return { onKeyDown, list, attributes: { "aria-controls": id, "aria-activedescendant": `${id}-${index}` } };

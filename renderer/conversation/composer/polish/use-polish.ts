@@ -8,7 +8,7 @@ import {
   PromptPolishError,
 } from "../../../../shared/conversation/index.ts";
 import { isTextField } from "../../../ui-kit/index.ts";
-import { skillLabel } from "../../extensions/skills/skill-store.ts";
+import { skillLabel } from "../../extensions/index.ts";
 import { reportErrorToast } from "../../notices/index.ts";
 import { composerTextOf } from "../editor/document.ts";
 import { t } from "../texts.ts";

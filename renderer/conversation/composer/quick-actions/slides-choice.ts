@@ -2,7 +2,7 @@
 import { useEffect, useRef } from "react";
 import { z } from "zod";
 import { quickActionIn, type Send, skillsNamedIn } from "../../../../shared/conversation/index.ts";
-import { storedState } from "../../stored-state.ts";
+import { storedState } from "../../base/index.ts";
 
 export type SlidesChoice = NonNullable<Send["slides"]>;
 

@@ -3,13 +3,11 @@ import { z } from "zod";
 import type { AgentRecord } from "../../../../shared/conversation/index.ts";
 import { Icon, IconButton, keepFocus } from "../../../ui-kit/index.ts";
 import { isTeam, useAgents } from "../../agents/index.ts";
-import { navigateTo, PATHS } from "../../navigation.ts";
-import { storedState } from "../../stored-state.ts";
+import { navigateTo, PATHS, storedState } from "../../base/index.ts";
+import { keepInView, menus, useHighlight } from "../../screen-kit/index.ts";
 import { buildPickerOptions } from "../menus/agent-options.ts";
 import { AgentSummary } from "../menus/agent-row.tsx";
-import menus from "../menus/menus.module.css";
 import { SearchedMenu } from "../menus/searched-menu.tsx";
-import { keepInView, useHighlight } from "../menus/use-highlight.ts";
 import { t } from "../texts.ts";
 
 const RECENT_LIMIT = 5;

@@ -1,6 +1,6 @@
 import { Button, Icon, IconButton, Popover } from "../../../ui-kit/index.ts";
 import { AgentAvatar, isTeam } from "../../agents/index.ts";
-import menus from "../menus/menus.module.css";
+import { menus } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
 import { useOpenedLater } from "../use-opened-later.ts";
 import type { AgentListProps } from "./agent-list.tsx";

@@ -1,9 +1,9 @@
 import { type AgentRecord, type ModelConfig, modelOfAgent } from "../../../../shared/conversation/index.ts";
 import { Button, Icon, Popover, Tooltip } from "../../../ui-kit/index.ts";
 import { useAgents } from "../../agents/index.ts";
+import { editExpertPath, navigateTo, PATHS } from "../../base/index.ts";
 import { ModelIcon, useModels } from "../../models/index.ts";
-import { editExpertPath, navigateTo, PATHS } from "../../navigation.ts";
-import menus from "../menus/menus.module.css";
+import { menus } from "../../screen-kit/index.ts";
 import { ManageRow } from "../menus/searched-menu.tsx";
 import { t } from "../texts.ts";
 import styles from "./toolbar.module.css";

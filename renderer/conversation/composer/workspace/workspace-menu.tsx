@@ -1,5 +1,5 @@
 import { Button, Icon, Popover } from "../../../ui-kit/index.ts";
-import menus from "../menus/menus.module.css";
+import { menus } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
 import toolbar from "../toolbar/toolbar.module.css";
 import { useOpenedLater } from "../use-opened-later.ts";

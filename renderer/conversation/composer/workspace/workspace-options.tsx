@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { Icon, keepFocus, TextInput } from "../../../ui-kit/index.ts";
 import { isDesktopApp } from "../../desktop/index.ts";
-import menus from "../menus/menus.module.css";
-import { useHighlight } from "../menus/use-highlight.ts";
+import { menus, useHighlight } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
 import { browseFolders } from "./browse-folders.tsx";
 import {

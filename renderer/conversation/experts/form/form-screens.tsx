@@ -12,11 +12,10 @@ import {
 import { Button, confirm, Field, Select, TextArea, TextInput } from "../../../ui-kit/index.ts";
 import { categoryLabel, categoryOf, expertCatalogue, useAgents } from "../../agents/index.ts";
 import { BackendError, callBackend } from "../../backend-access/index.ts";
-import { ListScreen } from "../../frame/list-screen.tsx";
-import { PageLoadingFallback } from "../../frame/plain-screen.tsx";
+import { expertPath, navigateTo, PATHS } from "../../base/index.ts";
 import { useModels } from "../../models/index.ts";
-import { expertPath, navigateTo, PATHS } from "../../navigation.ts";
 import { AlertBar, describeError } from "../../notices/index.ts";
+import { ListScreen, PageLoadingFallback } from "../../screen-kit/index.ts";
 import { changeExperts } from "../actions.ts";
 import { customizedExpertName, draftFromMarket } from "../market-copy.ts";
 import { NamedExpert } from "../named-expert.tsx";

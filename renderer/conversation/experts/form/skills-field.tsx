@@ -10,8 +10,8 @@ import {
   showDialog,
   Tag,
 } from "../../../ui-kit/index.ts";
-import { SkillCardGrid, skillCatalogue } from "../../extensions/skills/index.ts";
-import { SearchField } from "../../frame/search-field.tsx";
+import { SkillCardGrid, skillCatalogue } from "../../extensions/index.ts";
+import { SearchField } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
 import styles from "./form.module.css";
 

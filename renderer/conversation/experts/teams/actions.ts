@@ -2,8 +2,8 @@
 import type { TeamDraft, TeamRecord } from "../../../../shared/conversation/index.ts";
 import { confirm, toast } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
+import { navigateTo, TEAMS_PATH } from "../../base/index.ts";
 import { summonAgent } from "../../composer/index.ts";
-import { navigateTo, TEAMS_PATH } from "../../navigation.ts";
 import { reportErrorToast } from "../../notices/index.ts";
 import { changeExperts } from "../actions.ts";
 import { addTeam, takeTeamAway } from "./own-teams.ts";

@@ -1,7 +1,7 @@
 /** What the person has entered of a team that isn't made yet. It is still there when the dialog opens again. */
 import { z } from "zod";
 import { TEAM_MIN_MEMBERS, TeamDraftSchema } from "../../../../shared/conversation/index.ts";
-import { NEW_TEAM, persistedTeamDrafts } from "../../catalogues/index.ts";
+import { NEW_TEAM, persistedTeamDrafts } from "../catalogues/index.ts";
 import { t } from "./texts.ts";
 
 const EnteredTeamSchema = z.object({

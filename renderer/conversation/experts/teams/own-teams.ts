@@ -1,7 +1,7 @@
 /** Which teams are the person's: those that they made, and those of the market that they have summoned. */
 import { z } from "zod";
 import type { TeamRecord } from "../../../../shared/conversation/index.ts";
-import { storedState } from "../../stored-state.ts";
+import { storedState } from "../../base/index.ts";
 
 /** The ids of those of the market. */
 const useAdded = storedState("quorvel-added-teams", z.array(z.string()), []);

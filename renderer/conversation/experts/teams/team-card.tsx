@@ -1,8 +1,8 @@
 import type { TeamRecord } from "../../../../shared/conversation/index.ts";
 import { Button, Tag } from "../../../ui-kit/index.ts";
 import { AgentAvatar, useAgent } from "../../agents/index.ts";
-import { Card } from "../../frame/card-grid.tsx";
-import { expertPath } from "../../navigation.ts";
+import { expertPath } from "../../base/index.ts";
+import { Card } from "../../screen-kit/index.ts";
 import { deleteTeam, removeTeam, summonTeam } from "./actions.ts";
 import { useTeamDescription } from "./describe-team.ts";
 import { t } from "./texts.ts";

@@ -1,6 +1,6 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { Button, Spinner, Switch, showDialog, Tag } from "../../../ui-kit/index.ts";
-import { Card } from "../../frame/card-grid.tsx";
+import { Card } from "../../screen-kit/index.ts";
 import { connectorStatusActions, handlersFor, setEnabled } from "./connector-actions.ts";
 import { ConnectorDialog } from "./connector-dialog.tsx";
 import { ConnectorIcon } from "./connector-icon.tsx";

@@ -1,8 +1,8 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { ended } from "../../../../shared/index.ts";
 import { callBackend, createCatalogue } from "../../backend-access/index.ts";
+import { stopAll } from "../../base/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../../socket/index.ts";
-import { stopAll } from "../../stop-all.ts";
 
 interface Connectors {
   /** Oldest first. */

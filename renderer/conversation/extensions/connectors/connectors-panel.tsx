@@ -1,6 +1,6 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
 import { Button, EmptyState, showDialog } from "../../../ui-kit/index.ts";
-import { NotLoaded } from "../../frame/not-loaded.tsx";
+import { NotLoaded } from "../../screen-kit/index.ts";
 import { ExtensionCards } from "../extension-cards.tsx";
 import page from "../extensions.module.css";
 import { ConnectorCard } from "./connector-card.tsx";

@@ -1,6 +1,6 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
-import { NEW_THREAD, setPendingChatInsert } from "../../composer/pending-insert.ts";
-import { navigateTo, PATHS } from "../../navigation.ts";
+import { navigateTo, PATHS } from "../../base/index.ts";
+import { NEW_THREAD, setPendingChatInsert } from "../../chat/index.ts";
 
 /** Puts the question into the home screen's composer, from which the person sends it. */
 export function askAiToDiagnoseConnector({ name, statusMessage }: McpConnector): void {

@@ -3,8 +3,8 @@ import { type Skill, skillToken } from "../../../../shared/conversation/index.ts
 import { ended } from "../../../../shared/index.ts";
 import { confirm, toast } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
-import { NEW_THREAD, setPendingChatInsert } from "../../composer/index.ts";
-import { navigateTo, PATHS } from "../../navigation.ts";
+import { navigateTo, PATHS } from "../../base/index.ts";
+import { NEW_THREAD, setPendingChatInsert } from "../../chat/index.ts";
 import { reportErrorToast } from "../../notices/index.ts";
 import { skillCatalogue } from "./skill-store.ts";
 import { t } from "./texts.ts";

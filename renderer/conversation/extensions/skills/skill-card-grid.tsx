@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { Link } from "react-router";
 import { IconButton, Tag, Tooltip } from "../../../ui-kit/index.ts";
-import { skillPath } from "../../navigation.ts";
+import { skillPath } from "../../base/index.ts";
 import styles from "./skill-card-grid.module.css";
 import { SkillIcon } from "./skill-icon.tsx";
 import { skillCatalogue } from "./skill-store.ts";

@@ -1,7 +1,7 @@
 import type { Skill } from "../../../../shared/conversation/index.ts";
 import { Button, Switch, Tag } from "../../../ui-kit/index.ts";
-import { Card } from "../../frame/card-grid.tsx";
-import { skillPath } from "../../navigation.ts";
+import { skillPath } from "../../base/index.ts";
+import { Card } from "../../screen-kit/index.ts";
 import { deleteSkill, enableSkill, tryOutSkill } from "./skill-actions.ts";
 import { SkillIcon } from "./skill-icon.tsx";
 import { skillSourceLabel, t } from "./texts.ts";

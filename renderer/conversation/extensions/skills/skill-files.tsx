@@ -17,7 +17,7 @@ import {
 } from "../../../rich-content/index.ts";
 import { EmptyState, Icon, SegmentedControl } from "../../../ui-kit/index.ts";
 import { BackendError, callBackend } from "../../backend-access/index.ts";
-import { PageLoadingFallback } from "../../frame/plain-screen.tsx";
+import { PageLoadingFallback } from "../../screen-kit/index.ts";
 import page from "../extensions.module.css";
 import { filesOf, resolveSkillFileLink } from "./file-links.ts";
 import styles from "./skills.module.css";

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import type { Skill } from "../../../../shared/conversation/index.ts";
 import { Button, EmptyState, showDialog } from "../../../ui-kit/index.ts";
-import { NotLoaded } from "../../frame/not-loaded.tsx";
+import { NotLoaded } from "../../screen-kit/index.ts";
 import { ExtensionCards } from "../extension-cards.tsx";
 import page from "../extensions.module.css";
 import { SkillCard } from "./skill-card.tsx";

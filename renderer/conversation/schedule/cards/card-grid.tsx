@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { Button, Icon, type IconName, Switch } from "../../../ui-kit/index.ts";
-import { Card, CardGrid } from "../../frame/card-grid.tsx";
+import { Card, CardGrid } from "../../screen-kit/index.ts";
 import { OutcomeBadge } from "../detail/state-badge.tsx";
 import { momentText } from "../moment-text.ts";
 import { RunLink } from "../run-link.tsx";

@@ -2,7 +2,7 @@ import { Link } from "react-router";
 import { mentionedAgent, type ScheduleRun, usualAgent } from "../../../../shared/conversation/index.ts";
 import { Button, Dialog } from "../../../ui-kit/index.ts";
 import { useAgents } from "../../agents/index.ts";
-import { threadPath } from "../../navigation.ts";
+import { threadPath } from "../../base/index.ts";
 import { useThread } from "../../threads/index.ts";
 import { nextText } from "../cards/card-grid.tsx";
 import { momentText } from "../moment-text.ts";

@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
 import { isFoundIn } from "../../../../shared/index.ts";
 import { Button, Icon, isComposing, SelectChevron, Spinner, TextInput } from "../../../ui-kit/index.ts";
-import { formatMoment } from "../../time-stamp.tsx";
+import { formatMoment } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
 import { useConversationOptions } from "./conversation-options.ts";
 import type { PanelHeights } from "./floating-panel.tsx";

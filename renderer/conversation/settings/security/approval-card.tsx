@@ -1,6 +1,5 @@
 import { NoSearchResultsState } from "../../../ui-kit/index.ts";
-import { NotLoaded } from "../../frame/not-loaded.tsx";
-import { SearchField } from "../../frame/search-field.tsx";
+import { NotLoaded, SearchField } from "../../screen-kit/index.ts";
 import { useSecurityApprovalSettings } from "./approval-settings.ts";
 import { Pager } from "./pager.tsx";
 import styles from "./security.module.css";

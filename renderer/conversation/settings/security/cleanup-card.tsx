@@ -1,7 +1,6 @@
 import type { CleanupRecord } from "../../../../shared/conversation/index.ts";
 import { type Column, NoSearchResultsState, Spinner, Table } from "../../../ui-kit/index.ts";
-import { NotLoaded } from "../../frame/not-loaded.tsx";
-import { SearchField } from "../../frame/search-field.tsx";
+import { NotLoaded, SearchField } from "../../screen-kit/index.ts";
 import { useAutoCleanup, useCleanupRecords } from "./cleanup.ts";
 import { formatDateTime } from "./date-time.ts";
 import { Pager } from "./pager.tsx";

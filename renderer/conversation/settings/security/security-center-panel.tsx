@@ -1,4 +1,4 @@
-import { GrantList } from "../../interactions/grant-list.tsx";
+import { GrantList } from "../../interactions/index.ts";
 import { ApprovalCard } from "./approval-card.tsx";
 import { CleanupRecordsSection } from "./cleanup-card.tsx";
 import { SandboxItems } from "./sandbox-items.tsx";

@@ -4,7 +4,7 @@ import { attachmentsOf, type ChatMessage } from "../../../../shared/conversation
 import { fileNameOf } from "../../../../shared/index.ts";
 import { exportMessages, markdownOfText, markdownPicture, type RichContentHost } from "../../../rich-content/index.ts";
 import { findAgent } from "../../agents/index.ts";
-import { readAiMark, withAiMark } from "../../ai-mark.ts";
+import { readAiMark, withAiMark } from "../../exports/index.ts";
 import { deliveredPaths, failureText, saidIn } from "../../messages/index.ts";
 import type { SharePayload } from "./payload.ts";
 import { t } from "./texts.ts";

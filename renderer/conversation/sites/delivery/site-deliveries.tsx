@@ -1,8 +1,8 @@
 import type { ChatMessage, SiteDelivery } from "../../../../shared/conversation/index.ts";
 import { ContextMenu } from "../../../ui-kit/index.ts";
-import { FileFace } from "../../files/file-face.tsx";
+import { FileFace } from "../../file-face/index.ts";
 import { openPreviewTab, previewTab, usePanel } from "../../panel/index.ts";
-import { formatMoment } from "../../time-stamp.tsx";
+import { formatMoment } from "../../screen-kit/index.ts";
 import { useSites } from "../site-list.ts";
 import { SiteMoreMenu, siteCommands } from "../site-menu.tsx";
 import styles from "../sites.module.css";

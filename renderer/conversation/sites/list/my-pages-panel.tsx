@@ -11,10 +11,7 @@ import {
   Splitter,
   TextInput,
 } from "../../../ui-kit/index.ts";
-import { ListScreen } from "../../frame/list-screen.tsx";
-import { NotLoaded } from "../../frame/not-loaded.tsx";
-import { PageLoadingFallback } from "../../frame/plain-screen.tsx";
-import { SearchField } from "../../frame/search-field.tsx";
+import { ListScreen, NotLoaded, PageLoadingFallback, SearchField } from "../../screen-kit/index.ts";
 import { createSiteByChat } from "../actions.tsx";
 import { SitePreviewWorkspace } from "../preview/site-preview-workspace.tsx";
 import { useSitePreviewLayout } from "../preview/use-site-preview-layout.ts";

@@ -1,5 +1,5 @@
 import { ContextMenu } from "../../../ui-kit/index.ts";
-import { formatMoment } from "../../time-stamp.tsx";
+import { formatMoment } from "../../screen-kit/index.ts";
 import { SiteThumbnail } from "../site-cover.tsx";
 import { SiteMoreMenu, siteCommands } from "../site-menu.tsx";
 import styles from "../sites.module.css";

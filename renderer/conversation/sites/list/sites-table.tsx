@@ -1,7 +1,6 @@
 import type { Site } from "../../../../shared/conversation/index.ts";
 import { BatchCheckbox, Button, type Column, Table } from "../../../ui-kit/index.ts";
-import { RowActions } from "../../frame/list-screen.tsx";
-import { formatMoment } from "../../time-stamp.tsx";
+import { formatMoment, RowActions } from "../../screen-kit/index.ts";
 import { openSiteExternally } from "../actions.tsx";
 import { SiteMoreMenu } from "../site-menu.tsx";
 import styles from "../sites.module.css";

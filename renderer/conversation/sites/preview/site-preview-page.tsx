@@ -1,7 +1,7 @@
 import { useLocation, useNavigate, useParams } from "react-router";
 import { create } from "zustand";
 import { CommandProvider } from "../../../ui-kit/index.ts";
-import { PATHS } from "../../navigation.ts";
+import { PATHS } from "../../base/index.ts";
 import { usePreviewFullscreenMarker } from "../../panel/index.ts";
 import { t } from "../texts.ts";
 import { SitePreviewWorkspace } from "./site-preview-workspace.tsx";

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { useNavigate } from "react-router";
 import { Icon, IconButton } from "../../../ui-kit/index.ts";
-import { sitePath } from "../../navigation.ts";
+import { sitePath } from "../../base/index.ts";
 import { useSite } from "../site-list.ts";
 import { SiteMoreMenu } from "../site-menu.tsx";
 import styles from "../sites.module.css";

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import { z } from "zod";
 import { clamp } from "../../../../shared/index.ts";
-import { storedState } from "../../stored-state.ts";
+import { storedState } from "../../base/index.ts";
 
 const MIN_LIST_PX = 360;
 const MIN_PREVIEW_PX = 400;

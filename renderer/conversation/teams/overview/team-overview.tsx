@@ -4,7 +4,7 @@ import type { PanoramaTask } from "../../../../shared/conversation/index.ts";
 import { EmptyState, Icon, IconButton, later, Select, Spinner } from "../../../ui-kit/index.ts";
 import { useThreadState } from "../../chat/index.ts";
 import { type PanelTab, usePanel } from "../../panel/index.ts";
-import { formatMoment } from "../../time-stamp.tsx";
+import { formatMoment } from "../../screen-kit/index.ts";
 import { useTeamRuns } from "../runtime-store.ts";
 import { roundsOf, type TeamRun } from "../team-run.ts";
 import { t } from "../texts.ts";

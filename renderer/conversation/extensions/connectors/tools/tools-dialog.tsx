@@ -3,8 +3,8 @@ import type { ConnectorTool, McpConnector } from "../../../../../shared/conversa
 import { isFoundIn } from "../../../../../shared/index.ts";
 import { Button, Dialog, EmptyState, TextInput } from "../../../../ui-kit/index.ts";
 import { callBackend } from "../../../backend-access/index.ts";
-import { PageLoadingFallback } from "../../../frame/plain-screen.tsx";
 import { describeError } from "../../../notices/index.ts";
+import { PageLoadingFallback } from "../../../screen-kit/index.ts";
 import { t } from "./texts.ts";
 import { ToolTrial } from "./tool-trial.tsx";
 import styles from "./tools.module.css";

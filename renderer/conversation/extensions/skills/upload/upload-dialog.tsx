@@ -19,7 +19,7 @@ import {
   toast,
 } from "../../../../ui-kit/index.ts";
 import { BackendError, callBackend } from "../../../backend-access/index.ts";
-import { formatFileSize } from "../../../files/index.ts";
+import { formatFileSize } from "../../../file-face/index.ts";
 import { AlertBar, reportErrorToast } from "../../../notices/index.ts";
 import { SkillCodeViewer } from "../skill-files.tsx";
 import { skillCatalogue } from "../skill-store.ts";

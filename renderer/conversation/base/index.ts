@@ -1,0 +1,21 @@
+/** What everything on the page stands on: where it is, stores that outlive it, and the end of subscriptions. */
+export {
+  CONNECTORS_PATH,
+  editExpertPath,
+  expertPath,
+  FIRST_MODEL_QUERY,
+  followRouter,
+  navigateTo,
+  newExpertPath,
+  openThreadId,
+  PATHS,
+  SKILLS_PATH,
+  sitePath,
+  skillPath,
+  TEAMS_PATH,
+  threadPath,
+  useOpenThreadId,
+  usePath,
+} from "./navigation.ts";
+export { stopAll } from "./stop-all.ts";
+export { storedState } from "./stored-state.ts";

@@ -1,0 +1,5 @@
+/** The cards alone, without what draws agents' texts. */
+export { AuthorizationCard } from "./authorization-card.tsx";
+export { CardFrame } from "./card-frame.tsx";
+export { QuestionCard } from "./question-card.tsx";
+export { AnswerRoad } from "./use-submission.ts";

@@ -1,0 +1,5 @@
+/** Sharing by link, in editions whose cloud offers that. */
+export { MyShares } from "./my-shares.tsx";
+export { buildShareQrSvg } from "./qr-svg.ts";
+export { ShareButton } from "./share-button.tsx";
+export { ShareLinkButton } from "./share-link-button.tsx";

@@ -1,0 +1,21 @@
+/** Sharing the presentation in front, where the edition offers it. */
+import { fileNameOf } from "../../../shared/index.ts";
+import { showDialog } from "../../ui-kit/index.ts";
+import { useOffers } from "../backend-access/index.ts";
+import { HeaderButton } from "../panel/index.ts";
+import { ShareFileCard } from "./share-file-card.tsx";
+import { t } from "./texts.ts";
+
+export function ShareButton({ threadId, path }: { readonly threadId: string; readonly path: string }) {
+  if (!useOffers("onlineShares")) return null;
+  async function open() {
+    const { ShareDialog } = await import("./share-dialog.tsx");
+    const name = fileNameOf(path);
+    const request = { threadId, artifactPaths: [path] };
+    const subject = <ShareFileCard name={name} />;
+    showDialog((close) => (
+      <ShareDialog request={request} name={name} intro={t.introToFile()} subject={subject} close={close} />
+    ));
+  }
+  return <HeaderButton icon="share" label={t.share()} onClick={open} />;
+}

@@ -1,0 +1,11 @@
+import { fileIconForName } from "../../rich-content/index.ts";
+import styles from "./share.module.css";
+
+export function ShareFileCard({ name }: { readonly name: string }) {
+  return (
+    <div className={styles.file}>
+      <img src={fileIconForName(name)} alt="" width={24} height={24} />
+      <span title={name}>{name}</span>
+    </div>
+  );
+}

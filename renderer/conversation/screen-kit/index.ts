@@ -1,0 +1,9 @@
+/** What screens are made of, whatever they show: lists and cards, menus, times, and what stands there meanwhile. */
+export { Card, CardGrid } from "./card-grid.tsx";
+export { ListScreen, RowActions } from "./list-screen.tsx";
+export { default as menus } from "./menus.module.css";
+export { NotLoaded } from "./not-loaded.tsx";
+export { PageLoadingFallback, PlainScreen } from "./plain-screen.tsx";
+export { SearchField } from "./search-field.tsx";
+export { formatListTime, formatMoment, TimeStamp } from "./time-stamp.tsx";
+export { keepInView, useHighlight } from "./use-highlight.ts";

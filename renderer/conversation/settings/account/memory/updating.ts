@@ -1,0 +1,83 @@
+/** Follows an update of the memory to its end, also when the settings are closed meanwhile. */
+import { runUnobserved } from "../../../../../shared/index.ts";
+import { toast } from "../../../../ui-kit/index.ts";
+import { callBackend } from "../../../backend-access/index.ts";
+import { reportErrorToast } from "../../../notices/index.ts";
+import { loadMemory, useMemory } from "./memory-store.ts";
+import { t } from "./texts.ts";
+
+export const POLL_MS = 3000;
+/** In a row. */
+export const MOST_FAILURES = 3;
+/** Ten minutes. */
+export const MOST_POLLS = 200;
+
+/** Names the update that was begun last. */
+let updateToken: symbol | undefined;
+/** Ends the poll that is under way. */
+let currentPoll: (() => void) | undefined;
+
+/** Gives a function that ends it without a word. */
+export function pollMemoryUpdate(onDone: () => void): () => void {
+  const token = updateToken;
+  let isCancelled = false;
+  let timer: ReturnType<typeof setTimeout>;
+  let polls = 0;
+  let failures = 0;
+  const cancel = () => {
+    isCancelled = true;
+    clearTimeout(timer);
+  };
+  const end = () => {
+    cancel();
+    if (currentPoll === cancel) currentPoll = undefined;
+  };
+  function retry() {
+    if (token !== undefined && token === updateToken) currentPoll = pollMemoryUpdate(onDone);
+  }
+  function giveUp() {
+    end();
+    toast(t.updateUnclear(), { tone: "error", action: { label: t.retry(), run: retry } });
+  }
+  async function poll() {
+    polls++;
+    const status = await callBackend("memoryStatus").then(
+      (memory) => memory.status,
+      () => undefined,
+    );
+    if (isCancelled) return;
+    if (status !== undefined && status !== "updating") {
+      end();
+      if (status === "failed") reportErrorToast(t.updateFailed());
+      else toast(t.updated(), { tone: "success", duration: 3000 });
+      onDone();
+      return;
+    }
+    failures = status === undefined ? failures + 1 : 0;
+    if (failures >= MOST_FAILURES || polls >= MOST_POLLS) giveUp();
+    else timer = setTimeout(poll, POLL_MS);
+  }
+  timer = setTimeout(poll, POLL_MS);
+  return cancel;
+}
+
+/** For an update that was begun here or elsewhere. */
+export function followUpdate(): void {
+  if (currentPoll) return;
+  updateToken ??= Symbol("update");
+  currentPoll = pollMemoryUpdate(() => runUnobserved(loadMemory));
+}
+
+export async function updateMemory(): Promise<void> {
+  try {
+    const memory = await callBackend("updateMemory");
+    useMemory.setState({ memory });
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.updateFailed() });
+    return;
+  }
+  currentPoll?.();
+  currentPoll = undefined;
+  updateToken = Symbol("update");
+  followUpdate();
+}

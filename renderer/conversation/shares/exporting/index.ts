@@ -1,2 +1,0 @@
-/** Files made of what was said. */
-export { ExportMenu } from "./export-menu.tsx";

@@ -1,0 +1,25 @@
+import { defineMessages } from "../../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  title: ["问题反馈", "Report a problem"],
+  type: ["问题类型", "What is it about?"],
+  malfunction: ["功能异常", "Something doesn't work"],
+  performance: ["卡顿或崩溃", "It is slow, or crashes"],
+  answers: ["回答质量", "The quality of answers"],
+  other: ["其他", "Something else"],
+  description: ["问题描述", "What happened?"],
+  descriptionHint: ["做了什么，出现了什么问题", "What you did, and what went wrong"],
+  needsDescription: ["请描述遇到的问题", "Say what happened"],
+  screenshots: ["截图", "Screenshots"],
+  contact: ["联系方式（选填）", "How to reach you (optional)"],
+  contactHint: ["手机号或邮箱", "A phone number or an email address"],
+  appLogs: ["附上应用日志", "Attach the program's logs"],
+  submit: ["提交", "Send"],
+  sent: ["提交成功", "Sent"],
+  sentText: ["您的反馈已提交", "Your report was sent"],
+  unavailable: ["服务暂不可用", "The service can't be reached"],
+  unavailableText: ["后端服务暂不可用，可能正在启动中，请稍后重试", "It may still be starting. Try again in a moment."],
+  notReady: ["后端服务未就绪，可能正在启动中，请稍后重试", "It may still be starting. Try again in a moment."],
+  failed: ["提交失败", "It could not be sent"],
+  notSent: ["提交失败，请稍后重试", "Try again later."],
+});

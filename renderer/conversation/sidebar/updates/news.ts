@@ -1,0 +1,37 @@
+/** Whether there is a newer version. Only editions with an update service ever hear of one. */
+import { create } from "zustand";
+import type { RouteAnswer } from "../../../../shared/conversation/index.ts";
+import { runUnobserved } from "../../../../shared/index.ts";
+import { callBackend, offers } from "../../backend-access/index.ts";
+import { BUILD_VERSION, compareVersions } from "../../diagnostics/index.ts";
+import { registerReconnectCallback } from "../../socket/index.ts";
+
+export type VersionNews = RouteAnswer<"version">;
+
+export const useVersionNews = create<{ readonly news?: VersionNews | undefined }>(() => ({}));
+
+async function checkVersion(): Promise<void> {
+  if (!offers("updates")) return;
+  const news = await callBackend("version");
+  const isNewer = compareVersions(news.lastversion, BUILD_VERSION) > 0;
+  useVersionNews.setState({ news: isNewer ? news : undefined });
+}
+
+export function followVersions(): () => void {
+  runUnobserved(checkVersion);
+  return registerReconnectCallback(() => runUnobserved(checkVersion));
+}
+
+const NOTES_HEADER = /^【更新速递】[^\n]*\n?/;
+
+export function stripReleaseNotesHeader(text: string): string {
+  return text.replace(NOTES_HEADER, "").trimStart();
+}
+
+/** YYYY-MM-DD, in local time. */
+export function formatReleaseDate(value: string | undefined): string {
+  const date = new Date(value ?? "");
+  if (Number.isNaN(date.getTime())) return "—";
+  const twoDigits = (part: number) => String(part).padStart(2, "0");
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
+}

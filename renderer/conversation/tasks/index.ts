@@ -1,1 +1,0 @@
-export { TaskPanel, TaskPanelButton } from "./task-panel.tsx";
