@@ -7,8 +7,8 @@ import {
   MAX_AGGREGATE_TOP_VALUES,
   parseCell,
 } from "../../../shared/workbook/index.ts";
+import { type CellRecord, isSheetInGrid } from "../reading/index.ts";
 import type { AgentQueue } from "./connection/agent-queue.ts";
-import type { CellRecord } from "./plans/workbook-plan.ts";
 import {
   findSheet,
   gridSheet,
@@ -21,7 +21,6 @@ import {
   type WorkbookAccess,
 } from "./reading/access.ts";
 import { aggregateRange } from "./reading/aggregate.ts";
-import { isSheetInGrid } from "./reading/area-cells.ts";
 import { readSheetFeatures } from "./reading/features.ts";
 import type { FormatRecord } from "./reading/format-record.ts";
 import { readGridFormats } from "./reading/formats.ts";

@@ -1,12 +1,18 @@
 /** The road of a plan: checked, previewed, carried out. */
 import { errorMessage } from "../../../shared/index.ts";
-import { runWorkbookTask } from "../window/tasks.ts";
-import type { WorkbookTask } from "../window/view-context.ts";
+import {
+  buildPlanPreview,
+  type CreatedObject,
+  checkPlan,
+  type PlanPreview,
+  type PlanTarget,
+  summarisePlanPreview,
+  type WorkbookPlan,
+} from "../plans/index.ts";
+import { settleFormulas } from "../reading/index.ts";
+import { pruneDefaultSheet } from "../untitled/index.ts";
+import { runWorkbookTask, type WorkbookTask } from "../view/index.ts";
 import { applyToFile } from "./applying/apply-to-file.ts";
-import type { PlanTarget } from "./applying/target.ts";
-import { checkPlan } from "./plans/check-plan.ts";
-import { buildPlanPreview, summarisePlanPreview } from "./plans/preview.ts";
-import type { PlanPreview, WorkbookPlan } from "./plans/workbook-plan.ts";
 import {
   listSheets,
   NO_WORKBOOK,
@@ -16,9 +22,7 @@ import {
   sheetDimensions,
   type WorkbookAccess,
 } from "./reading/access.ts";
-import { settleFormulas } from "./reading/settled-formulas.ts";
-import { pruneDefaultSheet } from "./session/prune-default-sheet.ts";
-import type { CreatedObject, ProposedOperations } from "./tool-host.ts";
+import type { ProposedOperations } from "./tool-host.ts";
 
 export interface PlanSurface extends WorkbookAccess {
   /** The journal has changed. */

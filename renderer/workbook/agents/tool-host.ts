@@ -1,6 +1,8 @@
 /** Through this one object agents, and the view's own assistant, read and change the shown workbook. */
+
 import type { CellArea, WorkbookOperation } from "../../../shared/workbook/index.ts";
-import type { CellRecord } from "./plans/workbook-plan.ts";
+import type { CreatedObject } from "../plans/index.ts";
+import type { CellRecord } from "../reading/index.ts";
 import type { FormatRecord } from "./reading/format-record.ts";
 import type { ValueStatistics } from "./reading/statistics.ts";
 
@@ -92,12 +94,6 @@ export interface ProposedOperations {
   readonly operationId?: string;
   /** The plan was made against it. */
   readonly expectedRevision?: number;
-}
-
-export interface CreatedObject {
-  readonly op: WorkbookOperation["op"];
-  readonly id: string;
-  readonly name?: string;
 }
 
 export type PlanOutcome =

@@ -4,7 +4,8 @@
  */
 export { addConditionalFormatOp } from "./conditional-formats/planned-rule.ts";
 export { clearConditionalFormats, followSavedRules } from "./conditional-formats/stored-rules.ts";
-export { type FilterCriteria, setFilterCriteria } from "./filters/filter-criteria.ts";
+export { showFileFilter } from "./filters/file-filter.ts";
+export { setFilterCriteria } from "./filters/filter-criteria.ts";
 export { installDateComparisons } from "./filters/typed-dates.ts";
 export { filterWholeLists } from "./filters/whole-list.ts";
 export { linkOfCell } from "./links/cell-link.ts";
@@ -13,7 +14,7 @@ export { installPastedLinks } from "./links/pasted-links.ts";
 export { applyHyperlinkOp, setCellLink } from "./links/set-link.ts";
 export { installFileNames, nameReference } from "./names.ts";
 export { installFileNotes, setCellNote } from "./notes.ts";
-export { effectivePageSetup } from "./page-setup.ts";
+export { effectivePageSetup, pageSetupChange } from "./page-setup.ts";
 export {
   readBackConditionalFormats,
   readBackDataValidations,

@@ -9,4 +9,7 @@ export const t = defineMessages({
     "这个链接不是网页或邮件地址，无法打开：{target}",
     "This link is no web or mail address, and can't be opened: {target}",
   ],
+  appLinkInternal: ["这个链接指向：{location}", "This link leads to: {location}"],
+  appLinkSheetNotFound: ["找不到工作表“{name}”", "There is no sheet named “{name}”"],
+  appLinkJumpFailed: ["无法跳转到 {location}", "Could not go to {location}"],
 });

@@ -2,10 +2,8 @@ import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-f
 import { SCOPE_WORKBOOK_VALUE_DEFINED_NAME } from "@univerjs/sheets";
 import { parseArea } from "../../../shared/workbook/index.ts";
 import { readFormulaReferences } from "../../../xlsx-runtime/formulas/index.ts";
-import { applyMutation } from "../grid/mutations.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { withWriteFlags } from "../grid/write-flags.ts";
-import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
+import { applyMutation, type GridRuntime, withWriteFlags } from "../grid/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 
 const BUILT_IN = /^_xlnm/i;
 

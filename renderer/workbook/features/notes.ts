@@ -2,10 +2,8 @@ import { IUndoRedoService } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { RemoveNoteMutation, SheetUpdateNoteCommand, UpdateNoteMutation } from "@univerjs/sheets-note";
 import type { CellPosition } from "../../../shared/workbook/index.ts";
-import { applyMutation, targetOf } from "../grid/mutations.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { withWriteFlags } from "../grid/write-flags.ts";
-import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
+import { applyMutation, type GridRuntime, targetOf, withWriteFlags } from "../grid/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 
 const SIZE = { width: 220, height: 90 } as const;
 

@@ -1,8 +1,7 @@
 import { compact } from "../../../shared/index.ts";
 import { areaAddress, parseArea } from "../../../shared/workbook/index.ts";
-import { mapAreaToCurrent } from "../formulas/moving/coordinates.ts";
-import { acrossSaves, type JournalChange, type PageSetup } from "../journal/index.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { acrossSaves, type JournalChange, mapAreaToCurrent, type PageSetup } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 
 /** How a sheet is printed: as its file says, and with what was changed since. */
 export function effectivePageSetup({ file, editJournal }: LazyWorkbook, sheetId: string): PageSetup {

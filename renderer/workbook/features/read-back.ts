@@ -12,10 +12,9 @@ import type {
   WorkbookNoteState,
   WorkbookSavePayload,
 } from "../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { hexColor } from "../journal/cells/grid-formats.ts";
-import { changedFilterColumns } from "../journal/filter-changes.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import { changedFilterColumns, hexColor } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 import { savedRule, withUnshownRules } from "./conditional-formats/stored-rules.ts";
 import { t } from "./messages.ts";
 

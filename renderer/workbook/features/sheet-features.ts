@@ -2,13 +2,10 @@
 import { SetSheetsFilterRangeMutation } from "@univerjs/sheets-filter";
 import { getOrCreate } from "../../../shared/index.ts";
 import { areaAddress, type CellArea, parseAreas } from "../../../shared/workbook/index.ts";
-import { mapAreaToCurrent, mapRangeToCurrent } from "../formulas/moving/coordinates.ts";
-import { applyMutation } from "../grid/mutations.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { withWriteFlags } from "../grid/write-flags.ts";
-import { cellKeyOf } from "../journal/edit-journal.ts";
-import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
-import type { ScreenRead } from "../loader/screen-read.ts";
+import { applyMutation, type GridRuntime, withWriteFlags } from "../grid/index.ts";
+import { cellKeyOf, mapAreaToCurrent, mapRangeToCurrent } from "../journal/index.ts";
+import type { ScreenRead } from "../reading/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 import { installFileConditionalFormats } from "./conditional-formats/install-rules.ts";
 import { installValidations } from "./validations/file-validations.ts";
 

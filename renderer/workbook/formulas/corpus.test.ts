@@ -4,9 +4,9 @@ import { join, resolve } from "node:path";
 import { describe, expect, it } from "vitest";
 import type { CellScalar } from "../../../shared/workbook/index.ts";
 import { openWorkbookFile } from "../../../xlsx-runtime/file/index.ts";
-import { createLazyWorkbook } from "../loader/lazy-workbook.ts";
+import { rememberFormulas } from "../reading/remember.ts";
+import { createLazyWorkbook } from "../view/lazy-workbook.ts";
 import { installFormulaEngine } from "./engine/install.ts";
-import { rememberFormulas } from "./reading/remember.ts";
 import { createGrid, gridDataOf } from "./testing/file-in-grid.ts";
 
 const FOLDER = process.env.QUORVEL_WORKBOOK_CORPUS ?? resolve(import.meta.dirname, "../../../../shared/corpus/xlsx");

@@ -1,10 +1,8 @@
 import { ICommandService, mergeWorksheetSnapshotWithDefault } from "@univerjs/core";
 import { type IInsertSheetMutationParams, InsertSheetMutation } from "@univerjs/sheets";
-import type { Disposer } from "../formulas/engine/patches.ts";
-import type { GridRuntime } from "../grid/index.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
-import { plainSheet } from "../loader/skeleton.ts";
-import type { Ref } from "../window/view-context.ts";
+import type { Disposer, GridRuntime } from "../grid/index.ts";
+import { plainSheet } from "../loader/index.ts";
+import type { LazyWorkbook, Ref } from "../view/index.ts";
 
 /** The framework's rows and columns are larger than a file's, and a new sheet would shrink when it is opened again. */
 export function installNewSheetSizes({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {

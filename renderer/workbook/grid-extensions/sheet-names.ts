@@ -1,5 +1,5 @@
 import type { Workbook } from "@univerjs/core";
-import { type Disposer, inReverse, wrapMethod } from "../formulas/engine/patches.ts";
+import { type Disposer, inReverse, wrapMethod } from "../grid/index.ts";
 
 /** Lets the shown sheet take its own name in other letters, as from Sales to SALES. */
 export function patchSheetNameCheck(workbook: Workbook): Disposer {

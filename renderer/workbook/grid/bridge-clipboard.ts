@@ -2,7 +2,7 @@
 import type { DependencyOverride } from "@univerjs/core";
 import { IClipboardInterfaceService } from "@univerjs/ui";
 import type { WorkbookClipboard } from "../../../shared/workbook/index.ts";
-import { parseCsv } from "../panels/csv/parse.ts";
+import { parseCsv } from "./parse-csv.ts";
 
 export function createClipboardAdapter(
   clipboard: WorkbookClipboard,

@@ -1,10 +1,19 @@
-/** The grid of the page: the framework's instance, its facade, and who holds it. */
+/** The grid framework as the page uses it: its instance, ways to change it, and what all that works on cells needs. */
+export { gridValue } from "./cell-value.ts";
 export { type ClipboardCommand, runSheetClipboardCommand } from "./clipboard-commands.ts";
-export { fileFontFamily, gridFontFamily } from "./fonts/families.ts";
+export { columnPixels, measureMaxDigitWidth, pointsToPixels } from "./digit-width.ts";
+export { showHeadings, showsHeadings } from "./headings.ts";
+export { GridHistory } from "./history.ts";
 export { keepTyping, untilTyped } from "./keep-typing.ts";
 export { createLeaseRecord, type InstallPermit, type LeaseRecord, type ResidencyClaim } from "./lease-record.ts";
 export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";
-export { targetOf } from "./mutations.ts";
-export type { GridRuntime } from "./runtime.ts";
+export { applyMutation, targetOf } from "./mutations.ts";
+export { parseCsv } from "./parse-csv.ts";
+export { type Disposer, inReverse, whenSheetsStart, wrapMethod } from "./patches.ts";
+export { refuseCommand } from "./refuse-command.ts";
+export { makeRoom, roomFor, showUpTo } from "./room.ts";
+export { createGridRuntime, type GridPreset, type GridRuntime } from "./runtime.ts";
+export { scrollCellIntoView } from "./scroll-into-view.ts";
 export { paintOverSheet } from "./sheet-overlay.ts";
-export { isWritingFile, isWritingLayout, withWriteFlags } from "./write-flags.ts";
+export { visibleRange } from "./visible-range.ts";
+export { isWritingFile, withWriteFlags } from "./write-flags.ts";

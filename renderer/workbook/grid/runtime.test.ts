@@ -3,9 +3,9 @@ import { UniverFormulaEnginePlugin as three } from "@univerjs/engine-formula";
 import { DEFAULT_FONTFACE_PLANE } from "@univerjs/engine-render";
 import { UniverSheetsPlugin as two } from "@univerjs/sheets";
 import { expect, test } from "vitest";
+import { rewriteFontFamilyList } from "../fonts/register-fonts.ts";
+import { withCellFace } from "../window/grid/cell-faces.ts";
 import { createClipboardAdapter } from "./bridge-clipboard.ts";
-import { withCellFace } from "./fonts/cell-faces.ts";
-import { rewriteFontFamilyList } from "./fonts/register-fonts.ts";
 import { collectPlugins } from "./runtime.ts";
 
 test("a later preset's plugin takes over, and a plugin named twice is refused", () => {

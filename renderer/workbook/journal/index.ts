@@ -2,19 +2,13 @@
  * The opened workbook's unsaved edits. All that changes the grid comes into the journal by itself (`recording/`); what the
  * grid knows nothing of is written with the functions here.
  */
-export {
-  gridStyleToEdit,
-  hexColor,
-  styleEditToGridStyle,
-} from "./cells/grid-formats.ts";
-export { mergeCellJson } from "./cells/merge-cell.ts";
-export { type NumberFormatCategory, numberFormatCategory } from "./cells/number-format-category.ts";
-export { plainTextOf, richRunsFromText } from "./cells/rich-text.ts";
+export { gridStyleToEdit, hexColor, styleEditToGridStyle } from "./cells/grid-formats.ts";
+export { type GridStyle, INDENT_STEP, toGridBorderStyle, toGridStyle } from "./cells/grid-style.ts";
+export { cellsOfMatrix, mergeCellJson } from "./cells/merge-cell.ts";
+export { numberFormatCategory } from "./cells/number-format-category.ts";
 export { type StyleSnapshot, sameStyleSnapshot, styleSnapshot } from "./cells/style-snapshot.ts";
 export { mergeChartEdit, mergeVisualEdit, setVisualJournalEntries } from "./drawings.ts";
 export {
-  type AddedSheet,
-  type AddedTable,
   type AddedVisual,
   type CellKey,
   type ChartEdit,
@@ -25,22 +19,32 @@ export {
   type PageSetup,
   type PivotRefreshUpdate,
   type SheetId,
-  type SparklineChange,
   type StructuralOp,
   type VisualEdit,
 } from "./edit-journal.ts";
-export { type JournalChange, type JournaledWorkbook, joined, sheetNames } from "./journal-change.ts";
+export { changedFilterColumns, markFilterChange } from "./filter-changes.ts";
+export { addTo, changeOf, type JournalChange, joined, setEntry, sheetNames } from "./journal-change.ts";
 export { normalizeLinkTarget } from "./link-targets.ts";
-export { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
+export { t as journalTexts } from "./messages.ts";
+export { shiftAnchor } from "./moving/anchors.ts";
+export { shiftA1CellMap, shiftCellMap } from "./moving/cell-maps.ts";
 export {
-  pairSparklineCells,
-  resolveSparklineRange,
-  type SparklinePairing,
-  sparklineGroupRefs,
-} from "./ranges/sparkline-ranges.ts";
-export { keepRemovedSheet, removedVisuals } from "./removed-sheets.ts";
-export { acrossSaves, type ChangedSince, captureJournal, settleJournal } from "./settling.ts";
-export { buildSheetOps, recordSheetAdded } from "./sheets.ts";
+  type LoadedScreen,
+  mapAreaToCurrent,
+  mapRangeToCurrent,
+  mapScreenToCurrent,
+  shiftsOf,
+  toCurrentIndex,
+  toFileIndex,
+} from "./moving/coordinates.ts";
+export { currentReference } from "./moving/current-reference.ts";
+export { type PlannedShift, planOpShift } from "./moving/plan-shifts.ts";
+export { shiftA1Range } from "./moving/sheet-references.ts";
+export { appendStructuralOp } from "./moving/structural-ops.ts";
+export { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
+export { pairSparklineCells, sparklineGroupRefs } from "./ranges/sparkline-ranges.ts";
+export { keepRemovedSheet, removedSheet, removedVisuals, restoreEntries } from "./removed-sheets.ts";
+export { acrossSaves, type ChangedSince, captureCount, captureJournal, settleJournal } from "./settling.ts";
+export { buildSheetOps, recordSheetAdded, sourceInFile } from "./sheets.ts";
 export { changeSparklines, effectiveSparklineGroups, type ShownSparklineGroup } from "./sparklines.ts";
-export { appendStructuralOp } from "./structure/structural-ops.ts";
-export { attachUndoHook, isUndoHook, outlivesSaves, pushUndoHook } from "./undo-hooks.ts";
+export { attachUndoHook, hooksFor, isUndoHook, outlivesSaves, pushUndoHook } from "./undo-hooks.ts";

@@ -3,10 +3,10 @@ import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/i
 import { mergeCellJson } from "./cells/merge-cell.ts";
 import { mergeChartEdit, mergeVisualEdit } from "./drawings.ts";
 import { cellKeyOf, createEditJournal, type EditJournal, type JournalCell } from "./edit-journal.ts";
+import { appendStructuralOp } from "./moving/structural-ops.ts";
 import { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
 import { buildSheetOps, recordSheetAdded } from "./sheets.ts";
 import { effectiveSparklineGroups } from "./sparklines.ts";
-import { appendStructuralOp } from "./structure/structural-ops.ts";
 
 const value = (
   row: number,

@@ -1,6 +1,5 @@
 /** A sheet that a save has taken out of the file, as undo brings it back: the grid itself has no more than its cells. */
-import type { VisualObject, WorksheetMetadata } from "../../../shared/workbook/index.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import type { VisualObject, WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
 import type { EditJournal, SheetId } from "./edit-journal.ts";
 import { changeOf, type JournalChange } from "./journal-change.ts";
 
@@ -33,7 +32,7 @@ const SHIFT = /^(insert|remove|move)-/;
 
 /** All that belongs to the sheet beside its cells and their looks, which the journal takes from the grid. */
 export function restoreEntries(
-  { file, editJournal: journal }: Pick<LazyWorkbook, "file" | "editJournal">,
+  { file, editJournal: journal }: { readonly file: WorkbookFile; readonly editJournal: EditJournal },
   sheetId: SheetId,
   { journal: then, metadata, visuals }: RemovedSheet,
 ): JournalChange {

@@ -1,8 +1,8 @@
 import { cellAddress, parseCell, type SparklineGroup } from "../../../shared/workbook/index.ts";
-import { toCurrentIndex } from "../formulas/moving/coordinates.ts";
-import { currentReference } from "../formulas/moving/current-reference.ts";
 import type { SheetId, SparklineChange } from "./edit-journal.ts";
 import { changeOf, type JournalChange, type JournaledWorkbook } from "./journal-change.ts";
+import { toCurrentIndex } from "./moving/coordinates.ts";
+import { currentReference } from "./moving/current-reference.ts";
 import { acrossSaves } from "./settling.ts";
 
 export interface ShownSparklineGroup extends SparklineGroup {

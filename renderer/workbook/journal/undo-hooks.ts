@@ -8,7 +8,7 @@ import {
   IUndoRedoService,
   type Nullable,
 } from "@univerjs/core";
-import type { GridRuntime } from "../grid/runtime.ts";
+import type { GridRuntime } from "../grid/index.ts";
 import type { JournalChange } from "./journal-change.ts";
 
 const HOOK_ID = "workbook.mutation.undo-hook";

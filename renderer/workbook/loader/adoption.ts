@@ -1,21 +1,23 @@
 /** An opened file takes the place of the workbook in the grid: the whole of its outline, and the first window of cells. */
 import { IUniverInstanceService, type IWorkbookData, UniverInstanceType } from "@univerjs/core";
 import { type CellArea, cellArea, type WorkbookFile, type WorksheetMetadata } from "../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { withWriteFlags } from "../grid/write-flags.ts";
-import { untilIdle } from "../window/tasks.ts";
-import type { ViewContext } from "../window/view-context.ts";
+import { type GridRuntime, measureMaxDigitWidth, withWriteFlags } from "../grid/index.ts";
+import { readScreen } from "../reading/index.ts";
+import {
+  disposeUnit,
+  dropUnitRecords,
+  type LazyWorkbook,
+  sheetExtent,
+  unitIdOf,
+  untilIdle,
+  type ViewContext,
+} from "../view/index.ts";
 import { autoFitWrappedRows } from "./auto-fit.ts";
 import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
 import { newMerges, newRowData, rowsWithFormat } from "./cells/row-metadata.ts";
 import { writeCells } from "./cells/write-cells.ts";
 import { clampWindow } from "./clamp-window.ts";
-import { measureMaxDigitWidth } from "./digit-width.ts";
 import { requestInstallPermit } from "./install-permit.ts";
-import { type LazyWorkbook, unitIdOf } from "./lazy-workbook.ts";
-import { disposeUnit, dropUnitRecords } from "./per-unit.ts";
-import { readScreen } from "./screen-read.ts";
-import { sheetExtent } from "./sheet-extent.ts";
 import { buildSkeleton } from "./skeleton.ts";
 
 type InstallFailure = "no-runtime" | "no-permit" | "preempted" | "no-sheet" | "install-failed";

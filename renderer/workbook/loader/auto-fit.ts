@@ -1,13 +1,10 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { AutoHeightController } from "@univerjs/sheets-ui";
 import type { CellArea } from "../../../shared/workbook/index.ts";
-import type { LoadedScreen } from "../formulas/moving/coordinates.ts";
-import { applyMutation } from "../grid/mutations.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { withWriteFlags } from "../grid/write-flags.ts";
+import { applyMutation, type GridRuntime, withWriteFlags } from "../grid/index.ts";
+import type { LoadedScreen } from "../journal/index.ts";
+import { type LazyWorkbook, worksheetOf } from "../view/index.ts";
 import { rowsToAutoFit } from "./cells/wrapping.ts";
-import type { LazyWorkbook } from "./lazy-workbook.ts";
-import { worksheetOf } from "./sheet-extent.ts";
 
 /** Has the grid measure the text of these rows, and gives them the height that it takes. */
 export function autoFitRows(runtime: GridRuntime, sheet: FWorksheet, rows: readonly number[]): void {

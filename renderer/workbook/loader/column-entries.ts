@@ -1,7 +1,6 @@
 import { BooleanNumber, type IColumnData, type IStyleData } from "@univerjs/core";
 import type { CellStyle, WorksheetMetadata } from "../../../shared/workbook/index.ts";
-import { withOutline } from "../grid/line-outline.ts";
-import { columnPixels } from "./digit-width.ts";
+import { columnPixels, withOutline } from "../grid/index.ts";
 
 type ColumnEntry = Partial<IColumnData>;
 

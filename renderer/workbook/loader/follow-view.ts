@@ -1,8 +1,7 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import type { GridRuntime } from "../grid/runtime.ts";
-import type { Ref } from "../window/view-context.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../view/index.ts";
 import { scheduleFormulaSync } from "./formula-sync.ts";
-import type { LazyWorkbook } from "./lazy-workbook.ts";
 import { loadVisibleWindow, runSheetLoadTask } from "./visible-window.ts";
 
 /** Loads what comes in sight when the user scrolls or turns to another sheet. Answers what ends it. */

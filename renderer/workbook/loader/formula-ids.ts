@@ -3,14 +3,17 @@ import type { ICellData } from "@univerjs/core";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea } from "../../../shared/workbook/index.ts";
-import { createFormulaIndex, type FormulaIdentity, type FormulaIndex } from "../formulas/reading/formula-index.ts";
-import { applyMutation, targetOf } from "../grid/mutations.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { withWriteFlags } from "../grid/write-flags.ts";
-import { cellKeyOf } from "../journal/edit-journal.ts";
-import { hostSheetId } from "../saving/host-sheet-ids.ts";
+import { applyMutation, type GridRuntime, targetOf, withWriteFlags } from "../grid/index.ts";
+import { cellKeyOf } from "../journal/index.ts";
+import {
+  createFormulaIndex,
+  type FormulaIdentity,
+  type FormulaIndex,
+  hostSheetId,
+  type LazyWorkbook,
+  unitIdOf,
+} from "../view/index.ts";
 import type { CellMatrix } from "./cells/cell-matrix.ts";
-import { type LazyWorkbook, unitIdOf } from "./lazy-workbook.ts";
 
 const CELLS_PER_CHUNK = 20_000;
 

@@ -1,6 +1,6 @@
 import { sumOf } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
-import type { LazyWorkbook } from "./lazy-workbook.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 
 /** About half a gigabyte in the grid. */
 const MAX_CELLS = 4_000_000;

@@ -10,19 +10,12 @@ import type {
   WorkbookRecalcRequest,
   WorkbookRecalcResult,
 } from "../../../shared/workbook/index.ts";
-import { shiftCellMap } from "../formulas/moving/cell-maps.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { withWriteFlags } from "../grid/write-flags.ts";
-import { cellKeyOf, type EditJournal } from "../journal/edit-journal.ts";
-import { hostSheetId } from "../saving/host-sheet-ids.ts";
-import { isWorkbookBusy } from "../window/tasks.ts";
-import type { Ref } from "../window/view-context.ts";
-import { type CellMatrix, gridValue } from "./cells/cell-matrix.ts";
+import { type GridRuntime, gridValue, visibleRange, withWriteFlags } from "../grid/index.ts";
+import { cellKeyOf, type EditJournal, shiftCellMap } from "../journal/index.ts";
+import { hostSheetId, isWorkbookBusy, type LazyWorkbook, type Ref, sheetExtent } from "../view/index.ts";
+import type { CellMatrix } from "./cells/cell-matrix.ts";
 import { writeCells } from "./cells/write-cells.ts";
 import { clampWindow } from "./clamp-window.ts";
-import type { LazyWorkbook } from "./lazy-workbook.ts";
-import { sheetExtent } from "./sheet-extent.ts";
-import { visibleRange } from "./visible-range.ts";
 import { type LoadTask, runSheetLoadTask } from "./visible-window.ts";
 
 const QUIET_MS = 400;

@@ -1,6 +1,5 @@
-import type { InstallPermit, LeaseRecord } from "../grid/lease-record.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import type { LazyWorkbook } from "./lazy-workbook.ts";
+import type { GridRuntime, InstallPermit, LeaseRecord } from "../grid/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 
 /** The workbook and the grid to oneself, while nobody else asks for them. */
 export interface HeldPermit {

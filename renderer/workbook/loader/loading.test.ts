@@ -7,13 +7,13 @@ import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../grid/lease-record.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
 import { createEditJournal } from "../journal/index.ts";
-import { isWorkbookBusy, runWorkbookTask } from "../window/tasks.ts";
-import type { ViewContext } from "../window/view-context.ts";
+import { readNumericRange, readRangeValues } from "../reading/range-values.ts";
+import { readScreen } from "../reading/screen-read.ts";
+import { createLazyWorkbook, type LazyWorkbook } from "../view/lazy-workbook.ts";
+import { isWorkbookBusy, runWorkbookTask } from "../view/tasks.ts";
+import type { ViewContext } from "../view/view-context.ts";
 import { adoptFirstWindow } from "./adoption.ts";
 import { rememberSavedInputs, scheduleFormulaSync } from "./formula-sync.ts";
-import { createLazyWorkbook, type LazyWorkbook } from "./lazy-workbook.ts";
-import { readNumericRange, readRangeValues } from "./range-values.ts";
-import { readScreen } from "./screen-read.ts";
 import { installWindow, type LoadTask, runSheetLoadTask } from "./visible-window.ts";
 import { loadWholeWorkbook } from "./whole-workbook.ts";
 

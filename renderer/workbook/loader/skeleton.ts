@@ -1,10 +1,10 @@
 /** The whole workbook as the grid takes it, but for the contents of its cells. */
 import { BooleanNumber, type IWorkbookData, type IWorksheetData, LocaleType } from "@univerjs/core";
 import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
-import { toGridStyle } from "./cells/grid-style.ts";
+import { columnPixels, measureMaxDigitWidth, pointsToPixels } from "../grid/index.ts";
+import { toGridStyle } from "../journal/index.ts";
+import { unitIdOf } from "../view/index.ts";
 import { buildColumnEntries } from "./column-entries.ts";
-import { columnPixels, measureMaxDigitWidth, pointsToPixels } from "./digit-width.ts";
-import { unitIdOf } from "./lazy-workbook.ts";
 import { styleIdOf } from "./style-ids.ts";
 
 const DEFAULT_ROW_HEIGHT = 20;

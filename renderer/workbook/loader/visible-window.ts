@@ -10,20 +10,24 @@ import {
   MAX_RANGE_CELLS,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
-import { showFileFilter } from "../features/filters/file-filter.ts";
-import { installSheetFeatures } from "../features/sheet-features.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { runWorkbookTask } from "../window/tasks.ts";
-import type { MessageSink, Ref, ViewContext, WorkbookTask } from "../window/view-context.ts";
+import { installSheetFeatures, showFileFilter } from "../features/index.ts";
+import { type GridRuntime, visibleRange } from "../grid/index.ts";
+import { readScreen, readingTexts as t } from "../reading/index.ts";
+import {
+  type LazyWorkbook,
+  type MessageSink,
+  type Ref,
+  runWorkbookTask,
+  sheetExtent,
+  unitIdOf,
+  type ViewContext,
+  type WorkbookTask,
+  worksheetOf,
+} from "../view/index.ts";
 import { autoFitWrappedRows } from "./auto-fit.ts";
 import { applyMerges, applyRowMetadata } from "./cells/row-metadata.ts";
 import { clampWindow } from "./clamp-window.ts";
 import { installFormulaIds } from "./formula-ids.ts";
-import { type LazyWorkbook, unitIdOf } from "./lazy-workbook.ts";
-import { t } from "./messages.ts";
-import { readScreen } from "./screen-read.ts";
-import { sheetExtent, worksheetOf } from "./sheet-extent.ts";
-import { visibleRange } from "./visible-range.ts";
 import { writeWindow } from "./window-writer.ts";
 
 /** A load task always has its workbook. */

@@ -7,15 +7,13 @@ import {
   type WorkbookRowRecord,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
-import { showFileFilter } from "../features/filters/file-filter.ts";
-import { installSheetFeatures } from "../features/sheet-features.ts";
-import { recalculateAfterLoad } from "../formulas/calculation/after-load.ts";
-import { adoptFileArrays } from "../formulas/engine/file-arrays.ts";
+import { installSheetFeatures, showFileFilter } from "../features/index.ts";
+import { adoptFileArrays, recalculateAfterLoad } from "../formulas/index.ts";
+import { readScreen } from "../reading/index.ts";
+import { sheetExtent } from "../view/index.ts";
 import { autoFitRows, wrappedRows } from "./auto-fit.ts";
 import { applyMerges, applyRowMetadata } from "./cells/row-metadata.ts";
 import { canGridCompute } from "./formula-mode.ts";
-import { readScreen } from "./screen-read.ts";
-import { sheetExtent } from "./sheet-extent.ts";
 import type { LoadTask } from "./visible-window.ts";
 import { writeWindow } from "./window-writer.ts";
 

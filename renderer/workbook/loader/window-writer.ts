@@ -8,16 +8,14 @@ import {
   type WorkbookRowRecord,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
-import { mapAreaToCurrent } from "../formulas/moving/coordinates.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { withWriteFlags } from "../grid/write-flags.ts";
-import type { CellKey } from "../journal/index.ts";
-import { buildCellMatrix, type CellMatrix, gridValue } from "./cells/cell-matrix.ts";
+import { type GridRuntime, gridValue, withWriteFlags } from "../grid/index.ts";
+import { type CellKey, mapAreaToCurrent } from "../journal/index.ts";
+import type { ComputedCell, LazyWorkbook } from "../view/index.ts";
+import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
 import { keepActiveSheet } from "./cells/keep-active-sheet.ts";
 import { rowsWithFormat } from "./cells/row-metadata.ts";
 import { addSessionEdits, editedCells } from "./cells/session-edits.ts";
 import { clearCells, writeCells } from "./cells/write-cells.ts";
-import type { ComputedCell, LazyWorkbook } from "./lazy-workbook.ts";
 
 export interface WindowWrite {
   readonly window: CellArea;

@@ -14,10 +14,8 @@ import {
   type ISheetLocation,
   SheetInterceptorService,
 } from "@univerjs/sheets";
-import { whenSheetsStart } from "../formulas/engine/install.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
-import type { Ref } from "../window/view-context.ts";
+import { type GridRuntime, whenSheetsStart } from "../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../view/index.ts";
 import { dateFrom1904, installTypedDates } from "./days-from-1904.ts";
 import { displayTextOverride } from "./display-text.ts";
 import { padWithFillCharacter } from "./fill-characters.ts";

@@ -1,8 +1,7 @@
 /** Groups are made of the selected rows, or of columns where those are selected whole. */
 
 import { keepTyping } from "../grid/index.ts";
-import { type CommandHandlers, onSelection } from "../ribbon/commands/handlers.ts";
-import { coversColumns } from "../ribbon/grid-target.ts";
+import { type CommandHandlers, coversColumns, onSelection } from "../view/index.ts";
 import { shiftLevels } from "./fold.ts";
 
 const shift = (by: 1 | -1) =>

@@ -6,12 +6,18 @@ import {
   type WorkbookOperationOf,
   type WorkbookPivotAdd,
 } from "../../../shared/workbook/index.ts";
-import { cellAt } from "../agents/applying/cells.ts";
-import { gridContent, writeGridCells } from "../agents/applying/grid-cells.ts";
-import { showPivotLook } from "../agents/applying/table-look.ts";
-import { assertNoTable } from "../agents/applying/tables.ts";
-import { type PlanTarget, sheetOf } from "../agents/applying/target.ts";
-import { areaFrom, areaOf, sizeOf } from "../agents/plans/range-checks.ts";
+import {
+  areaFrom,
+  areaOf,
+  assertNoTable,
+  cellAt,
+  gridContent,
+  type PlanTarget,
+  sheetOf,
+  showPivotLook,
+  sizeOf,
+  writeGridCells,
+} from "../plans/index.ts";
 import { type ComputedPivot, computePivot, type PivotPlan, type PivotValue } from "./compute.ts";
 import { chartsFollowing } from "./following-charts.ts";
 import { t } from "./messages.ts";

@@ -1,7 +1,7 @@
 import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString } from "@univerjs/engine-render";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea } from "../../../shared/workbook/index.ts";
-import { GENERAL_CHARACTERS, generalDisplayWithin } from "../numbers/general.ts";
+import { GENERAL_CHARACTERS, generalDisplayWithin } from "../numbers/index.ts";
 
 const MOST_ROWS = 2000;
 const MOST_WIDTH = 300;

@@ -8,12 +8,18 @@ import {
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
 import { showDialog } from "../../ui-kit/index.ts";
-import { changeFile } from "../agents/applying/change-file.ts";
-import { sheetOf } from "../agents/applying/target.ts";
 import { keepTyping } from "../grid/index.ts";
-import { dataAreaOf } from "../ribbon/commands/data-range.ts";
-import { type CommandHandlers, onSelection } from "../ribbon/commands/handlers.ts";
-import type { ViewCommandContext } from "../window/index.ts";
+import { changeFile, sheetOf } from "../plans/index.ts";
+import { dataAreaOf } from "../tables/index.ts";
+import {
+  type CommandHandlers,
+  filePivotAt,
+  filePivots,
+  onSelection,
+  sessionPivotAt,
+  sourceOf,
+  type ViewCommandContext,
+} from "../view/index.ts";
 import { buildPivot } from "./build-pivot.ts";
 import { makeRoomForPivot } from "./column-room.ts";
 import { t as dialogTexts } from "./dialog/messages.ts";
@@ -26,8 +32,8 @@ import {
   pivotSpecCheck,
   type ValueChoice,
 } from "./dialog/specification.ts";
-import { filePivotAt, filePivots, readDefinition, sessionPivotAt, sourceOf } from "./file-pivots.ts";
 import { t } from "./messages.ts";
+import { readDefinition } from "./read-definition.ts";
 import { memberText, VALUES_FIELD } from "./recompute/members.ts";
 import { isOwnFormat, leftOutOf, type ReplacedPivot, withFormatsOfCells } from "./records.ts";
 import { refreshSheetPivots } from "./refresh.ts";

@@ -6,10 +6,8 @@ import {
   cellArea,
   type VisualObject,
 } from "../../../shared/workbook/index.ts";
-import { changeVisual } from "../agents/applying/drawings/change-visual.ts";
-import { editOneChart } from "../agents/applying/drawings/charts.ts";
-import { type PlanTarget, sheetOf } from "../agents/applying/target.ts";
-import { findVisual } from "../visuals/file-visuals.ts";
+import { changeVisual, editOneChart, findVisual } from "../drawings/index.ts";
+import { type PlanTarget, sheetOf } from "../plans/index.ts";
 import { pivotChartAt, pivotSeries } from "./pivot-chart.ts";
 
 async function seriesAt(target: PlanTarget, sheetId: string, { startRow, startColumn }: CellArea) {

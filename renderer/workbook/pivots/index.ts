@@ -1,6 +1,9 @@
 /** Pivot tables: worked out from the cells that they sum up. */
 export { buildPivot } from "./build-pivot.ts";
-export { CalcFormulaError, evalCalcFormula, parseCalcFormula, tokenizeCalcFormula } from "./calculated-fields.ts";
-export { aggregateGroup, type ComputedPivot, computePivot, type PivotPlan, type SourceCell } from "./compute.ts";
-export { applyValueFilter, matchesLabel } from "./filters.ts";
-export { exactBucketIndex, type Grouping, groupKeyOfValue, monthOfValue } from "./groupings.ts";
+export { PIVOT_COMMANDS } from "./commands.tsx";
+export { type PivotChart, pivotChartAt, pivotSeries } from "./pivot-chart.ts";
+export { refreshSheetPivots } from "./refresh.ts";
+export { refusalText } from "./refusal.ts";
+export { SlicerStack } from "./slicers/slicer-stack.tsx";
+export { selectMembers, setTimelineRange, toggleSlicerMember } from "./slicers/slicing.ts";
+export { filtersOf, pivotFilters, removeFilter } from "./slicers/store.ts";

@@ -8,10 +8,10 @@ import {
   type WorkbookPivotAdd,
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
-import { absoluteReference } from "../agents/applying/drawings/chart-series.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { absoluteReference } from "../drawings/index.ts";
+import { filePivotAt, type LazyWorkbook, sessionPivotAt } from "../view/index.ts";
 import { captionOf } from "./compute.ts";
-import { filePivotAt, readDefinition, sessionPivotAt } from "./file-pivots.ts";
+import { readDefinition } from "./read-definition.ts";
 import { memberText, VALUES_FIELD } from "./recompute/members.ts";
 
 /** A row or column of members, counted from the first with values. */

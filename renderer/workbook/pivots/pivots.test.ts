@@ -1,14 +1,8 @@
 import { expect, test } from "vitest";
 import type { CellScalar } from "../../../shared/workbook/index.ts";
-import {
-  computePivot,
-  evalCalcFormula,
-  exactBucketIndex,
-  groupKeyOfValue,
-  monthOfValue,
-  type PivotPlan,
-  parseCalcFormula,
-} from "./index.ts";
+import { evalCalcFormula, parseCalcFormula } from "./calculated-fields.ts";
+import { computePivot, type PivotPlan } from "./compute.ts";
+import { exactBucketIndex, groupKeyOfValue, monthOfValue } from "./groupings.ts";
 
 const source = (rows: readonly (readonly CellScalar[])[]) =>
   rows.map((row) => row.map((value) => ({ value, text: String(value ?? "") })));

@@ -1,11 +1,10 @@
 /** The pivot tables that the journal describes as a whole: new ones, and those of the file that got another layout. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areaAddress, type CellArea, type WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
-import { changeJournal, type PlanTarget } from "../agents/applying/target.ts";
 import { acrossSaves, type PivotRefreshUpdate } from "../journal/index.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { changeJournal, type PlanTarget } from "../plans/index.ts";
+import { filePivots, type LazyWorkbook } from "../view/index.ts";
 import { type HiddenMembers, type PivotPlan, SHARE_FORMAT } from "./compute.ts";
-import { filePivots } from "./file-pivots.ts";
 
 /** Where a pivot table lies in the file. */
 export interface PivotPart {

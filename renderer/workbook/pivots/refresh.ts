@@ -5,15 +5,14 @@ import {
   cellAddress,
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
-import { writeGridCells } from "../agents/applying/grid-cells.ts";
-import { movePivotLook } from "../agents/applying/table-look.ts";
-import { changeJournal, type PlanTarget, sheetOf } from "../agents/applying/target.ts";
 import { acrossSaves, type PivotRefreshUpdate } from "../journal/index.ts";
+import { changeJournal, movePivotLook, type PlanTarget, sheetOf, writeGridCells } from "../plans/index.ts";
+import { type FilePivot, filePivots, isUndrawn, sourceOf } from "../view/index.ts";
 import { buildPivot, claimPlace, pivotCellData, refreshRecordedPivot, writePivotCells } from "./build-pivot.ts";
 import type { PivotValue } from "./compute.ts";
 import { layoutOfDefinition, pivotSpecCheck } from "./dialog/specification.ts";
-import { type FilePivot, filePivots, isUndrawn, readDefinition, sourceOf } from "./file-pivots.ts";
 import { chartsFollowing } from "./following-charts.ts";
+import { readDefinition } from "./read-definition.ts";
 import { pivotBody } from "./recompute/body.ts";
 import { PivotRecomputeError } from "./recompute/errors.ts";
 import { pivotOutput } from "./recompute/output.ts";

@@ -1,7 +1,6 @@
 import type { CellArea } from "../../../shared/workbook/index.ts";
 import { DAYS_FROM_1900 } from "../../../xlsx-runtime/formulas/index.ts";
-import { type PlanTarget, sheetOf } from "../agents/applying/target.ts";
-import { sizeOf } from "../agents/plans/range-checks.ts";
+import { type PlanTarget, sheetOf, sizeOf } from "../plans/index.ts";
 import type { SourceCell } from "./compute.ts";
 
 /** The cells that a pivot table sums up, the headers first. */

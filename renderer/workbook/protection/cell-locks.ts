@@ -11,8 +11,8 @@ import {
   type Worksheet,
 } from "@univerjs/core";
 import { type CellArea, parseAreas } from "../../../shared/workbook/index.ts";
-import type { GridStyle } from "../loader/cells/grid-style.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import type { GridStyle } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 
 type GivenStyle = Nullable<IStyleData | string>;
 

@@ -1,11 +1,8 @@
 import { ICommandService, IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
 import { IEditorBridgeService, SetCellEditVisibleOperation } from "@univerjs/sheets-ui";
 import { isRecord } from "../../../shared/index.ts";
-import { refuseCommand } from "../grid/refuse-command.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
-import { touchesPivot } from "../pivots/file-pivots.ts";
-import type { MessageSink, Ref } from "../window/view-context.ts";
+import { type GridRuntime, refuseCommand } from "../grid/index.ts";
+import { type LazyWorkbook, type MessageSink, type Ref, touchesPivot, unitIdOf } from "../view/index.ts";
 import { t } from "./messages.ts";
 import { hasLockedCell } from "./protected-changes.ts";
 import { isSheetProtected } from "./protection.ts";

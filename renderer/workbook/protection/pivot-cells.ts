@@ -19,9 +19,8 @@ import {
 } from "@univerjs/sheets";
 import { isRecord } from "../../../shared/index.ts";
 import { areaContains, areasTouch, type CellArea } from "../../../shared/workbook/index.ts";
-import { cellsOfMatrix } from "../journal/cells/merge-cell.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
-import { pivotAreas, touchesPivot } from "../pivots/file-pivots.ts";
+import { cellsOfMatrix } from "../journal/index.ts";
+import { type LazyWorkbook, pivotAreas, touchesPivot } from "../view/index.ts";
 
 const CONTENTS = ["v", "f", "si", "p"];
 

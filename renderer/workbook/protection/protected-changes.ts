@@ -57,8 +57,8 @@ import {
   cellArea,
   type ProtectedAction,
 } from "../../../shared/workbook/index.ts";
-import { cellsOfMatrix } from "../journal/cells/merge-cell.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { cellsOfMatrix } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 import { isCellLocked, openAreas } from "./cell-locks.ts";
 import { t } from "./messages.ts";
 import { breaksPivot, writesIntoPivot } from "./pivot-cells.ts";

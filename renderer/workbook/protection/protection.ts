@@ -1,4 +1,4 @@
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 
 /** As wanted since the file was opened, else as the file has it. */
 export function isSheetProtected(state: LazyWorkbook | undefined, sheetId: string): boolean {

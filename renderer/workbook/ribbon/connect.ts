@@ -1,8 +1,7 @@
 import { IUndoRedoService } from "@univerjs/core";
 import { FormatPainterStatus, IFormatPainterService } from "@univerjs/sheets-ui";
 import { followLinkClicks } from "../features/index.ts";
-import { readSelectionState } from "../panels/selection/selection-state.ts";
-import { watchList } from "../panels/watch/watch-list.ts";
+import { readSelectionState, watchList } from "../panels/index.ts";
 import { forgetPageBreakPreviews } from "./commands/page-breaks.ts";
 import { followTypedNumbers } from "./commands/room-for-numbers.ts";
 import { followContextMenu } from "./context-menu.tsx";

@@ -1,18 +1,17 @@
 /** From a command text to what it does. Every feature brings its own handlers. */
 import { errorMessage } from "../../../shared/index.ts";
-import { FORMULA_COMMANDS } from "../formulas/commands.ts";
-import { OUTLINE_COMMANDS } from "../outline/commands.ts";
-import { PIVOT_COMMANDS } from "../pivots/commands.tsx";
-import { TABLE_COMMANDS } from "../tables/commands.tsx";
-import { VISUAL_COMMANDS } from "../visuals/commands/handlers.ts";
-import type { ViewCommandContext } from "../window/index.ts";
+import { FORMULA_COMMANDS } from "../formulas/index.ts";
+import { OUTLINE_COMMANDS } from "../outline/index.ts";
+import { PIVOT_COMMANDS } from "../pivots/index.ts";
+import { TABLE_COMMANDS } from "../tables/index.ts";
+import type { CommandHandlers, ViewCommandContext } from "../view/index.ts";
+import { VISUAL_COMMANDS } from "../visuals/index.ts";
 import { CELL_COMMANDS } from "./commands/cells.ts";
 import { CHOICE_COMMANDS } from "./commands/choices.ts";
 import { DATA_COMMANDS } from "./commands/data.ts";
 import { EDITING_COMMANDS } from "./commands/editing.ts";
 import { FILE_COMMANDS } from "./commands/files.ts";
 import { FORMAT_COMMANDS } from "./commands/formats.ts";
-import type { CommandHandlers } from "./commands/handlers.ts";
 import { MOVE_COMMANDS } from "./commands/moves.ts";
 import { PAGE_COMMANDS } from "./commands/pages.ts";
 import { REVIEW_COMMANDS } from "./commands/review.ts";

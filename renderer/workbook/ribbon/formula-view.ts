@@ -1,8 +1,7 @@
 /** The sheets whose cells show their formulas in place of the results. */
-import { installShowFormulasInterceptor } from "../formulas/engine/shown-cells.ts";
+import { installShowFormulasInterceptor } from "../formulas/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
-import type { ViewCommandContext } from "../window/index.ts";
-import type { GridTarget } from "./grid-target.ts";
+import type { GridTarget, ViewCommandContext } from "../view/index.ts";
 import { ribbonStore } from "./state.ts";
 
 const prepared = new WeakSet<GridRuntime>();

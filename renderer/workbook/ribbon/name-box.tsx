@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from "react";
 import { defineMessages, isComposing, returnFocus, Tooltip } from "../../ui-kit/index.ts";
-import { goToReference } from "../panels/go-to/go-to.ts";
+import { goToReference } from "../panels/index.ts";
 import styles from "./name-box.module.css";
 import { useRibbon } from "./state.ts";
 

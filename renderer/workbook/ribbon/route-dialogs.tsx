@@ -1,37 +1,46 @@
 /** The command texts that open a dialog instead of changing the workbook. */
+
 import { type ReactNode, useState } from "react";
 import { cellAddress } from "../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
 import { later, showDialog } from "../../ui-kit/index.ts";
-import { consolidate } from "../panels/consolidate/consolidate.ts";
-import { ConsolidateDialog } from "../panels/consolidate/consolidate-dialog.tsx";
-import { SeriesDialog } from "../panels/fill-series/series-dialog.tsx";
-import { formatFormFrom } from "../panels/format-cells/format-form.ts";
-import { FunctionDialog } from "../panels/functions/function-dialog.tsx";
-import { beginFunction, CATEGORY_NAMES, listFunctions } from "../panels/functions/function-list.ts";
-import { goToReference } from "../panels/go-to/go-to.ts";
-import { GoToDialog } from "../panels/go-to/go-to-dialog.tsx";
-import { GoalSeekDialog } from "../panels/goal-seek/goal-seek-dialog.tsx";
-import { seekGoal } from "../panels/goal-seek/seek-goal.ts";
-import { applyNameEdit, listDefinedNames } from "../panels/names/defined-names.ts";
-import { NameManager } from "../panels/names/name-manager.tsx";
-import { readHeaderFooter } from "../panels/page/header-footer.ts";
-import { HeaderFooterDialog } from "../panels/page/header-footer-dialog.tsx";
-import { changePageSetup, setHeaderFooter } from "../panels/page/page-setup.ts";
-import { PageSetupDialog } from "../panels/page/page-setup-dialog.tsx";
-import { AllowEditDialog } from "../panels/protection/allow-edit-dialog.tsx";
-import { readAllowEditRanges, setAllowEditRanges } from "../panels/protection/allow-edit-ranges.ts";
-import { InsertDeleteDialog } from "../panels/small-dialogs/insert-delete.tsx";
-import { LinkDialog } from "../panels/small-dialogs/link.tsx";
-import { RemoveDuplicatesDialog } from "../panels/small-dialogs/remove-duplicates.tsx";
-import { RowColSizeDialog } from "../panels/small-dialogs/row-col-size.tsx";
-import { TabColors } from "../panels/small-dialogs/tab-colors.tsx";
-import { TextToColumnsDialog } from "../panels/small-dialogs/text-to-columns.tsx";
-import { SymbolDialog } from "../panels/symbols/symbol-dialog.tsx";
+import {
+  AllowEditDialog,
+  applyNameEdit,
+  beginFunction,
+  CATEGORY_NAMES,
+  ConsolidateDialog,
+  changePageSetup,
+  consolidate,
+  FunctionDialog,
+  formatFormFrom,
+  GoalSeekDialog,
+  GoToDialog,
+  goToReference,
+  HeaderFooterDialog,
+  InsertDeleteDialog,
+  LinkDialog,
+  listDefinedNames,
+  listFunctions,
+  loadFormatCellsDialog,
+  NameManager,
+  PageSetupDialog,
+  RemoveDuplicatesDialog,
+  RowColSizeDialog,
+  readAllowEditRanges,
+  readHeaderFooter,
+  SeriesDialog,
+  SymbolDialog,
+  seekGoal,
+  setAllowEditRanges,
+  setHeaderFooter,
+  TabColors,
+  TextToColumnsDialog,
+} from "../panels/index.ts";
+import { activeCellOf, type GridTarget, gridTarget } from "../view/index.ts";
 import { insertSymbol } from "./commands/contents.ts";
 import { fillSeries } from "./commands/fill-series.ts";
 import { inOneStep } from "./commands/one-step.ts";
-import { activeCellOf, type GridTarget, gridTarget } from "./grid-target.ts";
 import { type RibbonHost, ribbonStore } from "./state.ts";
 
 interface Opening {
@@ -43,9 +52,7 @@ interface Opening {
   readonly onClose: () => void;
 }
 
-const FormatCellsDialog = later(
-  async () => (await import("../panels/format-cells/format-cells-dialog.tsx")).FormatCellsDialog,
-);
+const FormatCellsDialog = later(loadFormatCellsDialog);
 
 /** Such as `=Sheet1!$A$1:$C$9`. */
 function absoluteReference({ sheet, range }: GridTarget): string {

@@ -1,6 +1,6 @@
 /** The menu on the right button over the sheets' tabs. The press itself has the grid show that sheet. */
 import type { MenuEntry } from "../../ui-kit/index.ts";
-import { gridTarget } from "./grid-target.ts";
+import { gridTarget } from "../view/index.ts";
 import { sends } from "./send.ts";
 import type { RibbonState } from "./state.ts";
 import { t } from "./tabs/messages.ts";

@@ -1,8 +1,8 @@
 import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
 import { SheetsSortService, type SortType } from "@univerjs/sheets-sort";
 import type { CellScalar } from "../../../shared/workbook/index.ts";
-import { compareSortKeys } from "../agents/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
+import { compareSortKeys } from "../plans/index.ts";
 
 function scalarOf(cell: Nullable<ICellData>): CellScalar {
   const value = cell?.p?.body?.dataStream.replace(/\r\n$/, "") ?? cell?.v;

@@ -2,8 +2,8 @@
 import { createStore, useStore } from "zustand";
 import type { VisualObject } from "../../../shared/workbook/index.ts";
 import type { Command } from "../../ui-kit/index.ts";
-import { NOTHING_SELECTED, type SelectionState } from "../panels/selection/selection-state.ts";
-import type { ViewCommandContext } from "../window/index.ts";
+import { NOTHING_SELECTED, type SelectionState } from "../panels/index.ts";
+import type { ViewCommandContext } from "../view/index.ts";
 
 /** The window's side of the ribbon. */
 export interface RibbonHost {

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { WatchWindow } from "../panels/watch/watch-window.tsx";
+import { WatchWindow } from "../panels/index.ts";
 import { ribbonStore, useRibbon } from "./state.ts";
 
 /** The watch window while it is open. It stands beside the grid. */

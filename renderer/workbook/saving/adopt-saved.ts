@@ -1,6 +1,7 @@
 /** After a save the written file is what the view shows. The grid's cells, selection and history stay as they are. */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { SavedCandidate, WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import { keepVisualIds } from "../drawings/index.ts";
 import {
   followSavedRules,
   readBackConditionalFormats,
@@ -9,14 +10,17 @@ import {
   readBackFilters,
   readBackNotes,
 } from "../features/index.ts";
-import { shiftCellMap } from "../formulas/moving/cell-maps.ts";
-import { toCurrentIndex } from "../formulas/moving/coordinates.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { type ChangedSince, cellKeyOf, type EditJournal, settleJournal } from "../journal/index.ts";
-import { rememberSavedInputs } from "../loader/formula-sync.ts";
-import { keepUnit, type LazyWorkbook } from "../loader/lazy-workbook.ts";
-import { keepVisualIds } from "../visuals/saved-visuals.ts";
-import { fileForGrid } from "./host-sheet-ids.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import {
+  type ChangedSince,
+  cellKeyOf,
+  type EditJournal,
+  settleJournal,
+  shiftCellMap,
+  toCurrentIndex,
+} from "../journal/index.ts";
+import { rememberSavedInputs } from "../loader/index.ts";
+import { fileForGrid, keepUnit, type LazyWorkbook } from "../view/index.ts";
 import { clearHistory, pruneHistory } from "./steps-after-save.ts";
 
 export interface WrittenSave {

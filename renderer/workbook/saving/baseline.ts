@@ -2,8 +2,8 @@
 import type { Workbook } from "@univerjs/core";
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { CodedError, getOrCreate } from "../../../shared/index.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 
 interface SaveBaseline {
   readonly runtime: GridRuntime;

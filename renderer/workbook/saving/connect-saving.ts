@@ -1,7 +1,7 @@
 /** Everything about saving that runs by itself, for as long as the window lives. */
 import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
-import { recordGridChanges } from "../journal/recording/record-grid-changes.ts";
+import { recordGridChanges } from "../recording/index.ts";
 import { writeRecoveryCopies } from "./recovery-copies.ts";
 import { answerRecoveryPrompts } from "./recovery-prompt.tsx";
 import { answerResidentClose } from "./resident-close.ts";

@@ -10,10 +10,9 @@ import {
   readBackFilters,
   readBackNotes,
 } from "../features/index.ts";
-import { toFileIndex } from "../formulas/moving/coordinates.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { buildSheetOps, cellKeyOf, journalCellEdits, type SheetId } from "../journal/index.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import { buildSheetOps, cellKeyOf, journalCellEdits, type SheetId, toFileIndex } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 import { visualAddition } from "./added-visuals.ts";
 import { compactStructuralOps } from "./compact-ops.ts";
 

@@ -2,9 +2,8 @@
 import { MIB } from "../../../shared/index.ts";
 import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
 import type { AddedVisual, JournalCell } from "../journal/index.ts";
-import type { ViewContext } from "../window/view-context.ts";
+import { forHost, type ViewContext } from "../view/index.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
-import { forHost } from "./host-sheet-ids.ts";
 import { buildSavePayload } from "./payload.ts";
 import { hasUserChanges, isBeingWritten } from "./save-state.ts";
 

@@ -1,7 +1,6 @@
 /** The workbook to oneself while the host closes it in the background. */
-import type { ResidencyClaim } from "../grid/lease-record.ts";
-import { captureWorkbookCurrency } from "../window/currency.ts";
-import type { ViewContext } from "../window/view-context.ts";
+import type { ResidencyClaim } from "../grid/index.ts";
+import { captureWorkbookCurrency, type ViewContext } from "../view/index.ts";
 
 export interface HeldResidency {
   isCurrent(): boolean;

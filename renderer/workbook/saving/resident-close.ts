@@ -8,9 +8,8 @@ import {
   type ResidentCloseState,
   type WorkbookBridge,
 } from "../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
-import type { ViewContext } from "../window/view-context.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import type { LazyWorkbook, ViewContext } from "../view/index.ts";
 import { claimResidency } from "./residency.ts";
 import { type ResidentSaveExecution, residentSaveBridge } from "./resident-bridge.ts";
 import { computeSaveState, isBeingWritten, isEditingCell, whileWriting } from "./save-state.ts";

@@ -1,10 +1,8 @@
 /** Whether the opened file has anything that is not saved. */
 import { hasSaveChange, type WorkbookBridge, type WorkbookSavePayload } from "../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
+import type { GridRuntime } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
-import { untilIdle } from "../window/tasks.ts";
-import type { ViewContext } from "../window/view-context.ts";
+import { type LazyWorkbook, untilIdle, type ViewContext } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
 import { buildSavePayload } from "./payload.ts";
 

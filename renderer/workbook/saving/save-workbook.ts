@@ -9,14 +9,13 @@ import type {
   WorkbookSaveHandoffRequest,
   WorkbookSavePayload,
 } from "../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
+import type { GridRuntime } from "../grid/index.ts";
 import { captureJournal, sheetNames } from "../journal/index.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
+import { forHost, type LazyWorkbook } from "../view/index.ts";
 import { adoptSaved, type WrittenSave } from "./adopt-saved.ts";
 import { BASELINE_MISMATCH } from "./baseline.ts";
 import { checkCellLengths } from "./cell-limits.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
-import { forHost } from "./host-sheet-ids.ts";
 import { buildSavePayload } from "./payload.ts";
 import { checkSaveReceipt } from "./receipt.ts";
 import { hasUserChanges } from "./save-state.ts";

@@ -4,7 +4,7 @@ import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { createTestHost } from "../testing/host.ts";
-import type { ViewContext } from "../window/view-context.ts";
+import type { ViewContext } from "../view/view-context.ts";
 import { registerSaveBaseline } from "./baseline.ts";
 import { compactStructuralOps } from "./compact-ops.ts";
 import { answerResidentClose } from "./resident-close.ts";

@@ -1,12 +1,17 @@
 /** Saving as the window offers it: by hand, before the window closes, and before another workbook takes its place. */
+
 import { AsyncMutex, errorMessage } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import { type GridRuntime, keepTyping } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
-import type { LazyWorkbook } from "../loader/lazy-workbook.ts";
-import { captureWorkbookCurrency } from "../window/currency.ts";
-import { runGridMutation } from "../window/tasks.ts";
-import type { MessageSink, ViewContext } from "../window/view-context.ts";
+import {
+  captureWorkbookCurrency,
+  type LazyWorkbook,
+  type MessageSink,
+  runGridMutation,
+  type ViewContext,
+  windowTexts,
+} from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
 import { t } from "./messages.ts";
 import { computeSaveState, isEditingCell, notifyPendingEditCount, whileWriting } from "./save-state.ts";
@@ -64,7 +69,7 @@ async function saveOnce(
   if (!(await acceptSaved(bridge, runtime, state, save))) await reopen(capture.saveId);
   setPendingEdits(countPendingEdits(state.editJournal));
   onSaved(state.file);
-  setMessage(mode === "save-as" ? t.appSavedAs({ name: state.file.name }) : t.appSaved());
+  setMessage(mode === "save-as" ? t.appSavedAs({ name: state.file.name }) : windowTexts.appSaved());
   return true;
 }
 

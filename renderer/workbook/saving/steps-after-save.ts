@@ -5,11 +5,9 @@
 import { type IMutationInfo, type IUndoRedoItem, IUndoRedoService } from "@univerjs/core";
 import { RemoveColMutation, RemoveRowMutation, RemoveSheetMutation } from "@univerjs/sheets";
 import { isRecord } from "../../../shared/index.ts";
-import { GridHistory } from "../grid/history.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
+import { GridHistory, type GridRuntime } from "../grid/index.ts";
 import { type EditJournal, isUndoHook, keepRemovedSheet, outlivesSaves } from "../journal/index.ts";
-import { type LazyWorkbook, unitIdOf } from "../loader/lazy-workbook.ts";
-import { hostSheetId } from "./host-sheet-ids.ts";
+import { hostSheetId, type LazyWorkbook, unitIdOf } from "../view/index.ts";
 
 /** For when undo brings back a sheet that the save has taken out of the file. */
 function keepSheet(state: LazyWorkbook, written: EditJournal, sheetId: string): void {

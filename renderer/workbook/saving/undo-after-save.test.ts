@@ -3,11 +3,11 @@ import type { WorkbookBridge, WorkbookOperation, WorkbookOperationOf } from "../
 import { type OpenedWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
-import { changeFile } from "../agents/applying/change-file.ts";
 import { openForAgents } from "../agents/testing/agent-on-file.ts";
 import { buildPivot } from "../pivots/build-pivot.ts";
-import { filePivots } from "../pivots/file-pivots.ts";
+import { changeFile } from "../plans/applying/change-file.ts";
 import { createTestHost } from "../testing/host.ts";
+import { filePivots } from "../view/file-pivots.ts";
 import { registerSaveBaseline } from "./baseline.ts";
 import { saveWorkbook } from "./saving.ts";
 

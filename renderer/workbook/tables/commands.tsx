@@ -1,11 +1,9 @@
 import { areaAddress } from "../../../shared/workbook/index.ts";
 import { defineMessages, showDialog } from "../../ui-kit/index.ts";
-import { changeFile } from "../agents/applying/change-file.ts";
-import { TABLE_EXECUTORS } from "../agents/applying/tables.ts";
 import { keepTyping } from "../grid/index.ts";
-import { dataAreaOf } from "../ribbon/commands/data-range.ts";
-import { type CommandHandlers, onSelection } from "../ribbon/commands/handlers.ts";
-import { activeCellOf } from "../ribbon/grid-target.ts";
+import { changeFile, TABLE_EXECUTORS } from "../plans/index.ts";
+import { activeCellOf, type CommandHandlers, onSelection } from "../view/index.ts";
+import { dataAreaOf } from "./data-range.ts";
 import { tableAt } from "./data-region.ts";
 import { TableDialog } from "./table-dialog.tsx";
 

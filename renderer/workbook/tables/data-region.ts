@@ -2,9 +2,10 @@
 import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
 import { areaContains, type CellArea } from "../../../shared/workbook/index.ts";
 import type { FormulaTable } from "../../../xlsx-runtime/formulas/index.ts";
-import { tablesOf } from "../formulas/engine/workbook-tables.ts";
-import { mapRangeToCurrent } from "../formulas/index.ts";
-import { isSheetWhole, type LazyWorkbook } from "../loader/index.ts";
+import { tablesOf } from "../formulas/index.ts";
+import { mapRangeToCurrent } from "../journal/index.ts";
+import { isSheetWhole } from "../reading/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
 
 /** What is filled around an area without a gap; absent for an empty cell and for a single row. */
 function growDataRegion(sheet: FWorksheet, start: CellArea): CellArea | undefined {

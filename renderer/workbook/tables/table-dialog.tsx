@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { parseArea } from "../../../shared/workbook/index.ts";
 import { Checkbox, Dialog, defineMessages, Field, Select, TextInput } from "../../ui-kit/index.ts";
-import { useClosingChange } from "../panels/closing-change.ts";
+import { useClosingChange } from "../dialogs/index.ts";
 
 const t = defineMessages({
   title: ["创建表格", "Create Table"],

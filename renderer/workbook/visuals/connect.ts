@@ -1,9 +1,8 @@
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { ended } from "../../../shared/index.ts";
+import type { VisualObject } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
-import { ribbonStore } from "../ribbon/state.ts";
-import { focusGrid } from "../window/focus-grid.ts";
-import type { ViewContext } from "../window/index.ts";
+import type { ViewContext } from "../view/index.ts";
 import { completeCharts } from "./data/chart-sync.ts";
 import { followCells } from "./data/follow-cells.ts";
 import { followSurface } from "./layer/surface.ts";
@@ -26,18 +25,24 @@ function followPaste({ univer }: GridRuntime, view: ViewContext): void {
     });
 }
 
+interface VisualsHost {
+  /** Gives the grid the keyboard. */
+  focusGrid(): void;
+  /** Called with the object that is selected now. */
+  onSelected(visual: VisualObject | null): void;
+}
+
 /** A cell and an object are not selected at once, and what is typed goes into the cell. */
-function leaveVisual(): void {
+function leaveVisual(focusGrid: () => void): void {
   if (visualStore.getState().selectedId === undefined) return;
   selectVisual(undefined);
   requestAnimationFrame(() => {
-    const grid = ribbonStore.getState().host?.gridElement();
-    if (grid && document.activeElement?.closest("[data-visual]")) focusGrid(grid);
+    if (document.activeElement?.closest("[data-visual]")) focusGrid();
   });
 }
 
 /** Has everything over the grid follow it. For the life of the page. */
-export function connectVisuals(runtime: GridRuntime, view: ViewContext): void {
+export function connectVisuals(runtime: GridRuntime, view: ViewContext, host: VisualsHost): void {
   let followsPaste = false;
   followSurface(runtime, (surface) => {
     if (surface && !followsPaste) {
@@ -54,11 +59,11 @@ export function connectVisuals(runtime: GridRuntime, view: ViewContext): void {
   });
   followCells(runtime, view);
   const { api } = runtime;
-  api.addEvent(api.Event.SelectionMoveStart, leaveVisual);
-  api.addEvent(api.Event.SelectionChanged, leaveVisual);
+  const leave = () => leaveVisual(host.focusGrid);
+  api.addEvent(api.Event.SelectionMoveStart, leave);
+  api.addEvent(api.Event.SelectionChanged, leave);
   visualStore.subscribe(({ selectedId, revision }, before) => {
     if (selectedId === before.selectedId && revision === before.revision) return;
-    const selectedVisual = (selectedId !== undefined && findShownVisual(view, selectedId)) || null;
-    ribbonStore.setState({ selectedVisual });
+    host.onSelected((selectedId !== undefined && findShownVisual(view, selectedId)) || null);
   });
 }

@@ -1,7 +1,5 @@
-import type { WorkbookOperationOf } from "../../../shared/workbook/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
-
-export type ChartKind = WorkbookOperationOf<"add_chart">["chartType"];
+import type { ChartKind } from "../drawings/index.ts";
 
 export const CHART_NAMES: Readonly<Record<ChartKind, () => string>> = defineMessages({
   column: ["柱形图", "Column"],

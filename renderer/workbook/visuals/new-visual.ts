@@ -1,6 +1,5 @@
-import { addedId } from "../agents/index.ts";
-import type { LazyWorkbook } from "../loader/index.ts";
-import type { ViewContext } from "../window/index.ts";
+import { addedId } from "../drawings/index.ts";
+import type { LazyWorkbook, ViewContext } from "../view/index.ts";
 import { refusesChange } from "./editing/visual-changes.ts";
 
 export function newVisualId(prefix: Parameters<typeof addedId>[0], { editJournal }: LazyWorkbook): string {

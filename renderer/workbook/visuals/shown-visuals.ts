@@ -1,8 +1,8 @@
 /** The charts, pictures and shapes that are shown, of a file or of the workbook that the page has of its own. */
 import type { VisualObject } from "../../../shared/workbook/index.ts";
-import type { ViewContext } from "../window/index.ts";
-import { engine } from "../window/untitled-workbook.ts";
-import { findVisual, shownVisuals } from "./file-visuals.ts";
+import { findVisual, shownVisuals } from "../drawings/index.ts";
+import { engine } from "../untitled/index.ts";
+import type { ViewContext } from "../view/index.ts";
 
 /** How a chart is named to the journal: by its part in the file, or by its id while it is in none. */
 export function chartKeyOf({ id, chartPath }: VisualObject): string {

@@ -3,7 +3,7 @@
 import { pause } from "../../../shared/index.ts";
 import type { WorkbookTheme } from "../../../shared/workbook/index.ts";
 import { chooseTheme, closePopups, setLanguage } from "../../ui-kit/index.ts";
-import { loadWorkbookFonts } from "../grid/fonts/register-fonts.ts";
+import { loadWorkbookFonts } from "../fonts/index.ts";
 import { openEarlyField } from "./early-field.ts";
 import { firstWorkbook } from "./first-workbook.ts";
 import { holdKeys, watchKeys } from "./held-keys.ts";

@@ -3,8 +3,7 @@ import { DocSelectionRenderService, IEditorService } from "@univerjs/docs-ui";
 import { IRenderManagerService } from "@univerjs/engine-render";
 import { IEditorBridgeService } from "@univerjs/sheets-ui";
 import { isTextField } from "../../ui-kit/index.ts";
-import { type Disposer, inReverse, wrapMethod } from "../formulas/engine/patches.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../grid/index.ts";
 import { isEarlyField } from "./early-field.ts";
 
 /** A field of the page's own, such as the name box. */

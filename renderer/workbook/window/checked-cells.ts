@@ -5,8 +5,7 @@
 import { SheetInterceptorService } from "@univerjs/sheets";
 import { IDialogService } from "@univerjs/ui";
 import { ReplaySubject } from "rxjs";
-import { type Disposer, inReverse, wrapMethod } from "../formulas/engine/patches.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../grid/index.ts";
 import { comesTrue, dropHeldKeys, holdKeys, releaseKeys } from "./held-keys.ts";
 
 const DIALOG = "[role=dialog], [role=alertdialog]";

@@ -2,9 +2,9 @@ import { DOCS_NORMAL_EDITOR_UNIT_ID_KEY } from "@univerjs/core";
 import { DocSelectionRenderService } from "@univerjs/docs-ui";
 import { IRenderManagerService } from "@univerjs/engine-render";
 import { IEditorBridgeService } from "@univerjs/sheets-ui";
+import { view } from "../view/index.ts";
 import { isEarlyField } from "./early-field.ts";
 import { isWordBegun } from "./held-keys.ts";
-import { view } from "./view.ts";
 
 const RETRIES = 10;
 const CELL_EDITOR = `[contenteditable="true"][id$="${DOCS_NORMAL_EDITOR_UNIT_ID_KEY}"]`;

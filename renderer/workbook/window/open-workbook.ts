@@ -2,20 +2,27 @@
 import { errorMessage } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import { installFileNames, installFileNotes } from "../features/index.ts";
-import { loadWorkbookFonts } from "../grid/fonts/register-fonts.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
-import { adoptFirstWindow, createSkeletonWorkbook } from "../loader/adoption.ts";
-import { fitsIntoGrid } from "../loader/formula-mode.ts";
-import { scheduleFormulaSync } from "../loader/formula-sync.ts";
-import { createLazyWorkbook, type LazyWorkbook } from "../loader/lazy-workbook.ts";
-import { loadRemainingContent } from "../loader/remaining-content.ts";
-import { registerSaveBaseline } from "../saving/baseline.ts";
-import { captureWorkbookCurrency } from "./currency.ts";
+import { loadWorkbookFonts } from "../fonts/index.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import {
+  adoptFirstWindow,
+  createSkeletonWorkbook,
+  fitsIntoGrid,
+  loadRemainingContent,
+  scheduleFormulaSync,
+} from "../loader/index.ts";
+import { registerSaveBaseline } from "../saving/index.ts";
+import {
+  captureWorkbookCurrency,
+  createLazyWorkbook,
+  type LazyWorkbook,
+  runWorkbookTask,
+  setMessage,
+  useWindow,
+  view,
+} from "../view/index.ts";
 import { firstWorkbook } from "./first-workbook.ts";
 import { t } from "./messages.ts";
-import { runWorkbookTask } from "./tasks.ts";
-import { view } from "./view.ts";
-import { setMessage, useWindow } from "./window-store.ts";
 
 /** A later open takes over from every earlier one, which stops at its next step. */
 let newestOpen = 0;

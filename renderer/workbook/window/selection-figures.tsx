@@ -5,8 +5,7 @@ import { format } from "numfmt";
 import { create } from "zustand";
 import { ended, orElse } from "../../../shared/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
-import type { Disposer } from "../formulas/engine/patches.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
+import type { Disposer, GridRuntime } from "../grid/index.ts";
 import styles from "./window.module.css";
 
 const t = defineMessages({

@@ -1,10 +1,10 @@
 /** The workbook's window: the ribbon on top, the grid with its formula bar and tabs, the status bar below. */
+
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { classNames } from "../../ui-kit/index.ts";
-import { OutlineGutter } from "../outline/outline-gutter.tsx";
-import { SlicerPane } from "../pivots/slicers/slicer-pane.tsx";
-import { NameBox, ribbonStore, WatchPane, WorkbookRibbon } from "../ribbon/index.ts";
+import { OutlineGutter } from "../outline/index.ts";
+import { NameBox, ribbonStore, SlicerPane, VisualMenu, WatchPane, WorkbookRibbon } from "../ribbon/index.ts";
 import { VisualLayer } from "../visuals/index.ts";
 import { startWindow } from "./start-window.ts";
 import { WindowStatusBar } from "./status-bar.tsx";
@@ -27,7 +27,7 @@ export function SpreadsheetViewApp({ queuedWorkbookAtBoot }: Props) {
         <div className={styles.area}>
           <main ref={host} className={classNames(styles.grid, !hasFormulaBar && "formula-bar-hidden")} />
           <NameBox />
-          <VisualLayer />
+          <VisualLayer menu={<VisualMenu />} />
           <OutlineGutter />
         </div>
         <SlicerPane />

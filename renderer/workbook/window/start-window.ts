@@ -1,35 +1,33 @@
 /** Brings the grid and all that works with it to life, once for the page. */
-import { connectAgents } from "../agents/connection/connect-agents.ts";
+import { connectAgents } from "../agents/index.ts";
 import { filterWholeLists, installDateComparisons, installPastedLinks } from "../features/index.ts";
-import { installFormulaEngine, whenSheetsStart } from "../formulas/engine/install.ts";
-import { untilTyped } from "../grid/index.ts";
-import { startGrid } from "../grid/start-grid.ts";
-import { installFindReplaceProvider } from "../grid-extensions/find/find-provider.ts";
-import { installGridExtensions, loadCopiedCells } from "../grid-extensions/index.ts";
-import { countPendingEdits } from "../journal/pending-edits.ts";
-import { followView } from "../loader/follow-view.ts";
-import { scheduleFormulaSync } from "../loader/formula-sync.ts";
-import { followFindMatches } from "../loader/navigation/find-matches.ts";
-import { loadRangeIntoGrid } from "../loader/visible-window.ts";
-import { installNumberDisplay } from "../numbers/install-number-display.ts";
-import { keepLockedCells } from "../protection/locked-editing.ts";
-import { connectRibbon } from "../ribbon/index.ts";
+import { installFormulaEngine } from "../formulas/index.ts";
+import { untilTyped, whenSheetsStart } from "../grid/index.ts";
+import {
+  followFindMatches,
+  installFindReplaceProvider,
+  installGridExtensions,
+  loadCopiedCells,
+} from "../grid-extensions/index.ts";
+import { countPendingEdits } from "../journal/index.ts";
+import { followView, loadRangeIntoGrid, scheduleFormulaSync } from "../loader/index.ts";
+import { installNumberDisplay } from "../numbers/index.ts";
+import { keepLockedCells } from "../protection/index.ts";
+import { connectRibbon, ribbonStore } from "../ribbon/index.ts";
 import { connectSaving, saveBeforeSwitch, saveWorkbook } from "../saving/index.ts";
+import { engine, showUntitledWorkbook } from "../untitled/index.ts";
+import { commandContext, isWorkbookBusy, setMessage, setPendingEdits, useWindow, view } from "../view/index.ts";
 import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
 import { keepFocusElsewhere } from "./cell-editor-focus.ts";
 import { holdKeysDuringChecks } from "./checked-cells.ts";
-import { commandContext } from "./command-context.ts";
 import { closeEarlyField } from "./early-field.ts";
 import { focusGrid, isCellKnown, takesKey } from "./focus-grid.ts";
+import { startGrid } from "./grid/start-grid.ts";
 import { comesTrue, dropHeldKeys, giveKeysTo, isWordBegun, releaseKeys } from "./held-keys.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
 import { followFigures } from "./selection-figures.tsx";
-import { isWorkbookBusy } from "./tasks.ts";
 import { keepTypedText } from "./typed-text.ts";
-import { engine, showUntitledWorkbook } from "./untitled-workbook.ts";
-import { view } from "./view.ts";
 import { runViewCommand } from "./view-commands.ts";
-import { setMessage, setPendingEdits, useWindow } from "./window-store.ts";
 
 function publishEdits(): void {
   const journal = view.lazyWorkbookRef.current?.editJournal;
@@ -71,7 +69,10 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   };
   connectSaving(savingHost);
   installNumberDisplay(runtime, view.lazyWorkbookRef);
-  connectVisuals(runtime, view);
+  connectVisuals(runtime, view, {
+    focusGrid: () => focusGrid(host),
+    onSelected: (selectedVisual) => ribbonStore.setState({ selectedVisual }),
+  });
   connectRibbon({
     commandContext,
     runViewCommand,

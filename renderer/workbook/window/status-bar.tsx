@@ -1,9 +1,9 @@
 import { StatusBar } from "../../ui-kit/index.ts";
 import { ZoomControl } from "../ribbon/index.ts";
+import { useWindow } from "../view/index.ts";
 import { t } from "./messages.ts";
 import { SelectionFigures } from "./selection-figures.tsx";
 import styles from "./window.module.css";
-import { useWindow } from "./window-store.ts";
 
 export function WindowStatusBar() {
   const fileName = useWindow((state) => state.fileName);

@@ -1,6 +1,5 @@
 import { IEditorBridgeService } from "@univerjs/sheets-ui";
-import { type Disposer, wrapMethod } from "../formulas/engine/patches.ts";
-import type { GridRuntime } from "../grid/runtime.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../grid/index.ts";
 
 /**
  * When a cell changes, the grid puts its new content into the cell editor, also over what is just being typed there: the rest

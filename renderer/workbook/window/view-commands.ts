@@ -1,13 +1,9 @@
 /** The window's own commands; all others are the ribbon's. */
-import { calculationGate } from "../formulas/calculation/gate.ts";
-import { recalculateActiveSheet, recalculateWorkbook } from "../formulas/calculation/recalculate.ts";
-import { type CrossHighlightTracker, createCrossHighlightTracker } from "../grid-extensions/highlight/tracker.ts";
+import { calculationGate, recalculateActiveSheet, recalculateWorkbook } from "../formulas/index.ts";
+import { type CrossHighlightTracker, createCrossHighlightTracker } from "../grid-extensions/index.ts";
 import { dispatchViewCommand, ribbonStore } from "../ribbon/index.ts";
-import { commandContext } from "./command-context.ts";
+import { commandContext, isWorkbookBusy, setMessage, view } from "../view/index.ts";
 import { t } from "./messages.ts";
-import { isWorkbookBusy } from "./tasks.ts";
-import { view } from "./view.ts";
-import { setMessage } from "./window-store.ts";
 
 let crossTracker: CrossHighlightTracker | undefined;
 

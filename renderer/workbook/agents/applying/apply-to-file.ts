@@ -1,9 +1,9 @@
 import { IUndoRedoService } from "@univerjs/core";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
-import { GridHistory } from "../../grid/history.ts";
+import { GridHistory } from "../../grid/index.ts";
+import type { PlanTarget } from "../../plans/index.ts";
 import { executeOperation } from "./executors.ts";
-import type { PlanTarget } from "./target.ts";
 
 export interface PlanFailure {
   readonly message: string;

@@ -1,18 +1,19 @@
 /** How each operation is carried out on an opened file. */
 import type { WorkbookOperation, WorkbookOperationName } from "../../../../shared/workbook/index.ts";
-import { CELL_EXECUTORS } from "./cells.ts";
-import { CHART_EXECUTORS } from "./drawings/charts.ts";
-import { PICTURE_EXECUTORS } from "./drawings/pictures.ts";
-import { SHAPE_EXECUTORS } from "./drawings/shapes.ts";
-import { SPARKLINE_EXECUTORS } from "./drawings/sparklines.ts";
-import { FORMAT_EXECUTORS } from "./formats.ts";
-import { LINE_EXECUTORS } from "./lines.ts";
-import { PAGE_EXECUTORS } from "./page-setup.ts";
+import { CHART_EXECUTORS, PICTURE_EXECUTORS, SHAPE_EXECUTORS, SPARKLINE_EXECUTORS } from "../../drawings/index.ts";
+import {
+  CELL_EXECUTORS,
+  type Executors,
+  FORMAT_EXECUTORS,
+  LINE_EXECUTORS,
+  type OperationsByName,
+  PAGE_EXECUTORS,
+  type PlanTarget,
+  RULE_EXECUTORS,
+  SHEET_EXECUTORS,
+  TABLE_EXECUTORS,
+} from "../../plans/index.ts";
 import { PIVOT_EXECUTORS } from "./pivots.ts";
-import { RULE_EXECUTORS } from "./rules.ts";
-import { SHEET_EXECUTORS } from "./sheets.ts";
-import { TABLE_EXECUTORS } from "./tables.ts";
-import type { Executors, OperationsByName, PlanTarget } from "./target.ts";
 
 const EXECUTORS: Executors<WorkbookOperationName> = {
   ...CELL_EXECUTORS,

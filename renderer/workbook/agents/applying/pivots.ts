@@ -1,7 +1,6 @@
 import { areaAddress } from "../../../../shared/workbook/index.ts";
-import { buildPivot } from "../../pivots/build-pivot.ts";
-import { refreshSheetPivots } from "../../pivots/refresh.ts";
-import type { Executors } from "./target.ts";
+import { buildPivot, refreshSheetPivots } from "../../pivots/index.ts";
+import type { Executors } from "../../plans/index.ts";
 
 export const PIVOT_EXECUTORS: Executors<"add_pivot" | "refresh_pivot"> = {
   async add_pivot(target, op) {

@@ -9,7 +9,7 @@ import {
   RemoveRowMutation,
   ReorderRangeMutation,
 } from "@univerjs/sheets";
-import type { GridRuntime } from "../../grid/runtime.ts";
+import type { GridRuntime } from "../../grid/index.ts";
 
 const MOVES: ReadonlySet<string> = new Set(
   [

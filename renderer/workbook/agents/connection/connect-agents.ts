@@ -9,7 +9,7 @@ import type {
   XlsxAgentReplyEnvelope,
   XlsxAgentRequestEnvelope,
 } from "../../../../shared/workbook/index.ts";
-import { keepUnit } from "../../loader/lazy-workbook.ts";
+import { keepUnit } from "../../view/index.ts";
 import { createToolHost } from "../create-tool-host.ts";
 import type { PlanSurface } from "../propose.ts";
 import { openedFile } from "../reading/access.ts";

@@ -6,8 +6,7 @@ import {
   type XlsxToolName,
   xlsxReadToolSchemas,
 } from "../../../../shared/workbook/index.ts";
-import { cellText } from "../plans/cell-text.ts";
-import { areaOf } from "../plans/range-checks.ts";
+import { areaOf, cellText } from "../../plans/index.ts";
 import { NO_WORKBOOK } from "../reading/access.ts";
 import { describeFormat } from "../reading/format-record.ts";
 import { expandRangeAddresses } from "../reading/range-addresses.ts";

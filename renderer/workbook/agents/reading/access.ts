@@ -1,16 +1,17 @@
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { areaContains, type CellArea, parseCell } from "../../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { sheetExtent } from "../../loader/sheet-extent.ts";
-import { visibleRange } from "../../loader/visible-range.ts";
-import type { ViewContext } from "../../window/view-context.ts";
-import type { CellRecord } from "../plans/workbook-plan.ts";
-import type { WorkbookSessionEngine } from "../session/session-engine.ts";
-import type { EngineSheet } from "../session/snapshot.ts";
+import { visibleRange } from "../../grid/index.ts";
+import {
+  type AreaCells,
+  areaCells,
+  type CellRecord,
+  type PlacedRecord,
+  readFileCells,
+  readGridCell,
+} from "../../reading/index.ts";
+import type { EngineSheet, WorkbookSessionEngine } from "../../untitled/index.ts";
+import { type LazyWorkbook, sheetExtent, type ViewContext } from "../../view/index.ts";
 import type { SheetEntry, SheetList } from "../tool-host.ts";
-import { type AreaCells, areaCells, type PlacedRecord, readAreaCells, readGridCell } from "./area-cells.ts";
-import { settleFormulas } from "./settled-formulas.ts";
 
 /** Whatever is shown when it is asked: a file, or the workbook that the page holds itself. */
 export interface WorkbookAccess {
@@ -115,19 +116,6 @@ export async function restoreSight(access: WorkbookAccess): Promise<void> {
   if (!state || state.formulaMode || !sheet) return;
   const visible = visibleRange(sheet);
   if (visible) await access.loadRange(sheet, visible);
-}
-
-/** With the results of formulas that are just being computed. */
-export async function readFileCells(
-  runtime: GridRuntime,
-  source: { readonly workbook: FWorkbook; readonly state: LazyWorkbook },
-  sheetId: string,
-  area: CellArea,
-): Promise<AreaCells> {
-  const cells = await readAreaCells(source, sheetId, area);
-  if (!cells.entries().some(({ cell }) => cell.formula !== undefined && cell.value === null)) return cells;
-  await settleFormulas(runtime, source.state);
-  return readAreaCells(source, sheetId, area);
 }
 
 export async function readShownCells(access: WorkbookAccess, sheetId: string, area: CellArea): Promise<AreaCells> {

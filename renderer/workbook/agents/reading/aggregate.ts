@@ -1,5 +1,5 @@
 import { cellCountOf } from "../../../../shared/workbook/index.ts";
-import { areaOf } from "../plans/range-checks.ts";
+import { areaOf } from "../../plans/index.ts";
 import { findSheet, readShownCells, sheetDimensions, type WorkbookAccess } from "./access.ts";
 import { collectValueStatistics, type ValueStatistics } from "./statistics.ts";
 

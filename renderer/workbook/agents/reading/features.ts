@@ -10,16 +10,18 @@ import {
   type VisualObject,
   type WorkbookRangeResult,
 } from "../../../../shared/workbook/index.ts";
-import { effectivePageSetup } from "../../features/page-setup.ts";
-import { mapAreaToCurrent, mapRangeToCurrent } from "../../formulas/moving/coordinates.ts";
-import { effectiveSparklineGroups, type StructuralOp } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { readScreen } from "../../loader/screen-read.ts";
-import { filePivots } from "../../pivots/file-pivots.ts";
-import { shownVisuals } from "../../visuals/file-visuals.ts";
+import { shownVisuals } from "../../drawings/index.ts";
+import { effectivePageSetup } from "../../features/index.ts";
+import {
+  effectiveSparklineGroups,
+  mapAreaToCurrent,
+  mapRangeToCurrent,
+  type StructuralOp,
+} from "../../journal/index.ts";
+import { isSheetInGrid, readScreen } from "../../reading/index.ts";
+import { filePivots, type LazyWorkbook } from "../../view/index.ts";
 import type { SheetFeatures } from "../tool-host.ts";
 import { findSheet, gridSheet, openedFile, shownWorkbook, type WorkbookAccess } from "./access.ts";
-import { isSheetInGrid } from "./area-cells.ts";
 
 const MAX_LISTED = 200;
 

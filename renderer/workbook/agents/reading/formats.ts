@@ -1,7 +1,7 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { parseCell } from "../../../../shared/workbook/index.ts";
 import { styleSnapshot } from "../../journal/index.ts";
-import { cellStyleAt } from "../applying/grid-cells.ts";
+import { cellStyleAt } from "../../plans/index.ts";
 import type { FormatRecord } from "./format-record.ts";
 
 const HORIZONTAL = ["left", "center", "right"] as const;

@@ -1,6 +1,6 @@
 import { errorMessage } from "../../../../shared/index.ts";
 import { type CellArea, type CellScalar, cellAddress } from "../../../../shared/workbook/index.ts";
-import type { CellRecord } from "../plans/workbook-plan.ts";
+import type { CellRecord, PlacedRecord } from "../../reading/index.ts";
 import type { FindQuery, FindResult, FoundCell, SheetEntry } from "../tool-host.ts";
 import {
   engineCells,
@@ -11,7 +11,6 @@ import {
   sheetDimensions,
   type WorkbookAccess,
 } from "./access.ts";
-import type { PlacedRecord } from "./area-cells.ts";
 
 const ERROR_VALUES: ReadonlySet<CellScalar> = new Set([
   "#DIV/0!",

@@ -1,5 +1,5 @@
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
-import { numberText } from "../plans/cell-text.ts";
+import { numberText } from "../../plans/index.ts";
 
 /** Beyond it, counting every value apart would take more memory than the answer is worth. */
 export const DISTINCT_VALUE_CAP = 50_000;

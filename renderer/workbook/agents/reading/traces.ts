@@ -10,10 +10,9 @@ import {
   parseCell,
 } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
-import { mapAreaToCurrent, toCurrentIndex } from "../../formulas/moving/coordinates.ts";
-import type { StructuralOp } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { hostSheetId } from "../../saving/host-sheet-ids.ts";
+import { mapAreaToCurrent, type StructuralOp, toCurrentIndex } from "../../journal/index.ts";
+import { isSheetInGrid } from "../../reading/index.ts";
+import { hostSheetId, type LazyWorkbook } from "../../view/index.ts";
 import type { DependentsResult, FoundCell, Precedent, PrecedentsResult, SheetEntry } from "../tool-host.ts";
 import {
   engineCells,
@@ -25,7 +24,6 @@ import {
   sheetDimensions,
   type WorkbookAccess,
 } from "./access.ts";
-import { isSheetInGrid } from "./area-cells.ts";
 
 const MAX_DEPENDENTS = 200;
 

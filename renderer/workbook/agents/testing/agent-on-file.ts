@@ -1,10 +1,10 @@
 /** A workbook file in a grid without a page, with the tools by which agents reach it. */
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
+import { createSessionEngine } from "../../untitled/create-session-engine.ts";
 import { createAgentQueue } from "../connection/agent-queue.ts";
 import { createToolHost } from "../create-tool-host.ts";
 import type { PlanSurface } from "../propose.ts";
-import { createSessionEngine } from "../session/create-session-engine.ts";
 
 export async function openForAgents(...file: Parameters<typeof openInGrid>) {
   const book = await openInGrid(...file);

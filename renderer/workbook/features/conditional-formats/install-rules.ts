@@ -6,12 +6,10 @@ import {
   SetConditionalRuleMutation,
 } from "@univerjs/sheets-conditional-formatting";
 import { type ConditionalRule, cellAddress } from "../../../../shared/workbook/index.ts";
-import { mapRangeToCurrent } from "../../formulas/moving/coordinates.ts";
-import { applyMutation } from "../../grid/mutations.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { withWriteFlags } from "../../grid/write-flags.ts";
-import { currentFormulas } from "../../loader/file-formulas.ts";
-import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
+import { applyMutation, type GridRuntime, withWriteFlags } from "../../grid/index.ts";
+import { mapRangeToCurrent } from "../../journal/index.ts";
+import { currentFormulas } from "../../reading/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 import { gridConditionalRule } from "./grid-rule.ts";
 import { isShownAsStored, rememberStoredRule, rememberUnshownRule } from "./stored-rules.ts";
 import { needsFile, repairColorScaleOrder, resolveDataBarAutoBounds, resolveThresholds } from "./thresholds.ts";

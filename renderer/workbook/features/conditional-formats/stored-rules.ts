@@ -5,9 +5,8 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getOrCreate } from "../../../../shared/index.ts";
 import type { ConditionalRule, WorkbookCfState } from "../../../../shared/workbook/index.ts";
-import { addTo, type JournalChange, joined } from "../../journal/journal-change.ts";
-import { sourceInFile } from "../../journal/sheets.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { addTo, type JournalChange, joined, sourceInFile } from "../../journal/index.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 
 interface StoredRule {
   readonly sheetId: string;

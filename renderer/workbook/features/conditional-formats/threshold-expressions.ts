@@ -1,7 +1,7 @@
 /** Thresholds that are a name, a cell or a table's sum, as numbers from the file. */
 import { columnOfLabel, MAX_RANGE_CELLS, type SheetTable } from "../../../../shared/workbook/index.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { readNumericRange } from "../../loader/range-values.ts";
+import { readNumericRange } from "../../reading/index.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 
 const TABLE_SUM = /^SUM\(([A-Z_][\w.]*)\[([^\]]*)\]\)$/i;
 const SINGLE_CELL = /^(?:'((?:[^']|'')+)'|([\w.]+))!\$?([A-Z]{1,3})\$?(\d+)$/;

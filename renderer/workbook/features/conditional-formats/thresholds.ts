@@ -1,7 +1,7 @@
 /** Where the bars, colours and icons of a rule change, in numbers wherever the file tells them. */
 import { type ConditionalRule, cellCountOf, MAX_RANGE_CELLS } from "../../../../shared/workbook/index.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { readNumericRange } from "../../loader/range-values.ts";
+import { readNumericRange } from "../../reading/index.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 import { evaluateConstantArithmetic } from "./constant-arithmetic.ts";
 import { resolveThresholdExpression } from "./threshold-expressions.ts";
 

@@ -3,10 +3,9 @@ import { BooleanNumber, ColorKit } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type IFilterColumn, SheetsFilterService } from "@univerjs/sheets-filter";
 import type { FilterColumn } from "../../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { withWriteFlags } from "../../grid/write-flags.ts";
-import { changedFilterColumns } from "../../journal/filter-changes.ts";
-import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
+import { type GridRuntime, withWriteFlags } from "../../grid/index.ts";
+import { changedFilterColumns } from "../../journal/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 import { gridCriteria } from "./filter-criteria.ts";
 
 const BLACK = "rgb(0,0,0)";

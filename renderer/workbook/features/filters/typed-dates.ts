@@ -9,10 +9,8 @@ import {
 } from "@univerjs/sheets-filter";
 import { format, parseDate } from "numfmt";
 import { DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import type { Ref } from "../../window/view-context.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
 
 export const OPEN_PANEL = "sheet.operation.open-filter-panel";
 const CHOOSE_KIND = "sheet.operation.apply-filter";

@@ -1,11 +1,8 @@
 import { ICommandService } from "@univerjs/core";
 import { SmartToggleSheetsFilterCommand } from "@univerjs/sheets-filter";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import { refuseCommand } from "../../grid/refuse-command.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { isSheetComing, untilSheetIsWhole } from "../../loader/whole-sheet.ts";
-import type { MessageSink, Ref } from "../../window/view-context.ts";
+import { type Disposer, type GridRuntime, refuseCommand } from "../../grid/index.ts";
+import { isSheetComing, untilSheetIsWhole } from "../../reading/index.ts";
+import type { LazyWorkbook, MessageSink, Ref } from "../../view/index.ts";
 import { OPEN_PANEL } from "./typed-dates.ts";
 
 /** Both look at the list as it is in the grid: how far it goes, and what its cells have to choose from. */

@@ -1,5 +1,5 @@
 import { cellKeyOf } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/index.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 
 /** Where the cell leads: as edited since the file was opened, else as the file has it. */
 export function linkOfCell(state: LazyWorkbook, sheetId: string, row: number, column: number): string | null {

@@ -1,9 +1,9 @@
 import { errorMessage } from "../../../../shared/index.ts";
 import { normalizeLinkTarget } from "../../journal/index.ts";
-import { jumpToInternalLink } from "../../loader/index.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
+import type { ViewCommandContext } from "../../view/index.ts";
 import { t } from "../messages.ts";
 import { linkOfCell } from "./cell-link.ts";
+import { jumpToInternalLink } from "./internal-links.ts";
 
 const WEB_OR_MAIL = /^(https?:\/\/|mailto:)/i;
 

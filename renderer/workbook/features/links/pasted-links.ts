@@ -3,13 +3,15 @@ import { CustomRangeType, type ICellData, type IMutationInfo, type ObjectMatrix 
 import type { ISheetClipboardHook } from "@univerjs/sheets-ui";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
 import { isRecord } from "../../../../shared/index.ts";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { normalizeLinkTarget, styleEditToGridStyle } from "../../journal/index.ts";
-import { type JournalChange, joined } from "../../journal/journal-change.ts";
-import { hooksFor } from "../../journal/undo-hooks.ts";
-import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
-import type { Ref } from "../../window/view-context.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import {
+  hooksFor,
+  type JournalChange,
+  joined,
+  normalizeLinkTarget,
+  styleEditToGridStyle,
+} from "../../journal/index.ts";
+import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { linkOfCell } from "./cell-link.ts";
 import { LINK_LOOK, linkChange, withoutLinks } from "./set-link.ts";
 

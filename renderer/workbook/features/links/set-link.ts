@@ -4,8 +4,7 @@ import { SetRangeValuesCommand } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getOrCreate } from "../../../../shared/index.ts";
 import { type CellPosition, cellArea, parseCell, type WorkbookOperationOf } from "../../../../shared/workbook/index.ts";
-import { targetOf } from "../../grid/mutations.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
+import { type GridRuntime, targetOf } from "../../grid/index.ts";
 import {
   acrossSaves,
   attachUndoHook,
@@ -14,7 +13,7 @@ import {
   normalizeLinkTarget,
   styleEditToGridStyle,
 } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 import { linkOfCell } from "./cell-link.ts";
 
 export const LINK_LOOK = { fontColor: "#0563C1", underline: true, underlineStyle: "single" } as const;

@@ -10,10 +10,9 @@ import {
 import { AddDataValidationMutation } from "@univerjs/data-validation";
 import { compact, isOneOf } from "../../../../shared/index.ts";
 import type { DataValidation } from "../../../../shared/workbook/index.ts";
-import { mapRangeToCurrent } from "../../formulas/moving/coordinates.ts";
-import { applyMutation } from "../../grid/mutations.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
+import { applyMutation, type GridRuntime } from "../../grid/index.ts";
+import { mapRangeToCurrent } from "../../journal/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 
 const TYPES = Object.values(DataValidationType);
 const OPERATORS = Object.values(DataValidationOperator);

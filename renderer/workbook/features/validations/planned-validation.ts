@@ -3,8 +3,7 @@ import { DataValidationRenderMode } from "@univerjs/core";
 import type { FUniver } from "@univerjs/core/facade";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type DvRule, parseArea, type WorkbookOperationOf } from "../../../../shared/workbook/index.ts";
-import { roomFor } from "../../grid/room.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
+import { type GridRuntime, roomFor } from "../../grid/index.ts";
 
 /** Each cell would otherwise hold a coloured chip, the empty ones too. */
 const LIST_LOOK = { renderMode: DataValidationRenderMode.ARROW };

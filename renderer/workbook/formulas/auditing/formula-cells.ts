@@ -3,7 +3,7 @@ import { ObjectMatrix } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
+import type { GridRuntime } from "../../grid/index.ts";
 
 export interface FormulaCell {
   readonly sheetName: string;

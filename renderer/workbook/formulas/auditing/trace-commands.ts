@@ -1,7 +1,7 @@
 /** The traces that people ask for from the ribbon. A trace adds to those that are drawn already. */
 import type { CellArea, CellPosition } from "../../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import type { ViewCommandContext } from "../../window/command-context.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+import type { ViewCommandContext } from "../../view/index.ts";
 import { fileFormulaAt } from "../reading/cell-formula.ts";
 import { formulaCellsOf } from "./formula-cells.ts";
 import { t } from "./messages.ts";

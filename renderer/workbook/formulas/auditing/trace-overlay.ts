@@ -2,8 +2,7 @@
 import type { UniverRenderingContext } from "@univerjs/engine-render";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea, CellPosition } from "../../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { paintOverSheet } from "../../grid/sheet-overlay.ts";
+import { type GridRuntime, paintOverSheet } from "../../grid/index.ts";
 import { arrowHead } from "./arrow-head.ts";
 import "@univerjs/sheets-ui/facade";
 

@@ -2,9 +2,9 @@
 import { ICommandService } from "@univerjs/core";
 import { SetFormulaCalculationStartMutation } from "@univerjs/engine-formula";
 import { indexAfter } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
-import { shiftsOf } from "../moving/coordinates.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+import { shiftsOf } from "../../journal/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 import { ColumnSpans } from "../sources/column-spans.ts";
 
 const READS_THE_CLOCK = /\b(TODAY|NOW)\(/i;

@@ -1,8 +1,7 @@
 /** Manual calculation: while it is chosen, the engine waits until it is asked. */
 import { ICommandService } from "@univerjs/core";
 import { SetFormulaCalculationStartMutation } from "@univerjs/engine-formula";
-import { refuseCommand } from "../../grid/refuse-command.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
+import { type GridRuntime, refuseCommand } from "../../grid/index.ts";
 
 export interface CalculationGate {
   /** The user has chosen manual calculation. */

@@ -1,6 +1,6 @@
 import { ICommandService } from "@univerjs/core";
 import { SetFormulaCalculationStartMutation } from "@univerjs/engine-formula";
-import type { GridRuntime } from "../../grid/runtime.ts";
+import type { GridRuntime } from "../../grid/index.ts";
 import { calculationGate } from "./gate.ts";
 import "@univerjs/engine-formula/facade";
 import "@univerjs/sheets/facade";

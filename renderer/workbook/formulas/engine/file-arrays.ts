@@ -4,9 +4,7 @@ import { FormulaDataModel, SetArrayFormulaDataMutation } from "@univerjs/engine-
 import { SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { parseArea } from "../../../../shared/workbook/index.ts";
-import { applyMutation, targetOf } from "../../grid/mutations.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { withWriteFlags } from "../../grid/write-flags.ts";
+import { applyMutation, type GridRuntime, targetOf, withWriteFlags } from "../../grid/index.ts";
 
 type Rows<Value> = Record<number, Record<number, Value>>;
 

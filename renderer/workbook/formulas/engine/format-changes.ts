@@ -4,8 +4,7 @@
  */
 import { type ICellData, type IObjectMatrixPrimitiveType, type Nullable, ObjectMatrix } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
 type Cells = IObjectMatrixPrimitiveType<Nullable<ICellData>>;
 

@@ -4,9 +4,7 @@
  */
 import { type IMutationInfo, type IUndoRedoItem, IUndoRedoService } from "@univerjs/core";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
-import { GridHistory } from "../../grid/history.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import type { Disposer } from "./patches.ts";
+import { type Disposer, GridHistory, type GridRuntime } from "../../grid/index.ts";
 
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === "object" && value !== null;

@@ -28,10 +28,8 @@ import {
   SetWorksheetRowHeightMutation,
   SetWorksheetRowIsAutoHeightMutation,
 } from "@univerjs/sheets";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import type { Ref } from "../../window/view-context.ts";
-import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
 
 /** They come with nearly every edit, and leave all cells where they are. */
 const HARMLESS: ReadonlySet<string> = new Set(

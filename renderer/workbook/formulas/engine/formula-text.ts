@@ -5,8 +5,8 @@ import {
   resolveTableReferences,
   spellOutSingleOperators,
 } from "../../../../xlsx-runtime/formulas/index.ts";
+import { type Disposer, inReverse, wrapMethod } from "../../grid/index.ts";
 import { maskFormulaLineBreaks, unmaskLineBreaks, unmaskTree } from "./line-breaks.ts";
-import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
 
 export function patchFormulaLexer(lexer: LexerTreeBuilder, tables: () => readonly FormulaTable[]): Disposer {
   const inEngineWords = (formula: string) => resolveTableReferences(spellOutSingleOperators(formula), tables());

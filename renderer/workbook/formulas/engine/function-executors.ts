@@ -1,11 +1,9 @@
 /** The functions that the view computes otherwise than the grid's engine does, or that the engine lacks. */
 import { FUNCTION_NAMES_INFORMATION, IFunctionService } from "@univerjs/engine-formula";
 import { registerExecutors, registerFunctions } from "../../../../xlsx-runtime/functions/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import type { Ref } from "../../window/view-context.ts";
+import { type Disposer, type GridRuntime, inReverse } from "../../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { createCellFunction } from "./cell-function.ts";
-import { type Disposer, inReverse } from "./patches.ts";
 
 export function registerFormulaExecutors({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const registry = univer.__getInjector().get(IFunctionService);

@@ -1,8 +1,7 @@
 import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import { countUsedRows } from "../../../../xlsx-runtime/functions/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
 /** Before each calculation the engine asks of every row whether it is hidden. Below the last cell that changes nothing. */
 export function installHiddenRows({ univer }: GridRuntime): Disposer {

@@ -1,10 +1,10 @@
 /** Everything that the grid's formula engine is taught, for one grid. */
-import { ICommandService, IUniverInstanceService, UniverInstanceType } from "@univerjs/core";
+
+import { ICommandService } from "@univerjs/core";
 import { IFunctionService, LexerTreeBuilder, SetFormulaCalculationStartMutation } from "@univerjs/engine-formula";
 import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import type { Ref } from "../../window/view-context.ts";
+import { type Disposer, type GridRuntime, inReverse, whenSheetsStart } from "../../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { installFileSources } from "../sources/install.ts";
 import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
@@ -12,7 +12,6 @@ import { installFormulaCells } from "./formula-cells.ts";
 import { patchFormulaLexer } from "./formula-text.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
 import { installHiddenRows } from "./hidden-rows.ts";
-import { type Disposer, inReverse } from "./patches.ts";
 import { installResults } from "./results.ts";
 import { installRulePositions } from "./rule-positions.ts";
 import { installCachedValueInterceptor } from "./shown-cells.ts";
@@ -34,22 +33,6 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     whenSheetsStart(runtime, () => installCachedValueInterceptor(runtime, lazyWorkbookRef)),
   ];
   return inReverse(disposers);
-}
-
-/** What belongs to sheets exists from the first workbook on. */
-export function whenSheetsStart({ univer }: GridRuntime, install: () => Disposer): Disposer {
-  let uninstall: Disposer | undefined;
-  const subscription = univer
-    .__getInjector()
-    .get(IUniverInstanceService)
-    .getTypeOfUnitAdded$(UniverInstanceType.UNIVER_SHEET)
-    .subscribe(() => {
-      uninstall ??= install();
-    });
-  return () => {
-    subscription.unsubscribe();
-    uninstall?.();
-  };
 }
 
 function installTableReferences({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {

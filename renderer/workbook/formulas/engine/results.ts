@@ -13,12 +13,9 @@ import {
 } from "@univerjs/engine-formula";
 import { type CellArea, type CellPosition, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, resolveTableReferences } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { cellKeyOf } from "../../journal/index.ts";
-import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
-import type { Ref } from "../../window/view-context.ts";
-import { toFileIndex } from "../moving/coordinates.ts";
-import { type Disposer, wrapMethod } from "./patches.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import { cellKeyOf, toFileIndex } from "../../journal/index.ts";
+import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
 /** A formula that leads to an empty cell shows 0, and not an empty cell. */

@@ -5,8 +5,7 @@ import {
   IFormulaDependencyGenerator,
   IOtherFormulaManagerService,
 } from "@univerjs/engine-formula";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { type Disposer, wrapMethod } from "./patches.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
 
 export function installRulePositions({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();

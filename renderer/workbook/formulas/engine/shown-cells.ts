@@ -3,14 +3,11 @@ import { CellValueType, type ICellDataForSheetInterceptor, InterceptorEffectEnum
 import { ERROR_TYPE_SET, ErrorType } from "@univerjs/engine-formula";
 import { INTERCEPTOR_POINT, type ISheetLocation, SheetInterceptorService } from "@univerjs/sheets";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { cellKeyOf, type EditJournal } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import type { Ref } from "../../window/view-context.ts";
-import { shiftsOf } from "../moving/coordinates.ts";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
+import { cellKeyOf, type EditJournal, shiftsOf } from "../../journal/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { fileFormulaAt } from "../reading/cell-formula.ts";
 import { isConstantArithmetic } from "./constant-arithmetic.ts";
-import type { Disposer } from "./patches.ts";
 
 type Cell = ICellDataForSheetInterceptor;
 type Position = Pick<ISheetLocation, "subUnitId" | "row" | "col">;

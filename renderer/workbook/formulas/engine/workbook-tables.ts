@@ -1,8 +1,7 @@
 /** The tables that formulas may name, where they are now. */
 import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { EditJournal } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { mapAreaToCurrent } from "../moving/coordinates.ts";
+import { type EditJournal, mapAreaToCurrent } from "../../journal/index.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 
 export function tablesOf({ file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">): FormulaTable[] {
   const { sheets, structuralOps, tableAdds } = editJournal;

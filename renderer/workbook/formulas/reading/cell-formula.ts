@@ -1,9 +1,7 @@
 /** Which formula a cell has now, though the grid may not have loaded it. */
 import type { ICellData, Nullable } from "@univerjs/core";
-import { cellKeyOf, type EditJournal } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { toFileIndex } from "../moving/coordinates.ts";
-import type { FormulaIdentity } from "./formula-index.ts";
+import { cellKeyOf, type EditJournal, toFileIndex } from "../../journal/index.ts";
+import type { FormulaIdentity, LazyWorkbook } from "../../view/index.ts";
 
 export function formulaIdentity({ file, generation }: LazyWorkbook, sheetId: string): FormulaIdentity {
   return { sessionId: file.sessionId, sha256: file.sha256, sheetId, generation };

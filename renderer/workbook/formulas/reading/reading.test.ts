@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
-import { createLazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { createFormulaIndex } from "../../view/formula-index.ts";
+import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
 import { createFormulaProver, fileFormulaAt, formulaIdentity, resolveCellFormula } from "./cell-formula.ts";
 import { collectFormulaDependencies, formulaUsesName } from "./dependencies.ts";
-import { createFormulaIndex } from "./formula-index.ts";
 
 const SHEET = "sheet-1";
 const rows = `

@@ -11,11 +11,9 @@ import {
 } from "@univerjs/engine-formula";
 import { pause, sumOf } from "../../../../shared/index.ts";
 import { type CellArea, cellCountOf, MAX_RANGE_CELLS } from "../../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { type LazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
-import { readScreen } from "../../loader/screen-read.ts";
-import type { Ref } from "../../window/view-context.ts";
-import { type Disposer, wrapMethod } from "../engine/patches.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import { readScreen } from "../../reading/index.ts";
+import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { ColumnSpans } from "./column-spans.ts";
 import { FileValues } from "./file-values.ts";
 import { SheetSources } from "./sheet-sources.ts";

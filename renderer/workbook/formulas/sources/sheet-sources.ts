@@ -1,9 +1,9 @@
 import type { ICellData, Nullable, ObjectMatrix } from "@univerjs/core";
 import { areaContains, type CellScalar } from "../../../../shared/workbook/index.ts";
 import { PartialCells } from "../../../../xlsx-runtime/functions/index.ts";
+import { gridValue } from "../../grid/index.ts";
 import { cellKeyOf } from "../../journal/index.ts";
-import { gridValue } from "../../loader/cells/cell-matrix.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 import type { ColumnSpans } from "./column-spans.ts";
 import type { FileValues } from "./file-values.ts";
 

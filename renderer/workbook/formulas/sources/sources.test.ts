@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { WorkbookRangeRequest } from "../../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
-import { createLazyWorkbook, unitIdOf } from "../../loader/lazy-workbook.ts";
+import { createLazyWorkbook, unitIdOf } from "../../view/lazy-workbook.ts";
 import { installFormulaEngine } from "../engine/install.ts";
 import { createGrid } from "../testing/file-in-grid.ts";
 

@@ -8,7 +8,7 @@ import { type CellScalar, MAX_RANGE_CELLS } from "../../../../shared/workbook/in
 import type { OpenedWorkbook } from "../../../../xlsx-runtime/file/index.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
-import { unitIdOf } from "../../loader/lazy-workbook.ts";
+import { unitIdOf } from "../../view/lazy-workbook.ts";
 import "@univerjs/engine-formula/facade";
 import "@univerjs/sheets/facade";
 import "@univerjs/sheets-formula/facade";

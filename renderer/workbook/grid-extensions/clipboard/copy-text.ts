@@ -2,8 +2,7 @@
 import type { Worksheet } from "@univerjs/core";
 import type { IDiscreteRange } from "@univerjs/sheets";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
 /** The grid copies a merged cell's raw value, a date as the number of its day. */

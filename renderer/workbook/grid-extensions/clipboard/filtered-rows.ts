@@ -1,8 +1,7 @@
 import type { IRange } from "@univerjs/core";
 import { SheetsFilterService } from "@univerjs/sheets-filter";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
 /**

@@ -1,8 +1,6 @@
 import { SheetCopyCommand, SheetCutCommand } from "@univerjs/sheets-ui";
-import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
-import type { LazyWorkbook } from "../../loader/index.ts";
-import type { MessageSink, Ref } from "../../window/view-context.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import type { LazyWorkbook, MessageSink, Ref } from "../../view/index.ts";
 import { prepareActiveRangeForGrid } from "../guards/active-range.ts";
 
 /** Of a large file, the selected cells that nobody has looked at are fetched before they are copied. */

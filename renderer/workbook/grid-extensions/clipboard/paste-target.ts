@@ -1,8 +1,7 @@
 /** Where copied cells go when more is selected than they fill. */
 import type { IRange, ObjectMatrix, Worksheet } from "@univerjs/core";
 import { ISheetClipboardService, UniverSheetsUIPlugin } from "@univerjs/sheets-ui";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
 type SheetSize = Pick<Worksheet, "getRowCount" | "getColumnCount" | "getRowVisible">;

@@ -19,11 +19,9 @@ import type { FWorkbook } from "@univerjs/sheets/facade";
 import { Subject } from "rxjs";
 import { groupBy } from "../../../../shared/index.ts";
 import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
+import { type GridRuntime, gridValue, scrollCellIntoView } from "../../grid/index.ts";
 import { cellKeyOf } from "../../journal/index.ts";
-import { gridValue } from "../../loader/cells/cell-matrix.ts";
-import { type LazyWorkbook, scrollCellIntoView } from "../../loader/index.ts";
-import type { Ref } from "../../window/view-context.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import {
   answers,
   buildExtraMatch,

@@ -1,6 +1,7 @@
 /** Looks through the file's cells, whether the grid holds them or not. */
 import { MAX_RANGE_CELLS } from "../../../../shared/workbook/index.ts";
-import { type LazyWorkbook, readScreen, sheetExtent } from "../../loader/index.ts";
+import { readScreen } from "../../reading/index.ts";
+import { type LazyWorkbook, sheetExtent } from "../../view/index.ts";
 import type { PlacedCell } from "./matching.ts";
 
 /** A sheet's cells in pieces, by rows; ends early when they can't be read. */

@@ -1,7 +1,7 @@
 import { boundedArea, isInOrder } from "../../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
-import { type LazyWorkbook, loadRangeIntoGrid, sheetExtent } from "../../loader/index.ts";
-import type { MessageSink, Ref } from "../../window/view-context.ts";
+import { loadRangeIntoGrid } from "../../loader/index.ts";
+import { type LazyWorkbook, type MessageSink, type Ref, sheetExtent } from "../../view/index.ts";
 
 /**
  * Of a large file, only what was looked at is in the grid. Before the grid works on the selected cells, this brings in

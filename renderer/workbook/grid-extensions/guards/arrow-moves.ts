@@ -1,9 +1,7 @@
 import { Direction, ICommandService } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { MoveSelectionCommand } from "@univerjs/sheets-ui";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
-import { refuseCommand } from "../../grid/refuse-command.ts";
+import { type Disposer, type GridRuntime, refuseCommand } from "../../grid/index.ts";
 
 /** An arrow key stops at the last cell that can be seen, and doesn't go on into hidden rows and columns. */
 export function installArrowMoveGuard({ univer, api }: GridRuntime): Disposer {

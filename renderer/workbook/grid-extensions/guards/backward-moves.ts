@@ -6,9 +6,7 @@ import {
   SheetsSelectionsService,
 } from "@univerjs/sheets";
 import { MoveSelectionCommand, MoveSelectionEnterAndTabCommand } from "@univerjs/sheets-ui";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
-import { refuseCommand } from "../../grid/refuse-command.ts";
+import { type Disposer, type GridRuntime, refuseCommand } from "../../grid/index.ts";
 
 /**
  * Shift+Tab and Shift+Enter on the first cell of a selection. The grid looks for a selection before the first one there,

@@ -1,8 +1,7 @@
 import { DataValidationType, type IMutationInfo, type IRange } from "@univerjs/core";
 import { ClearSelectionContentCommand, SheetInterceptorService, SheetsSelectionsService } from "@univerjs/sheets";
 import { getDataValidationDiffMutations, SheetDataValidationModel } from "@univerjs/sheets-data-validation";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
 
 /** Clearing a cell takes its checkbox away too, and an undo brings it back. */
 export function installCheckboxClearInterceptor({ univer, api }: GridRuntime): Disposer {

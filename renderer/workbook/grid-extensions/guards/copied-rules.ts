@@ -1,8 +1,7 @@
 import { CopySheetCommand, SheetInterceptorService } from "@univerjs/sheets";
 import { ConditionalFormattingRuleModel } from "@univerjs/sheets-conditional-formatting";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
-import { hooksFor } from "../../journal/undo-hooks.ts";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
+import { hooksFor } from "../../journal/index.ts";
 
 /** The grid puts each rule of a copied sheet before the one it has just copied, which would turn their order round. */
 export function installCopiedRuleOrder({ univer }: GridRuntime): Disposer {

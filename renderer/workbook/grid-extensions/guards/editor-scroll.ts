@@ -1,7 +1,6 @@
 import { IRenderManagerService } from "@univerjs/engine-render";
 import { IEditorBridgeService, SheetCellEditorResizeService } from "@univerjs/sheets-ui";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
 
 /** What is being typed stays over its cell while the sheet scrolls below it. */
 export function installEditorScrollFollow({ univer, api }: GridRuntime): Disposer {

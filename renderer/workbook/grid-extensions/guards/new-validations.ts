@@ -12,8 +12,7 @@ import {
   UpdateSheetDataValidationSettingCommand,
 } from "@univerjs/sheets-data-validation";
 import { replaceReferenceTokens } from "../../../../xlsx-runtime/formulas/index.ts";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
 
 /** "=List!A2:A5" becomes "=List!$A$2:$A$5". */
 export function withFixedReferences(formula: string): string {

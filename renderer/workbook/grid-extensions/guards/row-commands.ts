@@ -1,8 +1,6 @@
 import { ICommandService, type IRange } from "@univerjs/core";
 import { SetWorksheetRowIsAutoHeightCommand } from "@univerjs/sheets";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
-import { refuseCommand } from "../../grid/refuse-command.ts";
+import { type Disposer, type GridRuntime, refuseCommand } from "../../grid/index.ts";
 
 /** A double click on the edge of one of several selected rows fits the heights of them all. */
 export function installRowCommandWidening({ univer, api }: GridRuntime): Disposer {

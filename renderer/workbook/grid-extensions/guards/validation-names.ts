@@ -1,7 +1,6 @@
 import { DataValidationType, type IDataValidationRuleBase } from "@univerjs/core";
 import { DataValidatorRegistryService, FORMULA1, FORMULA2 } from "@univerjs/data-validation";
-import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
 const NAMED_BY_SOURCE: readonly DataValidationType[] = [DataValidationType.LIST, DataValidationType.LIST_MULTIPLE];
 const PATCHED = [

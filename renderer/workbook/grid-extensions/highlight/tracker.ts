@@ -1,5 +1,5 @@
 import { IRenderManagerService } from "@univerjs/engine-render";
-import type { GridRuntime } from "../../grid/runtime.ts";
+import type { GridRuntime } from "../../grid/index.ts";
 import { type CrossHighlightState, crossHighlight, type HighlightTheme, hiddenCross } from "./extension.ts";
 
 export interface CrossHighlightTracker {

@@ -10,8 +10,7 @@ import { DataValidatorRegistryService } from "@univerjs/data-validation";
 import type { SpreadsheetSkeleton } from "@univerjs/engine-render";
 import { INTERCEPTOR_POINT, InterceptCellContentPriority, SheetInterceptorService } from "@univerjs/sheets";
 import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
-import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
 /** What the arrow takes of the cell, at its right edge. */
 const PLACE = { width: 14, height: 18 } as const;

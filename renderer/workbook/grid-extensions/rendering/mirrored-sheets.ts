@@ -12,9 +12,7 @@ import {
 import { Documents, IRenderManagerService, type Scene, UniverRenderingContext2D } from "@univerjs/engine-render";
 import { SetWorksheetRightToLeftCommand, SetWorksheetRightToLeftMutation } from "@univerjs/sheets";
 import { ICellEditorManagerService, SheetCanvasPopManagerService } from "@univerjs/sheets-ui";
-import { whenSheetsStart } from "../../formulas/engine/install.ts";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, whenSheetsStart, wrapMethod } from "../../grid/index.ts";
 
 interface Sides {
   readonly left: number;

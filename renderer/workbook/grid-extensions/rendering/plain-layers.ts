@@ -1,6 +1,5 @@
 import { IRenderManagerService } from "@univerjs/engine-render";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
 
 /** Cells and headers. */
 const KEPT_LAYERS = [0, 10];

@@ -1,8 +1,6 @@
 /** The cells of the sheet in front that can be seen, with room around them so that most scrolling changes nothing. */
 import { areaHolds, type CellArea } from "../../../../shared/workbook/index.ts";
-import type { Disposer } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
-import { visibleRange } from "../../loader/visible-range.ts";
+import { type Disposer, type GridRuntime, visibleRange } from "../../grid/index.ts";
 
 export interface Sight {
   readonly unitId: string;

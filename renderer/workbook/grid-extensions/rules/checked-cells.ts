@@ -15,8 +15,7 @@ import {
   SheetDataValidationModel,
   SheetsDataValidationValidatorService,
 } from "@univerjs/sheets-data-validation";
-import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import type { CellsInSight } from "./cells-in-sight.ts";
 
 export function installCheckedCells({ univer }: GridRuntime, sight: CellsInSight): Disposer {

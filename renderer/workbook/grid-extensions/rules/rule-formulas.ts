@@ -7,8 +7,7 @@ import { OtherFormulaBizType, RegisterOtherFormulaService, SetOtherFormulaMutati
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { sumOf } from "../../../../shared/index.ts";
 import { type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
-import { type Disposer, inReverse, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import type { CellsInSight, Sight } from "./cells-in-sight.ts";
 
 interface WideFormula {

@@ -1,6 +1,5 @@
 import { ConditionalFormattingRuleModel, ConditionalFormattingService } from "@univerjs/sheets-conditional-formatting";
-import { type Disposer, wrapMethod } from "../../formulas/engine/patches.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
 
 /** The grid would look for each cell's rules, also where a sheet has none. That was a third of drawing a long list. */
 export function skipSheetsWithoutRules({ univer }: GridRuntime): Disposer {

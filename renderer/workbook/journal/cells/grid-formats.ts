@@ -15,8 +15,8 @@ import {
 } from "@univerjs/core";
 import { compact } from "../../../../shared/index.ts";
 import { type CellStyle, EDITABLE_BORDER_STYLES, type WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
-import { fileFontFamily, gridFontFamily } from "../../grid/fonts/families.ts";
-import { INDENT_STEP, toGridBorderStyle, toGridStyle } from "../../loader/cells/grid-style.ts";
+import { fileFontFamily, gridFontFamily } from "../../fonts/index.ts";
+import { INDENT_STEP, toGridBorderStyle, toGridStyle } from "./grid-style.ts";
 
 const HORIZONTAL = ["left", "center", "right", "justify", "distributed"] as const;
 const VERTICAL = ["top", "center", "bottom"] as const;

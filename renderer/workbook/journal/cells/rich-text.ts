@@ -2,7 +2,7 @@
 import { BaselineOffset, type IDocumentData, type Nullable } from "@univerjs/core";
 import { isRecord } from "../../../../shared/index.ts";
 import type { RichRun } from "../../../../shared/workbook/index.ts";
-import { fileFontFamily } from "../../grid/fonts/families.ts";
+import { fileFontFamily } from "../../fonts/index.ts";
 import { hexColor } from "./grid-formats.ts";
 
 const PLAIN = { bold: false, italic: false, underline: false, strikethrough: false };

@@ -1,7 +1,7 @@
 /** The format of one cell in a flat form, for the ribbon, the dialogs and the agents. */
 import type { IStyleData, Nullable } from "@univerjs/core";
 import { WrapStrategy } from "@univerjs/core";
-import { fileFontFamily } from "../../grid/fonts/families.ts";
+import { fileFontFamily } from "../../fonts/index.ts";
 import { HORIZONTAL_NAMES, hexColor, indentSteps, isOn, rotationCode, VERTICAL_NAMES } from "./grid-formats.ts";
 
 export interface StyleSnapshot {

@@ -7,7 +7,7 @@ import {
   parseArea,
   type SheetTable,
 } from "../../../../shared/workbook/index.ts";
-import { toGridBorderStyle } from "./grid-style.ts";
+import { toGridBorderStyle } from "../../journal/index.ts";
 
 /** Gives a cell of the window a look. Cells without a record get one. */
 export type PaintCell = (row: number, column: number, look: IStyleData) => void;

@@ -1,4 +1,5 @@
 /** The records of a window as the cells that the grid holds. */
+
 import { BooleanNumber, CellValueType, type ICellData, type IStyleData } from "@univerjs/core";
 import {
   areaContains,
@@ -8,10 +9,10 @@ import {
   type SheetTable,
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
-import { cellKeyOf } from "../../journal/index.ts";
+import { gridValue } from "../../grid/index.ts";
+import { cellKeyOf, toGridStyle } from "../../journal/index.ts";
 import { styleIdOf } from "../style-ids.ts";
 import { applyPivotBandFills, applyTableLooks } from "./bands.ts";
-import { toGridStyle } from "./grid-style.ts";
 import { buildRichCell } from "./rich-cell.ts";
 
 /** By row, then by column. */
@@ -95,16 +96,5 @@ export function gridCell(cell: WorkbookCellRecord, styles: readonly CellStyle[],
     ...style,
     ...gridValue(value),
     ...(formulaMode && formula && { f: formula, ...(arrayRef && { ref: arrayRef }) }),
-  };
-}
-
-export function gridValue(value: WorkbookCellRecord["value"]): Pick<ICellData, "v" | "t"> {
-  if (value === null) return {};
-  if (typeof value === "boolean") return { v: value ? 1 : 0, t: CellValueType.BOOLEAN };
-  if (typeof value === "number") return { v: value, t: CellValueType.NUMBER };
-  // A number that the file holds as text would turn into a number otherwise.
-  return {
-    v: value,
-    t: value.trim() && Number.isFinite(Number(value)) ? CellValueType.FORCE_STRING : CellValueType.STRING,
   };
 }

@@ -7,9 +7,9 @@ import {
   parseArea,
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
+import { toGridStyle } from "../../journal/cells/grid-style.ts";
 import { applyPivotBandFills } from "./bands.ts";
 import { buildCellMatrix, gridCell } from "./cell-matrix.ts";
-import { toGridStyle } from "./grid-style.ts";
 import { buildRichCell } from "./rich-cell.ts";
 import { rowsToAutoFit } from "./wrapping.ts";
 

@@ -8,7 +8,7 @@ import {
   type ITextStyle,
 } from "@univerjs/core";
 import type { RichRun } from "../../../../shared/workbook/index.ts";
-import { gridFontFamily } from "../../grid/fonts/families.ts";
+import { gridFontFamily } from "../../fonts/index.ts";
 
 export function buildRichCell(
   text: string,

@@ -4,12 +4,15 @@ import { AddWorksheetMergeMutation, SetRowDataMutation, SetWorksheetRowHeightMut
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getOrCreate } from "../../../../shared/index.ts";
 import type { CellArea, WorkbookRowRecord } from "../../../../shared/workbook/index.ts";
-import { withOutline } from "../../grid/line-outline.ts";
-import { applyMutation, targetOf } from "../../grid/mutations.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { withWriteFlags } from "../../grid/write-flags.ts";
-import { pointsToPixels } from "../digit-width.ts";
-import type { LazyWorkbook } from "../lazy-workbook.ts";
+import {
+  applyMutation,
+  type GridRuntime,
+  pointsToPixels,
+  targetOf,
+  withOutline,
+  withWriteFlags,
+} from "../../grid/index.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 import { styleIdOf } from "../style-ids.ts";
 
 function rememberRows(lazy: LazyWorkbook, sheetId: string, rows: readonly WorkbookRowRecord[]): void {

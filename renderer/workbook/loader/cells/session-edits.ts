@@ -2,7 +2,7 @@
 import type { IStyleData } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
-import { cellKeyOf, type EditJournal } from "../../journal/edit-journal.ts";
+import { cellKeyOf, type EditJournal } from "../../journal/index.ts";
 import type { CellMatrix } from "./cell-matrix.ts";
 
 /** Cells with content of their own stay as the grid holds them. */

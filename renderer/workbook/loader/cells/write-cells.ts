@@ -2,9 +2,7 @@ import type { ICellData } from "@univerjs/core";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areasTouch, type CellArea, FORMULA_MAX_COLUMN } from "../../../../shared/workbook/index.ts";
-import { applyMutation, targetOf } from "../../grid/mutations.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { visibleRange } from "../visible-range.ts";
+import { applyMutation, type GridRuntime, targetOf, visibleRange } from "../../grid/index.ts";
 import type { CellMatrix } from "./cell-matrix.ts";
 
 /**

@@ -5,10 +5,10 @@ import type { WorkbookBridge } from "../../../../shared/workbook/index.ts";
 import { openWorkbookBytes, saveWorkbookFile } from "../../../../xlsx-runtime/file/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
-import { recordGridChanges } from "../../journal/recording/record-grid-changes.ts";
+import { recordGridChanges } from "../../recording/record-grid-changes.ts";
 import { buildSavePayload } from "../../saving/payload.ts";
+import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
 import { adoptFirstWindow } from "../adoption.ts";
-import { createLazyWorkbook } from "../lazy-workbook.ts";
 import { runSheetLoadTask } from "../visible-window.ts";
 import { loadWholeWorkbook } from "../whole-workbook.ts";
 

@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { Button, Checkbox, Dialog, Field, Select, TextArea } from "../../../ui-kit/index.ts";
-import type { ViewContext } from "../../window/index.ts";
-import { useClosingChange } from "../closing-change.ts";
-import { useRangePicker } from "../range-picker/use-range-picker.tsx";
+import { useClosingChange, useRangePicker } from "../../dialogs/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 import { CONSOLIDATE_FUNCTIONS, type ConsolidateFunction } from "./by-labels.ts";
 import type { ConsolidateRequest } from "./consolidate.ts";
 import styles from "./consolidate-dialog.module.css";

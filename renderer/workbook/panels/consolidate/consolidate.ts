@@ -8,10 +8,9 @@ import {
   parseArea,
 } from "../../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
+import { resolveReference } from "../../dialogs/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
-import type { GridTarget } from "../../ribbon/grid-target.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import { resolveReference } from "../go-to/resolve-reference.ts";
+import type { GridTarget, ViewCommandContext } from "../../view/index.ts";
 import { buildConsolidateByLabels, type ConsolidateFunction } from "./by-labels.ts";
 import { buildConsolidateByPosition } from "./by-position.ts";
 import { t } from "./messages.ts";

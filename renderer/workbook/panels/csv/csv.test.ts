@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { MAX_COLUMNS, parseCsv, sniffCsvDelimiter } from "../../grid/parse-csv.ts";
 import { decodeCsvBytes } from "./decode.ts";
-import { MAX_COLUMNS, parseCsv, sniffCsvDelimiter } from "./parse.ts";
 
 const utf8 = (text: string) => new TextEncoder().encode(text);
 const utf16 = (text: string, bigEndian = false) =>

@@ -3,9 +3,9 @@ import type { FWorksheet } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { currentLanguage, defineMessages } from "../../../ui-kit/index.ts";
-import { isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../window/index.ts";
+import { parseCsv } from "../../grid/index.ts";
+import { isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { decodeCsvBytes } from "./decode.ts";
-import { parseCsv } from "./parse.ts";
 
 const t = defineMessages({
   appCsvTooLarge: ["文件太大，无法导入。", "The file is too large to import."],

@@ -2,11 +2,10 @@ import type { FWorkbook } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
 import { areaContains, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW, parseArea } from "../../../../shared/workbook/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
-import { showUpTo } from "../../grid/room.ts";
-import type { GridRuntime } from "../../grid/runtime.ts";
-import { loadVisibleWindow, runSheetLoadTask, scrollCellIntoView } from "../../loader/index.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import { resolveReference } from "./resolve-reference.ts";
+import { resolveReference } from "../../dialogs/index.ts";
+import { type GridRuntime, scrollCellIntoView, showUpTo } from "../../grid/index.ts";
+import { loadVisibleWindow, runSheetLoadTask } from "../../loader/index.ts";
+import type { ViewCommandContext } from "../../view/index.ts";
 
 const t = defineMessages({
   appGoToNotReady: ["工作簿还没有准备好。", "The workbook isn't ready yet."],

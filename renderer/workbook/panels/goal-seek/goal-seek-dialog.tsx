@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { Dialog, Field, TextInput } from "../../../ui-kit/index.ts";
-import type { ViewContext } from "../../window/index.ts";
-import { useClosingChange } from "../closing-change.ts";
-import { useRangePicker } from "../range-picker/use-range-picker.tsx";
+import { useClosingChange, useRangePicker } from "../../dialogs/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 import { t } from "./messages.ts";
 import type { GoalRequest } from "./seek-goal.ts";
 

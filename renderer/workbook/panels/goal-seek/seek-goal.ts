@@ -1,14 +1,12 @@
 import { CellValueType, ICommandService } from "@univerjs/core";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
 import { cellAddress, parseArea } from "../../../../shared/workbook/index.ts";
-import type { FileChangeContext } from "../../agents/applying/change-file.ts";
-import { settleFormulas } from "../../agents/reading/settled-formulas.ts";
+import { resolveReference } from "../../dialogs/index.ts";
 import { calculationGate } from "../../formulas/index.ts";
-import { withWriteFlags } from "../../grid/index.ts";
-import { targetOf } from "../../grid/mutations.ts";
-import type { GridTarget } from "../../ribbon/grid-target.ts";
-import { runWorkbookTask } from "../../window/index.ts";
-import { resolveReference } from "../go-to/resolve-reference.ts";
+import { targetOf, withWriteFlags } from "../../grid/index.ts";
+import type { FileChangeContext } from "../../plans/index.ts";
+import { settleFormulas } from "../../reading/index.ts";
+import { type GridTarget, runWorkbookTask } from "../../view/index.ts";
 import { t } from "./messages.ts";
 import { solveFor } from "./solve.ts";
 

@@ -3,7 +3,7 @@ import type { FWorkbook } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { nameReference } from "../../features/index.ts";
-import { isWorkbookBusy, type ViewCommandContext } from "../../window/index.ts";
+import { isWorkbookBusy, type ViewCommandContext } from "../../view/index.ts";
 
 const t = defineMessages({
   appScopeWorkbook: ["工作簿", "Workbook"],

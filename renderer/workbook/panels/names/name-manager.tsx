@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button, Dialog, defineMessages, Field, Table, TextInput } from "../../../ui-kit/index.ts";
-import type { ViewContext } from "../../window/index.ts";
-import { useRangePicker } from "../range-picker/use-range-picker.tsx";
+import { useRangePicker } from "../../dialogs/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 import type { DefinedNameEntry, DefinedNamesList, NameEdit } from "./defined-names.ts";
 import styles from "./name-manager.module.css";
 

@@ -1,8 +1,8 @@
 /** A sheet's printed header and footer: one text with codes in the file, three plain texts to people. */
 import type { HeaderFooterParts, WorkbookFilePageSetup } from "../../../../shared/workbook/index.ts";
 import type { PageSetup } from "../../journal/index.ts";
-import { readScreen } from "../../loader/index.ts";
-import type { ViewContext } from "../../window/index.ts";
+import { readScreen } from "../../reading/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 
 const SECTIONS = { L: "left", C: "center", R: "right" } as const;
 const MAX_SECTION = 255;

@@ -1,8 +1,8 @@
 /** Where a printed sheet starts a new page. A break is named by the row or column after it. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { toCurrentIndex } from "../../formulas/index.ts";
 import { type GridRuntime, paintOverSheet } from "../../grid/index.ts";
-import { type LazyWorkbook, type PageBreaks, sheetExtent } from "../../loader/index.ts";
+import { toCurrentIndex } from "../../journal/index.ts";
+import { type LazyWorkbook, type PageBreaks, sheetExtent } from "../../view/index.ts";
 
 /** Absent until the file's breaks have been read. */
 export function effectivePageBreaks(state: LazyWorkbook, sheetId: string): PageBreaks | undefined {

@@ -1,9 +1,9 @@
 /** How a sheet is printed. The grid shows little of it, so it lives in the journal. */
 import type { HeaderFooterParts } from "../../../../shared/workbook/index.ts";
-import { pageSetupChange } from "../../features/page-setup.ts";
-import { showHeadings, showsHeadings } from "../../grid/headings.ts";
+import { pageSetupChange } from "../../features/index.ts";
+import { showHeadings, showsHeadings } from "../../grid/index.ts";
 import { countPendingEdits, type PageSetup, pushUndoHook } from "../../journal/index.ts";
-import type { ViewCommandContext, ViewContext } from "../../window/index.ts";
+import type { ViewCommandContext, ViewContext } from "../../view/index.ts";
 import { t } from "./messages.ts";
 import { effectivePageBreaks } from "./page-breaks.ts";
 

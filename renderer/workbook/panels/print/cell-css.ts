@@ -10,7 +10,7 @@ import {
   WrapStrategy,
 } from "@univerjs/core";
 import type { CSSProperties } from "react";
-import { fileFontFamily } from "../../grid/index.ts";
+import { fileFontFamily } from "../../fonts/index.ts";
 
 const LINES: Readonly<Partial<Record<BorderStyleTypes, string>>> = {
   [BorderStyleTypes.HAIR]: "1px dotted",

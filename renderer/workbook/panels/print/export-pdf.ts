@@ -1,5 +1,5 @@
 import { defineMessages } from "../../../ui-kit/index.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
+import type { ViewCommandContext } from "../../view/index.ts";
 import { layOutSheet } from "./lay-out-sheet.ts";
 
 const t = defineMessages({

@@ -10,13 +10,12 @@ import {
   type WorkbookExportPdfRequest,
 } from "../../../../shared/workbook/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
-import { effectivePageSetup } from "../../features/page-setup.ts";
+import { effectivePageSetup } from "../../features/index.ts";
 import { keepTyping } from "../../grid/index.ts";
 import { computeRuleFormulas } from "../../grid-extensions/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
-import { readSurface } from "../../visuals/layer/surface.ts";
-import { sheetVisuals } from "../../visuals/shown-visuals.ts";
-import { runWorkbookTask, type ViewCommandContext } from "../../window/index.ts";
+import { runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
+import { readSurface, sheetVisuals } from "../../visuals/index.ts";
 import { readHeaderFooter } from "../page/header-footer.ts";
 import { effectivePageBreaks } from "../page/page-breaks.ts";
 import { paperOf, scaleFor, splitIntoPages } from "./paper.ts";

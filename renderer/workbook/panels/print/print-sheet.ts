@@ -1,6 +1,6 @@
 import { printableHtml } from "../../../../shared/workbook/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
+import type { ViewCommandContext } from "../../view/index.ts";
 import { layOutSheet } from "./lay-out-sheet.ts";
 
 const t = defineMessages({ preparing: ["正在准备打印…", "Preparing to print…"] });

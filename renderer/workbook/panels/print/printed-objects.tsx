@@ -2,16 +2,21 @@
 import type { ReactNode } from "react";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { ShapeDrawing, Sparkline } from "../../../sheet-drawings/index.ts";
-import { ChartDrawing } from "../../visuals/charts/chart-drawing.tsx";
-import { chartPalette } from "../../visuals/charts/palette.ts";
-import { type Box, boxOfAnchor, boxOfArea, type SheetLines } from "../../visuals/layer/placement.ts";
-import { uprightBox } from "../../visuals/layer/visual-frame.tsx";
-import { placeCellPictures } from "../../visuals/pictures/cell-pictures.ts";
-import { readPicture } from "../../visuals/pictures/picture-reads.ts";
-import type { PictureVisual } from "../../visuals/pictures/workbook-media.ts";
-import { sheetVisuals } from "../../visuals/shown-visuals.ts";
-import { placedSparklines, readSparkline } from "../../visuals/sparklines/shown-sparklines.ts";
-import { view } from "../../window/index.ts";
+import { chartPalette, readPicture } from "../../drawings/index.ts";
+import { view } from "../../view/index.ts";
+import {
+  type Box,
+  boxOfAnchor,
+  boxOfArea,
+  ChartDrawing,
+  type PictureVisual,
+  placeCellPictures,
+  placedSparklines,
+  readSparkline,
+  type SheetLines,
+  sheetVisuals,
+  uprightBox,
+} from "../../visuals/index.ts";
 
 export interface PrintedObject {
   readonly key: string;

@@ -2,8 +2,7 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { sumOf } from "../../../../shared/index.ts";
 import { cellArea, columnLabel, type HeaderFooterParts } from "../../../../shared/workbook/index.ts";
-import { type Box, boxOfArea, intersects, type SheetLines } from "../../visuals/layer/placement.ts";
-import objectStyles from "../../visuals/layer/visuals.module.css?inline";
+import { type Box, boxOfArea, intersects, objectStyles, type SheetLines } from "../../visuals/index.ts";
 import type { HeaderFooterLooks, HeaderFooterState, SectionLook } from "../page/header-footer.ts";
 import { cellCss } from "./cell-css.ts";
 import { CellText } from "./printed-cell.tsx";

@@ -1,7 +1,6 @@
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { countPendingEdits } from "../../journal/index.ts";
-import type { ProtectedRange } from "../../loader/index.ts";
-import { isWorkbookBusy, type ViewCommandContext } from "../../window/index.ts";
+import { isWorkbookBusy, type ProtectedRange, type ViewCommandContext } from "../../view/index.ts";
 
 const t = defineMessages({
   appApplyTxFailed: ["工作簿正忙，请稍后再试。", "The workbook is busy. Try again in a moment."],

@@ -3,12 +3,11 @@ import { BooleanNumber } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { effectivePageSetup, linkOfCell } from "../../features/index.ts";
-import { showsHeadings } from "../../grid/headings.ts";
+import { showsHeadings } from "../../grid/index.ts";
 import { type PageSetup, type StyleSnapshot, sameStyleSnapshot } from "../../journal/index.ts";
-import { touchesPivot } from "../../pivots/file-pivots.ts";
-import { isSheetProtected } from "../../protection/protection.ts";
-import { tableAt } from "../../tables/data-region.ts";
-import type { ViewContext } from "../../window/index.ts";
+import { isSheetProtected } from "../../protection/index.ts";
+import { tableAt } from "../../tables/index.ts";
+import { touchesPivot, type ViewContext } from "../../view/index.ts";
 import { cellFormat } from "./cell-format.ts";
 
 export interface SelectionState {

@@ -2,9 +2,8 @@
 import { areaAddress, columnLabel } from "../../../../shared/workbook/index.ts";
 import { showDialog } from "../../../ui-kit/index.ts";
 import { keepTyping } from "../../grid/index.ts";
-import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "../../ribbon/commands/data-range.ts";
-import type { GridTarget } from "../../ribbon/grid-target.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
+import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "../../tables/index.ts";
+import type { GridTarget, ViewCommandContext } from "../../view/index.ts";
 import { t } from "./messages.ts";
 import { SortDialog, type SortKey } from "./sort-dialog.tsx";
 

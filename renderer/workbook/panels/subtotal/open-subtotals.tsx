@@ -1,8 +1,6 @@
 import { showDialog } from "../../../ui-kit/index.ts";
-import { keepTyping } from "../../grid/index.ts";
-import { scrollCellIntoView } from "../../loader/index.ts";
-import type { GridTarget } from "../../ribbon/grid-target.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
+import { keepTyping, scrollCellIntoView } from "../../grid/index.ts";
+import type { GridTarget, ViewCommandContext } from "../../view/index.ts";
 import { SubtotalDialog } from "./subtotal-dialog.tsx";
 import { insertSubtotals, readSubtotalList, removeSubtotals, type SubtotalRequest } from "./subtotals.ts";
 

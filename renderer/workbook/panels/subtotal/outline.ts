@@ -1,7 +1,7 @@
 /** A list with totals folds: a total over its rows, the last one over all. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { GridRuntime } from "../../grid/index.ts";
-import { setFolded, setOutlineLevels } from "../../outline/fold.ts";
+import { setFolded, setOutlineLevels } from "../../outline/index.ts";
 
 /** `totals` are rows, the last of them that of the whole list. */
 export function outlineTotals(runtime: GridRuntime, sheet: FWorksheet, first: number, totals: readonly number[]): void {

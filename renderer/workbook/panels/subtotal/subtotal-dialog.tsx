@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Button, Checkbox, Dialog, Field, Select } from "../../../ui-kit/index.ts";
-import { useClosingChange } from "../closing-change.ts";
+import { useClosingChange } from "../../dialogs/index.ts";
 import { t } from "./messages.ts";
 import styles from "./subtotal-dialog.module.css";
 import { FUNCTIONS, type SubtotalFunction, type SubtotalList, type SubtotalRequest } from "./subtotals.ts";

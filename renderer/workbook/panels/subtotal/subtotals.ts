@@ -1,11 +1,11 @@
 /** Totals between the rows of a list, one below each group. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areasTouch, type CellArea, cellAddress, columnLabel } from "../../../../shared/workbook/index.ts";
-import { changeFile, type FileChangeContext } from "../../agents/applying/change-file.ts";
-import { tablesOf } from "../../formulas/engine/workbook-tables.ts";
-import { setFolded } from "../../outline/fold.ts";
-import { dataAreaOf, loadForCommand } from "../../ribbon/commands/data-range.ts";
-import type { GridTarget } from "../../ribbon/grid-target.ts";
+import { tablesOf } from "../../formulas/index.ts";
+import { setFolded } from "../../outline/index.ts";
+import { changeFile, type FileChangeContext } from "../../plans/index.ts";
+import { dataAreaOf, loadForCommand } from "../../tables/index.ts";
+import type { GridTarget } from "../../view/index.ts";
 import { t } from "./messages.ts";
 import { outlineTotals, withoutOutline } from "./outline.ts";
 

@@ -1,5 +1,5 @@
 import { createStore } from "zustand";
-import type { ViewContext } from "../../window/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 
 export interface WatchedCell {
   readonly sheetId: string;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { areaContains, cellAddress } from "../../../../shared/workbook/index.ts";
 import { Button, defineMessages, EmptyState, IconButton, SidePane } from "../../../ui-kit/index.ts";
-import type { ViewContext } from "../../window/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 import { addWatchCells, removeWatchCell, type WatchedCell, watchList } from "./watch-list.ts";
 import styles from "./watch-window.module.css";
 

@@ -1,9 +1,9 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type CellArea, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
-import { readFileCells } from "../../agents/reading/access.ts";
+import { resolveReference } from "../../dialogs/index.ts";
 import { numberFormatCategory } from "../../journal/index.ts";
-import { resolveReference } from "../../panels/go-to/resolve-reference.ts";
-import type { ViewContext } from "../../window/index.ts";
+import { readFileCells } from "../../reading/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 import { t as shared } from "../messages.ts";
 import { fieldName } from "../plan-pivot.ts";
 import type { SourceColumn } from "./specification.ts";

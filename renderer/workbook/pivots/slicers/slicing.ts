@@ -1,8 +1,14 @@
 /** Filtering a file's pivot table by the members of one of its fields. */
 import type { WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
-import { changeFile, type FileChangeContext } from "../../agents/applying/change-file.ts";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
-import { type FilePivot, filePivotAt, filePivots, isUndrawn, sessionPivotAt } from "../file-pivots.ts";
+import { changeFile, type FileChangeContext } from "../../plans/index.ts";
+import {
+  type FilePivot,
+  filePivotAt,
+  filePivots,
+  isUndrawn,
+  type LazyWorkbook,
+  sessionPivotAt,
+} from "../../view/index.ts";
 import { t } from "../messages.ts";
 import { dateMembersByMonth } from "../recompute/date-members.ts";
 import { dimensionFields } from "../recompute/lines.ts";

@@ -1,6 +1,6 @@
 /** The slicers and timelines of the shown workbook. They last until they are removed or the page is loaded anew. */
 import { createStore } from "zustand";
-import type { LazyWorkbook } from "../../loader/lazy-workbook.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 import type { DateMembers } from "../recompute/date-members.ts";
 
 interface PivotFilter {

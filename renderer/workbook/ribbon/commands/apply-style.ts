@@ -1,7 +1,6 @@
 import type { WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
 import { styleEditToGridStyle } from "../../journal/index.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import { gridTarget } from "../grid-target.ts";
+import { gridTarget, type ViewCommandContext } from "../../view/index.ts";
 import { inOneStep } from "./one-step.ts";
 
 /** Gives the selected cells a format; one undo takes it back. */

@@ -6,11 +6,15 @@ import {
   SetSpecificColsVisibleCommand,
   SetSpecificRowsVisibleCommand,
 } from "@univerjs/sheets";
-import { keepTyping } from "../../grid/index.ts";
-import { measureMaxDigitWidth, pointsToPixels } from "../../loader/digit-width.ts";
-import type { ViewContext } from "../../window/index.ts";
+import { keepTyping, measureMaxDigitWidth, pointsToPixels } from "../../grid/index.ts";
+import {
+  type CommandHandler,
+  type CommandHandlers,
+  gridCommand,
+  onSelection,
+  type ViewContext,
+} from "../../view/index.ts";
 import { sendCommand } from "../send.ts";
-import { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 
 /** What people enter leaves out the cell's margins. */
 function columnPixels(characters: number, { lazyWorkbookRef }: ViewContext): number {

@@ -1,7 +1,6 @@
 /** What a cell offers to choose from: the list of its rule, or the filter of the column that it heads. */
 import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
-import { activeCellOf } from "../grid-target.ts";
-import { type CommandHandlers, onSelection } from "./handlers.ts";
+import { activeCellOf, type CommandHandlers, onSelection } from "../../view/index.ts";
 
 export const CHOICE_COMMANDS: CommandHandlers = {
   "choices-open": onSelection((target) => {

@@ -8,7 +8,7 @@ import { cellArea } from "../../../../shared/workbook/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { parseSize } from "../../panels/small-dialogs/row-col-size.tsx";
-import type { ViewCommandContext } from "../../window/index.ts";
+import type { ViewCommandContext } from "../../view/index.ts";
 import { dispatchViewCommand } from "../dispatch.ts";
 import { hasBalancedParentheses } from "./contents.ts";
 

@@ -3,8 +3,7 @@ import { errorMessage } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { keepTyping } from "../../grid/index.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import { activeCellOf, gridTarget } from "../grid-target.ts";
+import { activeCellOf, gridTarget, type ViewCommandContext } from "../../view/index.ts";
 import { t as shared } from "./messages.ts";
 
 const t = defineMessages({

@@ -2,13 +2,10 @@
 import { SplitDelimiterEnum } from "@univerjs/sheets";
 import { areaAddress } from "../../../../shared/workbook/index.ts";
 import { keepTyping } from "../../grid/index.ts";
-import { importCsvFromFile } from "../../panels/csv/import-csv.ts";
-import { openSort } from "../../panels/sort/open-sort.tsx";
-import { openSubtotals } from "../../panels/subtotal/open-subtotals.tsx";
-import { showSubtotalDetails } from "../../panels/subtotal/subtotals.ts";
-import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "./data-range.ts";
+import { importCsvFromFile, openSort, openSubtotals, showSubtotalDetails } from "../../panels/index.ts";
+import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "../../tables/index.ts";
+import { type CommandHandlers, gridCommand, onSelection } from "../../view/index.ts";
 import { removeDuplicates } from "./duplicates.ts";
-import { type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 import { t } from "./messages.ts";
 
 /** By the active cell's column. */

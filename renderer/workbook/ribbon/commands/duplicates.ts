@@ -1,6 +1,5 @@
-import type { ViewCommandContext } from "../../window/index.ts";
-import type { GridTarget } from "../grid-target.ts";
-import { dataAreaOf, loadForCommand, rangeOf } from "./data-range.ts";
+import { dataAreaOf, loadForCommand, rangeOf } from "../../tables/index.ts";
+import type { GridTarget, ViewCommandContext } from "../../view/index.ts";
 import { t } from "./messages.ts";
 import { inOneStep } from "./one-step.ts";
 

@@ -1,8 +1,8 @@
 /** History, clipboard, clearing, filling and finding. */
 import { runSheetClipboardCommand } from "../../grid/index.ts";
+import { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "../../view/index.ts";
 import { setFormulaAtSelection } from "./contents.ts";
 import { enterNow } from "./enter-now.ts";
-import { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 
 const PASTE_KINDS: Readonly<Record<string, string>> = {
   values: "special-paste-value",

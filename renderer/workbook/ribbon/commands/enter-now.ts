@@ -1,6 +1,5 @@
-import { serialOfDate } from "../../panels/fill-series/serial-days.ts";
-import { activeCellOf } from "../grid-target.ts";
-import { onSelection } from "./handlers.ts";
+import { serialOfDate } from "../../panels/index.ts";
+import { activeCellOf, onSelection } from "../../view/index.ts";
 import { inOneStep } from "./one-step.ts";
 import { makeRoomForNumbers } from "./room-for-numbers.ts";
 

@@ -1,4 +1,4 @@
-import type { ViewCommandContext } from "../../window/index.ts";
+import type { ViewCommandContext } from "../../view/index.ts";
 import { t } from "./messages.ts";
 
 /** Asks the conversation beside the workbook. Its experts answer there. */

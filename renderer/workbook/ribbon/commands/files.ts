@@ -1,8 +1,7 @@
 /** The file as a whole. The main process sends some of these as its menu's actions. */
-import { exportPdf } from "../../panels/print/export-pdf.ts";
-import { printSheet } from "../../panels/print/print-sheet.ts";
+import { exportPdf, printSheet } from "../../panels/index.ts";
+import type { CommandHandlers } from "../../view/index.ts";
 import { ribbonStore } from "../state.ts";
-import type { CommandHandlers } from "./handlers.ts";
 
 const host = () => ribbonStore.getState().host;
 

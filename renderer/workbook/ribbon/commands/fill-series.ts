@@ -1,6 +1,5 @@
-import { type FillOptions, fillSeriesBlocks } from "../../panels/fill-series/series.ts";
-import { cellFormat } from "../../panels/selection/cell-format.ts";
-import type { GridTarget } from "../grid-target.ts";
+import { cellFormat, type FillOptions, fillSeriesBlocks } from "../../panels/index.ts";
+import type { GridTarget } from "../../view/index.ts";
 import { inOneStep } from "./one-step.ts";
 
 /** Writes the series into the selected cells, and from a single one on as far as its stop value leads. */

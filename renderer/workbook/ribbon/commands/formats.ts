@@ -4,14 +4,19 @@ import { clamp } from "../../../../shared/index.ts";
 import { EDITABLE_BORDER_STYLES, type WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
 import { keepTyping } from "../../grid/index.ts";
 import type { StyleSnapshot } from "../../journal/index.ts";
-import { FONT_SIZES } from "../../panels/fonts.ts";
-import { numberFormatPresets, withDecimals } from "../../panels/format-cells/number-codes.ts";
-import { cellFormat } from "../../panels/selection/cell-format.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import { activeCellOf, coversColumns, type GridTarget } from "../grid-target.ts";
+import { cellFormat, FONT_SIZES, numberFormatPresets, withDecimals } from "../../panels/index.ts";
+import {
+  activeCellOf,
+  type CommandHandler,
+  type CommandHandlers,
+  coversColumns,
+  type GridTarget,
+  gridCommand,
+  onSelection,
+  type ViewCommandContext,
+} from "../../view/index.ts";
 import { applyStyle } from "./apply-style.ts";
 import { CELL_STYLES } from "./cell-styles.ts";
-import { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 import { inOneStep } from "./one-step.ts";
 import { protectCells } from "./protect-cells.ts";
 import { makeRoomForNumbers } from "./room-for-numbers.ts";

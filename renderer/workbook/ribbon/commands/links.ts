@@ -1,7 +1,6 @@
 import { linkOfCell, setCellLink } from "../../features/index.ts";
 import { countPendingEdits, normalizeLinkTarget } from "../../journal/index.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import { activeCellOf, type GridTarget } from "../grid-target.ts";
+import { activeCellOf, type GridTarget, type ViewCommandContext } from "../../view/index.ts";
 import { t } from "./messages.ts";
 
 /** The active cell's link; null takes it away. */

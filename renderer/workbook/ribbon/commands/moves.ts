@@ -1,8 +1,7 @@
 /** Where Home, End and the space bar lead. With `extend`, the selection grows as far as there. */
 import type { FRange } from "@univerjs/sheets/facade";
-import { scrollCellIntoView } from "../../loader/index.ts";
-import { activeCellOf, type GridTarget } from "../grid-target.ts";
-import { type CommandHandlers, onSelection } from "./handlers.ts";
+import { scrollCellIntoView } from "../../grid/index.ts";
+import { activeCellOf, type CommandHandlers, type GridTarget, onSelection } from "../../view/index.ts";
 
 /** The grid doesn't take a part of a merged cell. */
 function keepActive(cell: FRange): void {

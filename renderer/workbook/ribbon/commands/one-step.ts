@@ -1,5 +1,5 @@
 import { IUndoRedoService } from "@univerjs/core";
-import type { GridTarget } from "../grid-target.ts";
+import type { GridTarget } from "../../view/index.ts";
 
 const historyOf = ({ runtime }: Pick<GridTarget, "runtime">) => runtime.univer.__getInjector().get(IUndoRedoService);
 

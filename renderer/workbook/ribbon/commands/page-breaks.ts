@@ -1,8 +1,5 @@
-import { t } from "../../panels/page/messages.ts";
-import { drawPageBreakOverlay, effectivePageBreaks } from "../../panels/page/page-breaks.ts";
-import { changePageSetup } from "../../panels/page/page-setup.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import type { GridTarget } from "../grid-target.ts";
+import { changePageSetup, drawPageBreakOverlay, effectivePageBreaks, pageTexts as t } from "../../panels/index.ts";
+import type { GridTarget, ViewCommandContext } from "../../view/index.ts";
 import { ribbonStore } from "../state.ts";
 
 /** By sheet: what takes the lines away. */

@@ -1,11 +1,9 @@
 /** The sheet on paper. */
-import { effectivePageSetup } from "../../features/page-setup.ts";
-import { showsHeadings } from "../../grid/headings.ts";
+import { effectivePageSetup } from "../../features/index.ts";
+import { showsHeadings } from "../../grid/index.ts";
 import type { PageSetup } from "../../journal/index.ts";
-import { changePageSetup } from "../../panels/page/page-setup.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import type { GridTarget } from "../grid-target.ts";
-import { type CommandHandlers, onSelection } from "./handlers.ts";
+import { changePageSetup } from "../../panels/index.ts";
+import { type CommandHandlers, type GridTarget, onSelection, type ViewCommandContext } from "../../view/index.ts";
 import { changePageBreaks, togglePageBreakPreview } from "./page-breaks.ts";
 
 function apply(context: ViewCommandContext, edit: PageSetup): void {

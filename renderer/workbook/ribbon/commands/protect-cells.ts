@@ -7,10 +7,8 @@ import {
   type JournalCell,
   pushUndoHook,
 } from "../../journal/index.ts";
-import { sheetExtent } from "../../loader/sheet-extent.ts";
-import { lockCells } from "../../protection/cell-locks.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import { coversColumns, type GridTarget } from "../grid-target.ts";
+import { lockCells } from "../../protection/index.ts";
+import { coversColumns, type GridTarget, sheetExtent, type ViewCommandContext } from "../../view/index.ts";
 import { t } from "./messages.ts";
 
 const MOST_CELLS = 200_000;

@@ -1,13 +1,18 @@
 /** Links, notes and protection. */
 
 import { openCellLink, setCellNote } from "../../features/index.ts";
+import { scrollCellIntoView } from "../../grid/index.ts";
 import { acrossSaves, countPendingEdits, pushUndoHook } from "../../journal/index.ts";
-import { scrollCellIntoView } from "../../loader/index.ts";
-import { isSheetProtected } from "../../protection/protection.ts";
-import type { ViewCommandContext } from "../../window/index.ts";
-import { activeCellOf, type GridTarget } from "../grid-target.ts";
+import { isSheetProtected } from "../../protection/index.ts";
+import {
+  activeCellOf,
+  type CommandHandlers,
+  type GridTarget,
+  gridCommand,
+  onSelection,
+  type ViewCommandContext,
+} from "../../view/index.ts";
 import { requestFactCheck } from "./fact-check.ts";
-import { type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 import { linkActiveCell } from "./links.ts";
 import { t } from "./messages.ts";
 

@@ -9,12 +9,10 @@ import {
 import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString } from "@univerjs/engine-render";
 import { type ISetRangeValuesCommandParams, SetRangeValuesCommand } from "@univerjs/sheets";
 import { getOrCreate } from "../../../../shared/index.ts";
-import { GridHistory } from "../../grid/history.ts";
-import type { GridRuntime } from "../../grid/index.ts";
-import { GENERAL_CHARACTERS, generalDisplayWithin } from "../../numbers/general.ts";
-import { isSheetProtected } from "../../protection/protection.ts";
-import type { ViewContext } from "../../window/index.ts";
-import type { GridTarget } from "../grid-target.ts";
+import { GridHistory, type GridRuntime } from "../../grid/index.ts";
+import { GENERAL_CHARACTERS, generalDisplayWithin } from "../../numbers/index.ts";
+import { isSheetProtected } from "../../protection/index.ts";
+import type { GridTarget, ViewContext } from "../../view/index.ts";
 
 /** Looking at more rows would hold the page up. */
 const MOST_ROWS = 2000;

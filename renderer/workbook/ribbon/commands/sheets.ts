@@ -1,8 +1,7 @@
 /** The sheets of a workbook, of which the shown one is meant. */
 import { confirm, defineMessages } from "../../../ui-kit/index.ts";
 import { keepTyping } from "../../grid/index.ts";
-import type { GridTarget } from "../grid-target.ts";
-import { type CommandHandlers, onSelection } from "./handlers.ts";
+import { type CommandHandlers, type GridTarget, onSelection } from "../../view/index.ts";
 
 const t = defineMessages({
   deleteTitle: ["删除工作表“{name}”？", "Delete the sheet “{name}”?"],

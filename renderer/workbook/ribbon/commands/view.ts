@@ -1,10 +1,10 @@
 /** What is seen of a sheet, and moving about in it. */
 import { BooleanNumber } from "@univerjs/core";
 import { clamp } from "../../../../shared/index.ts";
-import { scrollCellIntoView } from "../../loader/index.ts";
+import { scrollCellIntoView } from "../../grid/index.ts";
+import { type CommandHandlers, gridCommand, onSelection } from "../../view/index.ts";
 import { toggleShowFormulas } from "../formula-view.ts";
 import { ribbonStore } from "../state.ts";
-import { type CommandHandlers, gridCommand, onSelection } from "./handlers.ts";
 
 const ZOOM_STEPS = [50, 67, 75, 80, 90, 100, 110, 125, 150, 175, 200, 250, 300, 400] as const;
 export const ZOOM_RANGE = { min: 10, max: 400 } as const;

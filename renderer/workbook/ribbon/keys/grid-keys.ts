@@ -1,7 +1,7 @@
 import { IShortcutService } from "@univerjs/ui";
 import { errorMessage } from "../../../../shared/index.ts";
 import { IS_MAC, isChrome } from "../../../ui-kit/index.ts";
-import { wrapMethod } from "../../formulas/engine/patches.ts";
+import { wrapMethod } from "../../grid/index.ts";
 import { sendCommand } from "../send.ts";
 import { type RibbonHost, ribbonStore } from "../state.ts";
 import { installClipboardShortcuts, installSaveShortcut, isDialogOpen } from "./capturing.ts";

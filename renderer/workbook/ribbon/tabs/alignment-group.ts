@@ -1,5 +1,5 @@
 import type { RibbonGroup } from "../../../ui-kit/index.ts";
-import { ROTATIONS } from "../../panels/format-cells/rotations.ts";
+import { ROTATIONS } from "../../panels/index.ts";
 import { sends } from "../send.ts";
 import type { RibbonState, WorkbookCommand } from "../state.ts";
 import { t } from "./messages.ts";

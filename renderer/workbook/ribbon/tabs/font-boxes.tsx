@@ -1,8 +1,11 @@
 import { Combobox, Select, useCommandState, usePerform } from "../../../ui-kit/index.ts";
-import { FONT_FAMILIES, FONT_SIZES } from "../../panels/fonts.ts";
-import { t as formats } from "../../panels/format-cells/messages.ts";
-import { numberFormatPresets } from "../../panels/format-cells/number-codes.ts";
-import { presetOf } from "../../panels/format-cells/preset-of.ts";
+import {
+  FONT_FAMILIES,
+  FONT_SIZES,
+  formatTexts as formats,
+  numberFormatPresets,
+  presetOf,
+} from "../../panels/index.ts";
 import { hasSelection, sendCommand } from "../send.ts";
 import type { RibbonState } from "../state.ts";
 import { t } from "./messages.ts";

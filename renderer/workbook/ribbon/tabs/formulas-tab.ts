@@ -1,5 +1,5 @@
 import type { RibbonTab } from "../../../ui-kit/index.ts";
-import { CATEGORIES, CATEGORY_NAMES } from "../../panels/functions/function-list.ts";
+import { CATEGORIES, CATEGORY_NAMES } from "../../panels/index.ts";
 import { hasFile, hasSelection, sends } from "../send.ts";
 import type { RibbonState } from "../state.ts";
 import { AUTO_FUNCTIONS, autoSum } from "./editing-group.ts";

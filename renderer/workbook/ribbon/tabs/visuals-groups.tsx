@@ -1,8 +1,7 @@
 /** The controls for charts, pictures and shapes: groups of the insert tab, and the tab of a selected chart. */
 import type { IconName, RibbonGroup, RibbonTab } from "../../../ui-kit/index.ts";
-import { CHART_NAMES, type ChartKind, ribbonTexts as t } from "../../visuals/messages.ts";
-import { SHAPE_GALLERY, ShapeGalleryIcon } from "../../visuals/shapes/shape-gallery.tsx";
-import { shapeTexts } from "../../visuals/shapes/shape-names.ts";
+import type { ChartKind } from "../../drawings/index.ts";
+import { CHART_NAMES, SHAPE_GALLERY, ShapeGalleryIcon, shapeTexts, ribbonTexts as t } from "../../visuals/index.ts";
 import { hasFile, sendCommand, sends } from "../send.ts";
 import type { RibbonState } from "../state.ts";
 

@@ -6,8 +6,8 @@ import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { gridDataOf } from "../../formulas/testing/file-in-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { countPendingEdits } from "../../journal/index.ts";
-import { recordGridChanges } from "../../journal/recording/record-grid-changes.ts";
-import { createLazyWorkbook } from "../../loader/lazy-workbook.ts";
+import { recordGridChanges } from "../../recording/record-grid-changes.ts";
+import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
 import { buildSavePayload } from "../payload.ts";
 
 export async function openInGrid(bytes: Uint8Array, given?: OpenedWorkbook) {

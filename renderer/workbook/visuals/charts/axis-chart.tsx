@@ -1,12 +1,10 @@
 /** Columns, lines and areas over a row of categories. */
 import { clamp, maxOf } from "../../../../shared/index.ts";
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
-import type { ChartKind } from "../messages.ts";
+import { type ChartKind, linesOfCombo, pointColor, seriesColor } from "../../drawings/index.ts";
 import { type AxisScale, scaleAround } from "./axis-scale.ts";
 import { CategoryLabel, labelStride } from "./category-label.tsx";
-import { linesOfCombo } from "./chart-kind.ts";
 import { axisFormat, type ChartDrawingProps, isSelected, labelFormat, partOf } from "./drawing-context.ts";
-import { pointColor, seriesColor } from "./palette.ts";
 import { heightOf, type PlotFrame, plotFrame } from "./plot-frame.ts";
 import { type Span, stackValues } from "./stacking.ts";
 import { textWidth } from "./texts.ts";

@@ -1,8 +1,8 @@
 /** Bars that lie, the first category at the bottom. */
 import { clamp, maxOf } from "../../../../shared/index.ts";
+import { pointColor, seriesColor } from "../../drawings/index.ts";
 import { columnSlot, type PlotProps, scaleOf } from "./axis-chart.tsx";
 import { axisFormat, isSelected, labelFormat, partOf } from "./drawing-context.ts";
-import { pointColor, seriesColor } from "./palette.ts";
 import { plotFrame } from "./plot-frame.ts";
 import { stackValues } from "./stacking.ts";
 import { cutText, textWidth } from "./texts.ts";

@@ -2,13 +2,12 @@
 import { fmtDataLabel } from "../../../../pptx-runtime/render/portable.ts";
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import { classNames } from "../../../ui-kit/index.ts";
+import { isRoundKind, kindOfChart, paletteColor, pointColor, seriesColor } from "../../drawings/index.ts";
 import { t } from "../messages.ts";
 import { AxisChart } from "./axis-chart.tsx";
 import { BarChart } from "./bar-chart.tsx";
-import { isRoundKind, kindOfChart } from "./chart-kind.ts";
 import { type ChartDrawingProps, partOf } from "./drawing-context.ts";
 import { Legend, type LegendEntry } from "./legend.tsx";
-import { paletteColor, pointColor, seriesColor } from "./palette.ts";
 import { PieChart } from "./pie-chart.tsx";
 import { plotFrame } from "./plot-frame.ts";
 import { RadarChart } from "./radar-chart.tsx";

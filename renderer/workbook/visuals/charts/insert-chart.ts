@@ -2,15 +2,22 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
 import { areaAddress, type CellArea, type DrawingAnchor } from "../../../../shared/workbook/index.ts";
-import { addedId, buildChartVisual, chartVisual, formatsOf, withDateLabels } from "../../agents/index.ts";
-import { readRangeValues } from "../../loader/index.ts";
-import { type PivotChart, pivotChartAt, pivotSeries } from "../../pivots/pivot-chart.ts";
-import { dataAreaOf } from "../../ribbon/commands/data-range.ts";
-import { runWorkbookTask, setMessage, type ViewCommandContext, type ViewContext } from "../../window/index.ts";
-import { engine } from "../../window/untitled-workbook.ts";
+import {
+  addedId,
+  buildChartVisual,
+  type ChartKind,
+  chartVisual,
+  formatsOf,
+  withDateLabels,
+} from "../../drawings/index.ts";
+import { type PivotChart, pivotChartAt, pivotSeries } from "../../pivots/index.ts";
+import { readRangeValues } from "../../reading/index.ts";
+import { dataAreaOf } from "../../tables/index.ts";
+import { engine } from "../../untitled/index.ts";
+import { runWorkbookTask, setMessage, type ViewCommandContext, type ViewContext } from "../../view/index.ts";
 import { addVisual } from "../editing/visual-changes.ts";
 import { refreshVisuals, selectVisual } from "../layer/visual-store.ts";
-import { CHART_NAMES, type ChartKind, t } from "../messages.ts";
+import { CHART_NAMES, t } from "../messages.ts";
 import { openSheet } from "../new-visual.ts";
 import { type RecommendedCharts, recommendCharts } from "./recommend-charts.ts";
 

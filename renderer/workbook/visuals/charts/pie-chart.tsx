@@ -1,8 +1,8 @@
 /** Pies and rings. */
 import { sumOf } from "../../../../shared/index.ts";
+import { paletteColor, pointColor } from "../../drawings/index.ts";
 import type { PlotProps } from "./axis-chart.tsx";
 import { isSelected, labelFormat, partOf } from "./drawing-context.ts";
-import { paletteColor, pointColor } from "./palette.ts";
 import { placePieLabels } from "./pie-labels.ts";
 import { plotFrame } from "./plot-frame.ts";
 

@@ -1,9 +1,9 @@
 /** Values on spokes around a centre. */
 import { maxOf } from "../../../../shared/index.ts";
+import { seriesColor } from "../../drawings/index.ts";
 import type { PlotProps } from "./axis-chart.tsx";
 import { scaleValueAxis } from "./axis-scale.ts";
 import { axisFormat, isSelected, partOf } from "./drawing-context.ts";
-import { seriesColor } from "./palette.ts";
 import { plotFrame } from "./plot-frame.ts";
 import { cutText } from "./texts.ts";
 

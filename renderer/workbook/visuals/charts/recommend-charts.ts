@@ -1,8 +1,7 @@
 /** Which kinds of chart suit a block of cells, the best first. */
 import { sumOf } from "../../../../shared/index.ts";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
-import { type DetectedChartData, detectChartSeries } from "../../agents/index.ts";
-import type { ChartKind } from "../messages.ts";
+import { type ChartKind, type DetectedChartData, detectChartSeries } from "../../drawings/index.ts";
 
 export type ChartReason =
   "correlation" | "time" | "proportion" | "mixedScales" | "longLabels" | "manyPoints" | "comparison";

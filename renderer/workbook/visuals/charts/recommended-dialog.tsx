@@ -1,14 +1,12 @@
 /** The charts that suit the selection, each as it would look. */
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import { Button, Dialog, defineMessages, showDialog } from "../../../ui-kit/index.ts";
-import { plotsOfKind } from "../../agents/index.ts";
-import { type ViewCommandContext, view } from "../../window/index.ts";
+import { type ChartKind, chartPalette, isRoundKind, plotsOfKind } from "../../drawings/index.ts";
+import { type ViewCommandContext, view } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
-import { CHART_NAMES, type ChartKind } from "../messages.ts";
+import { CHART_NAMES } from "../messages.ts";
 import { ChartDrawing } from "./chart-drawing.tsx";
-import { isRoundKind } from "./chart-kind.ts";
 import { insertChart, readRecommendedCharts } from "./insert-chart.ts";
-import { chartPalette } from "./palette.ts";
 import type { RecommendedCharts } from "./recommend-charts.ts";
 
 const t = defineMessages({

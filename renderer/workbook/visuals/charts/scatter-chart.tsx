@@ -1,9 +1,9 @@
 /** Points at numbers on both axes. */
 import { maxOf } from "../../../../shared/index.ts";
+import { seriesColor } from "../../drawings/index.ts";
 import { linePath, type PlotProps } from "./axis-chart.tsx";
 import { scaleAround } from "./axis-scale.ts";
 import { axisFormat, isSelected, partOf } from "./drawing-context.ts";
-import { seriesColor } from "./palette.ts";
 import { heightOf, plotFrame } from "./plot-frame.ts";
 import { textWidth } from "./texts.ts";
 import { LyingValueAxis, ValueAxis } from "./value-axis.tsx";

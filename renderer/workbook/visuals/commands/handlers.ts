@@ -2,9 +2,8 @@
 import { isOneOf } from "../../../../shared/index.ts";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { dataLabelsSchema, legendSchema } from "../../../../shared/workbook/index.ts";
-import type { CommandHandlers } from "../../ribbon/index.ts";
-import { setMessage, type ViewContext } from "../../window/index.ts";
-import { EDITABLE_KINDS } from "../charts/chart-kind.ts";
+import { EDITABLE_KINDS } from "../../drawings/index.ts";
+import { type CommandHandlers, setMessage, type ViewContext } from "../../view/index.ts";
 import { insertChart } from "../charts/insert-chart.ts";
 import { openRecommendedCharts } from "../charts/recommended-dialog.tsx";
 import { openChartData, openChartFormat, openChartTitle, openVisualEditor } from "../editing/open-editor.tsx";

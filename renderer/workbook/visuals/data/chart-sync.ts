@@ -1,11 +1,16 @@
 /** Charts follow the cells that they are drawn from. */
 import { pause } from "../../../../shared/index.ts";
 import { areaAround, areasTouch, type CellArea, type VisualObject } from "../../../../shared/workbook/index.ts";
-import type { LazyWorkbook } from "../../loader/index.ts";
-import { captureWorkbookCurrency, isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../window/index.ts";
+import { type SeriesData, setLiveSeries, withSeriesData } from "../../drawings/index.ts";
+import {
+  captureWorkbookCurrency,
+  isWorkbookBusy,
+  type LazyWorkbook,
+  runWorkbookTask,
+  type ViewContext,
+} from "../../view/index.ts";
 import { refreshVisuals } from "../layer/visual-store.ts";
 import { chartKeyOf } from "../shown-visuals.ts";
-import { type SeriesData, setLiveSeries, withSeriesData } from "./live-series.ts";
 import { locateSource, readSource, type SourceCells } from "./source-cells.ts";
 
 const QUIET_MS = 500;

@@ -4,7 +4,7 @@ import { SetFormulaCalculationResultMutation } from "@univerjs/engine-formula";
 import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
 import { type GridRuntime, isWritingFile } from "../../grid/index.ts";
-import type { ViewContext } from "../../window/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 import { refreshVisuals } from "../layer/visual-store.ts";
 import { scheduleChartSync } from "./chart-sync.ts";
 

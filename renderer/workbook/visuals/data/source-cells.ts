@@ -2,9 +2,9 @@
 import type { CellArea, CellScalar } from "../../../../shared/workbook/index.ts";
 import { areaAddress } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
-import { mapAreaToCurrent } from "../../formulas/moving/coordinates.ts";
-import { type LazyWorkbook, readRangeValues } from "../../loader/index.ts";
-import type { ViewContext } from "../../window/index.ts";
+import { mapAreaToCurrent } from "../../journal/index.ts";
+import { readRangeValues } from "../../reading/index.ts";
+import type { LazyWorkbook, ViewContext } from "../../view/index.ts";
 
 export interface SourceCells {
   readonly sheetId: string;

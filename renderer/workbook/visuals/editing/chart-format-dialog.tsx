@@ -2,10 +2,16 @@
 import type { ReactNode } from "react";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { Button, Checkbox, ColorButton, Dialog, defineMessages, Field, Select } from "../../../ui-kit/index.ts";
+import {
+  chartPalette,
+  EDITABLE_KINDS,
+  isRoundKind,
+  kindOfChart,
+  paletteColor,
+  seriesColor,
+} from "../../drawings/index.ts";
 import type { ChartEdit } from "../../journal/index.ts";
-import { view } from "../../window/index.ts";
-import { EDITABLE_KINDS, isRoundKind, kindOfChart } from "../charts/chart-kind.ts";
-import { chartPalette, paletteColor, seriesColor } from "../charts/palette.ts";
+import { view } from "../../view/index.ts";
 import { CHART_NAMES } from "../messages.ts";
 import { AutoNumberInput } from "./auto-number-input.tsx";
 import { CommittedText } from "./committed-text.tsx";

@@ -1,11 +1,10 @@
 /** What a double click on an object opens. */
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { showDialog } from "../../../ui-kit/index.ts";
-import { setMessage, view } from "../../window/index.ts";
-import { isRoundKind, kindOfChart } from "../charts/chart-kind.ts";
+import { isRoundKind, kindOfChart, ownVisual } from "../../drawings/index.ts";
+import { setMessage, view } from "../../view/index.ts";
 import type { ChartElement } from "../layer/visual-store.ts";
 import { t } from "../messages.ts";
-import { ownVisual } from "../saved-visuals.ts";
 import { ChartDataDialog } from "./chart-data-dialog.tsx";
 import { ChartFormatDialog } from "./chart-format-dialog.tsx";
 import { ChartTitleDialog, ShapeDialog, type TitleTarget } from "./text-dialogs.tsx";

@@ -1,5 +1,5 @@
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
-import { view } from "../../window/index.ts";
+import { view } from "../../view/index.ts";
 import { visualStore } from "../layer/visual-store.ts";
 import { findShownVisual } from "../shown-visuals.ts";
 

@@ -2,7 +2,7 @@
 import { useState } from "react";
 import { MAX_CELL_TEXT, type VisualObject } from "../../../../shared/workbook/index.ts";
 import { ColorButton, Dialog, defineMessages, Field, TextArea, TextInput } from "../../../ui-kit/index.ts";
-import { view } from "../../window/index.ts";
+import { view } from "../../view/index.ts";
 import { editChart, editShape } from "./visual-changes.ts";
 
 const t = defineMessages({

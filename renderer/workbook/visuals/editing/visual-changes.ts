@@ -1,6 +1,6 @@
 /** Changes of what lies over the grid: into the journal, into the grid's history, and onto the screen. */
 import type { DrawingAnchor, VisualObject } from "../../../../shared/workbook/index.ts";
-import { editedChart } from "../../agents/index.ts";
+import { editedChart, forgetLiveSeries, removeVisual, replaceAdded, visualChange } from "../../drawings/index.ts";
 import {
   type ChartEdit,
   countPendingEdits,
@@ -10,14 +10,10 @@ import {
   pushUndoHook,
   type VisualEdit,
 } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/index.ts";
-import { t as protectionTexts } from "../../protection/messages.ts";
-import { keepsObjects } from "../../protection/protection.ts";
-import { setMessage, setPendingEdits, type ViewContext } from "../../window/index.ts";
-import { engine } from "../../window/untitled-workbook.ts";
-import { forgetLiveSeries } from "../data/live-series.ts";
+import { keepsObjects, protectionTexts } from "../../protection/index.ts";
+import { engine } from "../../untitled/index.ts";
+import { type LazyWorkbook, setMessage, setPendingEdits, type ViewContext } from "../../view/index.ts";
 import { refreshVisuals } from "../layer/visual-store.ts";
-import { removeVisual, replaceAdded, visualChange } from "../visual-change.ts";
 
 function published(lazy: LazyWorkbook, act: () => void): () => void {
   return () => {

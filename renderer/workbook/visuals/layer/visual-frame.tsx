@@ -3,7 +3,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 
 import { EMU_PER_PX } from "../../../../shared/index.ts";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { classNames, isComposing } from "../../../ui-kit/index.ts";
-import { view } from "../../window/index.ts";
+import { view } from "../../view/index.ts";
 import { pointedPart } from "../charts/pointed-part.ts";
 import { deleteVisual, moveVisual } from "../editing/visual-changes.ts";
 import { CORNERS, draggedBox, type FrameDrag, mirroredDrag, startFrameDrag } from "./frame-drag.ts";

@@ -1,12 +1,12 @@
 /** Everything that lies over the grid, in each of the panes into which frozen cells cut it. */
-import { memo, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from "react";
+import { memo, type ReactNode, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import { createPortal } from "react-dom";
 import type { CellPosition, VisualObject } from "../../../../shared/workbook/index.ts";
 import { ShapeDrawing, Sparkline } from "../../../sheet-drawings/index.ts";
-import { view } from "../../window/index.ts";
+import { chartPalette } from "../../drawings/index.ts";
+import { view } from "../../view/index.ts";
 import { ChartDrawing } from "../charts/chart-drawing.tsx";
 import { chartElementLabel } from "../charts/element-label.ts";
-import { chartPalette } from "../charts/palette.ts";
 import { openVisualEditor } from "../editing/open-editor.tsx";
 import { t } from "../messages.ts";
 import { placeCellPictures } from "../pictures/cell-pictures.ts";
@@ -19,7 +19,6 @@ import { openSparklineDialog } from "../sparklines/sparkline-dialog.tsx";
 import { type Box, boxOfAnchor, boxOfArea, intersects } from "./placement.ts";
 import type { Pane, Surface } from "./surface.ts";
 import { uprightBox, VisualFrame } from "./visual-frame.tsx";
-import { VisualMenu } from "./visual-menu.tsx";
 import { selectVisual, visualStore } from "./visual-store.ts";
 import styles from "./visuals.module.css";
 
@@ -37,7 +36,8 @@ function nearbyBox({ originX, originY, width, height }: Pane, zoom: number): Box
   };
 }
 
-export function VisualLayer() {
+/** `menu` is the one on the right button over an object. */
+export function VisualLayer({ menu }: { readonly menu: ReactNode }) {
   const surface = visualStore((state) => state.surface);
   const revision = visualStore((state) => state.revision);
   const host = useRef<HTMLDivElement>(undefined);
@@ -77,7 +77,7 @@ export function VisualLayer() {
   return (
     <>
       {panes}
-      <VisualMenu />
+      {menu}
     </>
   );
 }

@@ -1,7 +1,7 @@
 /** Pictures that lie in cells as their content. */
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
-import { toCurrentIndex } from "../../formulas/moving/coordinates.ts";
-import type { LazyWorkbook } from "../../loader/index.ts";
+import { toCurrentIndex } from "../../journal/index.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
 
 export interface CellPicture extends Pick<VisualObject, "id"> {
   readonly row: number;

@@ -11,7 +11,7 @@ import {
   showDialog,
   TextInput,
 } from "../../../ui-kit/index.ts";
-import { setMessage, type ViewContext } from "../../window/index.ts";
+import { setMessage, type ViewContext } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
 import { t as shared } from "../messages.ts";
 import { insertIconImage } from "./insert-picture.ts";

@@ -1,7 +1,7 @@
 /** Pictures from files, the clipboard, the screen and the page's own dialogs. */
 import { MIB } from "../../../../shared/index.ts";
-import { anchorFor, fittedPicture } from "../../agents/index.ts";
-import { isWorkbookBusy, runWorkbookTask, setMessage, type ViewContext } from "../../window/index.ts";
+import { anchorFor, fittedPicture } from "../../drawings/index.ts";
+import { isWorkbookBusy, runWorkbookTask, setMessage, type ViewContext } from "../../view/index.ts";
 import { addVisual } from "../editing/visual-changes.ts";
 import { selectVisual } from "../layer/visual-store.ts";
 import { t } from "../messages.ts";

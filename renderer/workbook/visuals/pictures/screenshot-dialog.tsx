@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { ScreenSourcesResult } from "../../../../shared/workbook/index.ts";
 import { Dialog, defineMessages, EmptyState, Spinner, showDialog } from "../../../ui-kit/index.ts";
-import { setMessage, type ViewContext } from "../../window/index.ts";
+import { setMessage, type ViewContext } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
 import { t as shared } from "../messages.ts";
 import { insertScreenshotImage } from "./insert-picture.ts";

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
-import { readPicture } from "./picture-reads.ts";
+import { readPicture } from "../../drawings/index.ts";
 
 interface Media {
   readonly url?: string | undefined;

@@ -1,6 +1,6 @@
 import type { DrawingAnchor } from "../../../../shared/workbook/index.ts";
-import { frameAt } from "../../agents/index.ts";
-import { isWorkbookBusy, setMessage, type ViewContext } from "../../window/index.ts";
+import { frameAt } from "../../drawings/index.ts";
+import { isWorkbookBusy, setMessage, type ViewContext } from "../../view/index.ts";
 import { addVisual } from "../editing/visual-changes.ts";
 import { selectVisual } from "../layer/visual-store.ts";
 import { t } from "../messages.ts";

@@ -2,8 +2,7 @@
 import { useEffect, useState } from "react";
 import { type CellPosition, parseCell } from "../../../../shared/workbook/index.ts";
 import { effectiveSparklineGroups, type ShownSparklineGroup } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../loader/index.ts";
-import { view } from "../../window/index.ts";
+import { type LazyWorkbook, view } from "../../view/index.ts";
 import { locateSource, readSource } from "../data/source-cells.ts";
 
 export interface PlacedSparkline extends CellPosition {

@@ -2,9 +2,8 @@
 import { errorMessage } from "../../../../shared/index.ts";
 import { parseCell, type SparklineGroup } from "../../../../shared/workbook/index.ts";
 import { changeSparklines, pairSparklineCells, type ShownSparklineGroup } from "../../journal/index.ts";
-import { t as protectionTexts } from "../../protection/messages.ts";
-import { isSheetProtected } from "../../protection/protection.ts";
-import { setMessage, type ViewContext } from "../../window/index.ts";
+import { isSheetProtected, protectionTexts } from "../../protection/index.ts";
+import { setMessage, type ViewContext } from "../../view/index.ts";
 import { commitChange } from "../editing/visual-changes.ts";
 import { t } from "../messages.ts";
 import { placedSparklines } from "./shown-sparklines.ts";

@@ -1,9 +1,9 @@
 /** Where sparklines take their numbers from, where they stand, and how they look. */
 import { useState } from "react";
 import { ColorButton, Dialog, defineMessages, Field, SegmentedControl, showDialog } from "../../../ui-kit/index.ts";
+import { RangeLegend, useRangePicker } from "../../dialogs/index.ts";
 import { type ShownSparklineGroup, sparklineGroupRefs } from "../../journal/index.ts";
-import { RangeLegend, useRangePicker } from "../../panels/index.ts";
-import { view } from "../../window/index.ts";
+import { view } from "../../view/index.ts";
 import { refusesSparklines, type SparklineForm, setSparklines } from "./sparkline-changes.ts";
 
 const t = defineMessages({

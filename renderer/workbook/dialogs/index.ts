@@ -1,0 +1,5 @@
+/** What dialogs share: picking ranges on the sheet, reading references, and closing once the change is made. */
+export { useClosingChange } from "./closing-change.ts";
+export { RangeLegend } from "./range-legend.tsx";
+export { resolveReference } from "./resolve-reference.ts";
+export { useRangePicker } from "./use-range-picker.tsx";

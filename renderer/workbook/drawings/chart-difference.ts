@@ -1,0 +1,90 @@
+import { compact } from "../../../shared/index.ts";
+import type { ChartSeries, ChartSummary } from "../../../shared/workbook/index.ts";
+import type { ChartEdit } from "../journal/index.ts";
+import { EDITABLE_KINDS, isRoundKind, kindOfChart } from "./chart-kind.ts";
+import { paletteColor, pointColor } from "./palette.ts";
+
+const MOST_CHARACTERS = 255;
+const HEX = /^#[0-9a-f]{6}$/i;
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+const cut = (text: string) => text.slice(0, MOST_CHARACTERS);
+
+function dataOf({ name, values, valuesRef, categories, categoriesRef }: ChartSeries) {
+  return compact({
+    name: cut(name),
+    values,
+    valuesRef,
+    categories: categories.map(cut),
+    categoriesRef,
+  });
+}
+
+const colorOf = ({ color }: ChartSeries) => (color && HEX.test(color) ? color : undefined);
+
+function seriesEdit(
+  before: readonly ChartSeries[],
+  after: readonly ChartSeries[],
+  palette: readonly string[],
+  isRound: boolean,
+): ChartEdit {
+  if (before.length !== after.length)
+    return { seriesSet: after.map((one) => compact({ ...dataOf(one), color: colorOf(one) })) };
+  const edit: Required<Pick<ChartEdit, "series" | "seriesColors" | "pointColors">> = {
+    series: [],
+    seriesColors: {},
+    pointColors: {},
+  };
+  for (const [index, one] of after.entries()) {
+    const former = before[index] ?? one;
+    // What the cells hold is told by the cells.
+    const sourceOf = ({ valuesRef, ...data }: ReturnType<typeof dataOf>) =>
+      valuesRef ? [valuesRef, data.categoriesRef, data.name] : data;
+    const data = dataOf(one);
+    if (!isSame(sourceOf(data), sourceOf(dataOf(former)))) edit.series.push({ index, ...data });
+    // A colour that was set can't be taken away, so the one that the chart took by itself is set.
+    const color = colorOf(one) ?? paletteColor(palette, index);
+    if (one.color !== former.color) edit.seriesColors[index] = color;
+    const colors: Record<string, string> = {};
+    for (const { index: point } of [...(former.pointColors ?? []), ...(one.pointColors ?? [])]) {
+      const own = pointColor(one, point) ?? (isRound ? paletteColor(palette, point) : color);
+      if (own !== pointColor(former, point) && HEX.test(own)) colors[point] = own;
+    }
+    if (Object.keys(colors).length > 0) edit.pointColors[index] = colors;
+  }
+  return Object.fromEntries(Object.entries(edit).filter(([, part]) => Object.keys(part).length > 0));
+}
+
+/** The edit that makes the one chart look like the other, as far as an edit can. Absent when they look alike. */
+export function chartDifference(
+  before: ChartSummary,
+  after: ChartSummary,
+  palette: readonly string[],
+): ChartEdit | undefined {
+  /** What a file says where a chart says nothing. */
+  const changed = <Key extends keyof ChartSummary, Value>(key: Key, fallback: Value) =>
+    isSame(before[key], after[key]) ? undefined : (after[key] ?? fallback);
+  const kind = kindOfChart(after);
+  const grouping = changed("grouping", "clustered");
+  const dataLabels = changed("dataLabels", "none");
+  const edit: ChartEdit = compact({
+    chartType: kind === kindOfChart(before) ? undefined : EDITABLE_KINDS.find((one) => one === kind),
+    title: before.title === after.title ? undefined : cut(after.title),
+    legend: changed("legend", "none"),
+    dataLabels: dataLabels === "category-value-percent" ? "category-percent" : dataLabels,
+    dataLabelPosition: changed("dataLabelPosition", undefined),
+    dataLabelFormat: changed("dataLabelFormat", ""),
+    gridlines: changed("gridlines", true),
+    gapWidthPct: changed("gapWidthPct", 150),
+    holeSizePct: changed("holeSizePct", 50),
+    grouping: grouping === "standard" ? "clustered" : grouping,
+    axisTitles: isSame(before.axisTitles, after.axisTitles)
+      ? undefined
+      : { category: after.axisTitles?.category ?? null, value: after.axisTitles?.value ?? null },
+    valueAxis: isSame(before.valueAxis, after.valueAxis)
+      ? undefined
+      : { min: after.valueAxis?.min ?? null, max: after.valueAxis?.max ?? null },
+    ...seriesEdit(before.series, after.series, palette, isRoundKind(kind)),
+  });
+  return Object.keys(edit).length > 0 ? edit : undefined;
+}

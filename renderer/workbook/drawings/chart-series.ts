@@ -1,0 +1,93 @@
+/** How a block of cells becomes the series of a chart. */
+import { areaAddress, type CellArea, type CellScalar } from "../../../shared/workbook/index.ts";
+
+const MAX_CATEGORIES = 1000;
+const MAX_SERIES = 24;
+const MAX_TEXT = 255;
+
+export interface DetectedSeries {
+  readonly name: string;
+  readonly values: readonly number[];
+  /** In the block as its series run down. */
+  readonly column: number;
+}
+
+export interface DetectedChartData {
+  /** Series run along rows. */
+  readonly byRow: boolean;
+  readonly hasHeaderRow: boolean;
+  readonly hasCategoryColumn: boolean;
+  readonly categories: readonly string[];
+  readonly series: readonly DetectedSeries[];
+}
+
+type Cell = CellScalar | undefined;
+
+const isEmpty = (cell: Cell) => cell === null || cell === undefined || cell === "";
+
+function isNumeric(cell: Cell): boolean {
+  return typeof cell === "number" || (typeof cell === "string" && cell.trim() !== "" && Number.isFinite(Number(cell)));
+}
+
+const numberOf = (cell: Cell) => (isNumeric(cell) ? Number(cell) : 0);
+const textOf = (cell: Cell) => (isEmpty(cell) ? "" : String(cell)).slice(0, MAX_TEXT);
+
+export function detectChartSeries(
+  block: readonly (readonly Cell[])[],
+  { numericCategoryColumn = false } = {},
+): DetectedChartData | undefined {
+  const width = block[0]?.length ?? 0;
+  if (width === 0) return undefined;
+  const byRow = width > 1 && block.length <= width;
+  const rows = byRow ? Array.from({ length: width }, (_, at) => block.map((row) => row[at])) : block;
+  const [first = []] = rows;
+  const isWord = (cell: Cell) => !isEmpty(cell) && !isNumeric(cell);
+  const hasEmptyCorner = first.length > 1 && isEmpty(first[0]) && !first.slice(1).some(isEmpty);
+  const hasHeaderRow = rows.length > 1 && (hasEmptyCorner || (first.length > 1 ? first.slice(1) : first).some(isWord));
+  const data = rows.slice(hasHeaderRow ? 1 : 0, (hasHeaderRow ? 1 : 0) + MAX_CATEGORIES);
+  if (data.length === 0) return undefined;
+  const hasCategoryColumn =
+    first.length > 1 &&
+    ((hasHeaderRow && hasEmptyCorner) ||
+      data.some(([cell]) => isWord(cell)) ||
+      (numericCategoryColumn && data.some(([cell]) => isNumeric(cell))));
+  const series: DetectedSeries[] = [];
+  for (let column = hasCategoryColumn ? 1 : 0; column < first.length && series.length < MAX_SERIES; column++) {
+    if (!data.some((row) => isNumeric(row[column]))) continue;
+    const name = (hasHeaderRow && textOf(first[column])) || `Series ${series.length + 1}`;
+    series.push({ name, values: data.map((row) => numberOf(row[column])), column });
+  }
+  if (series.length === 0) return undefined;
+  const categories = data.map(([cell], at) => (hasCategoryColumn ? textOf(cell) : String(at + 1)));
+  return { byRow, hasHeaderRow, hasCategoryColumn, categories, series };
+}
+
+/** The cells of one column of the block, its header left out, where they stand on the sheet. */
+export function columnArea(
+  area: CellArea,
+  { byRow, hasHeaderRow, categories }: DetectedChartData,
+  column: number,
+): CellArea {
+  const skipped = hasHeaderRow ? 1 : 0;
+  const last = skipped + categories.length - 1;
+  const { startRow, startColumn } = area;
+  return byRow
+    ? {
+        startRow: startRow + column,
+        endRow: startRow + column,
+        startColumn: startColumn + skipped,
+        endColumn: startColumn + last,
+      }
+    : {
+        startRow: startRow + skipped,
+        endRow: startRow + last,
+        startColumn: startColumn + column,
+        endColumn: startColumn + column,
+      };
+}
+
+/** "'Sales 2024'!$B$2:$B$9", as charts and sparklines name their cells. */
+export function absoluteReference(sheetName: string, area: CellArea): string {
+  const address = areaAddress(area).replace(/([A-Z]+)(\d+)/g, "$$$1$$$2");
+  return `'${sheetName.replaceAll("'", "''")}'!${address}`;
+}

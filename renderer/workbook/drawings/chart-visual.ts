@@ -1,0 +1,109 @@
+import type {
+  CellArea,
+  CellScalar,
+  ChartSeries,
+  ChartSummary,
+  DrawingAnchor,
+  VisualObject,
+  WorkbookOperationOf,
+} from "../../../shared/workbook/index.ts";
+import { absoluteReference, columnArea, detectChartSeries } from "./chart-series.ts";
+import { dateCategories, type FormatAt, withDateLabels } from "./date-labels.ts";
+
+export type ChartKind = WorkbookOperationOf<"add_chart">["chartType"];
+
+/** As files name their plots. */
+const PLOTS: Readonly<Record<ChartKind, Pick<ChartSummary, "chartTypes" | "barDirection">>> = {
+  column: { chartTypes: ["barChart"], barDirection: "col" },
+  bar: { chartTypes: ["barChart"], barDirection: "bar" },
+  line: { chartTypes: ["lineChart"] },
+  area: { chartTypes: ["areaChart"] },
+  pie: { chartTypes: ["pieChart"] },
+  doughnut: { chartTypes: ["doughnutChart"] },
+  scatter: { chartTypes: ["scatterChart"] },
+  radar: { chartTypes: ["radarChart"] },
+  combo: { chartTypes: ["barChart", "lineChart"], barDirection: "col" },
+};
+
+export function plotsOfKind(kind: ChartKind): Pick<ChartSummary, "chartTypes" | "barDirection"> {
+  return PLOTS[kind];
+}
+
+const FRAME = { rows: 15, columns: 8 } as const;
+
+export function frameAt(row: number, column: number, rows: number, columns: number): DrawingAnchor {
+  return {
+    fromRow: row,
+    fromColumn: column,
+    fromRowOffset: 0,
+    fromColumnOffset: 0,
+    toRow: row + rows,
+    toColumn: column + columns,
+    toRowOffset: 0,
+    toColumnOffset: 0,
+  };
+}
+
+interface ChartPlace {
+  readonly id: string;
+  readonly sheetId: string;
+  readonly chartType: ChartKind;
+  /** What the chart stands beside. */
+  readonly area: CellArea;
+  readonly anchorCell?: { readonly row: number; readonly column: number };
+}
+
+export function chartVisual(
+  { id, sheetId, chartType, area, anchorCell }: ChartPlace,
+  title: string,
+  series: ChartSeries[],
+): VisualObject {
+  const { row, column } = anchorCell ?? { row: area.startRow, column: area.endColumn + 2 };
+  return {
+    id,
+    sheetId,
+    kind: "chart",
+    anchor: frameAt(row, column, FRAME.rows, FRAME.columns),
+    chart: {
+      ...PLOTS[chartType],
+      title,
+      series: chartType === "pie" || chartType === "doughnut" ? series.slice(0, 1) : series,
+      legend: "right",
+      gridlines: true,
+    },
+  };
+}
+
+interface NewChartVisual extends ChartPlace {
+  readonly sheetName: string;
+  readonly values: readonly (readonly CellScalar[])[];
+  readonly formatAt: FormatAt;
+  readonly title?: string;
+}
+
+/** Absent when the cells hold nothing that can be drawn. */
+export function buildChartVisual(chart: NewChartVisual): VisualObject | undefined {
+  const { sheetName, chartType, area, values, formatAt, title } = chart;
+  // The points of a scatter chart need numbers to stand at.
+  const isScatter = chartType === "scatter";
+  const data = detectChartSeries(isScatter ? values : withDateLabels(values, area, formatAt), {
+    numericCategoryColumn: isScatter,
+  });
+  if (!data) return undefined;
+  const labels = columnArea(area, data, 0);
+  const labelValues = values
+    .slice(labels.startRow - area.startRow, labels.endRow - area.startRow + 1)
+    .flatMap((row) => row.slice(labels.startColumn - area.startColumn, labels.endColumn - area.startColumn + 1));
+  const dates = data.hasCategoryColumn && !isScatter ? dateCategories(labelValues, labels, formatAt) : undefined;
+  const refOf = (column: number) => absoluteReference(sheetName, columnArea(area, data, column));
+  const series = data.series.map(
+    ({ name, values: points, column }): ChartSeries => ({
+      name,
+      values: [...points],
+      valuesRef: refOf(column),
+      ...(dates ?? { categories: [...data.categories] }),
+      ...(data.hasCategoryColumn && { categoriesRef: refOf(0) }),
+    }),
+  );
+  return chartVisual(chart, title ?? (series.length === 1 ? (series[0]?.name ?? "") : ""), series);
+}

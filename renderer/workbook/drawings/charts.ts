@@ -1,0 +1,121 @@
+import { compact } from "../../../shared/index.ts";
+import {
+  type CellArea,
+  type CellScalar,
+  cellCountOf,
+  type VisualObject,
+  type WorkbookOperationOf,
+} from "../../../shared/workbook/index.ts";
+import { type ChartEdit, mergeChartEdit } from "../journal/index.ts";
+import { areaOf, cellAt, type Executors, type PlanTarget, sheetOf, sizeOf } from "../plans/index.ts";
+import { addedId } from "./added-ids.ts";
+import { changeVisual } from "./change-visual.ts";
+import { absoluteReference } from "./chart-series.ts";
+import { buildChartVisual } from "./chart-visual.ts";
+import { dateCategories, formatsOf } from "./date-labels.ts";
+import { editedChart } from "./edited-chart.ts";
+import { findVisual } from "./file-visuals.ts";
+import { replaceAdded } from "./visual-change.ts";
+
+const MAX_CHART_CELLS = 2_000;
+const MAX_SERIES_CELLS = 1_000;
+
+async function readValues(target: PlanTarget, sheetId: string, area: CellArea): Promise<CellScalar[][]> {
+  await target.settle();
+  // Only the grid knows which numbers are dates.
+  await target.load(sheetId, area);
+  const cells = await target.readCells(sheetId, area);
+  target.assertCurrent();
+  const { rows, columns } = sizeOf(area);
+  return Array.from({ length: rows }, (_, down) =>
+    Array.from({ length: columns }, (__, right) => cells.at(area.startRow + down, area.startColumn + right).value),
+  );
+}
+
+type SeriesPlan = NonNullable<WorkbookOperationOf<"edit_chart">["seriesData"]>[number];
+type SeriesEdit = NonNullable<ChartEdit["series"]>[number];
+
+/** One row or one column of cells, and what they hold. */
+async function readVector(target: PlanTarget, sheetId: string, range: string) {
+  const area = areaOf(range);
+  const { rows, columns } = sizeOf(area);
+  if (rows > 1 && columns > 1) throw new Error(`${range} must be one row or one column.`);
+  if (cellCountOf(area) > MAX_SERIES_CELLS) throw new Error(`${range} covers more than ${MAX_SERIES_CELLS} cells.`);
+  const values = (await readValues(target, sheetId, area)).flat();
+  const sheet = sheetOf(target, sheetId);
+  return {
+    values,
+    dates: dateCategories(values, area, formatsOf(sheet)),
+    ref: absoluteReference(sheet.getSheetName(), area),
+  };
+}
+
+async function seriesEdit(target: PlanTarget, plan: SeriesPlan, ownSheetId: string): Promise<SeriesEdit> {
+  const { index, name, valuesRange, categoriesRange, sheetId = ownSheetId } = plan;
+  const values = valuesRange === undefined ? undefined : await readVector(target, sheetId, valuesRange);
+  const categories = categoriesRange === undefined ? undefined : await readVector(target, sheetId, categoriesRange);
+  if (name === undefined && !values && !categories)
+    throw new Error(`seriesData for series ${index} needs a name, valuesRange or categoriesRange.`);
+  return compact({
+    index,
+    name,
+    values: values?.values.map((value) => Number(value) || 0),
+    valuesRef: values?.ref,
+    categories: categories?.values.map((value) => String(value ?? "").slice(0, 255)),
+    // Otherwise numbers would be shown as the dates that were there before.
+    categoryFormat: categories && (categories.dates?.categoryFormat ?? "General"),
+    categoriesRef: categories?.ref,
+  });
+}
+
+export function editOneChart({ state }: PlanTarget, visual: VisualObject, edit: ChartEdit): void {
+  const { chart, chartPath, id } = visual;
+  if (chartPath !== undefined) mergeChartEdit(state.editJournal, chartPath, edit);
+  else if (chart) replaceAdded(state, visual, { chart: editedChart(chart, edit) });
+  else throw new Error(`${id} is no chart.`);
+}
+
+export const CHART_EXECUTORS: Executors<"add_chart" | "edit_chart"> = {
+  async add_chart(target, { sheetId, chartType, dataRange, title, anchorCell }) {
+    const sheet = sheetOf(target, sheetId);
+    const area = areaOf(dataRange);
+    if (cellCountOf(area) > MAX_CHART_CELLS)
+      throw new Error(`${dataRange} covers more than ${MAX_CHART_CELLS} cells — chart a smaller range.`);
+    const values = await readValues(target, sheetId, area);
+    const { visualAdds } = target.state.editJournal;
+    const id = addedId("added-chart-", visualAdds.length);
+    const visual = buildChartVisual({
+      id,
+      sheetId,
+      sheetName: sheet.getSheetName(),
+      chartType,
+      area,
+      values,
+      formatAt: formatsOf(sheet),
+      ...(title !== undefined && { title }),
+      ...(anchorCell !== undefined && { anchorCell: cellAt(anchorCell) }),
+    });
+    if (!visual) throw new Error(`${dataRange} holds no numbers to chart.`);
+    changeVisual(target, visual, () => visualAdds.push(visual));
+    target.created.push({ op: "add_chart", id });
+  },
+
+  async edit_chart(target, { op: _, chartPath, seriesData, ...changes }) {
+    const { editJournal, file } = target.state;
+    // A chart that was new until the last save still has the id that it got then.
+    const isMeant = (one: VisualObject) => one.id === chartPath || one.chartPath === chartPath;
+    const known = [...editJournal.visualAdds, ...file.visuals].find(isMeant);
+    const visual = known && findVisual(target.state, known.id);
+    if (!visual) throw new Error(`Unknown chart: ${chartPath}`);
+    const series: SeriesEdit[] = [];
+    for (const plan of seriesData ?? []) series.push(await seriesEdit(target, plan, visual.sheetId));
+    const count = visual.chart?.series.length ?? 0;
+    const missing = [...series.map(({ index }) => index), ...Object.keys(changes.seriesColors ?? {}).map(Number)].find(
+      (index) => index >= count,
+    );
+    if (missing !== undefined) throw new Error(`Chart ${chartPath} has no series ${missing}.`);
+    const edit: ChartEdit = compact({ ...changes, ...(series.length > 0 && { series }) });
+    if (Object.keys(edit).length === 0) throw new Error("edit_chart needs at least one change.");
+    changeVisual(target, visual, () => editOneChart(target, visual, edit));
+  },
+};

@@ -1,0 +1,52 @@
+/** Dates beside the numbers of a chart: they name its points, though cells hold them as numbers. */
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { fmtDataLabel } from "../../../pptx-runtime/render/portable.ts";
+import type { CellArea, CellScalar, ChartSeries } from "../../../shared/workbook/index.ts";
+import { numberFormatCategory } from "../journal/index.ts";
+import { cellStyleAt } from "../plans/index.ts";
+
+/** The number format of a cell of the sheet. */
+export type FormatAt = (row: number, column: number) => string | undefined;
+
+export function formatsOf(sheet: FWorksheet): FormatAt {
+  return (row, column) => cellStyleAt(sheet, row, column)?.n?.pattern;
+}
+
+type Values = readonly (readonly CellScalar[])[];
+
+function dateFormat(value: CellScalar | undefined, pattern: string | undefined): string | undefined {
+  const isDate = typeof value === "number" && pattern !== undefined && numberFormatCategory(pattern) === "Date";
+  return isDate ? pattern : undefined;
+}
+
+/** The values of an area, with the dates of its first row and first column as texts: a chart looks for names there. */
+export function withDateLabels(
+  values: Values,
+  { startRow, startColumn }: CellArea,
+  formatAt: FormatAt,
+): CellScalar[][] {
+  const formatOf = (down: number, right: number) =>
+    dateFormat(values[down]?.[right], formatAt(startRow + down, startColumn + right));
+  // Dates that go on below are values, and the first of them is no header.
+  const isLabel = (down: number, right: number, width: number) =>
+    right === 0 ? width > 1 : down === 0 && values.length > 1 && formatOf(1, right) === undefined;
+  return values.map((row, down) =>
+    row.map((value, right) => {
+      const format = isLabel(down, right, row.length) ? formatOf(down, right) : undefined;
+      return format === undefined ? value : fmtDataLabel(Number(value), format);
+    }),
+  );
+}
+
+/** The categories of cells that hold dates and nothing else: numbers, with the format to show them in. */
+export function dateCategories(
+  values: readonly CellScalar[],
+  { startRow, startColumn, endRow }: CellArea,
+  formatAt: FormatAt,
+): Pick<ChartSeries, "categories" | "categoryFormat"> | undefined {
+  const formats = values.map((value, at) =>
+    dateFormat(value, endRow > startRow ? formatAt(startRow + at, startColumn) : formatAt(startRow, startColumn + at)),
+  );
+  if (!formats[0] || formats.includes(undefined)) return undefined;
+  return { categories: values.map(String), categoryFormat: formats[0] };
+}

@@ -1,0 +1,60 @@
+import type { ChartSeries, ChartSummary } from "../../../shared/workbook/index.ts";
+import type { ChartEdit } from "../journal/index.ts";
+import { plotsOfKind } from "./chart-visual.ts";
+
+function editedSeries(
+  series: readonly ChartSeries[],
+  { seriesSet, seriesColors, series: edits, pointColors, explosionPct, pointExplosions }: ChartEdit,
+): ChartSeries[] {
+  const all = seriesSet?.map((one): ChartSeries => ({ categories: [], ...one })) ?? series;
+  return all.map((one, at) => {
+    const { index: _, ...edit } = edits?.find(({ index }) => index === at) ?? { index: at };
+    const color = seriesColors?.[at];
+    const colors = Object.entries(pointColors?.[at] ?? {}).map(([index, own]) => ({
+      index: Number(index),
+      color: own,
+    }));
+    const changed = new Set(colors.map(({ index }) => index));
+    const explosions = Object.entries(pointExplosions ?? {}).map(([index, pct]) => ({ index: Number(index), pct }));
+    return {
+      ...one,
+      ...edit,
+      ...(color && { color }),
+      ...(colors.length > 0 && {
+        pointColors: [...(one.pointColors ?? []).filter(({ index }) => !changed.has(index)), ...colors],
+      }),
+      ...(explosionPct !== undefined && { explosionPct }),
+      ...(explosions.length > 0 && { pointExplosions: explosions }),
+    };
+  });
+}
+
+function editedBounds({ valueAxis }: ChartSummary, edit: ChartEdit["valueAxis"]): Pick<ChartSummary, "valueAxis"> {
+  if (!edit) return {};
+  const { min, max } = { ...valueAxis, ...edit };
+  // Null takes a bound away.
+  return { valueAxis: { ...(min != null && { min }), ...(max != null && { max }) } };
+}
+
+/** The chart as it looks after the edit. */
+export function editedChart(chart: ChartSummary, edit: ChartEdit): ChartSummary {
+  const { title, legend, dataLabels, dataLabelPosition, dataLabelFormat, gridlines, gapWidthPct, holeSizePct } = edit;
+  const { grouping, axisTitles, chartType } = edit;
+  const { chartTypes, barDirection, ...kept } = chart;
+  return {
+    ...kept,
+    ...(chartType ? plotsOfKind(chartType) : { chartTypes, ...(barDirection && { barDirection }) }),
+    ...(title !== undefined && { title }),
+    ...(legend && { legend }),
+    ...(dataLabels && { dataLabels }),
+    ...(dataLabelPosition && { dataLabelPosition }),
+    ...(dataLabelFormat !== undefined && { dataLabelFormat }),
+    ...(gridlines !== undefined && { gridlines }),
+    ...(gapWidthPct !== undefined && { gapWidthPct }),
+    ...(holeSizePct !== undefined && { holeSizePct }),
+    ...(grouping && { grouping }),
+    ...(axisTitles && { axisTitles: { ...chart.axisTitles, ...axisTitles } }),
+    ...editedBounds(chart, edit.valueAxis),
+    series: editedSeries(chart.series, edit),
+  };
+}

@@ -1,0 +1,66 @@
+/** The charts, pictures and shapes of an opened file as they are now. */
+import type { ChartSummary, DrawingAnchor, VisualObject } from "../../../shared/workbook/index.ts";
+import { currentReference, shiftAnchor, shiftsOf, type VisualEdit } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
+import { editedChart } from "./edited-chart.ts";
+import { withLiveSeries } from "./live-series.ts";
+
+function currentAnchor({ editJournal }: LazyWorkbook, { id, sheetId, anchor }: VisualObject): DrawingAnchor {
+  // An edit's anchor goes with its cells by itself.
+  const moved = editJournal.visualEdits.get(id)?.anchor;
+  return moved ?? shiftsOf(editJournal.structuralOps.get(sheetId) ?? []).reduce(shiftAnchor, anchor);
+}
+
+function withCurrentReferences(lazy: LazyWorkbook, chart: ChartSummary): ChartSummary {
+  const { structuralOps, sheets } = lazy.editJournal;
+  if (structuralOps.size === 0 && sheets.renamed.size === 0) return chart;
+  const series = chart.series.map(({ valuesRef, categoriesRef, ...one }) => ({
+    ...one,
+    ...(valuesRef && { valuesRef: currentReference(lazy, valuesRef) }),
+    ...(categoriesRef && { categoriesRef: currentReference(lazy, categoriesRef) }),
+  }));
+  return { ...chart, series };
+}
+
+/** The new text looks like the beginning of the old one. */
+function withShapeEdit(visual: VisualObject, { text, fillColor }: NonNullable<VisualEdit["shape"]>): VisualObject {
+  const { fillGradient, ...plain } = visual;
+  const [first] = visual.paragraphs ?? [];
+  const lines = text?.split(/\r?\n/).map((line) => ({
+    ...first,
+    runs: [{ ...first?.runs[0], text: line }],
+  }));
+  return {
+    ...(fillColor ? { ...plain, fillColor } : visual),
+    ...(text !== undefined && lines && { text, paragraphs: lines }),
+  };
+}
+
+/** Absent when it was deleted. */
+function currentVisual(lazy: LazyWorkbook, visual: VisualObject): VisualObject | undefined {
+  const { visualEdits, chartEdits } = lazy.editJournal;
+  const change = visualEdits.get(visual.id);
+  if (change?.remove) return undefined;
+  const edit = visual.chartPath === undefined ? undefined : chartEdits.get(visual.chartPath);
+  const live = withLiveSeries(lazy, visual).chart;
+  const chart = live && withCurrentReferences(lazy, live);
+  return {
+    ...(change?.shape ? withShapeEdit(visual, change.shape) : visual),
+    anchor: currentAnchor(lazy, visual),
+    ...(chart && { chart: edit ? editedChart(chart, edit) : chart }),
+  };
+}
+
+export function shownVisuals(lazy: LazyWorkbook, sheetId: string): VisualObject[] {
+  const stored = lazy.file.visuals.filter((visual) => visual.sheetId === sheetId);
+  return [
+    ...stored.flatMap((visual) => currentVisual(lazy, visual) ?? []),
+    ...lazy.editJournal.visualAdds.filter((visual) => visual.sheetId === sheetId),
+  ];
+}
+
+export function findVisual(lazy: LazyWorkbook, id: string): VisualObject | undefined {
+  const added = lazy.editJournal.visualAdds.find((visual) => visual.id === id);
+  const stored = added ? undefined : lazy.file.visuals.find((visual) => visual.id === id);
+  return added ?? (stored && currentVisual(lazy, stored));
+}

@@ -1,0 +1,81 @@
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { EMU_PER_PX } from "../../../shared/index.ts";
+import type { DrawingAnchor, LocalImageResult, VisualObject } from "../../../shared/workbook/index.ts";
+import { cellAt, type Executors, sheetOf } from "../plans/index.ts";
+import { addedId } from "./added-ids.ts";
+import { changeVisual } from "./change-visual.ts";
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** For pictures that the page can't decode. */
+const UNKNOWN_SIZE: Size = { width: 480, height: 320 };
+/** Larger ones are shown smaller, so that the cells around them stay in sight. */
+const LARGEST: Size = { width: 640, height: 480 };
+
+async function naturalSize({ mediaType, base64 }: LocalImageResult): Promise<Size> {
+  try {
+    const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
+    const { width, height } = await createImageBitmap(new Blob([bytes], { type: mediaType }));
+    return { width, height };
+  } catch {
+    return UNKNOWN_SIZE;
+  }
+}
+
+export function fittedPicture({ width, height }: Size): Size {
+  const scale = Math.min(1, LARGEST.width / width, LARGEST.height / height);
+  return { width: width * scale, height: height * scale };
+}
+
+/** The line in which a length that starts at `first` ends, and how far into it. */
+function lineAfter(first: number, length: number, count: number, sizeOf: (line: number) => number): [number, number] {
+  let [line, rest] = [first, length];
+  while (line < count - 1 && rest > sizeOf(line)) rest -= sizeOf(line++);
+  return [line, Math.round(rest * EMU_PER_PX)];
+}
+
+export function anchorFor(sheet: FWorksheet, row: number, column: number, { width, height }: Size): DrawingAnchor {
+  const [toRow, toRowOffset] = lineAfter(row, height, sheet.getMaxRows(), (line) => sheet.getRowHeight(line));
+  const [toColumn, toColumnOffset] = lineAfter(column, width, sheet.getMaxColumns(), (line) =>
+    sheet.getColumnWidth(line),
+  );
+  return {
+    fromRow: row,
+    fromColumn: column,
+    fromRowOffset: 0,
+    fromColumnOffset: 0,
+    toRow,
+    toColumn,
+    toRowOffset,
+    toColumnOffset,
+  };
+}
+
+export const PICTURE_EXECUTORS: Executors<"add_image"> = {
+  async add_image(target, { sheetId, path, anchorCell }) {
+    const sheet = sheetOf(target, sheetId);
+    const picture = await (/^https?:/i.test(path)
+      ? window.workbookHost.fetchImage(path)
+      : window.workbookHost.readLocalImage({ path }));
+    const size = fittedPicture(await naturalSize(picture));
+    target.assertCurrent();
+    const { row, column } = cellAt(anchorCell);
+    const { visualAdds } = target.state.editJournal;
+    const id = addedId("added-shape-", visualAdds.length);
+    const name = path.replace(/[?#].*$/, "").replace(/^.*[/\\]/, "");
+    const visual: VisualObject = {
+      id,
+      sheetId,
+      kind: "image",
+      anchor: anchorFor(sheet, row, column, size),
+      mediaType: picture.mediaType,
+      mediaDataUrl: `data:${picture.mediaType};base64,${picture.base64}`,
+      ...(name && { name }),
+    };
+    changeVisual(target, visual, () => visualAdds.push(visual));
+    target.created.push({ op: "add_image", id });
+  },
+};

@@ -1,0 +1,81 @@
+/** Where the grid does not do what people who use spreadsheets expect, it is taught here. */
+import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
+import { type Disposer, type GridRuntime, inReverse, whenSheetsStart } from "../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../view/index.ts";
+import { patchMergedCopyText } from "./clipboard/copy-text.ts";
+import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
+import { patchPasteTarget } from "./clipboard/paste-target.ts";
+import { installArrowMoveGuard } from "./guards/arrow-moves.ts";
+import { installBackwardMoves } from "./guards/backward-moves.ts";
+import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
+import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
+import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
+import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
+import { installNewValidationDefaults } from "./guards/new-validations.ts";
+import { installRowCommandWidening } from "./guards/row-commands.ts";
+import { patchValidationRuleNames } from "./guards/validation-names.ts";
+import { installNewSheetSizes } from "./new-sheets.ts";
+import { patchColumnWidths } from "./rendering/column-widths.ts";
+import { installListArrows } from "./rendering/list-arrows.ts";
+import { patchMergedBorders } from "./rendering/merged-borders.ts";
+import { installMirroredSheets } from "./rendering/mirrored-sheets.ts";
+import { patchNarrowNumbers } from "./rendering/narrow-numbers.ts";
+import { drawWithoutLayerCopies } from "./rendering/plain-layers.ts";
+import { patchRichTextOrder } from "./rendering/rich-text-order.ts";
+import { patchRowHeights } from "./rendering/row-heights.ts";
+import { patchRtlText } from "./rendering/text-direction.ts";
+import { patchVerticalAlign } from "./rendering/vertical-align.ts";
+import { followCellsInSight } from "./rules/cells-in-sight.ts";
+import { installCheckedCells } from "./rules/checked-cells.ts";
+import { installRuleFormulas } from "./rules/rule-formulas.ts";
+import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
+import { patchSheetNameCheck } from "./sheet-names.ts";
+
+/** Called once the grid exists, and before it shows its first workbook. */
+export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  patchVerticalAlign();
+  patchMergedBorders();
+  patchNarrowNumbers();
+  patchRowHeights();
+  patchColumnWidths();
+  patchRtlText();
+  patchMirroredArrows();
+  patchRichTextOrder();
+  const disposers = [
+    drawWithoutLayerCopies(runtime),
+    installMirroredSheets(runtime),
+    installArrowMoveGuard(runtime),
+    installBackwardMoves(runtime),
+    installRowCommandWidening(runtime),
+    patchNewWorkbooks(runtime),
+    installNewSheetSizes(runtime, lazyWorkbookRef),
+    whenSheetsStart(runtime, () => {
+      const sight = followCellsInSight(runtime);
+      const started = [
+        sight.dispose,
+        installRuleFormulas(runtime, sight),
+        installCheckedCells(runtime, sight),
+        skipSheetsWithoutRules(runtime),
+        patchMergedCopyText(runtime),
+        patchPasteTarget(runtime),
+        installFilteredCopyHook(runtime),
+        patchValidationRuleNames(runtime),
+        installNewValidationDefaults(runtime),
+        installListArrows(runtime),
+        installCheckboxClearInterceptor(runtime),
+        installCopiedRuleOrder(runtime),
+        installEditorScrollFollow(runtime),
+      ];
+      return inReverse(started);
+    }),
+  ];
+  return inReverse(disposers);
+}
+
+function patchNewWorkbooks({ univer }: GridRuntime): Disposer {
+  const workbooks = univer.__getInjector().get(IUniverInstanceService);
+  const added = workbooks
+    .getTypeOfUnitAdded$<Workbook>(UniverInstanceType.UNIVER_SHEET)
+    .subscribe(({ unit }) => void patchSheetNameCheck(unit));
+  return () => added.unsubscribe();
+}

@@ -1,0 +1,13 @@
+import { CellValueType, type ICellData } from "@univerjs/core";
+import type { CellScalar } from "../../../shared/workbook/index.ts";
+
+export function gridValue(value: CellScalar): Pick<ICellData, "v" | "t"> {
+  if (value === null) return {};
+  if (typeof value === "boolean") return { v: value ? 1 : 0, t: CellValueType.BOOLEAN };
+  if (typeof value === "number") return { v: value, t: CellValueType.NUMBER };
+  // A number that the file holds as text would turn into a number otherwise.
+  return {
+    v: value,
+    t: value.trim() && Number.isFinite(Number(value)) ? CellValueType.FORCE_STRING : CellValueType.STRING,
+  };
+}

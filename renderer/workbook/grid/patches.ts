@@ -1,0 +1,44 @@
+import { IUniverInstanceService, UniverInstanceType } from "@univerjs/core";
+import type { GridRuntime } from "./runtime.ts";
+
+/** Undoes a change to the grid framework. */
+export type Disposer = () => void;
+
+/** One for all of these. What was done last is undone first. */
+export function inReverse(disposers: readonly Disposer[]): Disposer {
+  return () => {
+    for (const dispose of disposers.toReversed()) dispose();
+  };
+}
+
+/** Puts another method in the place of a service's own, which the new one is given. */
+export function wrapMethod<Service extends object, Name extends keyof Service>(
+  service: Service,
+  name: Name,
+  wrap: (own: Service[Name]) => Service[Name],
+): Disposer {
+  const own = service[name];
+  if (typeof own !== "function") throw new Error(`The grid has no method ${String(name)}`);
+  const isInherited = !Object.hasOwn(service, name);
+  service[name] = wrap(own.bind(service));
+  return () => {
+    if (isInherited) delete service[name];
+    else service[name] = own;
+  };
+}
+
+/** What belongs to sheets exists from the first workbook on. */
+export function whenSheetsStart({ univer }: GridRuntime, install: () => Disposer): Disposer {
+  let uninstall: Disposer | undefined;
+  const subscription = univer
+    .__getInjector()
+    .get(IUniverInstanceService)
+    .getTypeOfUnitAdded$(UniverInstanceType.UNIVER_SHEET)
+    .subscribe(() => {
+      uninstall ??= install();
+    });
+  return () => {
+    subscription.unsubscribe();
+    uninstall?.();
+  };
+}

@@ -1,0 +1,136 @@
+/** How a file's formats look in the grid. */
+import {
+  BooleanNumber,
+  BorderStyleTypes,
+  HorizontalAlign,
+  type IBorderData,
+  type IBorderStyleData,
+  type IStyleData,
+  type ITextRotation,
+  VerticalAlign,
+  WrapStrategy,
+} from "@univerjs/core";
+import type { BorderEdge, CellStyle } from "../../../../shared/workbook/index.ts";
+import { gridFontFamily } from "../../fonts/index.ts";
+
+/** In pixels: as wide as three spaces of the usual font. */
+export const INDENT_STEP = 9;
+
+const HORIZONTAL: Readonly<Record<string, HorizontalAlign>> = {
+  left: HorizontalAlign.LEFT,
+  center: HorizontalAlign.CENTER,
+  right: HorizontalAlign.RIGHT,
+  justify: HorizontalAlign.JUSTIFIED,
+  distributed: HorizontalAlign.DISTRIBUTED,
+  centerContinuous: HorizontalAlign.CENTER,
+};
+
+const VERTICAL: Readonly<Record<string, VerticalAlign>> = {
+  top: VerticalAlign.TOP,
+  center: VerticalAlign.MIDDLE,
+  bottom: VerticalAlign.BOTTOM,
+  justify: VerticalAlign.MIDDLE,
+  distributed: VerticalAlign.MIDDLE,
+};
+
+const BORDERS: Readonly<Record<string, BorderStyleTypes>> = {
+  hair: BorderStyleTypes.HAIR,
+  dotted: BorderStyleTypes.DOTTED,
+  dashed: BorderStyleTypes.DASHED,
+  dashDot: BorderStyleTypes.DASH_DOT,
+  dashDotDot: BorderStyleTypes.DASH_DOT_DOT,
+  double: BorderStyleTypes.DOUBLE,
+  medium: BorderStyleTypes.MEDIUM,
+  mediumDashed: BorderStyleTypes.MEDIUM_DASHED,
+  mediumDashDot: BorderStyleTypes.MEDIUM_DASH_DOT,
+  mediumDashDotDot: BorderStyleTypes.MEDIUM_DASH_DOT_DOT,
+  slantDashDot: BorderStyleTypes.SLANT_DASH_DOT,
+  thick: BorderStyleTypes.THICK,
+};
+
+export function toGridBorderStyle(name: string): BorderStyleTypes {
+  return BORDERS[name] ?? BorderStyleTypes.THIN;
+}
+
+const flag = (on: boolean) => (on ? BooleanNumber.TRUE : BooleanNumber.FALSE);
+const LINE = { s: BooleanNumber.TRUE } as const;
+
+/** With what the grid has no word for, and keeps with the rest. */
+export interface GridStyle extends IStyleData {
+  readonly locked?: BooleanNumber;
+}
+
+/** Bold, italic, wrapping and the fill are always given, so that a cell's own format covers that of its row or column. */
+export function toGridStyle(style: CellStyle): GridStyle {
+  const borders = gridBorders(style);
+  const horizontal = HORIZONTAL[style.horizontalAlignment ?? ""];
+  const vertical = VERTICAL[style.verticalAlignment ?? ""];
+  return {
+    ...(style.fontFamily && { ff: gridFontFamily(style.fontFamily) }),
+    ...(style.fontSize && { fs: style.fontSize }),
+    bl: flag(style.bold),
+    it: flag(style.italic),
+    ...(style.underline && { ul: LINE }),
+    ...(style.strikethrough && { st: LINE }),
+    tb: style.wrapText ? WrapStrategy.WRAP : WrapStrategy.OVERFLOW,
+    ...(style.fontColor && { cl: { rgb: style.fontColor } }),
+    bg: { rgb: style.fillColor ?? "" },
+    ...(style.numberFormat && { n: { pattern: style.numberFormat } }),
+    ...(borders && { bd: borders }),
+    ...(horizontal && { ht: horizontal }),
+    ...(vertical && { vt: vertical }),
+    ...(style.indent && { pd: { l: style.indent * INDENT_STEP } }),
+    ...(style.textRotation && { tr: gridRotation(style.textRotation) }),
+    locked: flag(!style.unlocked),
+  };
+}
+
+function gridBorders(style: CellStyle): IBorderData | undefined {
+  const diagonal = style.borderDiagonal && gridEdge(style.borderDiagonal);
+  const borders: IBorderData = {
+    ...(style.borderTop && { t: gridEdge(style.borderTop) }),
+    ...(style.borderBottom && { b: gridEdge(style.borderBottom) }),
+    ...(style.borderLeft && { l: gridEdge(style.borderLeft) }),
+    ...(style.borderRight && { r: gridEdge(style.borderRight) }),
+    ...(diagonal && style.diagonalDown && { tl_br: diagonal }),
+    ...(diagonal && style.diagonalUp && { bl_tr: diagonal }),
+  };
+  return Object.keys(borders).length > 0 ? borders : undefined;
+}
+
+function gridEdge({ style, color }: BorderEdge): IBorderStyleData {
+  return { s: toGridBorderStyle(style), cl: { rgb: color ?? "#000000" } };
+}
+
+/** Files count 1 to 90 degrees up, 91 to 180 down, and 255 for letters on top of each other. The grid counts down. */
+function gridRotation(code: number): ITextRotation {
+  if (code === 255) return { a: 0, v: BooleanNumber.TRUE };
+  return { a: code <= 90 ? -code : code - 90 };
+}
+
+/** The value of each property that looks as if it weren't there. */
+export function defaultStyleValue(property: keyof IStyleData, normal: CellStyle | undefined): unknown {
+  switch (property) {
+    case "cl":
+      return { rgb: "#000000" };
+    case "bg":
+      return { rgb: "#FFFFFF" };
+    case "ul":
+    case "st":
+      return { s: BooleanNumber.FALSE };
+    case "ht":
+      return HorizontalAlign.UNSPECIFIED;
+    case "vt":
+      return VerticalAlign.UNSPECIFIED;
+    case "tr":
+      return { a: 0 };
+    case "n":
+      return { pattern: "General" };
+    case "ff":
+      return normal?.fontFamily ? gridFontFamily(normal.fontFamily) : "Calibri";
+    case "fs":
+      return normal?.fontSize ?? 11;
+    default:
+      return undefined;
+  }
+}

@@ -1,0 +1,92 @@
+/**
+ * From the cells of the file to those of the grid and back, through the rows and columns that were put in, taken out
+ * and moved since the file was read.
+ */
+import type { CellArea, WorkbookRangeResult } from "../../../../shared/workbook/index.ts";
+import {
+  type Axis,
+  indexAfter,
+  invertShift,
+  type Shift,
+  shiftArea,
+  shiftOfOp,
+} from "../../../../xlsx-runtime/formulas/index.ts";
+import type { StructuralOp } from "../edit-journal.ts";
+
+export function shiftsOf(ops: readonly StructuralOp[]): Shift[] {
+  return ops.flatMap((op) => shiftOfOp(op) ?? []);
+}
+
+/** Absent for what was removed since. */
+export function toCurrentIndex(ops: readonly StructuralOp[], axis: Axis, index: number): number | undefined {
+  return indexAfter(shiftsOf(ops), axis, index);
+}
+
+/** Absent for what was inserted since. */
+export function toFileIndex(ops: readonly StructuralOp[], axis: Axis, index: number): number | undefined {
+  return indexAfter(shiftsOf(ops).reverse().map(invertShift), axis, index);
+}
+
+/** Whole rows and columns stay whole. */
+export function mapAreaToCurrent(ops: readonly StructuralOp[], area: CellArea): CellArea | undefined {
+  return shiftsOf(ops).reduce<CellArea | undefined>((current, shift) => current && shiftArea(current, shift), area);
+}
+
+export type LoadedScreen = Pick<WorkbookRangeResult, "cells" | "rows" | "merges" | "hyperlinks">;
+
+/** Drops what lay in removed rows and columns. */
+export function mapScreenToCurrent(ops: readonly StructuralOp[], screen: LoadedScreen): LoadedScreen {
+  const shifts = shiftsOf(ops);
+  if (shifts.length === 0) return screen;
+  const rowOf = remembering((row) => indexAfter(shifts, "row", row));
+  const columnOf = remembering((column) => indexAfter(shifts, "column", column));
+  const moved = <Item extends { readonly row: number; readonly column: number }>(items: readonly Item[]): Item[] =>
+    items.flatMap((item) => {
+      const [row, column] = [rowOf(item.row), columnOf(item.column)];
+      return row === undefined || column === undefined ? [] : [{ ...item, row, column }];
+    });
+  return {
+    cells: moved(screen.cells),
+    rows: screen.rows.flatMap((record) => {
+      const row = rowOf(record.row);
+      return row === undefined ? [] : [{ ...record, row }];
+    }),
+    merges: screen.merges.flatMap((merge) => {
+      const [startRow, endRow] = [rowOf(merge.startRow), rowOf(merge.endRow)];
+      const [startColumn, endColumn] = [columnOf(merge.startColumn), columnOf(merge.endColumn)];
+      return startRow === undefined || endRow === undefined || startColumn === undefined || endColumn === undefined
+        ? []
+        : [{ startRow, startColumn, endRow, endColumn }];
+    }),
+    hyperlinks: moved(screen.hyperlinks),
+  };
+}
+
+function remembering(map: (index: number) => number | undefined): (index: number) => number | undefined {
+  const known = new Map<number, number | undefined>();
+  return (index) => {
+    if (!known.has(index)) known.set(index, map(index));
+    return known.get(index);
+  };
+}
+
+/** Taller ranges are mapped as one, though moved rows may tear them apart. */
+const MAX_ROWS_ONE_BY_ONE = 20_000;
+
+export function mapRangeToCurrent(range: CellArea, ops: readonly StructuralOp[]): CellArea[] {
+  const shifts = shiftsOf(ops);
+  const rowCount = range.endRow - range.startRow + 1;
+  const whole = mapAreaToCurrent(ops, range);
+  if (!whole || rowCount > MAX_ROWS_ONE_BY_ONE || !shifts.some((shift) => "before" in shift))
+    return whole ? [whole] : [];
+  const rows = Array.from({ length: rowCount }, (_, at) => indexAfter(shifts, "row", range.startRow + at))
+    .filter((row) => row !== undefined)
+    .sort((a, b) => a - b);
+  const areas: CellArea[] = [];
+  for (const row of rows) {
+    const last = areas.at(-1);
+    if (last?.endRow === row - 1) last.endRow = row;
+    else areas.push({ ...whole, startRow: row, endRow: row });
+  }
+  return areas;
+}

@@ -1,0 +1,155 @@
+/** Where the journal's records belong after rows or columns of a sheet came, went or moved. */
+import {
+  areaAddress,
+  type CellArea,
+  cellAddress,
+  parseArea,
+  parseCell,
+  type WorkbookPivotAdd,
+} from "../../../../shared/workbook/index.ts";
+import {
+  BROKEN_REFERENCE,
+  type Shift,
+  sheetNameMatches,
+  shiftArea,
+  shiftFormula,
+  shiftIndex,
+} from "../../../../xlsx-runtime/formulas/index.ts";
+import {
+  type AddedTable,
+  type AddedVisual,
+  type CellKey,
+  type ChartEdit,
+  cellKeyOf,
+  type JournalCell,
+  type PageSetup,
+  type PivotRefreshUpdate,
+  type SheetId,
+  type SparklineChange,
+  type VisualEdit,
+} from "../edit-journal.ts";
+import { shiftAnchor } from "./anchors.ts";
+
+export interface Moving {
+  readonly sheetId: SheetId;
+  readonly sheetName: string;
+  readonly shift: Shift;
+}
+
+type Position = readonly [row: number, column: number];
+
+function movedPosition([row, column]: Position, shift: Shift): Position | undefined {
+  const to = shiftIndex(shift.axis === "row" ? row : column, shift);
+  if (to === undefined) return undefined;
+  return shift.axis === "row" ? [to, column] : [row, to];
+}
+
+/** `isOnSheet` tells whether the formula stands on the sheet that moves. */
+function movedFormula(formula: string, { sheetName, shift }: Moving, isOnSheet: boolean): string {
+  return shiftFormula(formula, (qualifier) =>
+    (qualifier === undefined ? isOnSheet : sheetNameMatches(qualifier, sheetName)) ? [shift] : [],
+  );
+}
+
+/** The very same record when nothing about it changes. */
+export function movedCell(cell: JournalCell, moving: Moving, isOnSheet: boolean): JournalCell | undefined {
+  const from = [cell.row, cell.column] as const;
+  const to = isOnSheet ? movedPosition(from, moving.shift) : from;
+  if (!to) return undefined;
+  const formula = cell.formula && movedFormula(cell.formula, moving, isOnSheet);
+  if (to[0] === cell.row && to[1] === cell.column && formula === cell.formula) return cell;
+  return { ...cell, row: to[0], column: to[1], ...(formula && { formula }) };
+}
+
+export function movedKey(key: CellKey, { shift }: Moving): CellKey | undefined {
+  const [row = 0, column = 0] = key.split(":").map(Number);
+  const to = movedPosition([row, column], shift);
+  return to && cellKeyOf(...to);
+}
+
+/** The breaks, the print area and the titles. The rows and columns of a frozen pane are counted, so those stay. */
+export function movedPageSetup(setup: PageSetup, moving: Moving): PageSetup {
+  const { shift } = moving;
+  const moved = { ...setup };
+  const breaks = shift.axis === "row" ? "rowBreaks" : "colBreaks";
+  const lines = setup[breaks];
+  // A break before the first line is none.
+  if (lines) moved[breaks] = lines.flatMap((line) => shiftIndex(line, shift) || []);
+  for (const key of ["printArea", "printTitles"] as const) {
+    const areas = setup[key]?.split(",").map((area) => movedFormula(area, moving, true));
+    if (areas) moved[key] = areas.filter((area) => !area.includes(BROKEN_REFERENCE)).join() || null;
+  }
+  return moved;
+}
+
+interface DrawnSeries {
+  readonly valuesRef?: string | undefined;
+  readonly categoriesRef?: string | undefined;
+}
+
+function movedSeries<Series extends DrawnSeries>(series: Series, moving: Moving): Series {
+  const [valuesRef, categoriesRef] = [series.valuesRef, series.categoriesRef].map(
+    (reference) => reference && movedFormula(reference, moving, false),
+  );
+  if (valuesRef === series.valuesRef && categoriesRef === series.categoriesRef) return series;
+  return { ...series, ...(valuesRef && { valuesRef }), ...(categoriesRef && { categoriesRef }) };
+}
+
+/** A new chart goes with its cells, and is drawn from where its data went. */
+export function movedAddedVisual(visual: AddedVisual, moving: Moving): AddedVisual {
+  const moved = movedVisual(visual, moving);
+  if (!moved.chart) return moved;
+  return { ...moved, chart: { ...moved.chart, series: moved.chart.series.map((one) => movedSeries(one, moving)) } };
+}
+
+export function movedChartEdit(edit: ChartEdit, moving: Moving): ChartEdit {
+  const { series, seriesSet } = edit;
+  if (!series && !seriesSet) return edit;
+  return {
+    ...edit,
+    ...(series && { series: series.map((one) => movedSeries(one, moving)) }),
+    ...(seriesSet && { seriesSet: seriesSet.map((one) => movedSeries(one, moving)) }),
+  };
+}
+
+export function movedVisual<Visual extends AddedVisual | VisualEdit>(
+  visual: Visual,
+  { sheetId, shift }: Moving,
+): Visual {
+  return visual.sheetId === sheetId && visual.anchor
+    ? { ...visual, anchor: shiftAnchor(visual.anchor, shift) }
+    : visual;
+}
+
+export function movedTable(table: AddedTable, { sheetId, shift }: Moving): AddedTable[] {
+  const area = table.sheetId === sheetId ? shiftArea(table.area, shift) : table.area;
+  return area ? [{ ...table, area }] : [];
+}
+
+export function movedPivot(pivot: WorkbookPivotAdd, { sheetId, shift }: Moving): WorkbookPivotAdd[] {
+  const moved = (id: SheetId, area: CellArea) => (id === sheetId ? shiftArea(area, shift) : area);
+  const location = moved(pivot.sheetId, pivot.location);
+  const sourceArea = moved(pivot.sourceSheetId, pivot.sourceArea);
+  return location && sourceArea ? [{ ...pivot, location, sourceArea }] : [];
+}
+
+export function movedPivotUpdate(update: PivotRefreshUpdate, moving: Moving): PivotRefreshUpdate[] {
+  const { sheetId, newOutputRef, relayout } = update;
+  const output = parseArea(newOutputRef);
+  const area = sheetId === moving.sheetId && output ? shiftArea(output, moving.shift) : output;
+  const [layout] = relayout ? movedPivot(relayout, moving) : [];
+  return area && !relayout === !layout
+    ? [{ ...update, newOutputRef: areaAddress(area), ...(layout && { relayout: layout }) }]
+    : [];
+}
+
+export function movedSparklines(change: SparklineChange, moving: Moving): SparklineChange[] {
+  const isOnSheet = change.sheetId === moving.sheetId;
+  const cells = change.cells.flatMap(({ cell, sourceRef }) => {
+    const at = parseCell(cell);
+    const from = at && ([at.row, at.column] as const);
+    const to = from && isOnSheet ? movedPosition(from, moving.shift) : from;
+    return to ? [{ cell: cellAddress(...to), sourceRef: movedFormula(sourceRef, moving, isOnSheet) }] : [];
+  });
+  return cells.length > 0 ? [{ ...change, cells }] : [];
+}

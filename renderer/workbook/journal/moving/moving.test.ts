@@ -1,0 +1,74 @@
+import { expect, test } from "vitest";
+import type { DrawingAnchor } from "../../../../shared/workbook/index.ts";
+import type { Shift } from "../../../../xlsx-runtime/formulas/index.ts";
+import type { StructuralOp } from "../edit-journal.ts";
+import { shiftAnchor } from "./anchors.ts";
+import { shiftA1CellMap, shiftCellMap } from "./cell-maps.ts";
+import { mapRangeToCurrent, mapScreenToCurrent, toCurrentIndex, toFileIndex } from "./coordinates.ts";
+import { shiftQualifiedReference } from "./sheet-references.ts";
+
+const insert: StructuralOp = { kind: "insert-rows", index: 2, count: 3 };
+const remove: StructuralOp = { kind: "remove-rows", index: 0, count: 1 };
+const move: StructuralOp = { kind: "move-rows", index: 5, count: 2, before: 1 };
+
+test("rows go from the file to the grid and back, but not those that were removed or put in", () => {
+  const ops = [insert, remove];
+  expect([0, 1, 2, 9].map((row) => toCurrentIndex(ops, "row", row))).toEqual([undefined, 0, 4, 11]);
+  expect([0, 1, 3, 4, 11].map((row) => toFileIndex(ops, "row", row))).toEqual([1, undefined, undefined, 2, 9]);
+  expect(toFileIndex(ops, "column", 4)).toBe(4);
+});
+
+test("what was read of removed rows is dropped, and a range that moved rows tore apart comes in pieces", () => {
+  const cell = (row: number) => ({ row, column: 1, value: row });
+  const screen = { cells: [cell(0), cell(2)], rows: [], hyperlinks: [], merges: [] };
+  expect(mapScreenToCurrent([remove], screen).cells).toEqual([{ row: 1, column: 1, value: 2 }]);
+  expect(mapRangeToCurrent({ startRow: 4, endRow: 5, startColumn: 0, endColumn: 2 }, [move])).toEqual([
+    { startRow: 1, endRow: 1, startColumn: 0, endColumn: 2 },
+    { startRow: 6, endRow: 6, startColumn: 0, endColumn: 2 },
+  ]);
+});
+
+test("records kept by cell follow their cells", () => {
+  const byKey = new Map([
+    ["0:4", "gone"],
+    ["7:4", "moved"],
+  ]);
+  expect([...shiftCellMap(byKey, remove)]).toEqual([["6:4", "moved"]]);
+  const byAddress = new Map([
+    ["B1", 1],
+    ["C9", 2],
+  ]);
+  expect([...shiftA1CellMap(byAddress, { op: "insert_cols", column: "C", count: 2 })]).toEqual([
+    ["B1", 1],
+    ["E9", 2],
+  ]);
+});
+
+const anchor: DrawingAnchor = {
+  fromRow: 3,
+  fromRowOffset: 7,
+  fromColumn: 1,
+  fromColumnOffset: 8,
+  toRow: 6,
+  toRowOffset: 9,
+  toColumn: 4,
+  toColumnOffset: 10,
+};
+
+test.each<[string, Shift, Partial<DrawingAnchor>]>([
+  ["a removal cuts into it", { axis: "row", start: 2, delta: -2 }, { fromRow: 2, fromRowOffset: 0, toRow: 4 }],
+  ["columns come in before it", { axis: "column", start: 0, delta: 1 }, { fromColumn: 2, toColumn: 5 }],
+  ["all its rows move", { axis: "row", index: 3, count: 4, before: 0 }, { fromRow: 0, toRow: 3 }],
+  ["only some of its rows move", { axis: "row", index: 3, count: 2, before: 0 }, {}],
+])("a drawing when %s", (_, shift, change) => expect(shiftAnchor(anchor, shift)).toEqual({ ...anchor, ...change }));
+
+test.each([
+  ["Q's!A5", "unchanged"],
+  ["'Q''s'!$B$4:$C$9", "'Q''s'!$B$3:$C$7"],
+  ["'Q''s'!B4", undefined],
+  ["'Q''s'!A:B", "'Q''s'!$A:$B"],
+  ["Other!B4", "unchanged"],
+])("the reference %s after rows 3 and 4 went", (reference, after) => {
+  const shifted = shiftQualifiedReference(reference, "Q's", { axis: "row", start: 2, delta: -2 });
+  expect(shifted).toBe(after === "unchanged" ? reference : after);
+});

@@ -1,0 +1,3 @@
+/** Numbers in cells as spreadsheets show them. */
+export { GENERAL_CHARACTERS, generalDisplayWithin } from "./general.ts";
+export { installNumberDisplay } from "./install-number-display.ts";

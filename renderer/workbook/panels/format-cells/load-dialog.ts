@@ -1,0 +1,2 @@
+/** Only those who open the dialog load it. */
+export const loadFormatCellsDialog = async () => (await import("./format-cells-dialog.tsx")).FormatCellsDialog;

@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { cellsOf, savedAndReopened, windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "../../agents/testing/agent-on-file.ts";
+
+const [sheetId, other] = ["sheet-1", "sheet-2"];
+const row = (number: number, name: string, units: string | number) =>
+  `<row r="${number}"><c r="A${number}" t="str"><v>${name}</v></c><c r="B${number}"${
+    typeof units === "string" ? ' t="str"' : ""
+  }><v>${units}</v></c></row>`;
+const BOOK = smallWorkbook([
+  { name: "Data", rows: row(1, "Item", "Units") + row(2, "Pen", 3) + row(3, "Cup", 4) },
+  { name: "Sum up", rows: "" },
+]);
+
+async function withTable() {
+  const book = await openForAgents(BOOK);
+  await book.change(
+    { op: "add_table", sheetId, range: "A1:B3", name: "Sales" },
+    { op: "set_range", sheetId, start: "C2", values: [["=Sales[[#This Row],[Units]]*2"]] },
+    { op: "set_range", sheetId: other, start: "A1", values: [["=SUM(Sales[Units])"]] },
+    { op: "add_defined_name", name: "AllUnits", ref: "Sales[Units]" },
+  );
+  return openForAgents((await book.save()).bytes);
+}
+
+test("a file's table becomes plain cells that look and compute as before", async () => {
+  const book = await withTable();
+  const remove = { op: "delete_table", sheetId, tableName: "sales" } as const;
+  await book.change(remove);
+  await book.runtime.api.undo();
+  expect(book.pending()).toBe(0);
+  await book.change(remove);
+  const saved = await book.save();
+  expect(saved.file.sheets.map(({ tables }) => tables)).toEqual([[], []]);
+  expect(cellsOf(saved, sheetId)).toMatchObject({ C2: "=$B2*2" });
+  expect(cellsOf(saved, other)).toEqual({ A1: "=SUM(Data!$B$2:$B$3)" });
+  expect(saved.file.definedNames).toMatchObject([{ name: "AllUnits", formula: "Data!$B$2:$B$3" }]);
+  const header = windowOf(saved).cells.find((cell) => cell.row === 0);
+  expect(saved.file.styles[header?.styleIndex ?? 0]).toMatchObject({ bold: true, fillColor: expect.any(String) });
+});
+
+test("formulas that the view has not seen follow too", async () => {
+  const { opened } = await withTable();
+  const saved = await savedAndReopened(opened, { tableRemovals: [{ sheetId, name: "Sales" }] });
+  expect(cellsOf(saved, sheetId)).toMatchObject({ C2: "=$B2*2" });
+  expect(cellsOf(saved, other)).toEqual({ A1: "=SUM(Data!$B$2:$B$3)" });
+});

@@ -1,0 +1,56 @@
+/** A table becomes plain cells, which keep its colours; formulas that named its columns name the cells. */
+import type { IStyleData } from "@univerjs/core";
+import { cellCountOf, type SheetTable } from "../../../../shared/workbook/index.ts";
+import { type FormulaTable, resolveTableReferences } from "../../../../xlsx-runtime/formulas/index.ts";
+import { formulaCellsOf } from "../../formulas/index.ts";
+import { applyTableLooks } from "../../loader/index.ts";
+import { gridContent, type PlacedCell, writeGridCells } from "./grid-cells.ts";
+import { type PlanTarget, sheetOf } from "./target.ts";
+
+/** Longer ones would hold the page up; theirs go with the table. */
+const MOST_COLOURED_CELLS = 200_000;
+
+export function namePlainCells(target: PlanTarget, table: FormulaTable): void {
+  const { runtime, workbook } = target;
+  const isNamed = (formula: string) => formula.toLowerCase().includes(table.name.toLowerCase());
+  const cells = new Map<string, PlacedCell[]>();
+  for (const { sheetName, row, column, formula } of formulaCellsOf(runtime, workbook)) {
+    const isInside =
+      sheetName === table.sheetName && row >= table.area.startRow && row <= table.area.endRow && formula.includes("[");
+    if (!isInside && !isNamed(formula)) continue;
+    const plain = resolveTableReferences(formula, [table], { sheetName, row });
+    if (plain === formula) continue;
+    const placed = cells.get(sheetName) ?? [];
+    placed.push({ row, column, data: gridContent({ value: null, formula: plain }) });
+    cells.set(sheetName, placed);
+  }
+  for (const sheet of workbook.getSheets()) writeGridCells(target, sheet, cells.get(sheet.getSheetName()) ?? []);
+  for (const name of workbook.getDefinedNames()) {
+    const reference = name.getFormulaOrRefString();
+    if (isNamed(reference)) name.setRef(resolveTableReferences(reference, [table]));
+  }
+}
+
+/** What the cells show of the table becomes a format of their own. */
+export async function keepTableLook(target: PlanTarget, sheetId: string, table: SheetTable): Promise<void> {
+  const { range } = table;
+  if (cellCountOf(range) > MOST_COLOURED_CELLS) return;
+  await target.load(sheetId, range);
+  target.assertCurrent();
+  const sheet = sheetOf(target, sheetId);
+  const matrix = sheet.getSheet().getCellMatrix();
+  const styles = target.workbook.getWorkbook().getStyles();
+  const cells: PlacedCell[] = [];
+  applyTableLooks(range, [table], (row, column, look) => {
+    const shown: IStyleData = styles.get(matrix.getValue(row, column)?.s) ?? {};
+    const { bg = look.bg, cl = look.cl, bl = look.bl, bd = look.bd } = shown;
+    cells.push({
+      row,
+      column,
+      data: {
+        s: { ...(look.bg && { bg }), ...(look.cl && { cl }), ...(look.bl && { bl }), ...(look.bd && { bd }) },
+      },
+    });
+  });
+  writeGridCells(target, sheet, cells);
+}

@@ -1,0 +1,58 @@
+/** Cells as the grid takes them. */
+import type { ICellData, IObjectMatrixPrimitiveType, IStyleData } from "@univerjs/core";
+import { SetRangeValuesCommand } from "@univerjs/sheets";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { gridValue, makeRoom } from "../../grid/index.ts";
+import type { CellRecord } from "../../reading/index.ts";
+import type { PlanTarget } from "./target.ts";
+
+/** All that a cell held before gives way, its rich text included. The type keeps a text such as "007" a text. */
+export function gridContent({ value, formula }: CellRecord): ICellData {
+  const emptied = { p: null, si: null, f: null };
+  if (formula !== undefined) return { ...emptied, f: formula, v: null, t: null };
+  return { ...emptied, v: null, t: null, ...gridValue(value) };
+}
+
+export interface PlacedCell {
+  readonly row: number;
+  readonly column: number;
+  readonly data: ICellData;
+}
+
+/** One change of the grid, and of its history, however many cells there are. */
+export function writeGridCells(target: PlanTarget, sheet: FWorksheet, cells: readonly PlacedCell[]): void {
+  if (cells.length === 0) return;
+  const value: IObjectMatrixPrimitiveType<ICellData> = {};
+  const area = { startRow: Infinity, startColumn: Infinity, endRow: 0, endColumn: 0 };
+  for (const { row, column, data } of cells) {
+    value[row] ??= {};
+    value[row][column] = data;
+    area.startRow = Math.min(area.startRow, row);
+    area.startColumn = Math.min(area.startColumn, column);
+    area.endRow = Math.max(area.endRow, row);
+    area.endColumn = Math.max(area.endColumn, column);
+  }
+  makeRoom(sheet, area);
+  runCommand(target, SetRangeValuesCommand.id, { ...idsOf(target, sheet), range: area, value });
+}
+
+export function idsOf({ workbook }: PlanTarget, sheet: FWorksheet): { unitId: string; subUnitId: string } {
+  return { unitId: workbook.getId(), subUnitId: sheet.getSheetId() };
+}
+
+export function runCommand({ runtime }: PlanTarget, id: string, params: object): void {
+  if (!runtime.api.syncExecuteCommand(id, params)) throw new Error(`The grid refused the change (${id}).`);
+}
+
+/** Beyond the grid's last row and column no cell has a format. */
+export function cellStyleAt(sheet: FWorksheet, row: number, column: number): IStyleData | null {
+  return row < sheet.getMaxRows() && column < sheet.getMaxColumns()
+    ? sheet.getRange(row, column).getCellStyleData("cell")
+    : null;
+}
+
+/** Takes the place of a format instead of being laid over it. */
+export function styleInPlaceOf(before: IStyleData | null, after: IStyleData | null): IStyleData | null {
+  if (!after) return null;
+  return { ...Object.fromEntries(Object.keys(before ?? {}).map((key) => [key, null])), ...after };
+}

@@ -1,0 +1,79 @@
+/** What hangs on cells besides their contents: filters, rules, links and notes. */
+import {
+  addConditionalFormatOp,
+  applyDataValidationOp,
+  applyHyperlinkOp,
+  clearConditionalFormats,
+  setCellNote,
+  setFilterCriteria,
+} from "../../features/index.ts";
+import { makeRoom, roomFor } from "../../grid/index.ts";
+import { areaOf } from "../range-checks.ts";
+import { cellAt } from "./cells.ts";
+import { changeJournal, type Executors, type PlanTarget, sheetOf } from "./target.ts";
+
+/** A save writes a sheet's rules as a whole, so the grid first has to have those of the file. */
+async function needFileRules(
+  target: PlanTarget,
+  sheetId: string,
+  kind: "conditional formats" | "data-validation rules",
+): Promise<void> {
+  const { file, flags, appliedCfSheets, appliedDvSheets } = target.state;
+  const inGrid = kind === "conditional formats" ? appliedCfSheets : appliedDvSheets;
+  const isKnown = () => flags.preloadComplete || inGrid.has(sheetId) || !file.sheets.some(({ id }) => id === sheetId);
+  if (isKnown()) return;
+  await target.load(sheetId, areaOf("A1"));
+  target.assertCurrent();
+  if (!isKnown())
+    throw new Error(`This sheet's ${kind} are still being indexed — retry after workbook indexing completes.`);
+}
+
+export const RULE_EXECUTORS: Executors<
+  | "set_filter"
+  | "clear_filter"
+  | "set_filter_criteria"
+  | "add_conditional_format"
+  | "clear_conditional_formats"
+  | "set_data_validation"
+  | "set_hyperlink"
+  | "set_note"
+> = {
+  set_filter(target, { sheetId, range }) {
+    const sheet = sheetOf(target, sheetId);
+    sheet.getFilter()?.remove();
+    if (!roomFor(sheet, areaOf(range)).createFilter()) throw new Error(`No filter could be set on ${range}.`);
+  },
+
+  clear_filter: (target, { sheetId }) => void sheetOf(target, sheetId).getFilter()?.remove(),
+
+  set_filter_criteria: (target, { sheetId, column, values }) =>
+    setFilterCriteria(sheetOf(target, sheetId), column, values && { values }),
+
+  async add_conditional_format(target, op) {
+    await needFileRules(target, op.sheetId, "conditional formats");
+    addConditionalFormatOp(sheetOf(target, op.sheetId), op);
+  },
+
+  async clear_conditional_formats(target, { sheetId }) {
+    await needFileRules(target, sheetId, "conditional formats");
+    const change = clearConditionalFormats(target.state, sheetOf(target, sheetId));
+    if (change) changeJournal(target, change);
+  },
+
+  async set_data_validation(target, op) {
+    await needFileRules(target, op.sheetId, "data-validation rules");
+    applyDataValidationOp(target.runtime, sheetOf(target, op.sheetId), op);
+  },
+
+  set_hyperlink(target, op) {
+    const sheet = sheetOf(target, op.sheetId);
+    makeRoom(sheet, areaOf(op.address));
+    applyHyperlinkOp(target.runtime, target.state, sheet, op, target.publishEdits);
+  },
+
+  set_note(target, { sheetId, address, text }) {
+    const sheet = sheetOf(target, sheetId);
+    makeRoom(sheet, areaOf(address));
+    setCellNote(target.runtime, sheet, cellAt(address), text);
+  },
+};

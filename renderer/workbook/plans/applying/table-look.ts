@@ -1,0 +1,115 @@
+import type { ICellData, IStyleData, Nullable } from "@univerjs/core";
+import {
+  areaAddress,
+  type CellArea,
+  type SheetTable,
+  type WorkbookTableAdd,
+} from "../../../../shared/workbook/index.ts";
+import { builtInLook } from "../../../../xlsx-runtime/file/portable.ts";
+import { applyPivotBandFills, applyTableLooks, type PaintCell, redrawCells } from "../../loader/index.ts";
+import { changeJournal, type PlanTarget, sheetOf } from "./target.ts";
+
+const BLACK = /^#?0{6}$/;
+
+/** A new table as the file's own are described. */
+export function describedTable(
+  { state }: PlanTarget,
+  { area, style = "", bandedRows }: Pick<WorkbookTableAdd, "area" | "style" | "bandedRows">,
+): SheetTable {
+  const look = builtInLook(style, state.file.themeColors);
+  return { range: area, headerRowCount: 1, showRowStripes: bandedRows, showColumnStripes: false, ...look };
+}
+
+export function showTableLook(target: PlanTarget, table: WorkbookTableAdd): void {
+  const { sheetId, area } = table;
+  showLook(target, sheetId, area, (paint) => applyTableLooks(area, [describedTable(target, table)], paint));
+}
+
+/** The look that a save gives to new pivot tables. */
+const newPivotLook = ({ state }: PlanTarget) => builtInLook("PivotStyleLight16", state.file.themeColors);
+
+export function showPivotLook(target: PlanTarget, sheetId: string, area: CellArea, firstDataRow: number): void {
+  const look = newPivotLook(target);
+  const { headerFill, headerFontColor, wholeTableFill } = look;
+  const shown = { path: "new", cachePath: null, outputRef: areaAddress(area), firstDataRow };
+  const fills = {
+    ...(headerFill && { headerFill }),
+    ...(headerFontColor && { headerFontColor }),
+    ...(wholeTableFill && { wholeTableFill }),
+  };
+  showLook(target, sheetId, area, (paint) => applyPivotBandFills(area, [{ ...shown, ...fills }], paint));
+}
+
+/** Has the colours of a file's pivot table follow it to another size. */
+export function movePivotLook(
+  target: PlanTarget,
+  path: string,
+  { sheetId, before, after }: { readonly sheetId: string; readonly before: CellArea; readonly after: CellArea },
+): void {
+  const part = target.state.file.sheets.flatMap(({ pivotTables }) => pivotTables).find((one) => one.path === path);
+  if (!part || areaAddress(before) === areaAddress(after)) return;
+  // One that was new until the last save still has the colours that it was given here.
+  const fills = [part.headerFill, part.wholeTableFill, part.stripeFill, newPivotLook(target).headerFill];
+  const around = {
+    ...before,
+    endRow: Math.max(before.endRow, after.endRow),
+    endColumn: Math.max(before.endColumn, after.endColumn),
+  };
+  showLook(
+    target,
+    sheetId,
+    around,
+    (paint) => applyPivotBandFills(around, [{ ...part, outputRef: areaAddress(after) }], paint),
+    ({ bg, cl, ...own }) => ({
+      ...own,
+      ...(bg && !fills.includes(bg.rgb ?? "") && { bg }),
+      ...(cl && cl.rgb !== part.headerFontColor && { cl }),
+    }),
+  );
+}
+
+/** The file's cells have no colours of their table, so those only go into the grid's own model, as the loader's do. */
+function showLook(
+  target: PlanTarget,
+  sheetId: string,
+  area: CellArea,
+  draw: (paint: PaintCell) => void,
+  withoutFormer?: (own: IStyleData) => IStyleData,
+): void {
+  const sheet = sheetOf(target, sheetId);
+  const matrix = sheet.getSheet().getCellMatrix();
+  const styles = target.workbook.getWorkbook().getStyles();
+  const before: { row: number; column: number; s: ICellData["s"] }[] = [];
+  const after: typeof before = [];
+  const looks = new Map<string, IStyleData>();
+  draw((row, column, look) => looks.set(`${row}:${column}`, look));
+  for (let row = area.startRow; row <= area.endRow; row++)
+    for (let column = area.startColumn; column <= area.endColumn; column++) {
+      const look = looks.get(`${row}:${column}`);
+      if (!look && !withoutFormer) continue;
+      const { s } = matrix.getValue(row, column) ?? {};
+      const held: IStyleData = styles.get(s) ?? {};
+      const own = withoutFormer?.(held) ?? held;
+      before.push({ row, column, s });
+      after.push({ row, column, s: look ? underOwn(look, own) : own });
+    }
+  const put = (looks: typeof before) => () => {
+    for (const { row, column, s } of looks) {
+      const cell: Nullable<ICellData> = matrix.getValue(row, column);
+      matrix.setValue(row, column, { ...cell, s });
+    }
+    redrawCells(target.runtime, sheet, area);
+  };
+  changeJournal(target, { redo: put(after), undo: put(before), outlivesSaves: true });
+}
+
+/** What the cell itself sets stays. */
+function underOwn({ bg, cl, bl, bd }: IStyleData, own: IStyleData): IStyleData {
+  return {
+    ...own,
+    ...(bg && !own.bg?.rgb && { bg }),
+    ...(cl && (!own.cl?.rgb || BLACK.test(own.cl.rgb)) && { cl }),
+    ...(bl && { bl }),
+    ...(bd && { bd: { ...bd, ...own.bd } }),
+  };
+}

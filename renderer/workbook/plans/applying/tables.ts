@@ -1,0 +1,265 @@
+import {
+  areaAddress,
+  areasTouch,
+  type CellArea,
+  type SheetTable,
+  type WorkbookTableAdd,
+} from "../../../../shared/workbook/index.ts";
+import { tablesOf } from "../../formulas/index.ts";
+import { acrossSaves, mapAreaToCurrent } from "../../journal/index.ts";
+import { filePivots } from "../../view/index.ts";
+import { areaOf, sizeOf } from "../range-checks.ts";
+import { keepTableLook, namePlainCells } from "./delete-table.ts";
+import { gridContent, writeGridCells } from "./grid-cells.ts";
+import { describedTable, showTableLook } from "./table-look.ts";
+import { changeJournal, type Executors, type PlanTarget, sheetOf } from "./target.ts";
+
+const DEFAULT_STYLE = "TableStyleMedium2";
+
+function findTable(target: PlanTarget, sheetId: string, name: string): WorkbookTableAdd {
+  const table = target.state.editJournal.tableAdds.find(
+    (one) => one.sheetId === sheetId && one.name.toLowerCase() === name.toLowerCase(),
+  );
+  if (!table) throw new Error(`Table "${name}" not found in session journal.`);
+  return table;
+}
+
+/** The journal moves tables along with the rows and columns around them; this sets what the table itself gains or loses. */
+function resize(target: PlanTarget, before: WorkbookTableAdd, after: Partial<WorkbookTableAdd>): void {
+  const moved = findTable(target, before.sheetId, before.name);
+  replaceTable(target, moved, { ...moved, ...after });
+}
+
+/** For when a save may have put the one into the file: that goes then, and the other comes as a new table. */
+function swapAnew(
+  { state }: PlanTarget,
+  from: WorkbookTableAdd | undefined,
+  to: WorkbookTableAdd | undefined,
+): () => void {
+  const { tableAdds, tableRemovals } = state.editJournal;
+  return () => {
+    if (from) {
+      const { sheetId, name } = from;
+      const added = tableAdds.findIndex((table) => table.sheetId === sheetId && table.name === name);
+      const stored = state.file.sheets.find(({ id }) => id === sheetId)?.tables ?? [];
+      const at = stored.findIndex((table) => table.name === name);
+      if (added >= 0) tableAdds.splice(added, 1);
+      else if (at >= 0) {
+        stored.splice(at, 1);
+        tableRemovals.push({ sheetId, name });
+      }
+    }
+    if (to) tableAdds.push(to);
+  };
+}
+
+/** In the journal. When a save has put the one into the file by now, that goes, and the other comes as a new table. */
+function replaceTable(
+  target: PlanTarget,
+  before: WorkbookTableAdd | undefined,
+  after: WorkbookTableAdd | undefined,
+): void {
+  const { editJournal } = target.state;
+  const { tableAdds } = editJournal;
+  const swap = (from: WorkbookTableAdd | undefined, to: WorkbookTableAdd | undefined) => () => {
+    const at = from ? tableAdds.indexOf(from) : tableAdds.length;
+    if (at >= 0) tableAdds.splice(at, from ? 1 : 0, ...(to ? [to] : []));
+  };
+  changeJournal(
+    target,
+    acrossSaves(
+      editJournal,
+      { undo: swap(after, before), redo: swap(before, after) },
+      { undo: swapAnew(target, after, before), redo: swapAnew(target, before, after) },
+    ),
+  );
+}
+
+function forgetStoredTable(
+  target: PlanTarget,
+  sheetId: string,
+  table: SheetTable,
+  { name, area }: Pick<WorkbookTableAdd, "name" | "area">,
+): void {
+  const { file, editJournal } = target.state;
+  const { tableRemovals } = editJournal;
+  const stored = file.sheets.find(({ id }) => id === sheetId)?.tables ?? [];
+  const at = stored.indexOf(table);
+  const removal = { sheetId, name };
+  const { columns = [], styleName, headerRowCount, totalsRowCount, showRowStripes } = table;
+  const again: WorkbookTableAdd = {
+    ...{ sheetId, name, area, columnNames: columns, bandedRows: showRowStripes },
+    ...(styleName?.startsWith("TableStyle") && { style: styleName }),
+  };
+  const exact = {
+    redo() {
+      stored.splice(at, 1);
+      tableRemovals.push(removal);
+    },
+    undo() {
+      stored.splice(at, 0, table);
+      tableRemovals.splice(tableRemovals.indexOf(removal), 1);
+    },
+  };
+  const anew = { undo: swapAnew(target, undefined, again), redo: swapAnew(target, again, undefined) };
+  // Once the file is without it, it can only come back as a new table, which has a header and no totals.
+  const outlivesSaves = headerRowCount === 1 && !totalsRowCount;
+  changeJournal(target, { ...acrossSaves(editJournal, exact, anew), outlivesSaves });
+}
+
+/** Case aside, a table's columns have names of their own. */
+function distinctNames(wanted: readonly string[], taken: Iterable<string> = []): string[] {
+  const used = new Set([...taken].map((name) => name.toLowerCase()));
+  return wanted.map((base) => {
+    let name = base;
+    for (let number = 2; used.has(name.toLowerCase()); number++) name = `${base}${number}`;
+    used.add(name.toLowerCase());
+    return name;
+  });
+}
+
+function takenNames({ state, workbook }: PlanTarget): string[] {
+  const inFile = state.file.sheets.flatMap(({ tables }) => tables.flatMap(({ name }) => name ?? []));
+  const added = state.editJournal.tableAdds.map(({ name }) => name);
+  return [...inFile, ...added, ...workbook.getDefinedNames().map((name) => name.getName())];
+}
+
+function freeTableName(target: PlanTarget): string {
+  const taken = new Set(takenNames(target).map((name) => name.toLowerCase()));
+  for (let number = 1; ; number++) if (!taken.has(`table${number}`)) return `Table${number}`;
+}
+
+/** Tables and pivot tables keep apart. */
+export function assertNoTable(target: PlanTarget, sheetId: string, area: CellArea, except?: CellArea): void {
+  const { file, editJournal } = target.state;
+  const ops = editJournal.structuralOps.get(sheetId) ?? [];
+  const stored = file.sheets.find(({ id }) => id === sheetId);
+  const isHere = (added: { readonly sheetId: string }) => added.sheetId === sheetId;
+  const taken = [
+    ...(stored?.tables ?? []).flatMap(({ range }) => mapAreaToCurrent(ops, range) ?? []),
+    ...filePivots(target.state)
+      .filter(isHere)
+      .map(({ location }) => location),
+    ...editJournal.tableAdds.filter(isHere).map((table) => table.area),
+    ...editJournal.pivotAdds.filter(isHere).map(({ location }) => location),
+  ];
+  const own = except && areaAddress(except);
+  const other = taken.find((one) => areaAddress(one) !== own && areasTouch(one, area));
+  if (other) throw new Error(`${areaAddress(area)} overlaps the table at ${areaAddress(other)}.`);
+}
+
+function assertFree(target: PlanTarget, sheetId: string, area: CellArea): void {
+  assertNoTable(target, sheetId, area);
+  const merges = sheetOf(target, sheetId).getMergedRanges();
+  if (merges.some((merge) => areasTouch(merge.getRange(), area)))
+    throw new Error(`${areaAddress(area)} has merged cells, which a table can't have — unmerge them first.`);
+}
+
+/** Headers must be texts that tell the columns apart, so those cells that aren't are written. */
+function writeHeaders(target: PlanTarget, sheetId: string, area: CellArea, names: readonly string[]): void {
+  writeGridCells(
+    target,
+    sheetOf(target, sheetId),
+    names.map((value, at) => ({
+      row: area.startRow,
+      column: area.startColumn + at,
+      data: gridContent({ value }),
+    })),
+  );
+}
+
+function assertCount(table: WorkbookTableAdd, what: "row" | "column", first: number, count: number): void {
+  const { rows, columns } = sizeOf(table.area);
+  const known = what === "row" ? rows - 1 : columns;
+  if (first + count - 1 > known) throw new Error(`Table "${table.name}" has only ${known} ${what}(s).`);
+  if (count >= known) throw new Error(`Table "${table.name}" must keep at least one ${what}.`);
+}
+
+export const TABLE_EXECUTORS: Executors<
+  "add_table" | "add_table_row" | "add_table_column" | "delete_table_row" | "delete_table_column" | "delete_table"
+> = {
+  async add_table(target, { sheetId, range, name = freeTableName(target), style = DEFAULT_STYLE, bandedRows = true }) {
+    const area = areaOf(range);
+    const { rows, columns } = sizeOf(area);
+    if (rows < 2) throw new Error("A table needs a header row and at least one row below it.");
+    if (takenNames(target).some((taken) => taken.toLowerCase() === name.toLowerCase()))
+      throw new Error(`The name ${name} is already taken in this workbook.`);
+    assertFree(target, sheetId, area);
+    const header = { ...area, endRow: area.startRow };
+    const cells = await target.readCells(sheetId, header);
+    target.assertCurrent();
+    const held = Array.from({ length: columns }, (_, at) => cells.at(area.startRow, area.startColumn + at));
+    const columnNames = distinctNames(
+      held.map(({ value }, at) => String(value ?? "").slice(0, 255) || `Column${at + 1}`),
+    );
+    if (held.some(({ value, formula }, at) => formula !== undefined || value !== columnNames[at]))
+      writeHeaders(target, sheetId, area, columnNames);
+    const table = { sheetId, area, name, columnNames, style, bandedRows };
+    replaceTable(target, undefined, table);
+    showTableLook(target, table);
+    target.created.push({ op: "add_table", id: name, name });
+  },
+
+  add_table_row(target, { sheetId, tableName, row, count }) {
+    const table = findTable(target, sheetId, tableName);
+    const { area } = table;
+    const dataRows = area.endRow - area.startRow;
+    if (row !== undefined && row > dataRows + 1) throw new Error(`Table "${table.name}" has only ${dataRows} row(s).`);
+    sheetOf(target, sheetId).insertRowsBefore(area.startRow + (row ?? dataRows + 1), count);
+    resize(target, table, { area: { ...area, endRow: area.endRow + count } });
+  },
+
+  delete_table_row(target, { sheetId, tableName, row, count }) {
+    const table = findTable(target, sheetId, tableName);
+    const { area } = table;
+    assertCount(table, "row", row, count);
+    sheetOf(target, sheetId).deleteRows(area.startRow + row, count);
+    resize(target, table, { area: { ...area, endRow: area.endRow - count } });
+  },
+
+  add_table_column(target, { sheetId, tableName, column, columnName, count }) {
+    const table = findTable(target, sheetId, tableName);
+    const { area, columnNames } = table;
+    const { columns } = sizeOf(area);
+    const position = column ?? columns + 1;
+    if (position > columns + 1) throw new Error(`Table "${table.name}" has only ${columns} column(s).`);
+    const wanted = Array.from({ length: count }, (_, at) => (at === 0 ? columnName : `${columnName}${at + 1}`));
+    const names = distinctNames(wanted, columnNames);
+    const first = area.startColumn + position - 1;
+    sheetOf(target, sheetId).insertColumnsBefore(first, count);
+    writeHeaders(target, sheetId, { ...area, startColumn: first }, names);
+    resize(target, table, {
+      area: { ...area, endColumn: area.endColumn + count },
+      columnNames: columnNames.toSpliced(position - 1, 0, ...names),
+    });
+  },
+
+  delete_table_column(target, { sheetId, tableName, column, count }) {
+    const table = findTable(target, sheetId, tableName);
+    const { area, columnNames } = table;
+    assertCount(table, "column", column, count);
+    sheetOf(target, sheetId).deleteColumns(area.startColumn + column - 1, count);
+    resize(target, table, {
+      area: { ...area, endColumn: area.endColumn - count },
+      columnNames: columnNames.toSpliced(column - 1, count),
+    });
+  },
+
+  async delete_table(target, { sheetId, tableName }) {
+    const { state } = target;
+    const isMeant = ({ name }: { readonly name?: string | undefined }) =>
+      name?.toLowerCase() === tableName.toLowerCase();
+    const stored = state.file.sheets.find(({ id }) => id === sheetId)?.tables.find(isMeant);
+    const known = tablesOf(state).find(isMeant);
+    const added = stored ? undefined : findTable(target, sheetId, tableName);
+    if (!known) throw new Error(`Table "${tableName}" is not there any more.`);
+    const { name, area } = known;
+    const look = stored ? { ...stored, range: area } : added && describedTable(target, added);
+    if (look) await keepTableLook(target, sheetId, look);
+    namePlainCells(target, known);
+    const filter = state.filterOrigins.get(sheetId)?.origin === "table" ? sheetOf(target, sheetId).getFilter() : null;
+    if (filter && areasTouch(filter.getRange().getRange(), area)) filter.remove();
+    if (stored) forgetStoredTable(target, sheetId, stored, { name, area });
+    else replaceTable(target, added, undefined);
+  },
+};

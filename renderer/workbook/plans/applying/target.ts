@@ -1,0 +1,78 @@
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
+import type {
+  CellArea,
+  WorkbookOperation,
+  WorkbookOperationName,
+  WorkbookOperationOf,
+} from "../../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+import { type JournalChange, pushUndoHook } from "../../journal/index.ts";
+import type { AreaCells } from "../../reading/index.ts";
+import type { LazyWorkbook } from "../../view/index.ts";
+
+/** What later plans name by its id. */
+export interface CreatedObject {
+  readonly op: WorkbookOperation["op"];
+  readonly id: string;
+  readonly name?: string;
+}
+
+/** The opened file that a plan changes. */
+export interface PlanTarget {
+  readonly runtime: GridRuntime;
+  readonly workbook: FWorkbook;
+  readonly state: LazyWorkbook;
+  /** What the cells hold now, wherever that is known from. */
+  readCells(sheetId: string, area: CellArea): Promise<AreaCells>;
+  /** Brings cells with their formats into the grid. */
+  load(sheetId: string, area: CellArea): Promise<void>;
+  /** Waits for the results of the formulas that the plan has changed so far. */
+  settle(): Promise<void>;
+  /** Throws once another workbook is shown; asked after each wait. */
+  assertCurrent(): void;
+  /** Tells the window how many edits wait to be saved. */
+  publishEdits(): void;
+  /** Has charts, shapes and pictures drawn anew. */
+  refreshVisuals(): void;
+  readonly created: CreatedObject[];
+}
+
+export type OperationsByName = { readonly [Name in WorkbookOperationName]: WorkbookOperationOf<Name> };
+
+export type Executor<Name extends WorkbookOperationName> = (
+  target: PlanTarget,
+  op: OperationsByName[Name],
+) => void | Promise<void>;
+export type Executors<Name extends WorkbookOperationName> = { readonly [Each in Name]: Executor<Each> };
+
+export function sheetOf({ workbook }: PlanTarget, sheetId: string): FWorksheet {
+  const sheet = workbook.getSheetBySheetId(sheetId);
+  if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
+  return sheet;
+}
+
+/** A change that the grid itself knows nothing of; undo and redo take it back and make it again. */
+export function changeJournal(target: PlanTarget, change: JournalChange): void {
+  const published = (act: () => void) => () => {
+    act();
+    target.publishEdits();
+  };
+  const hook = { ...change, redo: published(change.redo), undo: published(change.undo) };
+  hook.redo();
+  pushUndoHook(target.runtime, hook);
+}
+
+/** The same for one entry of a map. */
+export function setJournalEntry<Key, Value>(
+  target: PlanTarget,
+  entries: Map<Key, Value>,
+  key: Key,
+  value: Value | undefined,
+): void {
+  const before = entries.get(key);
+  const put = (entry: Value | undefined) => () => {
+    if (entry === undefined) entries.delete(key);
+    else entries.set(key, entry);
+  };
+  changeJournal(target, { redo: put(value), undo: put(before) });
+}

@@ -1,0 +1,151 @@
+/** Everything that must hold before the first operation of a plan is carried out. */
+import {
+  areaAround,
+  areaContains,
+  type CellArea,
+  cellAddress,
+  cellCountOf,
+  MAX_CELL_TEXT,
+  parseCell,
+  type WorkbookOperation,
+} from "../../../shared/workbook/index.ts";
+import { checkFillCost, checkFormulaCost, type SheetSize } from "../formulas/index.ts";
+import { type AreaCells, type CellRecord, EMPTY_CELL } from "../reading/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
+import { formulaObjection } from "./formula-form.ts";
+import { plannedCell } from "./preview.ts";
+import { areaOf, checkCopyRange, checkFillRange, checkSetRange, layOutValues, sizeOf } from "./range-checks.ts";
+import { planReadinessObjection } from "./readiness.ts";
+
+interface NamedSheet extends SheetSize {
+  readonly id: string;
+}
+
+export interface PlanSurroundings {
+  readonly sheets: readonly NamedSheet[];
+  /** Absent while no file is open. */
+  readonly state: LazyWorkbook | undefined;
+  readCells(sheetId: string, area: CellArea): Promise<AreaCells>;
+}
+
+/** The cells that an operation's checks and its preview look at. */
+function cellsLookedAt(op: WorkbookOperation): { sheetId: string; area: CellArea } | undefined {
+  switch (op.op) {
+    case "set_cell":
+    case "set_formula":
+    case "clear_cell":
+      return { sheetId: op.sheetId, area: areaOf(op.address) };
+    case "set_range": {
+      const { startRow, startColumn } = checkSetRange(op);
+      const [rows, columns] = [op.values.length, op.values[0]?.length ?? 1];
+      return {
+        sheetId: op.sheetId,
+        area: { startRow, startColumn, endRow: startRow + rows - 1, endColumn: startColumn + columns - 1 },
+      };
+    }
+    case "sort_range":
+      return { sheetId: op.sheetId, area: areaOf(op.range) };
+    case "fill_range":
+      return { sheetId: op.sourceSheetId ?? op.sheetId, area: areaOf(op.source) };
+    default:
+      return undefined;
+  }
+}
+
+const MAX_JOINED_CELLS = 100_000;
+
+/** Reads them with few requests, since a plan may name a thousand single cells. */
+async function readCellsLookedAt(operations: readonly WorkbookOperation[], { readCells }: PlanSurroundings) {
+  const areas = new Map<string, CellArea[]>();
+  for (const looked of operations.map(cellsLookedAt)) {
+    if (!looked) continue;
+    const known = areas.get(looked.sheetId) ?? [];
+    const last = known.at(-1);
+    const joined = last && areaAround(last, looked.area);
+    if (joined && cellCountOf(joined) <= MAX_JOINED_CELLS) known[known.length - 1] = joined;
+    else known.push(looked.area);
+    areas.set(looked.sheetId, known);
+  }
+  const read = new Map<string, { area: CellArea; cells: AreaCells }[]>();
+  for (const [sheetId, list] of areas) {
+    const found: { area: CellArea; cells: AreaCells }[] = [];
+    for (const area of list) found.push({ area, cells: await readCells(sheetId, area) });
+    read.set(sheetId, found);
+  }
+  return (address: string, sheetId: string): CellRecord => {
+    const { row = -1, column = -1 } = parseCell(address) ?? {};
+    return (
+      read
+        .get(sheetId)
+        ?.find(({ area }) => areaContains(area, row, column))
+        ?.cells.at(row, column) ?? EMPTY_CELL
+    );
+  };
+}
+
+/** Refuses what no cell can hold, and formulas that would freeze the page. A plan may fill what it has only just written. */
+function assertWritable(
+  operations: readonly WorkbookOperation[],
+  sheets: readonly NamedSheet[],
+  readCell: (address: string, sheetId: string) => CellRecord,
+): void {
+  const nameOf = (sheetId: string) => sheets.find(({ id }) => id === sheetId)?.name ?? "";
+  const refuse = (refusal: string | undefined) => {
+    if (refusal !== undefined) throw new Error(refusal);
+  };
+  const written = new Map<string, string | undefined>();
+  const write = (sheetId: string, address: string, { value, formula }: CellRecord) => {
+    written.set(`${sheetId}!${address}`, formula);
+    if (typeof value === "string" && value.length > MAX_CELL_TEXT)
+      throw new Error(`The text for ${address} has more than ${MAX_CELL_TEXT} characters, which no cell can hold.`);
+    if (formula === undefined) return;
+    const objection = formulaObjection(formula);
+    if (objection) throw new Error(`${formula} for ${address} is no formula: ${objection}.`);
+    refuse(checkFormulaCost(formula, nameOf(sheetId), sheets));
+  };
+  for (const op of operations) {
+    if (op.op === "set_formula") write(op.sheetId, op.address, { value: null, formula: op.formula });
+    else if (op.op === "set_cell") write(op.sheetId, op.address, { value: op.value });
+    else if (op.op === "clear_cell") write(op.sheetId, op.address, EMPTY_CELL);
+    else if (op.op === "set_range")
+      for (const { address, value } of layOutValues(checkSetRange(op), op.values))
+        write(op.sheetId, address, plannedCell(value));
+    else if (op.op === "fill_range") {
+      const [source, target] = [areaOf(op.source), areaOf(op.target)];
+      const sourceSheetId = op.sourceSheetId ?? op.sheetId;
+      const copies = cellCountOf(target) / cellCountOf(source);
+      const { rows, columns } = sizeOf(source);
+      const [down, right] = [
+        target.endRow - rows + 1 - source.startRow,
+        target.endColumn - columns + 1 - source.startColumn,
+      ];
+      for (let row = source.startRow; row <= source.endRow; row++)
+        for (let column = source.startColumn; column <= source.endColumn; column++) {
+          const address = cellAddress(row, column);
+          const key = `${sourceSheetId}!${address}`;
+          const formula = written.has(key) ? written.get(key) : readCell(address, sourceSheetId).formula;
+          if (formula !== undefined) refuse(checkFillCost(formula, copies, down, right, nameOf(op.sheetId), sheets));
+        }
+    }
+  }
+}
+
+/** Throws the first refusal; else gives the reader that the plan's preview needs. */
+export async function checkPlan(operations: readonly WorkbookOperation[], surroundings: PlanSurroundings) {
+  const { sheets, state } = surroundings;
+  const known = new Set(sheets.map(({ id }) => id));
+  for (const op of operations) {
+    const objection = state && planReadinessObjection(state, op);
+    if (objection !== undefined) throw new Error(objection);
+    for (const key of ["sheetId", "sourceSheetId", "targetSheetId"]) {
+      const id: unknown = Reflect.get(op, key);
+      if (typeof id === "string" && !known.has(id)) throw new Error(`Unknown sheet: ${id}`);
+    }
+    if (op.op === "fill_range") checkFillRange(op);
+    if (op.op === "copy_range") checkCopyRange(op);
+    if (op.op === "set_range") checkSetRange(op);
+  }
+  const readCell = await readCellsLookedAt(operations, surroundings);
+  assertWritable(operations, sheets, readCell);
+  return readCell;
+}

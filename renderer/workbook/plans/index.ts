@@ -1,0 +1,35 @@
+/** Changes made of operations: how they are checked, shown beforehand and carried out. `changeFile` is for people's own commands. */
+export { CELL_EXECUTORS, cellAt } from "./applying/cells.ts";
+export { changeFile, type FileChangeContext } from "./applying/change-file.ts";
+export { FORMAT_EXECUTORS, styleEditOf } from "./applying/formats.ts";
+export { cellStyleAt, gridContent, writeGridCells } from "./applying/grid-cells.ts";
+export { LINE_EXECUTORS } from "./applying/lines.ts";
+export { PAGE_EXECUTORS } from "./applying/page-setup.ts";
+export { RULE_EXECUTORS } from "./applying/rules.ts";
+export { SHEET_EXECUTORS } from "./applying/sheets.ts";
+export { movePivotLook, showPivotLook } from "./applying/table-look.ts";
+export { assertNoTable, TABLE_EXECUTORS } from "./applying/tables.ts";
+export {
+  type CreatedObject,
+  changeJournal,
+  type Executors,
+  type OperationsByName,
+  type PlanTarget,
+  sheetOf,
+} from "./applying/target.ts";
+export { formulasAsValues, repeatBlock, replaceText } from "./cell-changes.ts";
+export { cellText, numberText } from "./cell-text.ts";
+export { checkPlan } from "./check-plan.ts";
+export { buildPlanPreview, plannedCell, summarisePlanPreview } from "./preview.ts";
+export {
+  areaFrom,
+  areaOf,
+  checkCopyRange,
+  checkFillRange,
+  checkSetRange,
+  copyDestination,
+  layOutValues,
+  sizeOf,
+} from "./range-checks.ts";
+export { compareSortKeys, planSortRange, sortSpecOf } from "./sorting.ts";
+export type { PlanPreview, WorkbookPlan } from "./workbook-plan.ts";

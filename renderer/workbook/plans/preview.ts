@@ -1,0 +1,98 @@
+import type { CellScalar, WorkbookOperation, WorkbookOperationOf } from "../../../shared/workbook/index.ts";
+import { type CellRecord, EMPTY_CELL } from "../reading/index.ts";
+import { cellText } from "./cell-text.ts";
+import { describeFormatChange, describeOperation } from "./labels.ts";
+import { checkSetRange, layOutValues } from "./range-checks.ts";
+import { planSortRange, sortSpecOf } from "./sorting.ts";
+import type { PlanPreview, WorkbookPlan } from "./workbook-plan.ts";
+
+type ReadAnyCell = (address: string, sheetId: string) => CellRecord;
+
+/** In a block of values a text that begins with "=" is a formula. */
+export function plannedCell(value: CellScalar): CellRecord {
+  return typeof value === "string" && value.length > 1 && value.startsWith("=")
+    ? { value: null, formula: value }
+    : { value };
+}
+
+type CellWrite = WorkbookOperationOf<"set_cell" | "set_formula" | "clear_cell" | "set_range" | "sort_range">;
+const CELL_WRITES: ReadonlySet<string> = new Set<CellWrite["op"]>([
+  "set_cell",
+  "set_formula",
+  "clear_cell",
+  "set_range",
+  "sort_range",
+]);
+
+function isCellWrite(op: WorkbookOperation): op is CellWrite {
+  return CELL_WRITES.has(op.op);
+}
+
+function writtenCells(op: CellWrite, readCell: ReadAnyCell): { address: string; after: CellRecord }[] {
+  switch (op.op) {
+    case "set_cell":
+      return [{ address: op.address, after: { value: op.value } }];
+    case "set_formula":
+      return [{ address: op.address, after: { value: null, formula: op.formula } }];
+    case "clear_cell":
+      return [{ address: op.address, after: EMPTY_CELL }];
+    case "set_range":
+      return layOutValues(checkSetRange(op), op.values).map(({ address, value }) => ({
+        address,
+        after: plannedCell(value),
+      }));
+    case "sort_range":
+      return planSortRange(sortSpecOf(op), (address) => readCell(address, op.sheetId)).map(({ address, after }) => ({
+        address,
+        after: { value: after },
+      }));
+  }
+}
+
+/** What the plan does, measured against the workbook as it is before the plan. */
+export function buildPlanPreview(
+  plan: Pick<WorkbookPlan, "transactionId" | "baseRevision" | "operations">,
+  readCell: ReadAnyCell,
+  sheetName: (sheetId: string) => string,
+): PlanPreview {
+  const cellChanges: PlanPreview["cellChanges"][number][] = [];
+  const sheetRenames: PlanPreview["sheetRenames"][number][] = [];
+  const structuralChanges: PlanPreview["structuralChanges"][number][] = [];
+  const formatChanges: PlanPreview["formatChanges"][number][] = [];
+  for (const op of plan.operations) {
+    if (op.op === "format_range") {
+      const { sheetId, range, format } = op;
+      formatChanges.push({ sheetId, range, format, label: describeFormatChange(op) });
+    } else if (op.op === "rename_sheet") {
+      sheetRenames.push({ sheetId: op.sheetId, before: sheetName(op.sheetId), after: op.name.trim() });
+    } else if (isCellWrite(op)) {
+      for (const { address, after } of writtenCells(op, readCell))
+        cellChanges.push({ sheetId: op.sheetId, address, before: readCell(address, op.sheetId), after });
+    } else {
+      structuralChanges.push({ op, label: describeOperation(op) });
+    }
+  }
+  const { transactionId, baseRevision } = plan;
+  return { transactionId, baseRevision, cellChanges, sheetRenames, structuralChanges, formatChanges, warnings: [] };
+}
+
+const LISTED_CELLS = 20;
+
+export function summarisePlanPreview(preview: PlanPreview): string {
+  const { cellChanges, sheetRenames, structuralChanges, formatChanges } = preview;
+  // A plan may write a cell twice, such as an empty place that gets its formula later.
+  const lastWrites = new Map(cellChanges.map((change) => [`${change.sheetId} ${change.address}`, change]));
+  const changes = [...lastWrites.values()].filter(({ before, after }) => cellText(before) !== cellText(after));
+  const more = changes.length - LISTED_CELLS;
+  const cells = changes
+    .slice(0, LISTED_CELLS)
+    .map(({ address, before, after }) => `${address}: ${cellText(before)} → ${cellText(after)}`)
+    .join("; ");
+  const parts = [
+    structuralChanges.map(({ label }) => label).join("; "),
+    formatChanges.map(({ label }) => label).join("; "),
+    more > 0 ? `${cells}; …${more} more cells` : cells,
+    sheetRenames.map(({ before, after }) => `sheet ${before} → ${after}`).join("; "),
+  ];
+  return parts.filter((part) => part !== "").join(" | ") || "(no changes)";
+}

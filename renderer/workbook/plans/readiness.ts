@@ -1,0 +1,41 @@
+import type { WorkbookOperation } from "../../../shared/workbook/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
+
+type Readiness = Pick<LazyWorkbook, "file" | "editJournal" | "formulaMode" | "flags" | "filterOrigins">;
+
+const SHIFTS_OR_MERGES: ReadonlySet<string> = new Set([
+  "insert_rows",
+  "delete_rows",
+  "insert_cols",
+  "delete_cols",
+  "merge_cells",
+] satisfies WorkbookOperation["op"][]);
+const FILTERS: ReadonlySet<string> = new Set([
+  "set_filter",
+  "clear_filter",
+  "set_filter_criteria",
+] satisfies WorkbookOperation["op"][]);
+
+/** Why the workbook can't take the operation yet, or at all. It speaks to the agent. */
+export function planReadinessObjection(workbook: Readiness, op: WorkbookOperation): string | undefined {
+  if (!("sheetId" in op)) return undefined;
+  const { sheetId } = op;
+  if (SHIFTS_OR_MERGES.has(op.op)) {
+    const sheet = workbook.file.sheets.find(({ id }) => id === sheetId);
+    return sheet && sheet.pivotRanges.length > 0
+      ? `Sheet "${sheet.name}" contains a PivotTable — row/column inserts, deletions, and merges are blocked there because a shift would desync the baked pivot output. Make the change on a sheet without pivot tables.`
+      : undefined;
+  }
+  const isOfFile = !workbook.editJournal.sheets.added.has(sheetId);
+  return FILTERS.has(op.op) && isOfFile ? filterObjection(workbook, sheetId) : undefined;
+}
+
+function filterObjection({ formulaMode, flags, filterOrigins }: Readiness, sheetId: string): string | undefined {
+  if (!formulaMode)
+    return "Filter changes need the fully-loaded mode — this workbook is too large and streams partially, so filters cannot be edited.";
+  if (!flags.preloadComplete)
+    return "Filter changes need the workbook fully loaded — it is still loading; retry after loading completes.";
+  return filterOrigins.get(sheetId)?.origin === "table"
+    ? "This sheet's auto-filter belongs to a table — table filters cannot be edited yet."
+    : undefined;
+}

@@ -1,0 +1,151 @@
+/** What cells hold now: from the grid where it has them, else from the file with the edits that came after it. */
+
+import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
+import { pause } from "../../../shared/index.ts";
+import { areaContains, type CellArea, type CellScalar, cellCountOf, cellKey } from "../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import { cellKeyOf } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
+import { readScreen } from "./screen-read.ts";
+import { settleFormulas } from "./settled-formulas.ts";
+
+/** What a cell holds. An absent cell is `{ value: null }`. */
+export interface CellRecord {
+  readonly value: CellScalar;
+  /** Begins with "=". */
+  readonly formula?: string;
+}
+
+export const EMPTY_CELL: CellRecord = { value: null };
+
+export interface PlacedRecord {
+  readonly row: number;
+  readonly column: number;
+  readonly cell: CellRecord;
+}
+
+export interface AreaCells {
+  at(row: number, column: number): CellRecord;
+  /** Those that hold something, row by row. */
+  entries(): readonly PlacedRecord[];
+}
+
+export interface CellSource {
+  readonly workbook: FWorkbook;
+  /** Absent while the workbook in the page, and no file, is shown. */
+  readonly state: LazyWorkbook | undefined;
+}
+
+export function areaCells(found: readonly PlacedRecord[]): AreaCells {
+  const byKey = new Map(found.map((entry) => [cellKey(entry.row, entry.column), entry.cell]));
+  return { at: (row, column) => byKey.get(cellKey(row, column)) ?? EMPTY_CELL, entries: () => found };
+}
+
+/** Of a text with formats in it, the text. */
+function valueOfGridCell(data: Nullable<ICellData>): CellScalar {
+  if (!data) return null;
+  const text = data.p?.body?.dataStream;
+  if (text !== undefined) return text.replace(/\r\n$/, "").replaceAll("\r", "\n");
+  const { v = null, t } = data;
+  return t === CellValueType.BOOLEAN && typeof v === "number" ? v === 1 : v;
+}
+
+export function readGridCell(sheet: FWorksheet, row: number, column: number): CellRecord {
+  const data = sheet.getSheet().getCellRaw(row, column);
+  const value = valueOfGridCell(data);
+  const formula = data?.f || data?.si ? sheet.getRange(row, column).getFormula() : "";
+  return formula ? { value, formula } : { value };
+}
+
+const isFilled = ({ value, formula }: CellRecord) => formula !== undefined || (value !== null && value !== "");
+
+function readGridArea(sheet: FWorksheet, area: CellArea): AreaCells {
+  const found: PlacedRecord[] = [];
+  const matrix = sheet.getSheet().getCellMatrix().getMatrix();
+  const within = (keys: readonly string[], first: number, last: number) =>
+    keys.map(Number).filter((index) => index >= first && index <= last);
+  for (const row of within(Object.keys(matrix), area.startRow, area.endRow))
+    for (const column of within(Object.keys(matrix[row] ?? {}), area.startColumn, area.endColumn)) {
+      const cell = readGridCell(sheet, row, column);
+      if (isFilled(cell)) found.push({ row, column, cell });
+    }
+  return areaCells(found);
+}
+
+const INDEXING = { patienceMs: 15_000, pauseMs: 400 } as const;
+
+/** Waits while the host still reads the file. */
+async function readFileScreen(state: LazyWorkbook, sheetId: string, area: CellArea) {
+  const deadline = Date.now() + INDEXING.patienceMs;
+  for (;;) {
+    const read = await readScreen(state, sheetId, area);
+    if (!read || (read.indexedThroughScreen ?? -1) >= area.endRow) return read;
+    if (Date.now() > deadline) throw new Error("This sheet is still being read from its file — retry in a moment.");
+    await pause(INDEXING.pauseMs);
+  }
+}
+
+async function readFileArea(state: LazyWorkbook, sheetId: string, area: CellArea): Promise<AreaCells> {
+  const { editJournal, recalc } = state;
+  const cells = new Map<number, PlacedRecord>();
+  const put = (row: number, column: number, cell: CellRecord) => {
+    if (areaContains(area, row, column)) cells.set(cellKey(row, column), { row, column, cell });
+  };
+  const read = await readFileScreen(state, sheetId, area);
+  for (const { row, column, value, formula } of read?.screen.cells ?? [])
+    put(row, column, formula ? { value, formula } : { value });
+  for (const { row, column, hasValue, value, formula } of editJournal.cells.get(sheetId)?.values() ?? [])
+    if (hasValue) put(row, column, formula ? { value, formula } : { value });
+  const computed = recalc.overlay.get(sheetId);
+  const found = [...cells.values()].map((entry) => {
+    const value = entry.cell.formula && computed?.get(cellKeyOf(entry.row, entry.column))?.value;
+    return value === undefined || value === "" ? entry : { ...entry, cell: { ...entry.cell, value } };
+  });
+  return areaCells(found.filter(({ cell }) => isFilled(cell)).sort((a, b) => a.row - b.row || a.column - b.column));
+}
+
+/** The grid has every cell of the sheet. */
+export function isSheetInGrid(state: LazyWorkbook | undefined, sheetId: string): boolean {
+  return (
+    !state || (state.formulaMode && state.flags.preloadComplete) || !state.file.sheets.some(({ id }) => id === sheetId)
+  );
+}
+
+const MAX_READ_CELLS = 1_000_000;
+
+export async function readAreaCells(
+  { workbook, state }: CellSource,
+  sheetId: string,
+  area: CellArea,
+): Promise<AreaCells> {
+  const sheet = workbook.getSheetBySheetId(sheetId);
+  if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
+  if (!state || isSheetInGrid(state, sheetId)) return readGridArea(sheet, area);
+  const used = usedPart(sheet, area);
+  if (cellCountOf(used) > MAX_READ_CELLS)
+    throw new Error("The range covers more than 1,000,000 cells — read it in several ranges.");
+  return readFileArea(state, sheetId, used);
+}
+
+/** Beyond the grid's last row and column nothing can be. */
+function usedPart(sheet: FWorksheet, area: CellArea): CellArea {
+  return {
+    ...area,
+    endRow: Math.max(area.startRow, Math.min(area.endRow, sheet.getMaxRows() - 1)),
+    endColumn: Math.max(area.startColumn, Math.min(area.endColumn, sheet.getMaxColumns() - 1)),
+  };
+}
+
+/** With the results of formulas that are just being computed. */
+export async function readFileCells(
+  runtime: GridRuntime,
+  source: { readonly workbook: FWorkbook; readonly state: LazyWorkbook },
+  sheetId: string,
+  area: CellArea,
+): Promise<AreaCells> {
+  const cells = await readAreaCells(source, sheetId, area);
+  if (!cells.entries().some(({ cell }) => cell.formula !== undefined && cell.value === null)) return cells;
+  await settleFormulas(runtime, source.state);
+  return readAreaCells(source, sheetId, area);
+}

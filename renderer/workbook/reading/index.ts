@@ -1,0 +1,17 @@
+/** What cells hold: from the grid, or from the file, which stays with the host. */
+export {
+  type AreaCells,
+  areaCells,
+  type CellRecord,
+  EMPTY_CELL,
+  isSheetInGrid,
+  type PlacedRecord,
+  readFileCells,
+  readGridCell,
+} from "./area-cells.ts";
+export { currentFormulas } from "./file-formulas.ts";
+export { readingTexts } from "./messages.ts";
+export { readNumericRange, readRangeValues } from "./range-values.ts";
+export { readScreen, type ScreenRead } from "./screen-read.ts";
+export { settleFormulas } from "./settled-formulas.ts";
+export { isSheetComing, isSheetWhole, untilSheetIsWhole } from "./whole-sheet.ts";

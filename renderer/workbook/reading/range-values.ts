@@ -1,0 +1,98 @@
+/** Values of cells that may not be in the grid. */
+
+import { pause } from "../../../shared/index.ts";
+import {
+  areaContains,
+  type CellArea,
+  type CellScalar,
+  cellCountOf,
+  MAX_RANGE_CELLS,
+  parseArea,
+} from "../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import { cellKeyOf } from "../journal/index.ts";
+import { hostSheetId, type LazyWorkbook, worksheetOf } from "../view/index.ts";
+import { readingTexts as t } from "./messages.ts";
+import { readScreen } from "./screen-read.ts";
+
+const MAX_CHART_CELLS = 2000;
+const INDEX_WAIT_MS = 15_000;
+const INDEX_POLL_MS = 400;
+
+/** Rows of values; absent where nothing is known. */
+export async function readRangeValues(
+  lazy: LazyWorkbook,
+  { api }: GridRuntime,
+  sheetId: string,
+  address: string,
+): Promise<(CellScalar | undefined)[][]> {
+  const sheet = api.getActiveWorkbook()?.getSheetBySheetId(sheetId);
+  if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
+  const range = address.toUpperCase().replaceAll("$", "");
+  const area = parseArea(range);
+  if (!area || cellCountOf(area) > MAX_CHART_CELLS)
+    throw new Error(t.appRangeTooManyCells({ range, max: MAX_CHART_CELLS }));
+  const { startRow, startColumn, endRow, endColumn } = area;
+  if (lazy.formulaMode || !worksheetOf(lazy, sheetId))
+    return sheet
+      .getRange(startRow, startColumn, endRow - startRow + 1, endColumn - startColumn + 1)
+      .getRawValues()
+      .map((row) => row.map((value) => value ?? undefined));
+  const read = await readScreen(lazy, sheetId, area);
+  if (!read?.raw.indexingComplete && (read?.indexedThroughScreen ?? -1) < endRow)
+    throw new Error(t.appSheetStillIndexing());
+  return withSessionValues(lazy, sheetId, area, read?.screen.cells ?? []);
+}
+
+function withSessionValues(
+  { editJournal }: LazyWorkbook,
+  sheetId: string,
+  area: CellArea,
+  cells: readonly { readonly row: number; readonly column: number; readonly value: CellScalar }[],
+): (CellScalar | undefined)[][] {
+  const ofFile = new Map(cells.map(({ row, column, value }) => [cellKeyOf(row, column), value]));
+  const edits = editJournal.cells.get(sheetId);
+  const valueAt = (row: number, column: number) => {
+    const edit = edits?.get(cellKeyOf(row, column));
+    if (edit?.hasValue) return edit.value;
+    return ofFile.get(cellKeyOf(row, column));
+  };
+  return Array.from({ length: area.endRow - area.startRow + 1 }, (_, down) =>
+    Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, across) =>
+      valueAt(area.startRow + down, area.startColumn + across),
+    ),
+  );
+}
+
+/** One number for each cell that the file holds, NaN for what is none. Waits until the host knows them all. */
+export async function readNumericRange(
+  lazy: LazyWorkbook,
+  sheetId: string,
+  range: CellArea,
+): Promise<number[] | undefined> {
+  if (cellCountOf(range) > MAX_RANGE_CELLS) return undefined;
+  const deadline = Date.now() + INDEX_WAIT_MS;
+  const { sessionId } = lazy.file;
+  try {
+    for (;;) {
+      const read = await window.workbookHost.readWorkbookRange({
+        sessionId,
+        sheetId: hostSheetId(lazy, sheetId),
+        range,
+      });
+      if (read.indexingComplete || (read.indexedThroughRow ?? -1) >= range.endRow)
+        return read.cells
+          .filter(({ row, column }) => areaContains(range, row, column))
+          .map(({ value }) => asNumber(value));
+      if (Date.now() > deadline) return undefined;
+      await pause(INDEX_POLL_MS);
+    }
+  } catch {
+    return undefined;
+  }
+}
+
+function asNumber(value: CellScalar): number {
+  const number = Number(value ?? 0);
+  return Number.isFinite(number) ? number : Number.NaN;
+}

@@ -1,0 +1,101 @@
+/** Reads of the file by what the grid shows: the area is asked for, and the answer given, in the grid's coordinates. */
+import { type CellArea, MAX_RANGE_CELLS, type WorkbookRangeResult } from "../../../shared/workbook/index.ts";
+import {
+  type LoadedScreen,
+  mapScreenToCurrent,
+  type StructuralOp,
+  toCurrentIndex,
+  toFileIndex,
+} from "../journal/index.ts";
+import { hostSheetId, type LazyWorkbook, worksheetOf } from "../view/index.ts";
+import { currentFormulas } from "./file-formulas.ts";
+import { rememberFormulas } from "./remember.ts";
+
+export interface ScreenRead {
+  readonly raw: WorkbookRangeResult;
+  readonly screen: LoadedScreen;
+  /** The last row that the host knows so far; absent for none. */
+  readonly indexedThroughScreen?: number;
+}
+
+/** Absent when nothing could be read: the sheet is not in the file, or the workbook went away meanwhile. */
+export async function readScreen(lazy: LazyWorkbook, sheetId: string, area: CellArea): Promise<ScreenRead | undefined> {
+  const sheet = worksheetOf(lazy, sheetId);
+  if (!sheet) return undefined;
+  const ops = lazy.editJournal.structuralOps.get(sheetId) ?? [];
+  const rows = spansInFile(ops, "row", area.startRow, Math.min(area.endRow, area.startRow + MAX_RANGE_CELLS - 1));
+  const columns = spansInFile(ops, "column", area.startColumn, area.endColumn);
+  const first = columns[0]?.[0];
+  const last = columns.at(-1)?.[1];
+  if (rows.length === 0 || first === undefined || last === undefined) return undefined;
+  const width = last - first + 1;
+  const height = Math.max(1, Math.floor(MAX_RANGE_CELLS / width));
+  const { sessionId } = lazy.file;
+  const hostId = hostSheetId(lazy, sheetId);
+  let raw: WorkbookRangeResult | undefined;
+  for (const [from, to] of rows) {
+    for (let startRow = from; startRow <= to; startRow += height) {
+      const range = { startRow, startColumn: first, endRow: Math.min(to, startRow + height - 1), endColumn: last };
+      const read = await window.workbookHost.readWorkbookRange({ sessionId, sheetId: hostId, range });
+      if (lazy.disposed || lazy.file.sessionId !== sessionId) return undefined;
+      raw = raw ? joined(raw, read) : read;
+    }
+  }
+  if (!raw) return undefined;
+  rememberFormulas(lazy, sheetId, raw.cells);
+  const through = raw.indexingComplete ? area.endRow : indexedRow(ops, raw.indexedThroughRow);
+  const screen = mapScreenToCurrent(ops, raw);
+  const toCurrent = currentFormulas(lazy, sheetId);
+  return {
+    raw,
+    screen: {
+      ...screen,
+      cells: screen.cells.map((cell) => (cell.formula ? { ...cell, formula: toCurrent(cell.formula) } : cell)),
+    },
+    ...(through !== undefined && { indexedThroughScreen: through }),
+  };
+}
+
+/** The stretches of the file that stand in the grid's rows or columns from `first` to `last`. */
+function spansInFile(
+  ops: readonly StructuralOp[],
+  axis: "row" | "column",
+  first: number,
+  last: number,
+): readonly (readonly [number, number])[] {
+  if (ops.length === 0) return [[first, last]];
+  const spans: [number, number][] = [];
+  for (let index = first; index <= last; index++) {
+    const inFile = toFileIndex(ops, axis, index);
+    if (inFile === undefined) continue;
+    const span = spans.at(-1);
+    if (span && span[1] === inFile - 1) span[1] = inFile;
+    else spans.push([inFile, inFile]);
+  }
+  return spans.sort((a, b) => a[0] - b[0]);
+}
+
+function indexedRow(ops: readonly StructuralOp[], row: number | null): number | undefined {
+  for (let at = row ?? -1; at >= 0; at--) {
+    const current = toCurrentIndex(ops, "row", at);
+    if (current !== undefined) return current;
+  }
+  return undefined;
+}
+
+/** What a range names as a whole comes with each piece of it; of rules and merges, each once. */
+function joined(before: WorkbookRangeResult, next: WorkbookRangeResult): WorkbookRangeResult {
+  return {
+    ...next,
+    cells: [...before.cells, ...next.cells],
+    rows: [...before.rows, ...next.rows],
+    merges: distinct([...before.merges, ...next.merges]),
+    hyperlinks: [...before.hyperlinks, ...next.hyperlinks],
+    conditionalRules: distinct([...before.conditionalRules, ...next.conditionalRules]),
+    dataValidations: distinct([...before.dataValidations, ...next.dataValidations]),
+  };
+}
+
+function distinct<Item>(items: readonly Item[]): Item[] {
+  return [...new Map(items.map((item) => [JSON.stringify(item), item])).values()];
+}

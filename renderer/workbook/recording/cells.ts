@@ -1,0 +1,198 @@
+/** Contents and formats of cells, as the grid changes them. */
+import { BooleanNumber, type ICellData, type IRange, type Worksheet } from "@univerjs/core";
+import {
+  type IMoveRangeMutationParams,
+  type IRemoveNumfmtMutationParams,
+  type IReorderRangeMutationParams,
+  type ISetNumfmtMutationParams,
+  type ISetRangeValuesMutationParams,
+  MoveRangeMutation,
+  RemoveNumfmtMutation,
+  ReorderRangeMutation,
+  SetNumfmtMutation,
+  SetRangeValuesMutation,
+} from "@univerjs/sheets";
+import { getOrCreate, groupBy, isRecord } from "../../../shared/index.ts";
+import type { CellArea } from "../../../shared/workbook/index.ts";
+import {
+  appendStructuralOp,
+  type CellKey,
+  cellKeyOf,
+  cellsOfMatrix,
+  changeOf,
+  gridStyleToEdit,
+  type JournalCell,
+  type JournalChange,
+  joined,
+  mergeCellJson,
+  type SheetId,
+  setEntry,
+  sheetNames,
+} from "../journal/index.ts";
+import { sheetExtent } from "../view/index.ts";
+import { cellReader, linkInText, wholeCell } from "./cell-contents.ts";
+import { moveLinks, reorderLinks } from "./moved-links.ts";
+import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
+
+type GivenCell = readonly [row: number, column: number, data: unknown];
+
+/** Merges what is given of cells into the journal; `replaces` forgets what a cell had before. */
+function writeCells(
+  { state, workbook }: Recording,
+  sheetId: SheetId,
+  cells: Iterable<GivenCell>,
+  replaces = false,
+): JournalChange {
+  const { editJournal } = state;
+  const sheet = workbook.getSheetBySheetId(sheetId);
+  const before = new Map<CellKey, JournalCell | undefined>();
+  const after = new Map<CellKey, JournalCell>();
+  const links: JournalChange[] = [];
+  const read = sheet && cellReader(workbook, sheet);
+  const entries = editJournal.cells.get(sheetId);
+  for (const [row, column, given] of cells) {
+    const data = read?.(given, row, column);
+    const key = cellKeyOf(row, column);
+    const emptied = replaces ? mergeCellJson(undefined, row, column, null) : undefined;
+    const previous = emptied ?? after.get(key) ?? entries?.get(key);
+    const merged = replaces && data === null ? emptied : mergeCellJson(previous, row, column, data);
+    // A cell that is taken over whole is as open to changes as it was in its place before.
+    const isOpen = replaces && merged && isRecord(data) && isRecord(data.s) && data.s.locked === BooleanNumber.FALSE;
+    const cell = isOpen ? { ...merged, style: { ...merged.style, protectionLocked: false } } : merged;
+    if (cell) {
+      if (!before.has(key)) before.set(key, entries?.get(key));
+      after.set(key, cell);
+    }
+    const target = linkInText(given, (id) => sheetNames(state).get(id));
+    if (target !== undefined)
+      links.push(
+        setEntry(
+          getOrCreate(editJournal.hyperlinks, sheetId, () => new Map()),
+          key,
+          target,
+        ),
+      );
+  }
+  const put = (given: ReadonlyMap<CellKey, JournalCell | undefined>) => {
+    const current = getOrCreate(editJournal.cells, sheetId, () => new Map());
+    for (const [key, cell] of given)
+      if (cell) current.set(key, cell);
+      else current.delete(key);
+  };
+  return joined([
+    changeOf(
+      () => put(after),
+      () => put(before),
+    ),
+    ...links,
+  ]);
+}
+
+const isOnly = (data: unknown, ...keys: string[]) =>
+  isRecord(data) && Object.keys(data).every((key) => keys.includes(key));
+
+/** The last row that has anything but format. */
+function lastUsedRow({ state }: Recording, sheetId: SheetId): number {
+  let last = (sheetExtent(state, sheetId)?.rows ?? 0) - 1;
+  for (const { row, hasValue } of state.editJournal.cells.get(sheetId)?.values() ?? [])
+    if (hasValue && row > last) last = row;
+  return last;
+}
+
+/** A format given to whole columns is one entry, but for the cells that there are. */
+function columnStyles(recording: Recording, sheet: Worksheet, cells: readonly GivenCell[]) {
+  const rowCount = sheet.getRowCount();
+  const sheetId = sheet.getSheetId();
+  if (cells.length < rowCount || !cells.every(([, , data]) => isOnly(data, "s"))) return undefined;
+  const columns = [...groupBy(cells, ([, column]) => column)];
+  if (columns.some(([, one]) => one.length < rowCount)) return undefined;
+  const changes = columns.flatMap(([column, [first]]) => {
+    const style = isRecord(first?.[2]) && isRecord(first[2].s) ? gridStyleToEdit(first[2].s) : {};
+    return Object.keys(style).length > 0
+      ? [appendStructuralOp(recording.state, sheetId, { kind: "set-col-style", start: column, end: column, style })]
+      : [];
+  });
+  const last = lastUsedRow(recording, sheetId);
+  return { changes, cells: cells.filter(([row]) => row <= last) };
+}
+
+/** A format that whole columns get is told once for each of them. */
+function recordFormats(recording: Recording, sheetId: SheetId, cells: readonly GivenCell[]): JournalChange {
+  const sheet = recording.workbook.getSheetBySheetId(sheetId);
+  const columns = sheet && columnStyles(recording, sheet, cells);
+  return joined([...(columns?.changes ?? []), writeCells(recording, sheetId, columns?.cells ?? cells)]);
+}
+
+function recordValues({ subUnitId, cellValue }: ISetRangeValuesMutationParams, recording: Recording) {
+  const sheet = recording.workbook.getSheetBySheetId(subUnitId);
+  if (!sheet) return undefined;
+  const isAdjusted = followsStructure(recording);
+  const given = [...cellsOfMatrix(cellValue)].filter(([, , data]) => !isAdjusted || !isOnly(data, "f", "si"));
+  if (given.length === 0) return undefined;
+  if (recording.takesOver) {
+    const matrix = sheet.getCellMatrix();
+    const whole = given.map(([row, column]): GivenCell => [row, column, wholeCell(matrix.getValue(row, column))]);
+    return writeCells(recording, subUnitId, whole, true);
+  }
+  return recordFormats(recording, subUnitId, given);
+}
+
+function* cellsOfArea(sheet: Worksheet, area: CellArea): Generator<GivenCell> {
+  const matrix = sheet.getCellMatrix();
+  for (let row = area.startRow; row <= area.endRow; row++)
+    for (let column = area.startColumn; column <= area.endColumn; column++)
+      yield [row, column, wholeCell(matrix.getValue(row, column))];
+}
+
+/** Takes an area over as the grid has it now. What lies beyond all cells of both the grid and the file is empty. */
+export function recordArea(recording: Recording, sheetId: SheetId, area: CellArea): JournalChange | undefined {
+  const sheet = recording.workbook.getSheetBySheetId(sheetId);
+  if (!sheet) return undefined;
+  const inGrid = sheet.getCellMatrix().getDataRange();
+  const inFile = sheetExtent(recording.state, sheetId) ?? { rows: 0, columns: 0 };
+  const used = {
+    ...area,
+    endRow: Math.min(area.endRow, Math.max(inGrid.endRow, inFile.rows - 1)),
+    endColumn: Math.min(area.endColumn, Math.max(inGrid.endColumn, inFile.columns - 1)),
+  };
+  return writeCells(recording, sheetId, cellsOfArea(sheet, used), true);
+}
+
+function recordMove(params: IMoveRangeMutationParams, recording: Recording): JournalChange {
+  return joined([
+    ...[params.from, params.to].map(({ subUnitId, value }) =>
+      writeCells(
+        recording,
+        subUnitId,
+        [...cellsOfMatrix(value)].map(([row, column, data]): GivenCell => [row, column, wholeCell(data as ICellData)]),
+        true,
+      ),
+    ),
+    moveLinks(recording.state, params),
+  ]);
+}
+
+function* withPattern(ranges: readonly IRange[], pattern: string): Generator<GivenCell> {
+  for (const { startRow, endRow, startColumn, endColumn } of ranges)
+    for (let row = startRow; row <= endRow; row++)
+      for (let column = startColumn; column <= endColumn; column++) yield [row, column, { s: { n: { pattern } } }];
+}
+
+export const CELL_RECORDERS: readonly NamedRecorder[] = [
+  recorderOf<ISetRangeValuesMutationParams>(SetRangeValuesMutation, recordValues),
+  recorderOf<IMoveRangeMutationParams>(MoveRangeMutation, recordMove),
+  recorderOf<IReorderRangeMutationParams>(ReorderRangeMutation, (params, recording) => {
+    const cells = recordArea(recording, params.subUnitId, params.range);
+    return joined([...(cells ? [cells] : []), reorderLinks(recording.state, params)]);
+  }),
+  recorderOf<ISetNumfmtMutationParams>(SetNumfmtMutation, ({ subUnitId, refMap, values }, recording) =>
+    joined(
+      Object.entries(values).map(([key, { ranges }]) =>
+        recordFormats(recording, subUnitId, [...withPattern(ranges, refMap[key]?.pattern ?? "General")]),
+      ),
+    ),
+  ),
+  recorderOf<IRemoveNumfmtMutationParams>(RemoveNumfmtMutation, ({ subUnitId, ranges }, recording) =>
+    recordFormats(recording, subUnitId, [...withPattern(ranges, "General")]),
+  ),
+];

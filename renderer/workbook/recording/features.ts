@@ -1,0 +1,78 @@
+/** Filters, rules, notes and names. Of these the journal only keeps that they changed: a save reads them from the grid. */
+import {
+  AddDataValidationMutation,
+  RemoveDataValidationMutation,
+  UpdateDataValidationMutation,
+} from "@univerjs/data-validation";
+import { RemoveDefinedNameMutation, SetDefinedNameMutation } from "@univerjs/engine-formula";
+import {
+  AddConditionalRuleMutation,
+  DeleteConditionalRuleMutation,
+  MoveConditionalRuleMutation,
+  SetConditionalRuleMutation,
+} from "@univerjs/sheets-conditional-formatting";
+import {
+  ReCalcSheetsFilterMutation,
+  RemoveSheetsFilterMutation,
+  SetSheetsFilterCriteriaMutation,
+  SetSheetsFilterRangeMutation,
+} from "@univerjs/sheets-filter";
+import { RemoveNoteMutation, UpdateNoteMutation } from "@univerjs/sheets-note";
+import { addTo, changeOf, type EditJournal, joined, markFilterChange } from "../journal/index.ts";
+import { followsStructure, type NamedRecorder, recorderOf } from "./recorder.ts";
+
+interface OnSheet {
+  readonly subUnitId?: string;
+  /** Notes call it so. */
+  readonly sheetId?: string;
+}
+
+const touching =
+  (dirty: "filterDirty" | "cfDirty" | "dvDirty" | "noteDirty") =>
+  (mutation: { readonly id: string }): NamedRecorder =>
+    recorderOf<OnSheet>(mutation, ({ subUnitId, sheetId = subUnitId }, recording) =>
+      sheetId === undefined || followsStructure(recording)
+        ? undefined
+        : addTo(recording.state.editJournal[dirty], sheetId),
+    );
+
+/** Also tells which columns, or that it is another filter than before. */
+const filterChange = (mutation: { readonly id: string }): NamedRecorder =>
+  recorderOf<OnSheet & { readonly col?: number }>(mutation, ({ subUnitId: sheetId, col }, recording) => {
+    if (sheetId === undefined || followsStructure(recording)) return undefined;
+    const { editJournal } = recording.state;
+    const dirty = addTo(editJournal.filterDirty, sheetId);
+    // A copied sheet has the file's filter too.
+    if (col === undefined && recording.copiedSheetId !== undefined) return dirty;
+    return joined([dirty, markFilterChange(editJournal, sheetId, col ?? "whole filter")]);
+  });
+
+function touchNames({ definedNames }: EditJournal) {
+  const before = definedNames.dirty;
+  return changeOf(
+    () => {
+      definedNames.dirty = true;
+    },
+    () => {
+      definedNames.dirty = before;
+    },
+  );
+}
+
+export const FEATURE_RECORDERS: readonly NamedRecorder[] = [
+  ...[SetSheetsFilterRangeMutation, SetSheetsFilterCriteriaMutation, RemoveSheetsFilterMutation].map(filterChange),
+  touching("filterDirty")(ReCalcSheetsFilterMutation),
+  ...[
+    AddConditionalRuleMutation,
+    DeleteConditionalRuleMutation,
+    MoveConditionalRuleMutation,
+    SetConditionalRuleMutation,
+  ].map(touching("cfDirty")),
+  ...[AddDataValidationMutation, UpdateDataValidationMutation, RemoveDataValidationMutation].map(touching("dvDirty")),
+  ...[UpdateNoteMutation, RemoveNoteMutation].map(touching("noteDirty")),
+  ...[SetDefinedNameMutation, RemoveDefinedNameMutation].map((mutation) =>
+    recorderOf(mutation, (_, recording) =>
+      followsStructure(recording) ? undefined : touchNames(recording.state.editJournal),
+    ),
+  ),
+];

@@ -1,0 +1,2 @@
+/** All that is done in the grid comes into the journal from here. */
+export { recordGridChanges } from "./record-grid-changes.ts";

@@ -1,0 +1,58 @@
+/** The grid keeps no links, so they are taken along here when it moves cells about. */
+import type { IMoveRangeMutationParams, IReorderRangeMutationParams } from "@univerjs/sheets";
+import { getOrCreate } from "../../../shared/index.ts";
+import { areaContains, type CellPosition } from "../../../shared/workbook/index.ts";
+import { type CellKey, cellKeyOf, type JournalChange, joined, type SheetId, setEntry } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
+
+interface Link extends CellPosition {
+  readonly target: string;
+}
+
+function linksOf({ editJournal, hyperlinkTargets }: LazyWorkbook, sheetId: SheetId): Link[] {
+  const links = new Map<CellKey, string | null>([
+    ...(hyperlinkTargets.get(sheetId) ?? []),
+    ...(editJournal.hyperlinks.get(sheetId) ?? []),
+  ]);
+  return [...links].flatMap(([key, target]) => {
+    const [row = 0, column = 0] = key.split(":").map(Number);
+    return target === null ? [] : [{ row, column, target }];
+  });
+}
+
+function put(state: LazyWorkbook, sheetId: SheetId, { row, column }: CellPosition, target: string | null) {
+  const links = getOrCreate(state.editJournal.hyperlinks, sheetId, () => new Map<CellKey, string | null>());
+  return setEntry(links, cellKeyOf(row, column), target);
+}
+
+export function moveLinks(
+  state: LazyWorkbook,
+  { from, to, fromRange, toRange }: IMoveRangeMutationParams,
+): JournalChange {
+  const taken = linksOf(state, from.subUnitId).filter(({ row, column }) => areaContains(fromRange, row, column));
+  const covered = linksOf(state, to.subUnitId).filter(({ row, column }) => areaContains(toRange, row, column));
+  const [down, across] = [toRange.startRow - fromRange.startRow, toRange.startColumn - fromRange.startColumn];
+  return joined([
+    ...taken.map((link) => put(state, from.subUnitId, link, null)),
+    ...covered.map((link) => put(state, to.subUnitId, link, null)),
+    ...taken.map(({ row, column, target }) =>
+      put(state, to.subUnitId, { row: row + down, column: column + across }, target),
+    ),
+  ]);
+}
+
+/** `order` tells for each row which one it was before. */
+export function reorderLinks(
+  state: LazyWorkbook,
+  { subUnitId, range, order }: IReorderRangeMutationParams,
+): JournalChange {
+  const rows = new Map(Object.entries(order).map(([row, before]) => [before, Number(row)]));
+  const moved = linksOf(state, subUnitId).flatMap((link) => {
+    const row = areaContains(range, link.row, link.column) ? rows.get(link.row) : undefined;
+    return row === undefined || row === link.row ? [] : [{ link, row }];
+  });
+  return joined([
+    ...moved.map(({ link }) => put(state, subUnitId, link, null)),
+    ...moved.map(({ link, row }) => put(state, subUnitId, { ...link, row }, link.target)),
+  ]);
+}

@@ -1,0 +1,158 @@
+/** Listens to the grid, and brings all that people and commands change in it into the journal of the opened file. */
+import {
+  CommandType,
+  type ICommandInfo,
+  ICommandService,
+  type IDisposable,
+  type IExecutionOptions,
+  type IUndoRedoItem,
+  IUndoRedoService,
+  IUniverInstanceService,
+  toDisposable,
+  UniverInstanceType,
+  type Workbook,
+} from "@univerjs/core";
+import { CopySheetCommand, SetRangeValuesMutation } from "@univerjs/sheets";
+import { isRecord } from "../../../shared/index.ts";
+import { GridHistory, type GridRuntime, isWritingFile, refuseCommand } from "../grid/index.ts";
+import { captureCount, hooksFor, type JournalChange, journalTexts as t } from "../journal/index.ts";
+import { refusalOf, refusalText } from "../protection/index.ts";
+import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
+import { CELL_RECORDERS } from "./cells.ts";
+import { FEATURE_RECORDERS } from "./features.ts";
+import { takesMissingCells } from "./missing-cells.ts";
+import { SHEET_RECORDERS } from "./sheets.ts";
+import { STRUCTURE_RECORDERS } from "./structure.ts";
+
+const RECORDERS = new Map(
+  [...CELL_RECORDERS, ...STRUCTURE_RECORDERS, ...SHEET_RECORDERS, ...FEATURE_RECORDERS].map((recorder) => [
+    recorder.id,
+    recorder,
+  ]),
+);
+
+export interface GridChangeOptions {
+  /** The opened file that the grid shows, if any. */
+  readonly lazyWorkbookRef: { readonly current: LazyWorkbook | undefined };
+  /** Called after each change of the journal, those of undo and redo included. */
+  readonly onChange: (state: LazyWorkbook) => void;
+  /** Called with what to tell people when a change was not let through. */
+  readonly onRefused?: (reason: string) => void;
+}
+
+/** Results of formulas come so, and the later pieces of a large sheet that is copied. */
+function isDerived({ id }: ICommandInfo, options?: IExecutionOptions): boolean {
+  return id === SetRangeValuesMutation.id && options?.onlyLocal === true;
+}
+
+export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptions): IDisposable {
+  const { lazyWorkbookRef, onChange } = options;
+  const injector = runtime.univer.__getInjector();
+  const commands = injector.get(ICommandService);
+  const units = injector.get(IUniverInstanceService);
+  const history = injector.get(IUndoRedoService);
+  /** By the parameters of the grid's own change, which its history holds too. */
+  const changes = new WeakMap<object, JournalChange>();
+  let copiedSheetId: string | undefined;
+  /** While the history takes back or repeats a step: whether the journal does so by itself, or records it as a new change. */
+  let replay: "restore" | "record" | undefined;
+
+  function shownFile(unitId: unknown): LazyWorkbook | undefined {
+    const state = lazyWorkbookRef.current;
+    return state && !state.disposed && unitId === unitIdOf(state.file) ? state : undefined;
+  }
+
+  function record(info: ICommandInfo, options?: IExecutionOptions): void {
+    const recorder = RECORDERS.get(info.id);
+    const { params } = info;
+    if (!recorder || !isRecord(params) || replay === "restore" || isWritingFile() || isDerived(info, options)) return;
+    const state = shownFile(params.unitId);
+    const workbook = state && units.getUnit<Workbook>(unitIdOf(state.file), UniverInstanceType.UNIVER_SHEET);
+    if (!state || !workbook) return;
+    const trigger = typeof params.trigger === "string" ? params.trigger : undefined;
+    const change = recorder.record(params, { state, workbook, trigger, copiedSheetId, takesOver: replay === "record" });
+    if (!change) return;
+    changes.set(params, change);
+    onChange(state);
+  }
+
+  /** What the grid's step did to the journal is taken back and repeated with it. */
+  function joinStep(item: IUndoRedoItem): void {
+    const { unitID, undoMutations, redoMutations } = item;
+    const state = shownFile(unitID);
+    if (!state) return;
+    const captured = captureCount(state.editJournal);
+    const own = redoMutations.flatMap(({ params }) => (isRecord(params) ? [params] : []));
+    const ownChanges = () => own.flatMap((params) => changes.get(params) ?? []);
+    const begin = () => {
+      // A step from before the last save can't go back to what the file held then.
+      replay = captureCount(state.editJournal) === captured && own.length > 0 ? "restore" : "record";
+      // The grid goes through a step at one go, and one that fails half-way never closes.
+      queueMicrotask(() => {
+        replay = undefined;
+      });
+    };
+    const end = (act: () => void) => () => {
+      if (replay === "restore") act();
+      replay = undefined;
+      onChange(state);
+    };
+    const opening = hooksFor(runtime, { undo: begin, redo: begin, outlivesSaves: true });
+    const closing = hooksFor(runtime, {
+      outlivesSaves: true,
+      undo: end(() => {
+        for (const change of ownChanges().reverse()) change.undo();
+      }),
+      redo: end(() => {
+        for (const change of ownChanges()) change.redo();
+      }),
+    });
+    // Some commands put their step into the history first, and then carry out the very list that they gave it.
+    item.undoMutations = [opening.undo, ...undoMutations, closing.undo];
+    if (redoMutations.length > 0) item.redoMutations = [opening.redo, ...redoMutations, closing.redo];
+  }
+
+  function refuseLoss(command: Readonly<ICommandInfo>): void {
+    const { id, params } = command;
+    if (replay === "restore" || isWritingFile() || !isRecord(params)) return;
+    const state = shownFile(params.unitId);
+    if (!state || !takesMissingCells(state, id, params)) return;
+    options.onRefused?.(t.appCellsNotLoaded());
+    refuseCommand(commands, command, "cells of the file are not in the grid");
+  }
+
+  function refuseProtected(command: Readonly<ICommandInfo>, execution?: IExecutionOptions): void {
+    const { id, params } = command;
+    if (replay || isWritingFile() || !isRecord(params) || isDerived(command, execution)) return;
+    const state = shownFile(params.unitId);
+    const workbook = state && units.getUnit<Workbook>(unitIdOf(state.file), UniverInstanceType.UNIVER_SHEET);
+    const refusal = workbook && !state.flags.appliesPlan && refusalOf(state, workbook, id, params);
+    if (!refusal) return;
+    options.onRefused?.(refusalText(refusal));
+    refuseCommand(commands, command, "the sheet or the workbook is protected");
+  }
+
+  const listeners = [
+    commands.beforeCommandExecuted((command, execution) => {
+      const { id, type, params } = command;
+      if (type === CommandType.MUTATION) {
+        refuseLoss(command);
+        refuseProtected(command, execution);
+      }
+      if (type !== CommandType.COMMAND) return;
+      if (id !== CopySheetCommand.id) return;
+      const given = isRecord(params) ? params.subUnitId : undefined;
+      copiedSheetId =
+        typeof given === "string" ? given : runtime.api.getActiveWorkbook()?.getActiveSheet().getSheetId();
+    }),
+    commands.onCommandExecuted((info, options) => {
+      if (info.type === CommandType.MUTATION) record(info, options);
+    }),
+  ];
+  const steps = history instanceof GridHistory ? history.joining : undefined;
+  steps?.add(joinStep);
+  return toDisposable(() => {
+    steps?.delete(joinStep);
+    for (const listener of listeners) listener.dispose();
+  });
+}

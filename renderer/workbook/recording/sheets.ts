@@ -1,0 +1,149 @@
+/** Sheets that the grid adds, removes, renames, hides and moves. */
+import { BooleanNumber, type IWorksheetData } from "@univerjs/core";
+import {
+  CopySheetCommand,
+  type IInsertSheetMutationParams,
+  InsertSheetMutation,
+  type IRemoveSheetMutationParams,
+  type ISetFrozenMutationParams,
+  type ISetTabColorMutationParams,
+  type ISetWorksheetHideMutationParams,
+  type ISetWorksheetNameMutationParams,
+  type ISetWorksheetOrderMutationParams,
+  type IToggleGridlinesMutationParams,
+  RemoveSheetMutation,
+  SetFrozenMutation,
+  SetTabColorMutation,
+  SetWorksheetHideMutation,
+  SetWorksheetNameMutation,
+  SetWorksheetOrderMutation,
+  SetWorksheetRightToLeftMutation,
+  ToggleGridlinesMutation,
+} from "@univerjs/sheets";
+import { renameSheets } from "../../../xlsx-runtime/formulas/index.ts";
+import {
+  addTo,
+  changeOf,
+  hexColor,
+  type JournalChange,
+  joined,
+  type PageSetup,
+  recordSheetAdded,
+  removedSheet,
+  restoreEntries,
+  type SheetId,
+  setEntry,
+  sheetNames,
+} from "../journal/index.ts";
+import { recordArea } from "./cells.ts";
+import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
+import { recordLayout } from "./structure.ts";
+
+function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Recording): JournalChange | undefined {
+  const journal = recording.state.editJournal;
+  const { id, name } = sheet;
+  if (!id) return undefined;
+  const source = recording.trigger === CopySheetCommand.id ? recording.copiedSheetId : undefined;
+  const isBack = journal.sheets.removed.has(id);
+  const former = recording.takesOver && !isBack ? removedSheet(journal, id) : undefined;
+  const added = changeOf(
+    () => {
+      if (former) journal.sheets.added.set(id, { name: name ?? id, formerId: former.hostId });
+      else recordSheetAdded(journal, id, name ?? id, source);
+    },
+    () => journal.sheets.removed.add(id),
+  );
+  if (isBack || source !== undefined) return added;
+  const { cellData = {} } = sheet;
+  const rows = Object.keys(cellData).map(Number);
+  const columns = Object.values(cellData).flatMap((cells) => Object.keys(cells ?? {}).map(Number));
+  const area = { startRow: 0, endRow: Math.max(...rows), startColumn: 0, endColumn: Math.max(0, ...columns) };
+  const cells = rows.length > 0 ? recordArea(recording, id, area) : undefined;
+  return joined([
+    added,
+    ...(cells ? [cells] : []),
+    // One that a save took out of the file comes back with all that it had.
+    ...(former ? [restoreEntries(recording.state, id, former)] : []),
+    ...(recording.takesOver ? [recordLayout(recording, id, sheet), ...recordFeatures(recording, id, sheet)] : []),
+  ]);
+}
+
+/** Rules, filters and notes are in the grid by the time of a save. */
+function recordFeatures(recording: Recording, sheetId: SheetId, sheet: Partial<IWorksheetData>): JournalChange[] {
+  const { filterDirty, cfDirty, dvDirty, noteDirty } = recording.state.editJournal;
+  const { freeze, showGridlines, rightToLeft } = sheet;
+  const [frozenRows, frozenColumns] = [Math.max(0, freeze?.startRow ?? 0), Math.max(0, freeze?.startColumn ?? 0)];
+  return [
+    ...[filterDirty, cfDirty, dvDirty, noteDirty].map((dirty) => addTo(dirty, sheetId)),
+    setPageSetup(recording, sheetId, {
+      ...(frozenRows + frozenColumns > 0 && { frozenRows, frozenColumns }),
+      showGridlines: showGridlines !== BooleanNumber.FALSE,
+      rightToLeft: rightToLeft === BooleanNumber.TRUE,
+    }),
+  ];
+}
+
+/** The journal's own formulas speak of a sheet by its name of today. */
+function renameInFormulas({ state }: Recording, from: string, to: string | undefined): JournalChange {
+  const changes: JournalChange[] = [];
+  const rename = (formula: string) => renameSheets(formula, [{ from, to }]);
+  for (const cells of state.editJournal.cells.values())
+    for (const [key, cell] of [...cells]) {
+      const formula = cell.formula && rename(cell.formula);
+      if (formula && formula !== cell.formula) changes.push(setEntry(cells, key, { ...cell, formula }));
+    }
+  return joined(changes);
+}
+
+function setPageSetup({ state }: Recording, sheetId: SheetId, setup: PageSetup): JournalChange {
+  const { pageSetup } = state.editJournal;
+  return setEntry(pageSetup, sheetId, { ...pageSetup.get(sheetId), ...setup });
+}
+
+export const SHEET_RECORDERS: readonly NamedRecorder[] = [
+  recorderOf<IInsertSheetMutationParams>(InsertSheetMutation, recordInserted),
+  recorderOf<IRemoveSheetMutationParams>(RemoveSheetMutation, ({ subUnitId }, recording) => {
+    const name = sheetNames(recording.state).get(subUnitId);
+    const formulas = name === undefined ? [] : [renameInFormulas(recording, name, undefined)];
+    return joined([...formulas, addTo(recording.state.editJournal.sheets.removed, subUnitId)]);
+  }),
+  recorderOf<ISetWorksheetNameMutationParams>(SetWorksheetNameMutation, ({ subUnitId, name }, recording) => {
+    const before = sheetNames(recording.state).get(subUnitId);
+    const formulas = before === undefined ? [] : [renameInFormulas(recording, before, name)];
+    return joined([...formulas, setEntry(recording.state.editJournal.sheets.renamed, subUnitId, name)]);
+  }),
+  recorderOf<ISetWorksheetHideMutationParams>(SetWorksheetHideMutation, ({ subUnitId, hidden }, { state }) =>
+    setEntry(state.editJournal.sheets.hidden, subUnitId, hidden === BooleanNumber.TRUE),
+  ),
+  recorderOf<ISetTabColorMutationParams>(SetTabColorMutation, ({ subUnitId, color }, { state }) =>
+    setEntry(state.editJournal.sheets.tabColors, subUnitId, hexColor(color ? { rgb: color } : null)),
+  ),
+  recorderOf<ISetWorksheetOrderMutationParams>(SetWorksheetOrderMutation, (_, { state }) => {
+    const { sheets } = state.editJournal;
+    const before = sheets.orderDirty;
+    return changeOf(
+      () => {
+        sheets.orderDirty = true;
+      },
+      () => {
+        sheets.orderDirty = before;
+      },
+    );
+  }),
+  // The rows above the first that scrolls stay, even when some of them were scrolled away before.
+  recorderOf<ISetFrozenMutationParams>(SetFrozenMutation, (params, recording) => {
+    if (followsStructure(recording)) return undefined;
+    const { subUnitId, startRow, startColumn, xSplit, ySplit } = params;
+    const frozenRows = ySplit > 0 ? Math.max(0, startRow) : 0;
+    const frozenColumns = xSplit > 0 ? Math.max(0, startColumn) : 0;
+    return setPageSetup(recording, subUnitId, { frozenRows, frozenColumns });
+  }),
+  recorderOf<IToggleGridlinesMutationParams>(ToggleGridlinesMutation, ({ subUnitId, showGridlines }, recording) =>
+    setPageSetup(recording, subUnitId, { showGridlines: showGridlines === BooleanNumber.TRUE }),
+  ),
+  recorderOf<{ readonly subUnitId: SheetId; readonly rightToLeft: BooleanNumber }>(
+    SetWorksheetRightToLeftMutation,
+    ({ subUnitId, rightToLeft }, recording) =>
+      setPageSetup(recording, subUnitId, { rightToLeft: rightToLeft === BooleanNumber.TRUE }),
+  ),
+];

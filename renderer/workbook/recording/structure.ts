@@ -1,0 +1,277 @@
+/** Rows, columns and merged cells, as the grid changes them. */
+import {
+  BooleanNumber,
+  type IColumnData,
+  type IObjectArrayPrimitiveType,
+  type IRange,
+  type IRowData,
+  type IWorksheetData,
+  type Nullable,
+} from "@univerjs/core";
+import {
+  AddWorksheetMergeMutation,
+  type IAddWorksheetMergeMutationParams,
+  type IInsertColMutationParams,
+  type IInsertRowMutationParams,
+  type IMoveColumnsMutationParams,
+  type IMoveRowsMutationParams,
+  InsertColMutation,
+  InsertRowMutation,
+  type IRemoveColMutationParams,
+  type IRemoveRowsMutationParams,
+  type IRemoveWorksheetMergeMutationParams,
+  type ISetColDataMutationParams,
+  type ISetColHiddenMutationParams,
+  type ISetRowDataMutationParams,
+  type ISetRowHiddenMutationParams,
+  type ISetWorksheetColWidthMutationParams,
+  type ISetWorksheetRowHeightMutationParams,
+  type ISetWorksheetRowIsAutoHeightMutationParams,
+  MoveColsMutation,
+  MoveRowsMutation,
+  RemoveColMutation,
+  RemoveRowMutation,
+  RemoveWorksheetMergeMutation,
+  SetColDataMutation,
+  SetColHiddenMutation,
+  SetColVisibleMutation,
+  SetRowDataMutation,
+  SetRowHiddenMutation,
+  SetRowVisibleMutation,
+  SetWorksheetColWidthMutation,
+  SetWorksheetRowHeightMutation,
+  SetWorksheetRowIsAutoHeightMutation,
+} from "@univerjs/sheets";
+import { measureMaxDigitWidth, outlineOf } from "../grid/index.ts";
+import {
+  appendStructuralOp,
+  gridStyleToEdit,
+  type JournalChange,
+  joined,
+  type SheetId,
+  type StructuralOp,
+} from "../journal/index.ts";
+import { recordArea } from "./cells.ts";
+import { followsStructure, type NamedRecorder, type Recorder, type Recording, recorderOf } from "./recorder.ts";
+
+/** One op says no more than that of rows or columns that come, go or move, and of a span of them. */
+const MOST_INSERTED = 10_000;
+const LONGEST_SPAN = 100_000;
+
+type Axis = "row" | "col";
+const spanOf = (axis: Axis, { startRow, endRow, startColumn, endColumn }: IRange) =>
+  axis === "row" ? ([startRow, endRow] as const) : ([startColumn, endColumn] as const);
+
+function append({ state }: Recording, sheetId: SheetId, ops: Iterable<StructuralOp>) {
+  return joined([...ops].map((op) => appendStructuralOp(state, sheetId, op)));
+}
+
+function* splices(kind: "insert" | "remove", axis: Axis, range: IRange): Generator<StructuralOp> {
+  const [index, end] = spanOf(axis, range);
+  for (let rest = end - index + 1; rest > 0; rest -= MOST_INSERTED)
+    yield { kind: `${kind}-${axis}s`, index, count: Math.min(rest, MOST_INSERTED) };
+}
+
+/** Blocks that go up arrive one below the other; each that goes down makes way for the next. */
+function* moves(range: IRange, target: number): Generator<StructuralOp> {
+  const [start, end] = spanOf("row", range);
+  for (let done = 0; done <= end - start; done += MOST_INSERTED) {
+    const count = Math.min(end - start + 1 - done, MOST_INSERTED);
+    const from = target < start ? done : 0;
+    yield { kind: "move-rows", index: start + from, count, before: target + from };
+  }
+}
+
+type SpanOp = Extract<StructuralOp, { start: number }>;
+type SpanChange = SpanOp extends infer Op ? (Op extends SpanOp ? Omit<Op, "start" | "end"> : never) : never;
+
+function* spans(start: number, end: number, change: SpanChange): Generator<StructuralOp> {
+  for (let from = start; from <= end; from += LONGEST_SPAN)
+    yield { ...change, start: from, end: Math.min(end, from + LONGEST_SPAN - 1) } as SpanOp;
+}
+
+/** One value for all ranges, or one for each line by its number. Neighbours of one size share an op. */
+function* sizes(
+  axis: Axis,
+  ranges: readonly IRange[],
+  given: number | IObjectArrayPrimitiveType<Nullable<number>>,
+  unitsOf: (pixels: number) => number,
+): Generator<StructuralOp> {
+  const change = (pixels: Nullable<number>): SpanChange =>
+    pixels === 0
+      ? { kind: `set-${axis}s-hidden`, hidden: true }
+      : { kind: `set-${axis}-size`, size: pixels ? unitsOf(pixels) : null };
+  for (const range of ranges) {
+    const [start, end] = spanOf(axis, range);
+    if (typeof given === "number") {
+      yield* spans(start, end, change(given));
+      continue;
+    }
+    let from = start;
+    for (let line = start; line <= end; line++) {
+      if (line < end && given[line + 1] === given[from]) continue;
+      yield* spans(from, line, change(given[from]));
+      from = line + 1;
+    }
+  }
+}
+
+const MOST_UNITS = 500;
+const points = (pixels: number) => Math.min(MOST_UNITS, (pixels * 72) / 96);
+/** A stored width counts digits of the workbook's usual font. */
+const characters = ({ state }: Recording) => {
+  const digitWidth = measureMaxDigitWidth(state.file);
+  return (pixels: number) => Math.min(MOST_UNITS, pixels / digitWidth);
+};
+
+const hiding =
+  (axis: Axis, hidden: boolean): Recorder<ISetRowHiddenMutationParams | ISetColHiddenMutationParams> =>
+  ({ subUnitId, ranges }, recording) =>
+    append(
+      recording,
+      subUnitId,
+      ranges.flatMap((range) => [...spans(...spanOf(axis, range), { kind: `set-${axis}s-hidden`, hidden })]),
+    );
+
+const mergeOp = (
+  kind: "merge-cells" | "unmerge-cells",
+  { startRow, startColumn, endRow, endColumn }: IRange,
+): StructuralOp => ({ kind, range: { startRow, startColumn, endRow, endColumn } });
+
+const merging =
+  (kind: "merge-cells" | "unmerge-cells"): Recorder<IAddWorksheetMergeMutationParams> =>
+  ({ subUnitId, ranges }, recording) =>
+    // Merged cells follow their rows and columns in the file by themselves.
+    followsStructure(recording)
+      ? undefined
+      : append(
+          recording,
+          subUnitId,
+          ranges.map((range) => mergeOp(kind, range)),
+        );
+
+/** Files know of no moved columns, so what stands in all that changed place is written anew. */
+function recordMovedColumns({ subUnitId, sourceRange, targetRange }: IMoveColumnsMutationParams, recording: Recording) {
+  const sheet = recording.workbook.getSheetBySheetId(subUnitId);
+  if (!sheet) return undefined;
+  const startColumn = Math.min(sourceRange.startColumn, targetRange.startColumn);
+  const endColumn = Math.max(sourceRange.endColumn, targetRange.startColumn - 1);
+  const endRow = Math.max(0, sheet.getCellMatrix().getLength() - 1);
+  const columns = sheet.getColumnManager();
+  const unitsOf = characters(recording);
+  const widths = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at).flatMap((column) => [
+    ...spans(column, column, { kind: "set-col-size", size: unitsOf(columns.getColumnWidth(column)) }),
+    ...spans(column, column, { kind: "set-cols-hidden", hidden: !columns.getColVisible(column) }),
+  ]);
+  const cells = recordArea(recording, subUnitId, { startRow: 0, endRow, startColumn, endColumn });
+  return joined([...(cells ? [cells] : []), append(recording, subUnitId, widths)]);
+}
+
+type Lines<Line> = IObjectArrayPrimitiveType<Nullable<Partial<Line>>>;
+
+/** Neighbours of one level share an op. */
+function outlineOps(axis: Axis, lines: Lines<IRowData | IColumnData>): StructuralOp[] {
+  const runs: { readonly start: number; end: number; readonly level: number; readonly collapsed: boolean }[] = [];
+  for (const [key, line] of Object.entries(lines)) {
+    if (!line || !("custom" in line)) continue;
+    const { level, collapsed } = outlineOf(line);
+    const last = runs.at(-1);
+    if (last?.end === +key - 1 && last.level === level && last.collapsed === collapsed) last.end++;
+    else runs.push({ start: +key, end: +key, level, collapsed });
+  }
+  return runs.flatMap(({ start, end, ...outline }) => [
+    ...spans(start, end, { kind: `set-${axis}s-outline`, ...outline }),
+  ]);
+}
+
+function rowOps(rows: Lines<IRowData>): StructuralOp[] {
+  return [
+    ...Object.entries(rows).flatMap(([key, row]) => [
+      ...(row?.h ? spans(+key, +key, { kind: "set-row-size", size: points(row.h) }) : []),
+      ...(row && "hd" in row ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
+    ]),
+    ...outlineOps("row", rows),
+  ];
+}
+
+/** Lines that come in bring their data by their place among themselves. */
+function placed<Line>(lines: Lines<Line> | undefined, start: number): Lines<Line> {
+  return Object.fromEntries(Object.entries(lines ?? {}).map(([key, line]) => [start + Number(key), line]));
+}
+
+function columnOps(recording: Recording, columns: Lines<IColumnData>): StructuralOp[] {
+  const unitsOf = characters(recording);
+  const ops = Object.entries(columns).flatMap(([key, column]) => {
+    const style = recording.workbook.getStyles().get(column?.s);
+    return [
+      ...(column?.w ? spans(+key, +key, { kind: "set-col-size", size: unitsOf(column.w) }) : []),
+      ...(column && "hd" in column ? spans(+key, +key, { kind: "set-cols-hidden", hidden: column.hd === 1 }) : []),
+      ...(style ? spans(+key, +key, { kind: "set-col-style", style: gridStyleToEdit(style) }) : []),
+    ];
+  });
+  return [...ops, ...outlineOps("col", columns)];
+}
+
+/** All that a sheet has of rows, columns and merged cells, for one that the file doesn't have. */
+export function recordLayout(recording: Recording, sheetId: SheetId, sheet: Partial<IWorksheetData>): JournalChange {
+  const { rowData = {}, columnData = {}, mergeData = [] } = sheet;
+  return append(recording, sheetId, [
+    ...rowOps(rowData),
+    ...columnOps(recording, columnData),
+    ...mergeData.map((range) => mergeOp("merge-cells", range)),
+  ]);
+}
+
+export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
+  // Rows and columns that a save took out of the file come back with all that they had.
+  recorderOf<IInsertRowMutationParams>(InsertRowMutation, ({ subUnitId, range, rowInfo }, recording) => {
+    const rows = placed(rowInfo, range.startRow);
+    const ops = recording.takesOver ? rowOps(rows) : outlineOps("row", rows);
+    return append(recording, subUnitId, [...splices("insert", "row", range), ...ops]);
+  }),
+  recorderOf<IInsertColMutationParams>(InsertColMutation, ({ subUnitId, range, colInfo }, recording) => {
+    const columns = placed(colInfo, range.startColumn);
+    const ops = recording.takesOver ? columnOps(recording, columns) : outlineOps("col", columns);
+    return append(recording, subUnitId, [...splices("insert", "col", range), ...ops]);
+  }),
+  recorderOf<IRemoveRowsMutationParams>(RemoveRowMutation, ({ subUnitId, range }, recording) =>
+    append(recording, subUnitId, splices("remove", "row", range)),
+  ),
+  recorderOf<IRemoveColMutationParams>(RemoveColMutation, ({ subUnitId, range }, recording) =>
+    append(recording, subUnitId, splices("remove", "col", range)),
+  ),
+  recorderOf<IMoveRowsMutationParams>(MoveRowsMutation, ({ subUnitId, sourceRange, targetRange }, recording) =>
+    append(recording, subUnitId, moves(sourceRange, targetRange.startRow)),
+  ),
+  recorderOf<IMoveColumnsMutationParams>(MoveColsMutation, recordMovedColumns),
+  recorderOf<IAddWorksheetMergeMutationParams>(AddWorksheetMergeMutation, merging("merge-cells")),
+  recorderOf<IRemoveWorksheetMergeMutationParams>(RemoveWorksheetMergeMutation, merging("unmerge-cells")),
+  recorderOf(SetRowHiddenMutation, hiding("row", true)),
+  recorderOf(SetRowVisibleMutation, hiding("row", false)),
+  recorderOf(SetColHiddenMutation, hiding("col", true)),
+  recorderOf(SetColVisibleMutation, hiding("col", false)),
+  recorderOf<ISetWorksheetRowHeightMutationParams>(
+    SetWorksheetRowHeightMutation,
+    ({ subUnitId, ranges, rowHeight }, recording) =>
+      append(recording, subUnitId, sizes("row", ranges, rowHeight, points)),
+  ),
+  recorderOf<ISetWorksheetColWidthMutationParams>(
+    SetWorksheetColWidthMutation,
+    ({ subUnitId, ranges, colWidth }, recording) =>
+      append(recording, subUnitId, sizes("col", ranges, colWidth, characters(recording))),
+  ),
+  // A height that was dragged also says that the row doesn't fit itself to its text any more.
+  recorderOf<ISetWorksheetRowIsAutoHeightMutationParams>(
+    SetWorksheetRowIsAutoHeightMutation,
+    ({ subUnitId, ranges, autoHeightInfo }, recording) =>
+      autoHeightInfo === BooleanNumber.TRUE
+        ? append(recording, subUnitId, sizes("row", ranges, {}, points))
+        : undefined,
+  ),
+  recorderOf<ISetRowDataMutationParams>(SetRowDataMutation, ({ subUnitId, rowData }, recording) =>
+    append(recording, subUnitId, rowOps(rowData)),
+  ),
+  recorderOf<ISetColDataMutationParams>(SetColDataMutation, ({ subUnitId, columnData }, recording) =>
+    append(recording, subUnitId, columnOps(recording, columnData)),
+  ),
+];

@@ -1,0 +1,47 @@
+import type { IRange } from "@univerjs/core";
+import { boundedArea, type CellArea } from "../../../shared/workbook/index.ts";
+import { loadRangeIntoGrid } from "../loader/index.ts";
+import { untilSheetIsWhole } from "../reading/index.ts";
+import type { GridTarget, ViewCommandContext } from "../view/index.ts";
+import { tableAwareRange } from "./data-region.ts";
+
+/** The cells that a command on data means, within what the sheet uses. */
+export async function dataAreaOf(
+  { sheet, range }: Pick<GridTarget, "sheet" | "range">,
+  { lazyWorkbookRef, setMessage }: Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">,
+): Promise<CellArea> {
+  await untilSheetIsWhole(lazyWorkbookRef.current, sheet.getSheetId(), setMessage);
+  const used = boundedArea(range.getRange(), sheet.getLastRow() + 1, sheet.getLastColumn() + 1);
+  const [endRow, endColumn] = [Math.max(used.startRow, used.endRow), Math.max(used.startColumn, used.endColumn)];
+  return tableAwareRange(sheet, { ...used, endRow, endColumn }, lazyWorkbookRef.current);
+}
+
+/** Of a large file only what was looked at is in the grid; whatever moves or compares cells needs them all. */
+export async function loadForCommand(
+  target: GridTarget,
+  area: CellArea,
+  context: Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">,
+): Promise<boolean> {
+  if (context.lazyWorkbookRef.current?.formulaMode) return true;
+  return loadRangeIntoGrid(target.runtime, context.lazyWorkbookRef, target.sheet, area, context.setMessage);
+}
+
+/** Whether the first row names the columns below it: it holds only texts, and something else stands under one of them. */
+export function hasHeaderRow({ sheet }: Pick<GridTarget, "sheet">, area: CellArea): boolean {
+  if (area.endRow === area.startRow) return false;
+  const valueAt = (row: number, column: number) => sheet.getRange(row, column).getRawValue();
+  const isText = (value: unknown) => typeof value === "string" && value !== "" && Number.isNaN(Number(value));
+  let differs = false;
+  for (let column = area.startColumn; column <= area.endColumn; column++) {
+    const title = valueAt(area.startRow, column);
+    if (!isText(title)) return false;
+    differs ||= !isText(valueAt(area.startRow + 1, column));
+  }
+  const isBold = (row: number) => sheet.getRange(row, area.startColumn).getCellStyleData("cell")?.bl === 1;
+  return differs || (isBold(area.startRow) && !isBold(area.startRow + 1));
+}
+
+export function rangeOf(area: CellArea): IRange {
+  const { startRow, startColumn, endRow, endColumn } = area;
+  return { startRow, startColumn, endRow, endColumn };
+}

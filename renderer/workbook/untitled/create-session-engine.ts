@@ -1,0 +1,71 @@
+import type { CellScalar, VisualObject, WorkbookOperationName } from "../../../shared/workbook/index.ts";
+import type { OperationsByName } from "../plans/index.ts";
+import { CELL_CHANGES } from "./cells.ts";
+import { type Draft, draftOf, type SessionOperations, sheetFrom } from "./draft.ts";
+import { LAYOUT_CHANGES } from "./layout.ts";
+import type { WorkbookSessionEngine } from "./session-engine.ts";
+import { SHEET_CHANGES } from "./sheets.ts";
+import type { EngineSheet, EngineSnapshot } from "./snapshot.ts";
+import { VISUAL_CHANGES } from "./visuals.ts";
+
+/** What only files hold, such as filters and tables, is missing here. */
+const CHANGES: Partial<SessionOperations<WorkbookOperationName>> = {
+  ...CELL_CHANGES,
+  ...LAYOUT_CHANGES,
+  ...SHEET_CHANGES,
+  ...VISUAL_CHANGES,
+};
+
+function change<Name extends WorkbookOperationName>(draft: Draft, name: Name, op: OperationsByName[Name]): void {
+  const apply = CHANGES[name];
+  if (!apply)
+    throw new Error(
+      `${name} needs a workbook file — this untitled workbook is not one yet. Open or create a file first.`,
+    );
+  apply(draft, op);
+}
+
+const BLANK: readonly EngineSheet[] = [{ id: "sheet-1", name: "Sheet1", cells: new Map() }];
+
+/** `resultOf` gives what the grid has computed for a formula of this workbook. */
+export function createSessionEngine(
+  resultOf: (sheetId: string, address: string) => CellScalar = () => null,
+): WorkbookSessionEngine {
+  let current: EngineSnapshot = { revision: 0, sheets: BLANK };
+  const earlier: (readonly EngineSheet[])[] = [];
+
+  function move(sheets: readonly EngineSheet[]): { revision: number } {
+    current = { revision: current.revision + 1, sheets };
+    return { revision: current.revision };
+  }
+
+  const isNamed = (key: string) => (visual: VisualObject) => visual.chartPath === key || visual.id === key;
+
+  return {
+    getSnapshot: () => current,
+    plan({ operations }) {
+      const draft: Draft = { sheets: current.sheets.map(draftOf), resultOf };
+      for (const op of operations) change(draft, op.op, op);
+      return { from: current, sheets: draft.sheets.map(sheetFrom) };
+    },
+    apply({ from, sheets }) {
+      if (from !== current) throw new Error("The workbook has changed since this plan was made.");
+      earlier.push(current.sheets);
+      return move(sheets);
+    },
+    undo() {
+      const before = earlier.pop();
+      if (!before) throw new Error("There is nothing to undo.");
+      return move(before);
+    },
+    findVisual: (key) => current.sheets.flatMap(({ visuals = [] }) => visuals).find(isNamed(key)),
+    replaceVisual(key, visual) {
+      const sheets = current.sheets.map((sheet) =>
+        sheet.visuals?.some(isNamed(key))
+          ? { ...sheet, visuals: sheet.visuals.map((one) => (isNamed(key)(one) ? visual : one)) }
+          : sheet,
+      );
+      current = { ...current, sheets };
+    },
+  };
+}

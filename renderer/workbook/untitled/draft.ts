@@ -1,0 +1,67 @@
+import type { CellScalar, FormatPatch, VisualObject, WorkbookOperationName } from "../../../shared/workbook/index.ts";
+import type { OperationsByName } from "../plans/index.ts";
+import type { CellRecord } from "../reading/index.ts";
+import type { EngineSheet } from "./snapshot.ts";
+
+/** A sheet while a plan changes it. The snapshot that it came from stays as it was. */
+export interface DraftSheet {
+  readonly id: string;
+  name: string;
+  isHidden: boolean;
+  cells: Map<string, CellRecord>;
+  visuals: VisualObject[];
+  styles: (readonly [range: string, format: FormatPatch])[];
+  merges: string[];
+  rowHeights: Map<number, number>;
+  colWidths: Map<string, number>;
+}
+
+export interface Draft {
+  readonly sheets: DraftSheet[];
+  /** What the grid has computed for a formula. */
+  readonly resultOf: (sheetId: string, address: string) => CellScalar;
+}
+
+export function draftOf(sheet: EngineSheet): DraftSheet {
+  return {
+    id: sheet.id,
+    name: sheet.name,
+    isHidden: sheet.hidden === true,
+    cells: new Map(sheet.cells),
+    visuals: [...(sheet.visuals ?? [])],
+    styles: [...(sheet.styles ?? [])],
+    merges: [...(sheet.merges ?? [])],
+    rowHeights: new Map(sheet.rowHeights),
+    colWidths: new Map(sheet.colWidths),
+  };
+}
+
+export function emptySheet(id: string, name: string): DraftSheet {
+  return draftOf({ id, name, cells: new Map() });
+}
+
+export function sheetFrom(draft: DraftSheet): EngineSheet {
+  const { id, name, isHidden, cells, visuals, styles, merges, rowHeights, colWidths } = draft;
+  return {
+    id,
+    name,
+    cells,
+    ...(isHidden && { hidden: true }),
+    ...(visuals.length > 0 && { visuals }),
+    ...(styles.length > 0 && { styles }),
+    ...(merges.length > 0 && { merges }),
+    ...(rowHeights.size > 0 && { rowHeights }),
+    ...(colWidths.size > 0 && { colWidths }),
+  };
+}
+
+export function draftSheet({ sheets }: Draft, sheetId: string): DraftSheet {
+  const sheet = sheets.find(({ id }) => id === sheetId);
+  if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
+  return sheet;
+}
+
+/** How each operation changes the draft. */
+export type SessionOperations<Name extends WorkbookOperationName> = {
+  readonly [Each in Name]: (draft: Draft, op: OperationsByName[Each]) => void;
+};

@@ -1,0 +1,91 @@
+import { expect, test } from "vitest";
+import type { WorkbookOperation } from "../../../shared/workbook/index.ts";
+import { buildPlanPreview } from "../plans/preview.ts";
+import { createSessionEngine } from "./create-session-engine.ts";
+import { pruneDefaultSheet } from "./prune-default-sheet.ts";
+
+const sheetId = "sheet-1";
+
+function open() {
+  const engine = createSessionEngine((_, address) => (address === "C2" ? 12 : null));
+  const apply = (...operations: WorkbookOperation[]) =>
+    engine.apply(engine.plan({ dslVersion: 1, transactionId: "t", baseRevision: 0, summary: "", operations })).revision;
+  const cells = () => Object.fromEntries(engine.getSnapshot().sheets[0]?.cells ?? []);
+  return { engine, apply, cells };
+}
+
+test("plans change the untitled workbook, and are taken back one by one", () => {
+  const { engine, apply, cells } = open();
+  apply(
+    {
+      op: "set_range",
+      sheetId,
+      start: "A1",
+      values: [
+        ["Q", "Units"],
+        ["one", 3],
+        ["two", 4],
+      ],
+    },
+    { op: "set_formula", sheetId, address: "C2", formula: "=B2*4" },
+    { op: "fill_range", sheetId, source: "C2", target: "C2:C3" },
+    { op: "format_range", sheetId, range: "A1:C1", format: { bold: true } },
+    { op: "add_chart", sheetId, chartType: "pie", dataRange: "A1:B3", title: "Units" },
+  );
+  const before = cells();
+  apply({ op: "insert_rows", sheetId, row: 2, count: 2 }, { op: "rename_sheet", sheetId, name: "Data" });
+  expect(cells()).toMatchObject({ A4: { value: "one" }, C4: { formula: "=B4*4" }, C5: { formula: "=B5*4" } });
+  const [sheet] = engine.getSnapshot().sheets;
+  const chart = sheet?.visuals?.[0];
+  expect(chart).toMatchObject({ chart: { title: "Units", series: [{ values: [3, 4] }] } });
+  expect(engine.findVisual(chart?.id ?? "")).toBe(chart);
+  expect(engine.undo().revision).toBe(3);
+  expect(cells()).toEqual(before);
+  apply({ op: "convert_to_values", sheetId, range: "C2" });
+  expect(cells().C2).toEqual({ value: 12 });
+});
+
+test("what only a file holds is refused, and nothing of that plan is done", () => {
+  const { engine, apply, cells } = open();
+  expect(() =>
+    apply({ op: "set_cell", sheetId, address: "A1", value: 1 }, { op: "set_filter", sheetId, range: "A1:B2" }),
+  ).toThrow("set_filter needs a workbook file");
+  expect(cells()).toEqual({});
+  expect(() => engine.undo()).toThrow("nothing to undo");
+});
+
+test.each<[string, WorkbookOperation[], string[]]>([
+  ["goes once there is another", [], ["Plan"]],
+  [
+    "stays when the plan looked after it",
+    [{ op: "format_range", sheetId, range: "A1", format: {} }],
+    ["Sheet1", "Plan"],
+  ],
+  ["stays with a name of its own", [{ op: "rename_sheet", sheetId, name: "Notes" }], ["Notes", "Plan"]],
+])("the empty first sheet %s", (_, others, names) => {
+  const { engine, apply } = open();
+  const operations: WorkbookOperation[] = [{ op: "add_sheet", name: "Plan" }, ...others];
+  apply(...operations);
+  const plan = { transactionId: "t", baseRevision: 0, operations };
+  const preview = buildPlanPreview(
+    plan,
+    () => ({ value: null }),
+    (id) => id,
+  );
+  const pruned = pruneDefaultSheet(engine, preview);
+  expect(engine.getSnapshot().sheets.map(({ name }) => name)).toEqual(names);
+  expect(pruned).toBe(names.length === 1 ? 2 : null);
+});
+
+test("a first sheet that was written to before stays", () => {
+  const { engine, apply } = open();
+  apply({ op: "set_cell", sheetId, address: "B2", value: 5 });
+  const operations: WorkbookOperation[] = [{ op: "add_sheet", name: "Plan" }];
+  apply(...operations);
+  const preview = buildPlanPreview(
+    { transactionId: "t", baseRevision: 1, operations },
+    () => ({ value: null }),
+    (id) => id,
+  );
+  expect(pruneDefaultSheet(engine, preview)).toBeNull();
+});

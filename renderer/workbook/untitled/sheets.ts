@@ -1,0 +1,83 @@
+import { renameSheets, type SheetRenaming } from "../../../xlsx-runtime/formulas/index.ts";
+import { type Draft, type DraftSheet, draftSheet, emptySheet, type SessionOperations } from "./draft.ts";
+
+function assertFreeName({ sheets }: Draft, name: string, own?: DraftSheet): void {
+  const taken = sheets.find((sheet) => sheet !== own && sheet.name.toLowerCase() === name.toLowerCase());
+  if (taken) throw new Error(`There already is a sheet named "${taken.name}".`);
+}
+
+function assertAnotherVisible({ sheets }: Draft, sheet: DraftSheet): void {
+  if (!sheets.some((other) => other !== sheet && !other.isHidden))
+    throw new Error(`"${sheet.name}" is the only visible sheet, and a workbook needs one.`);
+}
+
+function renameInFormulas({ sheets }: Draft, renaming: readonly SheetRenaming[]): void {
+  for (const { cells } of sheets)
+    for (const [address, { formula }] of cells) {
+      const renamed = formula && renameSheets(formula, renaming);
+      if (renamed && renamed !== formula) cells.set(address, { value: null, formula: renamed });
+    }
+}
+
+const newSheetId = () => `sheet-${crypto.randomUUID()}`;
+
+export const SHEET_CHANGES: SessionOperations<
+  "add_sheet" | "delete_sheet" | "duplicate_sheet" | "rename_sheet" | "set_sheet_hidden" | "move_sheet"
+> = {
+  add_sheet(draft, { name }) {
+    assertFreeName(draft, name);
+    draft.sheets.push(emptySheet(newSheetId(), name));
+  },
+  delete_sheet(draft, { sheetId }) {
+    const sheet = draftSheet(draft, sheetId);
+    assertAnotherVisible(draft, sheet);
+    const renaming = draft.sheets.map((one) => ({ from: one.name, to: one === sheet ? undefined : one.name }));
+    draft.sheets.splice(draft.sheets.indexOf(sheet), 1);
+    renameInFormulas(draft, renaming);
+  },
+  duplicate_sheet(draft, { sheetId, name }) {
+    const source = draftSheet(draft, sheetId);
+    let newName = name;
+    for (let number = 2; newName === undefined; number++) {
+      const candidate = `${source.name.slice(0, 26)} (${number})`;
+      if (!draft.sheets.some((sheet) => sheet.name.toLowerCase() === candidate.toLowerCase())) newName = candidate;
+    }
+    assertFreeName(draft, newName);
+    const id = newSheetId();
+    draft.sheets.splice(draft.sheets.indexOf(source) + 1, 0, {
+      ...source,
+      id,
+      name: newName,
+      isHidden: false,
+      cells: new Map(source.cells),
+      visuals: source.visuals.map((visual, at) => ({
+        ...visual,
+        id: `${visual.id}-${id.slice(-4)}-${at}`,
+        sheetId: id,
+      })),
+      styles: [...source.styles],
+      merges: [...source.merges],
+      rowHeights: new Map(source.rowHeights),
+      colWidths: new Map(source.colWidths),
+    });
+  },
+  rename_sheet(draft, { sheetId, name }) {
+    const sheet = draftSheet(draft, sheetId);
+    assertFreeName(draft, name, sheet);
+    renameInFormulas(
+      draft,
+      draft.sheets.map((one) => ({ from: one.name, to: one === sheet ? name : one.name })),
+    );
+    sheet.name = name;
+  },
+  set_sheet_hidden(draft, { sheetId, hidden }) {
+    const sheet = draftSheet(draft, sheetId);
+    if (hidden) assertAnotherVisible(draft, sheet);
+    sheet.isHidden = hidden;
+  },
+  move_sheet({ sheets }, { sheetId, position }) {
+    const sheet = draftSheet({ sheets, resultOf: () => null }, sheetId);
+    sheets.splice(sheets.indexOf(sheet), 1);
+    sheets.splice(position - 1, 0, sheet);
+  },
+};

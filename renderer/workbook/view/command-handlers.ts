@@ -1,0 +1,26 @@
+import { keepTyping } from "../grid/index.ts";
+import type { ViewCommandContext } from "./command-context.ts";
+import { type GridTarget, gridTarget } from "./grid-target.ts";
+
+/** `argument` is what stands after the colon, or empty. */
+export type CommandHandler = (context: ViewCommandContext, argument: string) => unknown;
+
+export type CommandHandlers = Readonly<Record<string, CommandHandler>>;
+
+/** A command that needs a selection, and does nothing without one. */
+export function onSelection(
+  act: (target: GridTarget, argument: string, context: ViewCommandContext) => unknown,
+): CommandHandler {
+  return (context, argument) => {
+    const target = gridTarget(context);
+    return target && act(target, argument, context);
+  };
+}
+
+/** One of the grid's own commands, which finds the selection by itself. What is being typed is kept first. */
+export function gridCommand(id: string, params?: object): CommandHandler {
+  return onSelection(async ({ api, workbook }) => {
+    await keepTyping(workbook);
+    return api.executeCommand(id, params);
+  });
+}

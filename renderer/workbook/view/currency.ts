@@ -1,0 +1,37 @@
+import type { FWorkbook } from "@univerjs/sheets/facade";
+import type { GridRuntime } from "../grid/index.ts";
+import type { ViewContext } from "./view-context.ts";
+
+/** Tells whether the workbook that was shown when it was taken is still the one shown. */
+export interface WorkbookCurrency {
+  readonly editor: GridRuntime | undefined;
+  isCurrent(): boolean;
+}
+
+export function captureWorkbookCurrency({ gridRef, lazyWorkbookRef }: ViewContext): WorkbookCurrency {
+  try {
+    const runtime = gridRef.current;
+    const lazy = lazyWorkbookRef.current;
+    const workbook = runtime?.api.getActiveWorkbook() ?? undefined;
+    return {
+      editor: runtime,
+      isCurrent: () =>
+        gridRef.current === runtime &&
+        lazyWorkbookRef.current === lazy &&
+        isSameWorkbook(workbook, runtime?.api.getActiveWorkbook() ?? undefined),
+    };
+  } catch {
+    return { editor: undefined, isCurrent: () => false };
+  }
+}
+
+/** The grid builds a new model when a workbook of the same id is read again, so the id alone says too little. */
+export function isSameWorkbook(before: FWorkbook | undefined, now: FWorkbook | undefined): boolean {
+  try {
+    return before === undefined || now === undefined
+      ? before === now
+      : before.getId() === now.getId() && before.getWorkbook() === now.getWorkbook();
+  } catch {
+    return false;
+  }
+}

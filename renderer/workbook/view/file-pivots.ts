@@ -1,0 +1,73 @@
+/** The pivot tables that the opened file came with, where they are now. */
+import {
+  areasTouch,
+  type CellArea,
+  parseArea,
+  type WorkbookPivotAdd,
+  type WorkbookPivotDefinition,
+} from "../../../shared/workbook/index.ts";
+import { mapAreaToCurrent } from "../journal/index.ts";
+import type { LazyWorkbook } from "./lazy-workbook.ts";
+
+export interface FilePivot {
+  readonly path: string;
+  /** Null for one whose source the file doesn't tell. */
+  readonly cachePath: string | null;
+  readonly sheetId: string;
+  readonly location: CellArea;
+  /** It was laid out anew since the file was opened. */
+  readonly relayout?: WorkbookPivotAdd;
+}
+
+export function filePivots({ file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">): FilePivot[] {
+  const { pivotRefreshUpdates, structuralOps, sheets } = editJournal;
+  return file.sheets.flatMap(({ id, pivotTables }) =>
+    pivotTables.flatMap(({ path, cachePath, outputRef }): FilePivot[] => {
+      const update = pivotRefreshUpdates.get(path);
+      if (update?.removePivotPath && !update.relayout && !update.asOpened) return [];
+      const sheetId = update?.sheetId ?? id;
+      const location = update ? parseArea(update.newOutputRef) : mapRef(outputRef, structuralOps.get(sheetId));
+      if (!location || sheets.removed.has(sheetId)) return [];
+      return [{ path, cachePath, sheetId, location, ...(update?.relayout && { relayout: update.relayout }) }];
+    }),
+  );
+}
+
+/** Some programs leave it to the next one to lay a pivot table out. */
+export function isUndrawn({ rowFields, rowLines }: WorkbookPivotDefinition): boolean {
+  return rowFields.length > 0 && rowLines.length === 0;
+}
+
+function mapRef(ref: string, ops: Parameters<typeof mapAreaToCurrent>[0] = []): CellArea | undefined {
+  const area = parseArea(ref);
+  return area && mapAreaToCurrent(ops, area);
+}
+
+export function filePivotAt(state: LazyWorkbook, sheetId: string, area: CellArea): FilePivot | undefined {
+  return filePivots(state).find((pivot) => pivot.sheetId === sheetId && areasTouch(pivot.location, area));
+}
+
+export function sessionPivotAt(state: LazyWorkbook, sheetId: string, area: CellArea): WorkbookPivotAdd | undefined {
+  return state.editJournal.pivotAdds.find((pivot) => pivot.sheetId === sheetId && areasTouch(pivot.location, area));
+}
+
+/** Where a sheet's pivot tables are, new ones and the file's own. */
+export function pivotAreas(state: LazyWorkbook, sheetId: string): CellArea[] {
+  return [...filePivots(state), ...state.editJournal.pivotAdds].flatMap((pivot) =>
+    pivot.sheetId === sheetId ? [pivot.location] : [],
+  );
+}
+
+export function touchesPivot(state: LazyWorkbook, sheetId: string, area: CellArea): boolean {
+  return pivotAreas(state, sheetId).some((pivot) => areasTouch(pivot, area));
+}
+
+/** Where its source is now. */
+export function sourceOf(
+  { file, editJournal }: LazyWorkbook,
+  { sourceSheet, sourceRef }: WorkbookPivotDefinition,
+): { readonly sheetId: string; readonly area: CellArea } | undefined {
+  const sheet = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase());
+  const area = sheet && mapRef(sourceRef, editJournal.structuralOps.get(sheet.id));
+  return sheet && area && !editJournal.sheets.removed.has(sheet.id) ? { sheetId: sheet.id, area } : undefined;
+}

@@ -1,0 +1,77 @@
+/**
+ * The grid goes on calling a new sheet as it did before the save that gave it an id of its own in the file. The host only
+ * knows the latter.
+ */
+import type {
+  SavedCandidate,
+  WorkbookCellEdit,
+  WorkbookFile,
+  WorkbookSavePayload,
+} from "../../../shared/workbook/index.ts";
+import type { LazyWorkbook } from "./lazy-workbook.ts";
+
+const hostIds = new WeakMap<LazyWorkbook, ReadonlyMap<string, string>>();
+
+export function hostSheetId(state: LazyWorkbook, sheetId: string): string {
+  return hostIds.get(state)?.get(sheetId) ?? sheetId;
+}
+
+interface OnSheet {
+  readonly sheetId: string;
+  readonly sourceSheetId?: string;
+}
+
+/** The payload with the host's ids. */
+export function forHost(state: LazyWorkbook, payload: WorkbookSavePayload): WorkbookSavePayload {
+  if (!hostIds.get(state)?.size) return payload;
+  const idOf = (sheetId: string) => hostSheetId(state, sheetId);
+  const on = <Item extends OnSheet>(items: readonly Item[] = []): Item[] =>
+    items.map((item) => ({
+      ...item,
+      sheetId: idOf(item.sheetId),
+      ...(item.sourceSheetId !== undefined && { sourceSheetId: idOf(item.sourceSheetId) }),
+    }));
+  return {
+    ...payload,
+    edits: on<WorkbookCellEdit>(payload.edits),
+    structuralOps: on(payload.structuralOps),
+    visualAdditions: on(payload.visualAdditions),
+    tableRemovals: on(payload.tableRemovals),
+    tableAdditions: on(payload.tableAdditions),
+    pivotAdditions: on(payload.pivotAdditions),
+    sheetOps: payload.sheetOps.map((op) => (op.kind === "reorder-sheets" ? op : (on([op])[0] ?? op))),
+    sheetOrder: payload.sheetOrder.map(idOf),
+    filterStates: on(payload.filterStates),
+    hyperlinkEdits: on(payload.hyperlinkEdits),
+    cfStates: on(payload.cfStates),
+    dvStates: on(payload.dvStates),
+    pageSetupStates: on(payload.pageSetupStates),
+    noteStates: on(payload.noteStates),
+    pivotRefreshUpdates: on(payload.pivotRefreshUpdates).map((update) => {
+      const [relayout] = on(update.relayout && [update.relayout]);
+      return relayout ? { ...update, relayout } : update;
+    }),
+    sheetProtections: on(payload.sheetProtections),
+    sparklineAdditions: on(payload.sparklineAdditions),
+    formulaValues: on(payload.formulaValues),
+    protectedRangeStates: on(payload.protectedRangeStates),
+  };
+}
+
+/** The saved file with the grid's ids, by which the view goes on. */
+export function fileForGrid(state: LazyWorkbook, { file, sheetIdMap }: SavedCandidate): WorkbookFile {
+  const gridIds = new Map([...(hostIds.get(state) ?? [])].map(([gridId, hostId]) => [hostId, gridId]));
+  const next = new Map(
+    sheetIdMap.map(({ sourceSheetId, candidateSheetId }) => [
+      gridIds.get(sourceSheetId) ?? sourceSheetId,
+      candidateSheetId,
+    ]),
+  );
+  hostIds.set(state, new Map([...next].filter(([gridId, hostId]) => gridId !== hostId)));
+  const back = new Map([...next].map(([gridId, hostId]) => [hostId, gridId]));
+  const named = <Item extends { readonly [key in Key]: string }, Key extends "id" | "sheetId">(
+    items: readonly Item[],
+    key: Key,
+  ) => items.map((item) => ({ ...item, [key]: back.get(item[key]) ?? item[key] }));
+  return { ...file, sheets: named(file.sheets, "id"), visuals: named(file.visuals, "sheetId") };
+}

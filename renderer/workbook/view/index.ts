@@ -1,0 +1,33 @@
+/** The workbook that the page shows: what is known of its file, the tasks that work on it, and what commands are given. */
+export { commandContext, type ViewCommandContext } from "./command-context.ts";
+export { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "./command-handlers.ts";
+export { captureWorkbookCurrency } from "./currency.ts";
+export {
+  type FilePivot,
+  filePivotAt,
+  filePivots,
+  isUndrawn,
+  pivotAreas,
+  sessionPivotAt,
+  sourceOf,
+  touchesPivot,
+} from "./file-pivots.ts";
+export { createFormulaIndex, type FormulaIdentity, type FormulaIndex } from "./formula-index.ts";
+export { activeCellOf, coversColumns, type GridTarget, gridTarget } from "./grid-target.ts";
+export { fileForGrid, forHost, hostSheetId } from "./host-sheet-ids.ts";
+export {
+  type ComputedCell,
+  createLazyWorkbook,
+  keepUnit,
+  type LazyWorkbook,
+  type PageBreaks,
+  type ProtectedRange,
+  unitIdOf,
+} from "./lazy-workbook.ts";
+export { windowTexts } from "./messages.ts";
+export { disposeUnit, dropUnitRecords } from "./per-unit.ts";
+export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
+export { isWorkbookBusy, runGridMutation, runWorkbookTask, untilIdle } from "./tasks.ts";
+export { view } from "./view.ts";
+export type { MessageSink, Ref, ViewContext, WorkbookTask } from "./view-context.ts";
+export { setMessage, setPendingEdits, useWindow } from "./window-store.ts";

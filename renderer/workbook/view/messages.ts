@@ -1,0 +1,3 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const windowTexts = defineMessages({ appSaved: ["已保存", "Saved"] });

@@ -1,0 +1,84 @@
+/** Work on the shown workbook that waits for something: counted while it runs, and told when its workbook is gone. */
+import type { LeaseRecord } from "../grid/index.ts";
+import { isSameWorkbook } from "./currency.ts";
+import type { ViewContext, WorkbookTask } from "./view-context.ts";
+
+/** Loads only bring in what the file holds. */
+export type TaskKind = "use" | "load";
+
+function leasesOf({ gridRef, lazyWorkbookRef }: ViewContext): LeaseRecord[] {
+  return [lazyWorkbookRef.current?.lease, gridRef.current?.lease].filter((lease) => lease !== undefined);
+}
+
+/** No work on the workbook may start: it is being installed, closed or read anew. */
+export function isWorkbookBusy(view: ViewContext): boolean {
+  return leasesOf(view).some((lease) => lease.permit || lease.resident || lease.reload);
+}
+
+export async function runWorkbookTask<Result>(
+  view: ViewContext,
+  task: (context: WorkbookTask) => Result | Promise<Result>,
+  kind: TaskKind = "use",
+): Promise<Result> {
+  await untilInstalled(view);
+  const runtime = view.gridRef.current;
+  if (!runtime) throw new Error("The grid is not ready.");
+  const leases = leasesOf(view);
+  if (leases.some((lease) => lease.resident)) throw new Error("The workbook is being closed.");
+  const state = view.lazyWorkbookRef.current;
+  const workbook = runtime.api.getActiveWorkbook() ?? undefined;
+  const counter = kind === "load" ? "loads" : "users";
+  for (const lease of leases) {
+    lease[counter]++;
+    // An install that was prepared before must look again, also when this has ended by then.
+    if (kind === "use") lease.revision++;
+  }
+  try {
+    return await task({
+      state,
+      runtime,
+      workbook,
+      isCurrent: () =>
+        view.gridRef.current === runtime &&
+        view.lazyWorkbookRef.current === state &&
+        state?.disposed !== true &&
+        isSameWorkbook(workbook, runtime.api.getActiveWorkbook() ?? undefined),
+    });
+  } finally {
+    for (const lease of leases) {
+      lease[counter]--;
+      if (isIdle(lease)) {
+        for (const wake of idleWaiters.get(lease) ?? []) wake();
+        idleWaiters.delete(lease);
+      }
+    }
+  }
+}
+
+async function untilInstalled(view: ViewContext): Promise<void> {
+  for (;;) {
+    const permit = leasesOf(view).find((lease) => lease.permit)?.permit;
+    if (!permit) return;
+    await new Promise<void>((resolve) => permit.waiters.add(resolve));
+  }
+}
+
+const idleWaiters = new WeakMap<LeaseRecord, (() => void)[]>();
+const isIdle = (lease: LeaseRecord) => lease.users === 0 && lease.loads === 0;
+
+/** Resolves when no task runs on any of them. */
+export async function untilIdle(leases: readonly LeaseRecord[]): Promise<void> {
+  for (let busy = leases.find((lease) => !isIdle(lease)); busy; busy = leases.find((lease) => !isIdle(lease))) {
+    const lease = busy;
+    await new Promise<void>((resolve) => {
+      idleWaiters.set(lease, [...(idleWaiters.get(lease) ?? []), resolve]);
+    });
+  }
+}
+
+/** True when the step ran to its end, and its workbook is still the one that was meant. */
+export async function runGridMutation(step: () => unknown, isCurrent: () => boolean): Promise<boolean> {
+  if (!isCurrent()) return false;
+  await step();
+  return isCurrent();
+}

@@ -1,0 +1,29 @@
+/** What the window shows beside the grid. */
+import { create } from "zustand";
+import { showAppToast } from "./app-toast.ts";
+import { windowTexts } from "./messages.ts";
+
+export interface WindowState {
+  readonly fileName?: string;
+  readonly message: string;
+  readonly pendingEdits: number;
+  /** A workbook is being chosen or opened. */
+  readonly opening: boolean;
+}
+
+export const useWindow = create<WindowState>(() => ({
+  message: "",
+  pendingEdits: 0,
+  opening: false,
+}));
+
+export function setMessage(message: string): void {
+  useWindow.setState({ message });
+  showAppToast(message);
+}
+
+export function setPendingEdits(pendingEdits: number): void {
+  // "Saved" beside "unsaved changes" would contradict it.
+  const isOutdated = pendingEdits > 0 && useWindow.getState().message === windowTexts.appSaved();
+  useWindow.setState(isOutdated ? { pendingEdits, message: "" } : { pendingEdits });
+}
