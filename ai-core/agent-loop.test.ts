@@ -66,7 +66,7 @@ describe.each(["openai", "anthropic", "gemini"] as const)("over %s", (protocol) 
   });
 
   test.each([
-    [{ status: 500 }, "AI provider returned HTTP 500"],
+    [{ status: 403 }, "AI provider returned HTTP 403: Scripted failure"],
     [{ text: "So", error: "k-123456 is wrong" }, "[REDACTED] is wrong"],
   ])("%o ends the run and takes it out of the history", async (reply, error) => {
     const { model, loop, run } = await conversation(protocol);
@@ -111,7 +111,7 @@ test("an empty answer is asked for again, and at the turn limit no tools are off
 
 test.each([
   [{ text: " The gist " }, "The gist"],
-  [{ status: 500 }, "- User: One\n  Reply: aaa"],
+  [{ status: 403 }, "- User: One\n  Reply: aaa"],
 ])("a history over its budget is folded: %o", async (reply, summary) => {
   const { model, run } = await conversation("openai", { compaction: { maxBytes: 100, keepRecentBytes: 20 } });
   model.script({ text: "a".repeat(80) }, { text: "b".repeat(80) }, reply, { text: "Done" });

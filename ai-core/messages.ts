@@ -22,7 +22,7 @@ export interface AgentToolCall {
   inputError?: string;
   /** The model's output limit cut the arguments off. */
   truncated?: boolean;
-  /** Opaque. A provider that gives one refuses the call in a later request without it. */
+  /** Opaque. A provider that gives one refuses the call in a later request of the same run without it. */
   signature?: string;
 }
 
@@ -34,12 +34,12 @@ export interface AgentToolResult {
   images?: AgentImage[];
 }
 
-/** A finished piece of thinking, which goes back to the provider with the tool calls that followed from it. */
+/** A finished piece of thinking. Within a run it goes back to its provider, with the calls that followed from it. */
 export interface Thought {
+  /** Empty where the provider withholds it. */
   text: string;
-  signature?: string;
-  /** Stands in for a text that the provider withheld. */
-  sealed?: string;
+  /** What the provider made of it, which it wants back unchanged. */
+  asSent: JsonObject;
 }
 
 export interface UserMessage {

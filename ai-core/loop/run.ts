@@ -1,6 +1,12 @@
 /** The course of one run: ask the model, run its tools, and again, until it answers without any. */
 import { compact, errorMessage, pause } from "../../shared/index.ts";
-import { type AssistantMessage, EMPTY_STREAM_MARK, OUTPUT_LIMIT_REACHED, type UserMessage } from "../messages.ts";
+import {
+  type AgentMessage,
+  type AssistantMessage,
+  EMPTY_STREAM_MARK,
+  OUTPUT_LIMIT_REACHED,
+  type UserMessage,
+} from "../messages.ts";
 import { sanitizeAgentPayload } from "../redaction/payloads.ts";
 import { type Answer, askModel } from "./ask-model.ts";
 import { maybeCompact, squashStaleToolOutputs, trimHistory } from "./compaction.ts";
@@ -34,6 +40,7 @@ export async function performRun<Snapshot>(run: Run<Snapshot>, instruction: Inst
   const { skill, transport, formatUserMessage = withContext } = options;
   // Now, while the document is as the person saw it.
   const text = formatUserMessage(instruction.text, skill.buildContext?.() ?? "");
+  forgetThoughts(history);
   await maybeCompact(history, options, (folded) => summarizeViaLlm(transport, folded, signal, progressOf(run)));
   if (signal.aborted) return { text: "", cancelled: true, turnLimit: false };
 
@@ -48,6 +55,16 @@ export async function performRun<Snapshot>(run: Run<Snapshot>, instruction: Inst
     else history.length = start;
   }
   return outcome;
+}
+
+/** Providers want them back only within a run, and the next one may have another model, or another key. */
+function forgetThoughts(history: AgentMessage[]): void {
+  for (const [index, message] of history.entries()) {
+    if (message.role !== "assistant") continue;
+    const { thoughts: _, toolCalls, ...said } = message;
+    const calls = toolCalls?.map(({ signature: _, ...call }) => call);
+    history[index] = { ...said, ...(calls && { toolCalls: calls }) };
+  }
 }
 
 async function converse<Snapshot>(run: Run<Snapshot>): Promise<RunOutcome> {

@@ -1,6 +1,14 @@
 /** Anthropic messages. */
-import type { AgentImage, AgentMessage, JsonObject, Thought, TokenUsage } from "../messages.ts";
+import {
+  type AgentImage,
+  type AgentMessage,
+  type JsonObject,
+  OUTPUT_LIMIT_REACHED,
+  type Thought,
+  type TokenUsage,
+} from "../messages.ts";
 import { asCount, asObject, asObjects, asText, isJsonObject, parseToolInput } from "./foreign-json.ts";
+import { failureIn, ModelError, refusal } from "./model-error.ts";
 import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
 
 /** A content block between its start and its stop, with the pieces of its tool input. */
@@ -9,59 +17,72 @@ interface OpenBlock {
   json: string;
 }
 
+const UNNAMED_FAILURE = "Claude stream error";
+const THOUGHTS = ["thinking", "redacted_thinking"];
+
 export const ANTHROPIC: Protocol = {
-  write: ({ apiKey, model, maxTokens, thinking }, { system, messages, tools }) => ({
+  write: ({ model, maxTokens }, { system, messages, tools }, dialect) => ({
     path: "/v1/messages",
-    headers: {
-      "x-api-key": apiKey,
-      "anthropic-version": "2023-06-01",
-      "anthropic-dangerous-direct-browser-access": "true",
-    },
     body: {
       model,
-      // The limit includes the thinking, and has to exceed its budget.
-      max_tokens: maxTokens + (thinking?.budgetTokens ?? 0),
-      system,
+      max_tokens: maxTokens ?? dialect.maxTokens,
+      system: system || undefined,
       messages: messages.map(anthropicMessage),
       ...(tools.length > 0 && {
         tools: tools.map(({ name, description, inputSchema }) => ({ name, description, input_schema: inputSchema })),
       }),
-      thinking:
-        thinking &&
-        (thinking.budgetTokens ? { type: "enabled", budget_tokens: thinking.budgetTokens } : { type: "adaptive" }),
       stream: true,
     },
   }),
 
   async *read(events) {
     const open = new Map<number, OpenBlock>();
+    let thoughts: Thought[] = [];
     let counts: JsonObject | undefined;
     for await (const event of events) {
       if (event.type === "error" || event.error) {
-        throw new Error(asText(asObject(event.error).message) || "Claude stream error");
+        throw failureIn(event, UNNAMED_FAILURE) ?? new ModelError(UNNAMED_FAILURE);
       }
       const index = asCount(event.index);
       const pending = open.get(index);
       const delta = asObject(event.delta);
-      if (event.type === "content_block_start") open.set(index, { block: asObject(event.content_block), json: "" });
+      const message = asObject(event.message);
+      if (event.type === "message_start" && open.size > 0) {
+        // A proxy has begun anew after a failure. What was left in the middle is void.
+        open.clear();
+        thoughts = [];
+      }
+      if (event.type === "content_block_start") {
+        const block = asObject(event.content_block);
+        open.set(index, { block, json: "" });
+        yield* visibleText(block);
+      }
       if (event.type === "content_block_delta") yield* grow(pending, delta);
       if (event.type === "content_block_stop" && pending) {
         open.delete(index);
-        yield* finish(pending.block, pending.json);
+        yield* finish(pending, thoughts);
       }
-      // An answer that came whole.
-      for (const block of asObjects(event.content)) {
+      // An answer, or the beginning of one, that came whole.
+      for (const block of asObjects(event.content ?? message.content)) {
         yield* visibleText(block);
-        yield* finish(block, JSON.stringify(block.input ?? {}));
+        yield* finish({ block, json: "" }, thoughts);
       }
-      const reason = asText(event.stop_reason) || asText(delta.stop_reason);
-      if (reason) yield { type: "stop", reason };
-      const usage = event.usage ?? asObject(event.message).usage;
+      const reason = asText(event.stop_reason) || asText(delta.stop_reason) || asText(message.stop_reason);
+      if (reason) yield { type: "stop", reason: stopReason(reason, event.stop_details ?? delta.stop_details) };
+      const usage = event.usage ?? message.usage;
       if (isJsonObject(usage)) counts = { ...counts, ...usage };
     }
+    // The limit can end an answer in the middle of a call.
+    for (const pending of open.values()) yield* finish(pending, thoughts);
+    for (const thought of thoughts) yield { type: "thought", thought };
     if (counts) yield { type: "usage", usage: usageOf(counts) };
   },
 };
+
+function stopReason(reason: string, details: JsonObject[string] | undefined): string {
+  if (reason === "refusal") throw refusal(reason, asText(asObject(details).explanation));
+  return reason === "model_context_window_exceeded" ? OUTPUT_LIMIT_REACHED : reason;
+}
 
 function* visibleText({ text, thinking }: JsonObject): Generator<ModelEvent> {
   if (asText(thinking)) yield { type: "thinking", text: asText(thinking) };
@@ -73,19 +94,18 @@ function* grow(pending: OpenBlock | undefined, delta: JsonObject): Generator<Mod
   if (!pending) return;
   pending.json += asText(delta.partial_json);
   for (const field of ["thinking", "signature"]) {
-    pending.block[field] = asText(pending.block[field]) + asText(delta[field]);
+    if (delta[field]) pending.block[field] = asText(pending.block[field]) + asText(delta[field]);
   }
 }
 
-function* finish(block: JsonObject, json: string): Generator<ModelEvent> {
-  if (block.type === "tool_use") {
-    const id = asText(block.id) || crypto.randomUUID();
-    yield { type: "tool-call", toolCall: { id, name: asText(block.name), ...parseToolInput(json) } };
-  } else if (block.type === "thinking") {
-    yield { type: "thought", thought: { text: asText(block.thinking), signature: asText(block.signature) } };
-  } else if (block.type === "redacted_thinking") {
-    yield { type: "thought", thought: { text: "", sealed: asText(block.data) } };
-  }
+/** Thoughts wait for the end, since an answer that begins anew takes them back. */
+function* finish({ block, json }: OpenBlock, thoughts: Thought[]): Generator<ModelEvent> {
+  if (THOUGHTS.includes(asText(block.type))) thoughts.push({ text: asText(block.thinking), asSent: block });
+  if (block.type !== "tool_use") return;
+  const id = asText(block.id) || crypto.randomUUID();
+  // The input stands in the block where it came whole, and is empty there where it came in pieces.
+  const input = json || JSON.stringify(asObject(block.input));
+  yield { type: "tool-call", toolCall: { id, name: asText(block.name), ...parseToolInput(input) } };
 }
 
 function usageOf(counts: JsonObject): TokenUsage {
@@ -93,7 +113,7 @@ function usageOf(counts: JsonObject): TokenUsage {
   return { inputTokens: asCount(counts.input_tokens) + cached, outputTokens: asCount(counts.output_tokens) };
 }
 
-function anthropicMessage(message: AgentMessage): object {
+function anthropicMessage(message: AgentMessage): JsonObject {
   if (message.role === "user") return { role: "user", content: contentOf(message.text, message.images) };
   if (message.role === "tool") {
     const content = message.results.map(({ id, output, images, isError }) => ({
@@ -106,27 +126,23 @@ function anthropicMessage(message: AgentMessage): object {
   }
   const { text, toolCalls = [], thoughts = [] } = message;
   const content = [
-    ...thoughts.flatMap(thoughtBlocks),
+    ...thoughts.flatMap(({ asSent }) => (THOUGHTS.includes(asText(asSent.type)) ? [asSent] : [])),
     ...textBlocks(text || (toolCalls.length === 0 ? NO_CONTENT : "")),
     ...toolCalls.map(({ id, name, input }) => ({ type: "tool_use", id, name, input })),
   ];
   return { role: "assistant", content };
 }
 
-/** Thinking without a signature is another provider's, and would be refused. */
-function thoughtBlocks({ text, signature, sealed }: Thought): object[] {
-  if (sealed) return [{ type: "redacted_thinking", data: sealed }];
-  return signature ? [{ type: "thinking", thinking: text, signature }] : [];
+/** Blank ones are refused. */
+function textBlocks(text: string): JsonObject[] {
+  return text.trim() ? [{ type: "text", text }] : [];
 }
 
-function textBlocks(text: string): object[] {
-  return text ? [{ type: "text", text }] : [];
-}
-
-function contentOf(text: string, images: readonly AgentImage[] = []): string | object[] {
+function contentOf(text: string, images: readonly AgentImage[] = []): string | JsonObject[] {
   const pictures = images.map(({ mime, base64 }) => ({
     type: "image",
     source: { type: "base64", media_type: mime, data: base64 },
   }));
-  return pictures.length === 0 ? text : [...textBlocks(text), ...pictures];
+  if (pictures.length === 0) return text.trim() ? text : NO_CONTENT;
+  return [...textBlocks(text), ...pictures];
 }

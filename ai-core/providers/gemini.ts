@@ -3,44 +3,63 @@ import { compact } from "../../shared/index.ts";
 import {
   type AgentImage,
   type AgentMessage,
+  type AgentToolCall,
   type JsonObject,
+  type JsonValue,
   OUTPUT_LIMIT_REACHED,
   type TokenUsage,
 } from "../messages.ts";
+import { temperatureFor } from "./dialects.ts";
 import { asCount, asObject, asObjects, asText, isJsonObject } from "./foreign-json.ts";
-import { type ModelEvent, NO_CONTENT, type Protocol, TEMPERATURE } from "./protocol.ts";
+import { brokenOff, failureIn, refusal } from "./model-error.ts";
+import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
+
+/** The newer models refuse a call without the signature that they gave it, except for this one. */
+const UNSIGNED = "skip_thought_signature_validator";
+const WANTS_SIGNATURES = /gemini-([3-9]|\w+-latest)/;
+
+const WHOLE_REASONS = ["STOP", "FINISH_REASON_UNSPECIFIED"];
+/** These are the model's slips. All others are refusals. */
+const SLIPS = /MALFORMED|UNEXPECTED|MISSING|TOO_MANY|OTHER/;
 
 export const GEMINI: Protocol = {
-  write({ apiKey, model, maxTokens, thinking, fullSchemas }, { system, messages, tools }) {
+  write({ model, maxTokens }, { system, messages, tools }) {
+    // The other field for schemas, `parameters`, knows only a part of their language and refuses the rest.
     const functionDeclarations = tools.map(({ name, description, inputSchema }) => ({
       name,
       description,
-      [fullSchemas ? "parametersJsonSchema" : "parameters"]: inputSchema,
+      parametersJsonSchema: inputSchema,
     }));
     return {
       path: `/models/${encodeURIComponent(model)}:streamGenerateContent?alt=sse`,
-      headers: { "x-goog-api-key": apiKey },
       body: {
-        systemInstruction: { parts: [{ text: system }] },
-        contents: messages.map(geminiContent),
+        ...(system && { systemInstruction: { parts: [{ text: system }] } }),
+        contents: messages.map((message) => geminiContent(message, WANTS_SIGNATURES.test(model))),
         ...(tools.length > 0 && { tools: [{ functionDeclarations }] }),
-        generationConfig: {
-          temperature: TEMPERATURE,
-          maxOutputTokens: maxTokens,
-          thinkingConfig: thinking && { includeThoughts: true, thinkingBudget: thinking.budgetTokens },
-        },
+        generationConfig: { temperature: temperatureFor(model), maxOutputTokens: maxTokens },
       },
     };
   },
 
   async *read(events) {
     let usage: TokenUsage | undefined;
+    const pending = new PendingCall();
     for await (const event of events) {
-      if (event.error) throw new Error(asText(asObject(event.error).message) || "Gemini stream error");
+      const failure = failureIn(event, "Gemini stream error");
+      if (failure) throw failure;
+      const { blockReason, blockReasonMessage } = asObject(event.promptFeedback);
+      if (blockReason) throw refusal(asText(blockReason), asText(blockReasonMessage));
       const [candidate = {}] = asObjects(event.candidates);
-      for (const part of asObjects(asObject(candidate.content).parts)) yield* readPart(part);
+      for (const part of asObjects(asObject(candidate.content).parts)) {
+        const text = asText(part.text);
+        if (text) yield { type: part.thought ? "thinking" : "delta", text };
+        if (isJsonObject(part.functionCall)) yield* pending.take(part.functionCall, asText(part.thoughtSignature));
+      }
       const reason = asText(candidate.finishReason);
-      if (reason) yield { type: "stop", reason: reason === "MAX_TOKENS" ? OUTPUT_LIMIT_REACHED : reason };
+      if (reason) {
+        yield* pending.end();
+        yield { type: "stop", reason: stopReason(reason, asText(candidate.finishMessage)) };
+      }
       const counts = event.usageMetadata;
       if (isJsonObject(counts)) {
         const outputTokens = asCount(counts.candidatesTokenCount) + asCount(counts.thoughtsTokenCount);
@@ -51,33 +70,87 @@ export const GEMINI: Protocol = {
   },
 };
 
-function* readPart(part: JsonObject): Generator<ModelEvent> {
-  const text = asText(part.text);
-  if (text) yield { type: part.thought ? "thinking" : "delta", text };
-  const call = asObject(part.functionCall);
-  const name = asText(call.name);
-  if (!name) return;
-  const signature = asText(part.thoughtSignature) || undefined;
-  yield {
-    type: "tool-call",
-    toolCall: compact({ id: crypto.randomUUID(), name, input: asObject(call.args), signature }),
-  };
+function stopReason(reason: string, words: string): string {
+  if (reason === "MAX_TOKENS") return OUTPUT_LIMIT_REACHED;
+  if (WHOLE_REASONS.includes(reason)) return reason;
+  throw SLIPS.test(reason) ? brokenOff(reason, words) : refusal(reason, words);
 }
 
-function geminiContent(message: AgentMessage): object {
-  if (message.role === "user")
-    return { role: "user", parts: [...textParts(message.text), ...imageParts(message.images)] };
+/** A call comes whole, or its arguments come in pieces, each with its place. */
+class PendingCall {
+  #call: AgentToolCall | undefined;
+
+  *take(piece: JsonObject, signature: string): Generator<ModelEvent> {
+    const name = asText(piece.name);
+    if (name) {
+      yield* this.end();
+      this.#call = { id: crypto.randomUUID(), name, input: { ...asObject(piece.args) } };
+    }
+    if (!this.#call) return;
+    if (signature) this.#call.signature = signature;
+    for (const argument of asObjects(piece.partialArgs)) addArgument(this.#call.input, argument);
+    if (!piece.willContinue) yield* this.end();
+  }
+
+  *end(): Generator<ModelEvent> {
+    if (this.#call) yield { type: "tool-call", toolCall: this.#call };
+    this.#call = undefined;
+  }
+}
+
+/** Its path reads like `$.rows[0].name`, and texts come in pieces too. */
+function addArgument(input: JsonObject, { jsonPath, stringValue, numberValue, boolValue }: JsonObject): void {
+  const steps = Array.from(
+    asText(jsonPath).matchAll(/\[(\d+)\]|\[['"](.+?)['"]\]|\.([^.[]+)/g),
+    ([, index, quoted, name]) => (index === undefined ? (quoted ?? name ?? "") : Number(index)),
+  );
+  const last = steps.pop();
+  if (last === undefined) return;
+  let holder: JsonValue = input;
+  for (const [at, step] of steps.entries()) {
+    const next = steps[at + 1] ?? last;
+    holder = fieldOf(holder, step) ?? setField(holder, step, typeof next === "number" ? [] : {});
+  }
+  const before = fieldOf(holder, last);
+  const value = stringValue === undefined ? (numberValue ?? boolValue ?? null) : asText(before) + asText(stringValue);
+  setField(holder, last, value);
+}
+
+function fieldOf(holder: JsonValue, step: string | number): JsonValue | undefined {
+  if (Array.isArray(holder)) return holder[Number(step)];
+  return isJsonObject(holder) && Object.hasOwn(holder, step) ? holder[step] : undefined;
+}
+
+function setField(holder: JsonValue, step: string | number, value: JsonValue): JsonValue {
+  if (Array.isArray(holder)) holder[Number(step)] = value;
+  // Defined rather than assigned, since a model may name anything.
+  else if (isJsonObject(holder)) {
+    Object.defineProperty(holder, step, { value, configurable: true, enumerable: true, writable: true });
+  }
+  return value;
+}
+
+function geminiContent(message: AgentMessage, wantsSignatures: boolean): object {
+  if (message.role === "user") {
+    const parts = [...textParts(message.text), ...imageParts(message.images)];
+    return { role: "user", parts: parts.length > 0 ? parts : textParts(NO_CONTENT) };
+  }
   if (message.role === "tool") {
     const responses = message.results.map(({ name, output, isError }) => ({
       functionResponse: { name, response: isError ? { error: output } : { result: output } },
     }));
     return { role: "user", parts: [...responses, ...message.results.flatMap(({ images }) => imageParts(images))] };
   }
-  const calls = (message.toolCalls ?? []).map(({ name, input, signature }) => ({
-    functionCall: { name, args: input },
-    thoughtSignature: signature,
-  }));
-  const parts = [...textParts(message.text), ...calls];
+  const { text, toolCalls = [] } = message;
+  // Of parallel calls only the first is signed.
+  const isUnsigned = wantsSignatures && !toolCalls.some(({ signature }) => signature);
+  const calls = toolCalls.map(({ name, input, signature }, index) =>
+    compact({
+      functionCall: { name, args: input },
+      thoughtSignature: signature ?? (isUnsigned && index === 0 ? UNSIGNED : undefined),
+    }),
+  );
+  const parts = [...textParts(text), ...calls];
   return { role: "model", parts: parts.length > 0 ? parts : textParts(NO_CONTENT) };
 }
 

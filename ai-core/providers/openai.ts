@@ -1,112 +1,233 @@
-/** OpenAI-compatible chat completions. */
-import { getOrCreate } from "../../shared/index.ts";
+/** OpenAI's chat completions, which most others speak too. */
+import { getOrCreate, orElse } from "../../shared/index.ts";
 import {
   type AgentImage,
   type AgentMessage,
   type AssistantMessage,
   type JsonObject,
+  type JsonValue,
   OUTPUT_LIMIT_REACHED,
+  type Thought,
   type TokenUsage,
 } from "../messages.ts";
+import { type Dialect, temperatureFor } from "./dialects.ts";
 import { asCount, asObject, asObjects, asText, isJsonObject, parseToolInput } from "./foreign-json.ts";
 import { InlineThinking } from "./inline-thinking.ts";
-import { NO_CONTENT, type Protocol, TEMPERATURE } from "./protocol.ts";
+import { brokenOff, failureIn, refusal } from "./model-error.ts";
+import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
 
-const REFUSES_TEMPERATURE = /(^|\/)(kimi-k3|gpt-5)/;
+const LIMIT_REASONS = ["length", "max_tokens", "model_context_window_exceeded"];
+const REFUSAL_REASONS = ["content_filter", "sensitive", "refusal", "safety"];
+const FAILURE_REASONS = ["error", "network_error", "insufficient_system_resource", "malformed_function_call"];
 
 export const OPENAI: Protocol = {
-  write: ({ apiKey, baseUrl, model, maxTokens, thinking, usage }, { system, messages, tools }) => ({
-    path: "/chat/completions",
-    headers: { ...(apiKey && { Authorization: `Bearer ${apiKey}` }) },
-    body: {
-      model,
-      max_tokens: maxTokens,
-      messages: [{ role: "system", content: system }, ...messages.flatMap(openAiMessages)],
-      ...(tools.length > 0 && {
-        tools: tools.map(({ name, description, inputSchema }) => ({
-          type: "function",
-          function: { name, description, parameters: inputSchema },
-        })),
-      }),
-      ...(!REFUSES_TEMPERATURE.test(model) && { temperature: TEMPERATURE }),
-      ...(baseUrl.includes("deepseek") && !thinking && { thinking: { type: "disabled" } }),
-      stream: true,
-      ...(usage && { stream_options: { include_usage: true } }),
-    },
-  }),
+  write({ model, maxTokens }, { system, messages, tools }, dialect) {
+    return {
+      path: "/chat/completions",
+      body: {
+        model,
+        [dialect.maxTokensField]: maxTokens ?? dialect.maxTokens,
+        messages: [
+          ...(system ? [{ role: "system", content: system }] : []),
+          ...inOrder(
+            messages.flatMap((message) => openAiMessages(message, dialect)),
+            dialect,
+          ),
+        ],
+        ...(tools.length > 0 && {
+          tools: tools.map(({ name, description, inputSchema }) => ({
+            type: "function",
+            function: { name, description, parameters: inputSchema },
+          })),
+          ...dialect.fieldsWithTools,
+        }),
+        temperature: temperatureFor(model),
+        ...dialect.fields,
+        stream: true,
+        ...(!dialect.countsUnasked && { stream_options: { include_usage: true } }),
+      },
+    };
+  },
 
   async *read(events) {
-    const calls = new Map<number, PartialCall>();
+    const calls = new PartialCalls();
     const inlineThinking = new InlineThinking();
-    let thought = "";
+    const reasoning = new Reasoning();
+    let refused = "";
+    let isStreamed = false;
     let usage: TokenUsage | undefined;
     for await (const event of events) {
-      if (event.error) throw new Error(failureText(event));
+      const failure = failureIn(event);
+      if (failure) throw failure;
       const [choice = {}] = asObjects(event.choices);
-      const content = { ...asObject(choice.message), ...asObject(choice.delta) };
-      const thinking = asText(content.reasoning_content) || asText(content.reasoning);
-      thought += thinking;
-      if (thinking) yield { type: "thinking", text: thinking };
-      const text = asText(content.content);
-      if (text) yield* inlineThinking.take(text);
-      for (const [position, fragment] of asObjects(content.tool_calls).entries()) {
-        // The calls of a whole answer carry no index.
-        const index = asCount(fragment.index ?? (choice.delta ? 0 : position));
-        addFragment(getOrCreate(calls, index, newCall), fragment);
-      }
+      // Some say it all once more when they end.
+      const content = asObject(choice.delta ?? (isStreamed ? undefined : choice.message));
+      isStreamed ||= choice.delta !== undefined;
+      const parts = contentParts(content.content);
+      yield* reasoning.take(content, parts.thinking);
+      if (parts.text) yield* reasoning.noting(inlineThinking.take(parts.text));
+      refused += asText(content.refusal);
+      calls.take(content.tool_calls, choice.delta !== undefined);
       const reason = asText(choice.finish_reason);
-      if (reason) yield { type: "stop", reason: reason === "length" ? OUTPUT_LIMIT_REACHED : reason };
-      if (isJsonObject(event.usage)) {
-        usage = {
-          inputTokens: asCount(event.usage.prompt_tokens),
-          outputTokens: asCount(event.usage.completion_tokens),
-        };
-      }
+      if (reason) yield { type: "stop", reason: stopReason(reason, choice, refused) };
+      const counts = event.usage ?? choice.usage;
+      if (isJsonObject(counts)) usage = usageOf(counts);
     }
-    yield* inlineThinking.end();
-    if (thought) yield { type: "thought", thought: { text: thought } };
-    for (const [, { id, name, input }] of [...calls].sort(([left], [right]) => left - right)) {
-      yield { type: "tool-call", toolCall: { id, name, ...parseToolInput(input) } };
-    }
+    if (refused) throw refusal("refusal", refused);
+    yield* reasoning.noting(inlineThinking.end());
+    yield* reasoning.end();
+    yield* calls.end();
     if (usage) yield { type: "usage", usage };
   },
 };
+
+function stopReason(reason: string, choice: JsonObject, words: string): string {
+  const named = reason.toLowerCase();
+  if (REFUSAL_REASONS.includes(named)) throw refusal(reason, words);
+  if (FAILURE_REASONS.includes(named)) {
+    throw failureIn(choice) ?? brokenOff(asText(choice.native_finish_reason) || reason);
+  }
+  return LIMIT_REASONS.includes(named) ? OUTPUT_LIMIT_REACHED : reason;
+}
+
+/** Some count what was thought apart from the answer, and only in the total. */
+function usageOf({ prompt_tokens, completion_tokens, total_tokens }: JsonObject): TokenUsage {
+  const inputTokens = asCount(prompt_tokens);
+  return { inputTokens, outputTokens: Math.max(asCount(completion_tokens), asCount(total_tokens) - inputTokens) };
+}
+
+/** Content is a text, or a list of parts in which thoughts may stand too. */
+function contentParts(content: JsonValue | undefined): { text: string; thinking: string } {
+  const parts = asObjects(content);
+  const textOf = (part: JsonObject): string =>
+    asText(part.text) || asText(part.thinking) || asObjects(part.thinking).map(textOf).join("");
+  const join = (isThinking: boolean) =>
+    parts
+      .filter(({ type }) => (type === "thinking") === isThinking)
+      .map(textOf)
+      .join("");
+  return { text: asText(content) || join(false), thinking: join(true) };
+}
+
+/** Thoughts under whichever name they come, kept in the form in which they have to go back. */
+class Reasoning {
+  #text = "";
+  #inline = "";
+  #field = "";
+  readonly #details: JsonObject[] = [];
+
+  *take(content: JsonObject, fromParts: string): Generator<ModelEvent> {
+    const details = asObjects(content.reasoning_details);
+    for (const detail of details) this.#addDetail(detail);
+    const field = ["reasoning_content", "reasoning"].find((name) => asText(content[name]));
+    this.#field ||= field ?? "";
+    const inDetails = details.map(({ text, summary }) => asText(text) || asText(summary)).join("");
+    const text = fromParts || (field ? asText(content[field]) : inDetails);
+    this.#text += text;
+    if (text) yield { type: "thinking", text };
+  }
+
+  *noting(said: readonly ModelEvent[]): Generator<ModelEvent> {
+    for (const event of said) {
+      if (event.type === "thinking") this.#inline += event.text;
+      yield event;
+    }
+  }
+
+  *end(): Generator<ModelEvent> {
+    const text = this.#text || this.#inline;
+    if (!text && this.#details.length === 0) return;
+    const asSent: JsonObject = {
+      ...(this.#field && { [this.#field]: this.#text }),
+      ...(this.#details.length > 0 && { reasoning_details: this.#details }),
+      ...(this.#inline && { content: `<think>\n${this.#inline}\n</think>\n\n` }),
+    };
+    yield { type: "thought", thought: { text, asSent } };
+  }
+
+  /** A detail comes in pieces, of which the last may bring its signature. */
+  #addDetail(detail: JsonObject): void {
+    const last = this.#details.at(-1);
+    const isMore = last && detail.type === last.type && detail.index === last.index && !detail.data;
+    if (!isMore) return void this.#details.push({ ...detail });
+    for (const [name, value] of Object.entries(detail)) {
+      const isPiece = name === "text" || name === "summary";
+      if (value !== null) last[name] = isPiece ? asText(last[name]) + asText(value) : value;
+    }
+  }
+}
 
 interface PartialCall {
   id: string;
   name: string;
   input: string;
+  signature?: string;
+}
+
+class PartialCalls {
+  readonly #calls = new Map<number, PartialCall>();
+  /** Parallel calls that all claim one place get others behind it. */
+  readonly #places = new Map<number, number>();
+
+  take(fragments: JsonValue | undefined, isStreamed: boolean): void {
+    for (const [position, fragment] of asObjects(fragments).entries()) {
+      // The calls of a whole answer carry no index.
+      const index = asCount(fragment.index ?? (isStreamed ? 0 : position));
+      const call = getOrCreate(this.#calls, this.#placeOf(index, fragment), newCall);
+      const piece = asObject(fragment.function);
+      call.id = asText(fragment.id) || call.id;
+      call.name += asText(piece.name);
+      // Some send an empty object, or the parsed arguments.
+      call.input += isJsonObject(piece.arguments) ? JSON.stringify(piece.arguments) : asText(piece.arguments);
+      // Here a Gemini model has its signature.
+      if (fragment.extra_content) call.signature = JSON.stringify(fragment.extra_content);
+    }
+  }
+
+  *end(): Generator<ModelEvent> {
+    for (const [, { input, ...call }] of [...this.#calls].sort(([left], [right]) => left - right)) {
+      yield { type: "tool-call", toolCall: { ...call, ...parseToolInput(input) } };
+    }
+  }
+
+  #placeOf(index: number, fragment: JsonObject): number {
+    const place = this.#places.get(index) ?? index;
+    const known = this.#calls.get(place);
+    const id = asText(fragment.id);
+    const isAnother = known?.name && id && id !== known.id && asText(asObject(fragment.function).name);
+    if (!isAnother) return place;
+    const next = Math.max(...this.#calls.keys()) + 1;
+    this.#places.set(index, next);
+    return next;
+  }
 }
 
 function newCall(): PartialCall {
   return { id: crypto.randomUUID(), name: "", input: "" };
 }
 
-function addFragment(call: PartialCall, fragment: JsonObject): void {
-  const piece = asObject(fragment.function);
-  call.id = asText(fragment.id) || call.id;
-  call.name += asText(piece.name);
-  call.input += asText(piece.arguments);
-}
-
-function failureText({ error }: JsonObject): string {
-  return asText(asObject(error).message) || asText(error) || JSON.stringify(error);
-}
-
-function openAiMessages(message: AgentMessage): object[] {
+function openAiMessages(message: AgentMessage, dialect: Dialect): JsonObject[] {
   if (message.role === "user") return [userMessage(message.text, message.images)];
-  if (message.role === "assistant") return [assistantMessage(message)];
+  if (message.role === "assistant") return [assistantMessage(message, dialect)];
   // A tool's message can hold text only, so its pictures follow the last of them.
   return [
-    ...message.results.map(({ id, output }) => ({ role: "tool", tool_call_id: id, content: output })),
+    ...message.results.map(({ id, output }) => ({ role: "tool", tool_call_id: id, content: output || NO_CONTENT })),
     ...message.results.flatMap(({ name, images }) =>
       images?.length ? [userMessage(`Returned by ${name}:`, images)] : [],
     ),
   ];
 }
 
-function userMessage(text: string, images: readonly AgentImage[] = []) {
-  if (images.length === 0) return { role: "user", content: text };
+function inOrder(messages: readonly JsonObject[], { personAfterTool }: Dialect): JsonObject[] {
+  if (personAfterTool) return [...messages];
+  return messages.flatMap((message, index) => {
+    const isRefused = message.role === "user" && messages[index - 1]?.role === "tool";
+    return isRefused ? [{ role: "assistant", content: "Noted." }, message] : [message];
+  });
+}
+
+function userMessage(text: string, images: readonly AgentImage[] = []): JsonObject {
+  if (images.length === 0) return { role: "user", content: text || NO_CONTENT };
   const pictures = images.map(({ mime, base64 }) => ({
     type: "image_url",
     image_url: { url: `data:${mime};base64,${base64}` },
@@ -114,16 +235,30 @@ function userMessage(text: string, images: readonly AgentImage[] = []) {
   return { role: "user", content: [...(text ? [{ type: "text", text }] : []), ...pictures] };
 }
 
-function assistantMessage({ text, toolCalls = [], thoughts }: AssistantMessage) {
+function assistantMessage({ text, toolCalls = [], thoughts = [] }: AssistantMessage, dialect: Dialect): JsonObject {
   if (toolCalls.length === 0) return { role: "assistant", content: text || NO_CONTENT };
+  const { content: inline = "", ...reasoning } = reasoningOf(thoughts, dialect);
   return {
     role: "assistant",
-    content: text || null,
-    reasoning_content: thoughts?.map((thought) => thought.text).join(""),
-    tool_calls: toolCalls.map(({ id, name, input }) => ({
-      id: id || crypto.randomUUID(),
+    content: `${inline}${text}` || null,
+    ...reasoning,
+    tool_calls: toolCalls.map(({ id, name, input, signature }) => ({
+      id,
       type: "function",
       function: { name, arguments: JSON.stringify(input) },
+      ...extraContent(signature),
     })),
   };
+}
+
+function reasoningOf(thoughts: readonly Thought[], { reasoning }: Dialect): JsonObject {
+  if (reasoning === "refused") return {};
+  if (reasoning === "required") return { reasoning_content: thoughts.map(({ text }) => text).join("") };
+  // A type is what other protocols give their thoughts.
+  return Object.assign({}, ...thoughts.map(({ asSent }) => (asSent.type ? {} : asSent)));
+}
+
+function extraContent(signature = ""): JsonObject {
+  const content = orElse<JsonValue>(() => JSON.parse(signature), null);
+  return isJsonObject(content) ? { extra_content: content } : {};
 }

@@ -29,10 +29,12 @@ interface Provider {
 
 export type ProviderId = keyof typeof PROVIDERS;
 
+/** As people know them, whatever language they read. */
 // biome-ignore format: a table
 export const PROVIDER_NAMES: Record<Exclude<ProviderId, "custom">, string> = {
   brellow: "Brellow", anthropic: "Anthropic", gemini: "Gemini", deepseek: "DeepSeek", openai: "OpenAI", kimi: "Kimi",
-  glm: "GLM", qwen: "Qwen", doubao: "Doubao", minimax: "MiniMax", xai: "xAI", mistral: "Mistral", openrouter: "OpenRouter",
+  glm: "智谱 GLM", qwen: "通义千问 Qwen", doubao: "豆包 Doubao", minimax: "MiniMax", xai: "xAI", mistral: "Mistral",
+  openrouter: "OpenRouter",
 };
 
 export interface ProviderSettings {
@@ -51,6 +53,17 @@ export interface Endpoint {
 
 /** Every request to Brellow's service carries these. */
 export const SERVICE_HEADERS = { "X-Agent-Type": "quorvel" } as const;
+
+/** How each protocol is shown the key. A model on one's own machine may have none. */
+export function credentialsFor(protocol: ProtocolName, apiKey: string): Record<string, string> {
+  if (protocol === "gemini") return { "x-goog-api-key": apiKey };
+  if (protocol === "openai") return apiKey ? { Authorization: `Bearer ${apiKey}` } : {};
+  return {
+    "x-api-key": apiKey,
+    "anthropic-version": "2023-06-01",
+    "anthropic-dangerous-direct-browser-access": "true",
+  };
+}
 
 export function isProviderId(value: unknown): value is ProviderId {
   return typeof value === "string" && Object.hasOwn(PROVIDERS, value);

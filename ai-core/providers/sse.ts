@@ -1,34 +1,56 @@
+import { orElse } from "../../shared/index.ts";
 import type { JsonObject, JsonValue } from "../messages.ts";
 import { asObjects, isJsonObject } from "./foreign-json.ts";
+import { isWebPage, ModelError, WEB_PAGE } from "./model-error.ts";
 
-/** The JSON objects of an answer: one for each data line, or those of an answer that came whole after all. */
-export async function* sseEvents(response: Response): AsyncGenerator<JsonObject> {
-  if (!response.headers.get("content-type")?.toLowerCase().includes("text/event-stream")) {
-    const whole: JsonValue = await response.json();
-    if (typeof whole !== "object" || whole === null) throw new Error("AI response JSON must be an object or array");
-    yield* asObjects([whole].flat());
+export function isEventStream({ headers }: Response): boolean {
+  return headers.get("content-type")?.toLowerCase().includes("text/event-stream") ?? false;
+}
+
+/** The JSON objects of an answer: one for each data line, or those of an answer that came whole. `heard`: with each piece. */
+export async function* sseEvents(response: Response, heard: () => void): AsyncGenerator<JsonObject> {
+  if (!isEventStream(response)) {
+    yield* wholeAnswer(await response.text());
     return;
   }
   if (!response.body) throw new Error("AI response has no stream body");
-  for await (const line of wholeLines(response.body)) {
-    const payload = line.startsWith("data:") ? line.slice("data:".length).trim() : "";
-    if (payload === "" || payload === "[DONE]") continue;
-    const event: JsonValue = JSON.parse(payload);
-    if (isJsonObject(event)) yield event;
-  }
+  for await (const line of linesOf(response.body, heard)) yield* eventIn(line);
 }
 
-async function* wholeLines(body: ReadableStream<Uint8Array>): AsyncGenerator<string> {
+function* wholeAnswer(text: string): Generator<JsonObject> {
+  if (isWebPage(text)) throw new ModelError(WEB_PAGE);
+  // Some proxies forget to say that it is a stream.
+  if (/^\s*(data|event|id|retry)?:/.test(text)) {
+    for (const line of text.split("\n")) yield* eventIn(line);
+    return;
+  }
+  const whole: JsonValue = JSON.parse(text);
+  if (typeof whole !== "object" || whole === null) throw new Error("AI response JSON must be an object or array");
+  yield* asObjects([whole].flat());
+}
+
+function* eventIn(line: string): Generator<JsonObject> {
+  const payload = line.startsWith("data:") ? line.slice("data:".length).trim() : "";
+  if (payload === "" || payload === "[DONE]") return;
+  const event: JsonValue = JSON.parse(payload);
+  if (isJsonObject(event)) yield event;
+}
+
+async function* linesOf(body: ReadableStream<Uint8Array>, heard: () => void): AsyncGenerator<string> {
   const reader = body.getReader();
   const decoder = new TextDecoder();
   let unfinished = "";
   try {
     for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+      heard();
       const lines = decoder.decode(chunk.value, { stream: true }).split("\n");
       lines[0] = unfinished + lines[0];
       unfinished = lines.pop() ?? "";
       yield* lines;
     }
+    // The last line may lack its end, and is only a piece where the connection was lost.
+    const last = unfinished + decoder.decode();
+    if (orElse(() => [...eventIn(last)].length > 0, false)) yield last;
   } finally {
     // A reader that gives up early must not leave the connection open.
     await reader.cancel().catch(() => {});

@@ -1,50 +1,46 @@
-import { clamp } from "../../shared/index.ts";
-import { EMPTY_STREAM_MARK, type ModelRequest } from "../messages.ts";
-import { ANTHROPIC } from "./anthropic.ts";
-import { GEMINI } from "./gemini.ts";
-import { OPENAI } from "./openai.ts";
-import type { ModelConnection, ModelEvent, Protocol } from "./protocol.ts";
-import type { ProtocolName } from "./provider-table.ts";
-import { sseEvents } from "./sse.ts";
+import { pause } from "../../shared/index.ts";
+import type { ModelRequest } from "../messages.ts";
+import { ask, type HttpClient } from "./asking.ts";
+import { PATIENCE_MS, Patience } from "./patience.ts";
+import type { ModelConnection, ModelEvent } from "./protocol.ts";
+import { protocolOf } from "./protocols.ts";
+import { Silence } from "./silence.ts";
+import { wholeAnswer } from "./whole-answer.ts";
 
-const PROTOCOLS: Record<ProtocolName, Protocol> = { openai: OPENAI, anthropic: ANTHROPIC, gemini: GEMINI };
+export interface StreamOptions {
+  /** How long a busy provider is asked again; 75 seconds unless stated. */
+  readonly patienceMs?: number | undefined;
+}
 
-const DEFAULT_MAX_TOKENS = 8192;
-const MOST_MAX_TOKENS = 131_072;
-
-/** As much of `fetch` as is needed. Which addresses may be reached is its owner's to decide. */
-export type HttpClient = (
-  url: string,
-  init: { method: "POST"; headers: Record<string, string>; body: string; signal: AbortSignal; redirect: "error" },
-) => Promise<Response>;
-
-/** One request to a model. Every failure is thrown, an abort of the signal too. */
+/** One answer of a model. Every failure is thrown, an abort of the signal too. */
 export async function* streamModel(
   http: HttpClient,
   connection: ModelConnection,
   request: ModelRequest,
   signal: AbortSignal,
+  { patienceMs = PATIENCE_MS }: StreamOptions = {},
 ): AsyncGenerator<ModelEvent> {
-  const protocol = PROTOCOLS[connection.protocol];
-  const maxTokens = clamp(connection.maxTokens ?? DEFAULT_MAX_TOKENS, 1, MOST_MAX_TOKENS);
-  const { path, headers, body } = protocol.write({ ...connection, maxTokens }, request);
-  const response = await http(connection.baseUrl.replace(/\/$/, "") + path, {
-    method: "POST",
-    headers: { "Content-Type": "application/json", ...headers, ...connection.headers },
-    body: JSON.stringify(body),
-    signal,
-    redirect: "error",
-  });
-  if (!response.ok) {
-    await response.body?.cancel().catch(() => {});
-    throw new Error(`AI provider returned HTTP ${response.status}`);
+  const patience = new Patience(patienceMs);
+  for (let hasBegun = false; ; ) {
+    const silence = new Silence(signal);
+    try {
+      const response = await ask(http, connection, request, silence.signal);
+      for await (const event of wholeAnswer(response, protocolOf(connection), silence.heard)) {
+        signal.throwIfAborted();
+        hasBegun = true;
+        yield event;
+      }
+      signal.throwIfAborted();
+      return;
+    } catch (error) {
+      signal.throwIfAborted();
+      const failure = silence.failure ?? error;
+      const wait = hasBegun ? undefined : patience.pauseAfter(failure);
+      if (wait === undefined) throw failure;
+      await pause(wait, signal);
+      signal.throwIfAborted();
+    } finally {
+      silence.end();
+    }
   }
-  let isEmpty = true;
-  for await (const event of protocol.read(sseEvents(response))) {
-    signal.throwIfAborted();
-    isEmpty &&= event.type === "usage";
-    yield event;
-  }
-  signal.throwIfAborted();
-  if (isEmpty) throw new Error(`The AI provider sent no answer ${EMPTY_STREAM_MARK}`);
 }

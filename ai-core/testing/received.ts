@@ -33,24 +33,28 @@ export interface ReceivedRequest extends Content {
   closed: boolean;
 }
 
-export function protocolOf(path: string): ProtocolName | undefined {
+/** OpenAI has two. */
+export type Wire = ProtocolName | "responses";
+
+export function wireOf(path: string): Wire | undefined {
   if (path.endsWith("/chat/completions")) return "openai";
+  if (path.endsWith("/v1/responses")) return "responses";
   if (path.endsWith("/v1/messages")) return "anthropic";
   return path.includes(":streamGenerateContent") ? "gemini" : undefined;
 }
 
-export function readRequest(protocol: ProtocolName, request: IncomingMessage, body: JsonObject): ReceivedRequest {
+export function readRequest(wire: Wire, request: IncomingMessage, body: JsonObject): ReceivedRequest {
   const { headers, url: path = "" } = request;
   const apiKey = headers["x-api-key"] ?? headers["x-goog-api-key"] ?? headers.authorization?.replace("Bearer ", "");
   const url = `${headers.host}${path}`;
   return {
-    protocol,
+    protocol: wire === "responses" ? "openai" : wire,
     url,
     headers,
     apiKey: String(apiKey ?? ""),
     body,
     closed: false,
-    ...READERS[protocol](body, path),
+    ...READERS[wire](body, path),
   };
 }
 
@@ -67,7 +71,12 @@ function partsBy(role: string, messages: JsonValue | undefined): JsonObject[] {
   );
 }
 
-const READERS: Record<ProtocolName, (body: JsonObject, path: string) => Content> = {
+function imageAt(url: JsonValue | undefined): AgentImage {
+  const [mime = "", base64 = ""] = asText(url).slice("data:".length).split(";base64,");
+  return { base64, mime };
+}
+
+const READERS: Record<Wire, (body: JsonObject, path: string) => Content> = {
   openai: ({ model, messages, tools }) => ({
     model: asText(model),
     system: texts(partsBy("system", messages)).join(""),
@@ -75,10 +84,17 @@ const READERS: Record<ProtocolName, (body: JsonObject, path: string) => Content>
     userTexts: texts(partsBy("user", messages)),
     assistantTexts: texts(partsBy("assistant", messages)),
     toolOutputs: texts(partsBy("tool", messages)),
-    images: fields(partsBy("user", messages), "image_url").map(({ url }) => {
-      const [mime = "", base64 = ""] = asText(url).slice("data:".length).split(";base64,");
-      return { base64, mime };
-    }),
+    images: fields(partsBy("user", messages), "image_url").map(({ url }) => imageAt(url)),
+  }),
+
+  responses: ({ model, instructions, input, tools }) => ({
+    model: asText(model),
+    system: asText(instructions),
+    tools: names(asObjects(tools)),
+    userTexts: texts(partsBy("user", input)),
+    assistantTexts: texts(partsBy("assistant", input)),
+    toolOutputs: asObjects(input).flatMap(({ output }) => asText(output) || []),
+    images: partsBy("user", input).flatMap(({ image_url }) => (image_url ? [imageAt(image_url)] : [])),
   }),
 
   anthropic({ model, system, messages, tools }) {

@@ -1,5 +1,6 @@
 /** What a scripted model says, and how each protocol words it. */
-import type { JsonObject, ProtocolName, TokenUsage } from "../index.ts";
+import type { JsonObject, TokenUsage } from "../index.ts";
+import type { Wire } from "./received.ts";
 
 export interface ScriptedCall {
   readonly name: string;
@@ -31,21 +32,42 @@ export interface ScriptedReply {
 export type WireEvent = object | string;
 
 interface Wording {
-  content(reply: ScriptedReply, newId: () => string): WireEvent[];
+  /** `host` is the provider's, since some have habits of their own. */
+  content(reply: ScriptedReply, newId: () => string, host: string): WireEvent[];
   ending(reply: ScriptedReply): WireEvent[];
 }
 
+/** How every signature begins. The rest tells whose it is. */
 export const SIGNATURE = "c2lnbmVk";
+
+export function signatureOf(host: string): string {
+  return SIGNATURE + Buffer.from(host.padEnd(30)).toString("base64");
+}
 
 const pieces = (text = "") => text.match(/[\s\S]{1,7}/gu) ?? [];
 const argumentText = ({ input = {} }: ScriptedCall) => (typeof input === "string" ? input : JSON.stringify(input));
 const choice = (delta: object, finish_reason: string | null = null) => ({ choices: [{ delta, finish_reason }] });
 const candidate = (part: object) => ({ candidates: [{ content: { role: "model", parts: [part] } }] });
 
+/** How a piece of thinking comes, and what comes with the calls that follow from it. */
+const REASONING: Readonly<Record<string, { piece(text: string): object; sealed?(host: string): object }>> = {
+  "openrouter.ai": {
+    piece: (text) => ({ reasoning: text, reasoning_details: [{ type: "reasoning.text", text, index: 0 }] }),
+    sealed: (host) => ({ reasoning_details: [{ type: "reasoning.encrypted", data: signatureOf(host), index: 1 }] }),
+  },
+  "api.mistral.ai": {
+    piece: (text) => ({ content: [{ type: "thinking", thinking: [{ type: "text", text }] }] }),
+  },
+  "api.minimaxi.com": { piece: (text) => ({ content: text }) },
+};
+
 const openai: Wording = {
-  content: ({ thinking, text, toolCalls = [] }, newId) => [
+  content: ({ thinking, text, toolCalls = [] }, newId, host) => [
     choice({ role: "assistant", content: "" }),
-    ...pieces(thinking).map((piece) => choice({ reasoning_content: piece })),
+    ...pieces(host === "api.minimaxi.com" && thinking ? `<think>${thinking}</think>` : thinking).map((piece) =>
+      choice(REASONING[host]?.piece(piece) ?? { reasoning_content: piece }),
+    ),
+    ...(toolCalls.length > 0 ? [choice(REASONING[host]?.sealed?.(host) ?? {})] : []),
     ...pieces(text).map((content) => choice({ content })),
     ...toolCalls.flatMap((call, index) => [
       choice({ tool_calls: [{ index, id: newId(), type: "function", function: { name: call.name, arguments: "" } }] }),
@@ -59,12 +81,42 @@ const openai: Wording = {
   ],
 };
 
+const responses: Wording = {
+  content({ thinking, text, toolCalls = [] }, newId, host) {
+    const items = [
+      { type: "reasoning", id: `rs_${newId()}`, summary: [], encrypted_content: signatureOf(host) },
+      ...toolCalls.map((call) => ({
+        type: "function_call",
+        id: `fc_${newId()}`,
+        call_id: newId(),
+        name: call.name,
+        arguments: argumentText(call),
+      })),
+    ];
+    return [
+      { type: "response.created", response: { object: "response", status: "in_progress", error: null, output: [] } },
+      ...pieces(thinking).map((delta) => ({ type: "response.reasoning_summary_text.delta", delta })),
+      ...pieces(text).map((delta) => ({ type: "response.output_text.delta", delta })),
+      ...items.map((item, output_index) => ({ type: "response.output_item.done", output_index, item })),
+    ];
+  },
+  ending({ cutOff, usage }) {
+    const status = cutOff ? "incomplete" : "completed";
+    const counts = usage && { input_tokens: usage.inputTokens, output_tokens: usage.outputTokens };
+    const incomplete_details = cutOff ? { reason: "max_output_tokens" } : null;
+    return [{ type: `response.${status}`, response: { status, error: null, incomplete_details, usage: counts } }];
+  },
+};
+
 const anthropic: Wording = {
-  content({ thinking, text, toolCalls = [], usage }, newId) {
+  content({ thinking, text, toolCalls = [], usage }, newId, host) {
     const blocks: [start: object, deltas: object[]][] = [];
     if (thinking) {
       const deltas = pieces(thinking).map((piece) => ({ type: "thinking_delta", thinking: piece }));
-      blocks.push([{ type: "thinking", thinking: "" }, [...deltas, { type: "signature_delta", signature: SIGNATURE }]]);
+      blocks.push([
+        { type: "thinking", thinking: "" },
+        [...deltas, { type: "signature_delta", signature: signatureOf(host) }],
+      ]);
     }
     if (text) blocks.push([{ type: "text", text: "" }, pieces(text).map((text) => ({ type: "text_delta", text }))]);
     for (const call of toolCalls) {
@@ -91,15 +143,15 @@ const anthropic: Wording = {
 };
 
 const gemini: Wording = {
-  content: ({ thinking, text, toolCalls = [] }) => [
+  content: ({ thinking, text, toolCalls = [] }, _, host) => [
     ...pieces(thinking).map((piece) => candidate({ text: piece, thought: true })),
     ...pieces(text).map((piece) => candidate({ text: piece })),
-    ...toolCalls.map((call) =>
-      JSON.stringify(candidate({ functionCall: { name: call.name, args: 0 }, thoughtSignature: SIGNATURE })).replace(
-        '"args":0',
-        () => `"args":${argumentText(call)}`,
-      ),
-    ),
+    ...toolCalls.map((call, index) => {
+      // Of parallel calls only the first is signed.
+      const thoughtSignature = index === 0 ? signatureOf(host) : undefined;
+      const event = JSON.stringify(candidate({ functionCall: { name: call.name, args: 0 }, thoughtSignature }));
+      return event.replace('"args":0', () => `"args":${argumentText(call)}`);
+    }),
   ],
   ending: ({ cutOff, usage }) => [
     {
@@ -109,4 +161,4 @@ const gemini: Wording = {
   ],
 };
 
-export const WORDINGS: Record<ProtocolName, Wording> = { openai, anthropic, gemini };
+export const WORDINGS: Record<Wire, Wording> = { openai, responses, anthropic, gemini };

@@ -5,8 +5,9 @@ import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
 import { setImmediate } from "node:timers/promises";
 import { generate } from "selfsigned";
-import { endpointFor, type JsonObject, PROVIDER_IDS, type ProtocolName, providerDefaults } from "../index.ts";
-import { protocolOf, type ReceivedRequest, readRequest } from "./received.ts";
+import { endpointFor, type JsonObject, PROVIDER_IDS, providerDefaults } from "../index.ts";
+import { type ReceivedRequest, readRequest, type Wire, wireOf } from "./received.ts";
+import { type Refusal, refusalOf } from "./refusals.ts";
 import { type ScriptedReply, type WireEvent, WORDINGS } from "./replies.ts";
 
 /** A host of nobody's, for a custom provider, a service or a picture. */
@@ -22,9 +23,14 @@ export type ScriptStep = ScriptedReply | ((request: ReceivedRequest) => Scripted
 
 const UNSCRIPTED: ScriptedReply = { error: "The scripted model has no reply left" };
 
-/** A model server that speaks all three protocols, telling them apart by path, and says what it is told to. */
+/**
+ * A model server that speaks every protocol, telling them apart by path, and says what it is told to. Under a provider's
+ * own host it also refuses what that provider does.
+ */
 export class ScriptedModel {
   readonly requests: ReceivedRequest[] = [];
+  /** What was refused as the provider would have. It uses no step of the script. */
+  readonly refusals: Refusal[] = [];
   /** Answers when the script has run out. */
   fallback: ScriptStep = UNSCRIPTED;
   readonly #steps: ScriptStep[] = [];
@@ -80,26 +86,33 @@ export class ScriptedModel {
     const { url: path = "" } = request;
     const route = this.#routes.get(path);
     if (route) return route(request, response);
-    const protocol = protocolOf(path);
-    if (!protocol) return response.writeHead(404).end();
+    const wire = wireOf(path);
+    if (!wire) return response.writeHead(404).end();
 
-    const received = readRequest(protocol, request, (await json(request)) as JsonObject);
+    const received = readRequest(wire, request, (await json(request)) as JsonObject);
+    const host = String(request.headers["x-forwarded-host"] ?? request.headers.host);
+    const refusal = refusalOf(host, wire, received.body);
+    if (refusal) {
+      this.refusals.push(refusal);
+      response.writeHead(refusal.status, { "content-type": "application/json" });
+      return response.end(JSON.stringify(refusal.body));
+    }
     response.on("close", () => Object.assign(received, { closed: true }));
     this.requests.push(received);
     const step = this.#steps.shift() ?? this.fallback;
-    return this.#play(protocol, typeof step === "function" ? await step(received) : step, response);
+    return this.#play(wire, host, typeof step === "function" ? await step(received) : step, response);
   }
 
-  async #play(protocol: ProtocolName, reply: ScriptedReply, response: http.ServerResponse): Promise<void> {
+  async #play(wire: Wire, host: string, reply: ScriptedReply, response: http.ServerResponse): Promise<void> {
     const { status = 200, headers, raw, hold, error } = reply;
-    const { content, ending } = WORDINGS[protocol];
+    const { content, ending } = WORDINGS[wire];
     const contentType = status === 200 ? (raw?.contentType ?? "text/event-stream") : "application/json";
     response.writeHead(status, { "content-type": contentType, ...headers }).flushHeaders();
     if (status !== 200) response.write(JSON.stringify({ error: { message: error ?? "Scripted failure" } }));
     else if (raw) await this.#trickle(response, raw.body);
     else {
-      await this.#trickle(response, eventStream(content(reply, () => `call_${++this.#calls}`)));
-      for await (const text of reply.more ?? []) response.write(eventStream(content({ text }, () => "")));
+      await this.#trickle(response, eventStream(content(reply, () => this.#newId(host), host)));
+      for await (const text of reply.more ?? []) response.write(eventStream(content({ text }, () => "", host)));
       if (hold) await (hold === true ? new Promise(() => {}) : hold);
       await this.#trickle(
         response,
@@ -107,6 +120,13 @@ export class ScriptedModel {
       );
     }
     response.end();
+  }
+
+  #newId(host: string): string {
+    const count = ++this.#calls;
+    if (host === "api.mistral.ai") return `m${String(count).padStart(8, "0")}`;
+    // Its own ids are refused elsewhere.
+    return host === "api.moonshot.cn" ? `functions.edit:${count}` : `call_${count}`;
   }
 
   /** Cut anywhere, inside characters too, and alike on every run. */

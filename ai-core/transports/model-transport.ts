@@ -1,13 +1,15 @@
 /** The loop's way to a model from a process that holds the key itself. */
 import type { AgentTransport, StreamCallbacks } from "../loop/contract.ts";
+import type { HttpClient } from "../providers/asking.ts";
 import type { ModelConnection, ModelEvent } from "../providers/protocol.ts";
-import { type HttpClient, streamModel } from "../providers/stream-model.ts";
+import { type StreamOptions, streamModel } from "../providers/stream-model.ts";
 import { publicAiError } from "../redaction/error-texts.ts";
 
 /** `connect` is asked for every request; what it throws is that request's error. */
 export function createModelTransport(
   http: HttpClient,
   connect: () => ModelConnection | Promise<ModelConnection>,
+  options?: StreamOptions,
 ): AgentTransport {
   return {
     stream(request, callbacks) {
@@ -16,7 +18,9 @@ export function createModelTransport(
       const relay = async () => {
         const connection = await connect();
         apiKey = connection.apiKey;
-        for await (const event of streamModel(http, connection, request, stop.signal)) report(event, callbacks);
+        for await (const event of streamModel(http, connection, request, stop.signal, options)) {
+          report(event, callbacks);
+        }
       };
       relay().then(
         () => callbacks.onDone(),

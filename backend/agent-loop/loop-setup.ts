@@ -3,7 +3,7 @@ import type { AgentLoopOptions } from "../../ai-core/index.ts";
 import type { ContextBudget } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
 import type { TurnSecrets } from "../interactions/index.ts";
-import { type StoredModel, sparingPictures, transportFor } from "../models/index.ts";
+import { type StoredModel, transportFor } from "../models/index.ts";
 import { withinBudget } from "./context-budget.ts";
 
 const MAX_HISTORY_MESSAGES = 1000;
@@ -12,7 +12,6 @@ const HISTORY_BYTES_PER_TOKEN = 2;
 /** What a picture costs has little to do with the size of its file. */
 const TOKENS_PER_PICTURE = 1600;
 
-const PATIENCE_MS = 20_000;
 /** A team asks at once for much, and one refusal would lose what the others have done. */
 const TEAM_PATIENCE_MS = 180_000;
 
@@ -26,9 +25,9 @@ interface Answering {
 export type LoopSetup = Omit<AgentLoopOptions, "skill">;
 
 export function loopSetup(backend: Backend, { model, contextBudget, secrets, inTeam }: Answering): LoopSetup {
-  const transport = transportFor(backend, model, { patienceMs: inTeam ? TEAM_PATIENCE_MS : PATIENCE_MS });
+  const transport = transportFor(backend, model, inTeam ? { patienceMs: TEAM_PATIENCE_MS } : {});
   return {
-    transport: secrets.around(withinBudget(sparingPictures(transport), contextBudget)),
+    transport: secrets.around(withinBudget(transport, contextBudget)),
     maxHistory: MAX_HISTORY_MESSAGES,
     compaction: compactionFor(model),
     mediaHistory: { logicalBytes: () => TOKENS_PER_PICTURE * HISTORY_BYTES_PER_TOKEN },

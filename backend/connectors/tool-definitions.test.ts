@@ -5,7 +5,13 @@ import { definitionOf } from "./tool-definitions.ts";
 test("a model gets a schema that every provider takes, and the tool its own names", () => {
   const inputSchema: JsonObject = {
     type: "object",
-    properties: { 商品: { type: "string", description: "全称" }, count: { type: "integer" } },
+    properties: {
+      商品: { type: "string", description: "全称" },
+      count: { type: "integer" },
+      size: { type: "string", anyOf: [{ enum: ["S"] }, { type: "null" }] },
+      place: { type: "array", items: [{ type: "number" }, { type: "number" }] },
+      unit: { $ref: "#/$defs/unit", description: "Of the count" },
+    },
     required: ["商品"],
     anyOf: [{ required: ["count"] }, { properties: { weight: { type: "number" } } }],
   };
@@ -17,6 +23,9 @@ test("a model gets a schema that every provider takes, and the tool its own name
       weight: { type: "number" },
       argument_2: { type: "string", description: "全称" },
       count: { type: "integer" },
+      size: { anyOf: [{ type: "string", enum: ["S"] }, { type: "null" }] },
+      place: { type: "array", prefixItems: [{ type: "number" }, { type: "number" }] },
+      unit: { $ref: "#/$defs/unit" },
     },
     required: ["argument_2"],
   });

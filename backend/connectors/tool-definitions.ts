@@ -13,7 +13,7 @@ interface Definition {
 
 /** For one tool that they find odd, providers refuse the whole request. */
 export function definitionOf(name: string, tool: ConnectorTool): Definition {
-  const { schema, ownNames } = withPlainNames(flat(asObject(JSON.parse(JSON.stringify(tool.inputSchema)))));
+  const { schema, ownNames } = withPlainNames(flat(asObject(JSON.parse(JSON.stringify(tool.inputSchema), plainly))));
   const meanings = Array.from(ownNames, ([plain, own]) => `${plain} is ${own}.`);
   return {
     definition: {
@@ -24,6 +24,17 @@ export function definitionOf(name: string, tool: ConnectorTool): Definition {
     restored: (input) =>
       Object.fromEntries(Object.entries(input).map(([name, value]) => [ownNames.get(name) ?? name, value])),
   };
+}
+
+/** The same meaning in the words that the strictest providers know. */
+function plainly(_: string, value: JsonValue): JsonValue {
+  if (typeof value !== "object" || value === null || Array.isArray(value)) return value;
+  if (typeof value.$ref === "string") return { $ref: value.$ref };
+  const { type, anyOf, items, ...schema } = value;
+  if (typeof type === "string" && Array.isArray(anyOf)) {
+    return { ...schema, ...(items && { items }), anyOf: asObjects(anyOf).map((option) => ({ type, ...option })) };
+  }
+  return Array.isArray(items) ? { ...schema, ...(type && { type }), prefixItems: items } : value;
 }
 
 /** Without alternatives at the top. What any of them takes may be given, and the server says what goes together. */

@@ -1,13 +1,14 @@
 /** The way to a person's own model, which may be on any address, loopback included. */
-import { setTimeout } from "node:timers/promises";
 import {
   type AgentTransport,
-  asObject,
-  asText,
   createModelTransport,
   type HttpClient,
+  likelierAddress,
   type ModelConnection,
+  ModelError,
+  type ModelRequest,
   publicAiError,
+  type StreamOptions,
   streamModel,
 } from "../../ai-core/index.ts";
 import type { ModelTestResult } from "../../shared/conversation/index.ts";
@@ -22,118 +23,68 @@ export const KEY_MISSING = "The model's key has not been kept";
 export const UNREACHABLE = "The AI provider cannot be reached";
 
 const TEST_TIMEOUT_MS = 30_000;
-const TEST_MAX_TOKENS = 256;
-const MAX_REASON_LENGTH = 4000;
+/** What servers say to an address at which no model is: nothing there, or a page for people. */
+const ELSEWHERE = [200, 404, 405];
 
-/** Too many requests, or too much to do. The last one is no standard, but common. */
-const BUSY = [429, 503, 529];
-/** Some providers say the same when the money has run out, which no pause mends. */
-const OUT_OF_CREDIT = /insufficient_quota/;
-const FIRST_PAUSE_MS = 500;
-const LONGEST_PAUSE_MS = 15_000;
-
-class ProviderError extends Error {
-  readonly status: number;
-  /** When to ask again. Nothing where the provider doesn't say. */
-  readonly pauseMs: number;
-
-  constructor({ status, headers }: Response, reason: string) {
-    super(`AI provider returned HTTP ${status}${reason && `: ${reason}`}`);
-    this.status = status;
-    this.pauseMs = Number(headers.get("retry-after") ?? 0) * 1000 || 0;
-  }
-}
-
-/** Keeps the provider's reason for a refusal, which people need in order to mend it. */
-function httpClient(backend: Backend): HttpClient {
+export function httpClient(backend: Backend): HttpClient {
   return async (url, init) => {
     const request = (signal: AbortSignal) => fetchModel(backend, url, { ...init, signal });
     // A model on this computer has slept too, and may think on in silence.
     const send = async () =>
       goesDirect(new URL(url), []) ? request(init.signal) : givingUpAfterSleep(init.signal, request);
-    const response = await send().catch((error: Error) => {
+    return send().catch((error: Error) => {
       if (error instanceof ProxyError) throw error;
       throw new Error(`${UNREACHABLE}: ${errorCode(error.cause) ?? errorMessage(error.cause ?? error)}`);
     });
-    if (response.ok) return response;
-    throw new ProviderError(response, reasonIn(await response.text().catch(() => "")));
   };
 }
 
-/** Asks again while the provider is busy, unless that would take longer than `patienceMs`. */
-function patient(http: HttpClient, patienceMs: number): HttpClient {
-  return async (url, init) => {
-    const deadline = Date.now() + patienceMs;
-    for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
-      try {
-        return await http(url, init);
-      } catch (error) {
-        const isBusy = error instanceof ProviderError && BUSY.includes(error.status);
-        if (!isBusy || OUT_OF_CREDIT.test(error.message)) throw error;
-        // Requests that were refused together don't come back together.
-        const wait = Math.max(error.pauseMs, pause) * (1 + Math.random() / 4);
-        if (Date.now() + wait > deadline) throw error;
-        await setTimeout(wait, undefined, { signal: init.signal });
-      }
-    }
-  };
-}
-
-export function transportFor(
-  backend: Backend,
-  model: StoredModel | undefined,
-  { patienceMs }: { readonly patienceMs: number },
-): AgentTransport {
-  return createModelTransport(patient(httpClient(backend), patienceMs), async () => {
+export function transportFor(backend: Backend, model: StoredModel | undefined, options: StreamOptions): AgentTransport {
+  const connect = async () => {
     if (!model) throw new Error(MODEL_MISSING);
     const apiKey = keyOf(await backend.keys.unlock(), model);
     if (apiKey === undefined) throw new Error(KEY_MISSING);
-    return {
-      protocol: model.protocol,
-      baseUrl: model.baseUrl,
-      model: model.name,
-      apiKey,
-      usage: true,
-      fullSchemas: true,
-    };
-  });
+    return { protocol: model.protocol, baseUrl: model.baseUrl, model: model.name, apiKey };
+  };
+  return createModelTransport(httpClient(backend), connect, options);
 }
 
-/** Asks for one word. */
+/** In the middle of a conversation, where providers refuse the most: a tool has answered, and the person speaks again. */
+const TEST_REQUEST: ModelRequest = {
+  system: "Answer with one word.",
+  messages: [
+    { role: "user", text: "Which day is it?" },
+    { role: "assistant", text: "", toolCalls: [{ id: "call_1", name: "read_calendar", input: { field: "weekday" } }] },
+    { role: "tool", results: [{ id: "call_1", name: "read_calendar", output: "Monday" }] },
+    { role: "user", text: "Don't use any tool. Just say OK." },
+  ],
+  tools: [
+    {
+      name: "read_calendar",
+      description: "Reads a field of today's date.",
+      inputSchema: { type: "object", properties: { field: { type: "string" } }, required: ["field"] },
+    },
+  ],
+};
+
+/** Sends what a conversation sends. An address that lacks its usual end is tried with it too. */
 export async function testConnection(backend: Backend, connection: ModelConnection): Promise<ModelTestResult> {
+  const given = await testAt(backend, connection);
+  const likelier = likelierAddress(connection.protocol, connection.baseUrl);
+  if (given.ok || !likelier || !ELSEWHERE.includes(given.status)) return given;
+  const result = await testAt(backend, { ...connection, baseUrl: likelier });
+  return result.status === 404 ? given : { ...result, baseUrl: likelier };
+}
+
+async function testAt(backend: Backend, connection: ModelConnection): Promise<ModelTestResult> {
   const signal = AbortSignal.timeout(TEST_TIMEOUT_MS);
-  const request = {
-    system: "Answer with one word.",
-    messages: [{ role: "user" as const, text: "Say OK." }],
-    tools: [],
-  };
   try {
-    for await (const _ of streamModel(
-      httpClient(backend),
-      { ...connection, maxTokens: TEST_MAX_TOKENS },
-      request,
-      signal,
-    ));
+    for await (const _ of streamModel(httpClient(backend), connection, TEST_REQUEST, signal, { patienceMs: 0 }));
     return { ok: true, status: 200, message: "" };
   } catch (error) {
     if (signal.aborted) return { ok: false, status: 504, message: "The request timed out" };
-    const status = error instanceof ProviderError ? error.status : 0;
-    return { ok: false, status, message: publicAiError(error, [connection.apiKey]) };
-  }
-}
-
-/** A text that is too long is left out whole: cut, it could hold half a key that no mask would find. */
-function reasonIn(body: string): string {
-  const reason = reasonInJson(body) || body.trim();
-  return reason.length <= MAX_REASON_LENGTH ? reason : "";
-}
-
-function reasonInJson(body: string): string {
-  try {
-    const answer = asObject(JSON.parse(body));
-    const { code, message } = asObject(answer.error);
-    return [asText(code), asText(message)].filter(Boolean).join(" ");
-  } catch {
-    return "";
+    const message = publicAiError(error, [connection.apiKey]);
+    if (error instanceof ModelError) return { ok: false, status: error.status || 200, message };
+    return { ok: false, status: message.startsWith(UNREACHABLE) || error instanceof ProxyError ? 0 : 200, message };
   }
 }

@@ -1,6 +1,7 @@
-/** The person's models: their keys, their pictures, the connection to them, and why that failed. */
+/** The person's models: their keys, their pictures, the connection to them and why that failed, and lending one. */
 export { transportFor } from "./connection.ts";
 export { explainFailure } from "./failure-text.ts";
+export { LENDING_ROUTES } from "./lending.ts";
 export { allModels, modelFor, type StoredModel } from "./models.ts";
-export { isPictureName, keepingPictures, PICTURE_DROPPED, readPicture, sparingPictures } from "./pictures.ts";
+export { isPictureName, readPicture } from "./pictures.ts";
 export { MODEL_ROUTES } from "./routes.ts";

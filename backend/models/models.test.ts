@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { API_KEY } from "../testing/client.ts";
+import { DESKTOP_CAPABILITY_HEADER } from "../../shared/conversation/index.ts";
+import { API_KEY, CAPABILITY } from "../testing/client.ts";
 import { answered, filesHolding, scriptedModel, startRig } from "../testing/rig.ts";
 
 test("a key outlasts a restart, is in no file or answer, and goes to no other host", async () => {
@@ -26,6 +27,36 @@ test("a key outlasts a restart, is in no file or answer, and goes to no other ho
     "MODEL_KEY_REQUIRED",
   );
   expect(stranger.requests).toEqual([]);
+});
+
+test("a test sends what a conversation does, and finds the address that was meant", async () => {
+  const { client, model } = await startRig();
+  model.fallback = { text: "OK" };
+  model.serve("/chat/completions", (_, response) => response.writeHead(404).end("Not here"));
+  const form = { name: "small", protocol: "openai", apiKey: API_KEY } as const;
+  expect(await client.call("testModel", { body: { ...form, baseUrl: model.url } })).toMatchObject({
+    ok: true,
+    baseUrl: `${model.url}/v1`,
+  });
+  expect(model.requests).toMatchObject([{ tools: ["read_calendar"], toolOutputs: ["Monday"] }]);
+});
+
+test("the desktop may use the model of the latest conversation, and never sees its key", async () => {
+  const { client, model } = await startRig();
+  await client.addModel(model.url, { models: [{ name: "small" }, { name: "large" }] });
+  await client.call("createThread", { body: { preferredModel: "large" } });
+  const vouched = { [DESKTOP_CAPABILITY_HEADER]: CAPABILITY };
+  const { model: lent } = await client.call("lentModel", {}, vouched);
+  expect(lent).toEqual({ id: expect.any(String), name: "large", protocol: "openai", baseUrl: model.url });
+
+  const request = new File([JSON.stringify({ model: "large", messages: [] })], "request.json");
+  const ask = (path: string, headers: Record<string, string> = vouched) =>
+    client.call("askLentModel", { params: { id: `${lent?.id}` }, body: { path, request } }, headers);
+  model.script({ raw: { body: '{"said":"好"}', contentType: "application/json" } });
+  expect(await ask("/chat/completions")).toEqual({ said: "好" });
+  expect(model.requests).toMatchObject([{ apiKey: API_KEY, model: "large" }]);
+  await expect(ask("@elsewhere.example/chat/completions")).rejects.toThrow("INVALID_REQUEST");
+  await expect(ask("/chat/completions", {})).rejects.toThrow("FORBIDDEN");
 });
 
 test("without a key store a key lasts until the backend stops, and is then asked for again", async () => {

@@ -22,7 +22,7 @@ import { FILE_ROUTES, streamFile } from "../files/index.ts";
 import { INSPIRATION_ROUTES } from "../inspiration/index.ts";
 import { INTERACTION_ROUTES } from "../interactions/index.ts";
 import { holdsDesktopCapability, LOGIN_ROUTES, sessionOf } from "../login/index.ts";
-import { MODEL_ROUTES } from "../models/index.ts";
+import { LENDING_ROUTES, MODEL_ROUTES } from "../models/index.ts";
 import { NETWORK_ROUTES } from "../network/index.ts";
 import { OFFICE_ROUTES } from "../office/index.ts";
 import { POLISH_ROUTES } from "../polish/index.ts";
@@ -52,6 +52,7 @@ const HANDLERS: Handlers = {
   ...SITE_ROUTES,
   ...SPEECH_ROUTES,
   ...MODEL_ROUTES,
+  ...LENDING_ROUTES,
   ...NETWORK_ROUTES,
   ...CONNECTOR_ROUTES,
   ...FEEDBACK_ROUTES,

@@ -1,6 +1,5 @@
 /** A thread as the model knows it: with its tool calls, and its older part folded into a summary. */
-import type { AgentMessage } from "../../ai-core/index.ts";
-import { keepingPictures, PICTURE_DROPPED } from "../models/index.ts";
+import { type AgentMessage, keepingPictures, PICTURE_DROPPED } from "../../ai-core/index.ts";
 import type { Store } from "../store/index.ts";
 
 export function readTranscript(store: Store, threadId: string): AgentMessage[] {

@@ -6,6 +6,7 @@ import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { unzipParts } from "../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../shared/index.ts";
 import {
+  CHAT_API_KEY,
   Chat,
   closeDialogOf,
   closePanelTab,
@@ -25,6 +26,7 @@ import {
   threadListOf,
   until,
 } from "../driver/index.ts";
+import { answered, send } from "../slides/ai-panel.ts";
 import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../slides-host/behind-the-page.ts";
 
 const newDeck = (name: string): ScriptedCall => ({
@@ -112,6 +114,24 @@ test("slides appear beside the thread as they are made, the editor can ask back,
   await panelOf(again.page).waitFor({ state: "detached" });
   await fileCards(new Chat(again, chat.model)).getByRole("button").first().press("Enter");
   await hasSlides(await editorInPanel(again, "新品.pptx"), 4);
+});
+
+test("the editor's panel works with the conversation's model until it has its own, and says so", async () => {
+  const home = homeWithoutAutosave();
+  const chat = await startChat(home);
+  const chooser = chat.window.waitForEvent("filechooser");
+  await chat.page.getByRole("button", { name: "上传 PPT" }).click();
+  await (await chooser).setFiles(home.write("年报.pptx", deckSaying("Original")));
+  const editor = await editorInPanel(chat.launcher, "年报.pptx");
+  await editor.button("AI 助手").click();
+  await editor.page.getByText("使用会话的模型").waitFor();
+  chat.model.script({ toolCalls: [{ name: "read_slide", input: { slideIndex: 0 } }] }, { text: "读过了" });
+  await send(editor, "看看这一页");
+  await answered(editor, "读过了");
+  expect(chat.model.requests.at(-1)).toMatchObject({
+    apiKey: CHAT_API_KEY,
+    toolOutputs: [expect.stringContaining("Original")],
+  });
 });
 
 test("an uploaded deck stays as it was; a run is one undo step, and leaves the editor free however it ends", async () => {

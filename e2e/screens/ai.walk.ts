@@ -13,7 +13,7 @@ export const walk: Walk = async (home, camera) => {
     await send(editor, "把标题改得更有力");
     await editor.page.getByRole("dialog").waitFor();
     await camera.take(editor, "settings");
-    await enterKey(editor, "DeepSeek");
+    await enterKey(editor, model, "DeepSeek");
     model.script(
       calling("read_slide", { slideIndex: 0 }),
       calling("execute_slide_script", {

@@ -1,5 +1,5 @@
 /** The AI panel, as a person works it. */
-import type { ScriptedCall, ScriptedReply } from "../../ai-core/testing/index.ts";
+import type { ScriptedCall, ScriptedModel, ScriptedReply } from "../../ai-core/testing/index.ts";
 import type { SlidesEditor } from "../driver/index.ts";
 
 export const KEY = "a-key-that-must-stay-secret";
@@ -11,8 +11,9 @@ export const calling = (name: string, input: ScriptedCall["input"]): ScriptedRep
 export const chatOf = (editor: SlidesEditor) => editor.page.getByRole("log", { name: "对话" });
 export const composerOf = (editor: SlidesEditor) => editor.page.getByLabel("对 AI 的要求");
 
-/** In the settings dialog, which is open. */
-export async function enterKey(editor: SlidesEditor, provider: string): Promise<void> {
+/** In the settings dialog, which is open, and closes once the model has answered. */
+export async function enterKey(editor: SlidesEditor, model: ScriptedModel, provider: string): Promise<void> {
+  model.script({ text: "OK" });
   const dialog = editor.page.getByRole("dialog", { name: "AI 设置" });
   await dialog.getByLabel("服务商").click();
   await editor.page.getByRole("option", { name: provider, exact: true }).click();

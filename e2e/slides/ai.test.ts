@@ -24,7 +24,7 @@ async function openPanel({ withKey = true } = {}) {
   await editor.button("AI 助手").click();
   if (withKey) {
     await editor.button("AI 设置").click();
-    await enterKey(editor, "OpenAI");
+    await enterKey(editor, model, "OpenAI");
   }
   const outputs = () => model.requests.at(-1)?.toolOutputs ?? [];
   return { home, model, env, editor, outputs };
@@ -61,9 +61,9 @@ test("a missing key leads to the settings; each protocol then edits the slide, a
       return scripting(`setText("${id}", "By ${protocol}")`);
     };
     const notes = applying({ op: "setNotes", target: { slide: 0 }, text: "Noted" });
-    model.script(calling("read_slide", { slideIndex: 0 }), edit, notes, { text: `**${protocol}** 改好了` });
     if (protocol !== "anthropic") await editor.button("AI 设置").click();
-    await enterKey(editor, provider);
+    await enterKey(editor, model, provider);
+    model.script(calling("read_slide", { slideIndex: 0 }), edit, notes, { text: `**${protocol}** 改好了` });
     await (protocol === "anthropic" ? editor.button("重试").click() : send(editor, "改写左边"));
     await answered(editor, `${protocol} 改好了`);
     expect(model.requests.at(-1)).toMatchObject({ protocol, apiKey: KEY });
@@ -87,7 +87,7 @@ test("a missing key leads to the settings; each protocol then edits the slide, a
     settings.providers.kimi.apiKey = "saved-elsewhere";
     await slidesApi.setAiSettings(settings);
   });
-  await enterKey(editor, "OpenAI");
+  await enterKey(editor, model, "OpenAI");
   expect((await editor.ask(({ slidesApi }) => slidesApi.getAiSettings())).providers.kimi.apiKey).toMatch(/here$/);
 
   const files = readdirSync(home.folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
@@ -137,7 +137,7 @@ test("a generated page lands at its place in the chosen style, and every kind of
   const landed = ["Generated", "Words", "Round", "table", "chart", "picture"];
   expect(await wordsOf(editor)).toEqual([["Left", "Right"], landed, ["Last"]]);
   expect(outputs().at(-1)).toContain("pos(10,20) size 300×50 font 30px");
-  expect(model.requests[0]?.system).toContain("Navy and white");
+  expect(model.requests.at(-1)?.system).toContain("Navy and white");
   expect(readFileSync(home.path("deck.styleskill.json"), "utf8")).toContain("Navy and white");
 
   await editor.ask(({ slidesApi }) => slidesApi.setNotes({ slideIndex: 0, text: "By hand" }));
@@ -185,17 +185,18 @@ test("a request on a selection can't touch anything else, and the queue keeps wh
   expect((await editor.save())(SLIDE_1)).toContain("FF0000");
 });
 
-test("stop, a 500, broken arguments and changed settings each end the run once, and the deck stays editable", async () => {
+test("stop, a refusal, broken arguments and changed settings each end the run once, and the deck stays editable", async () => {
   const { home, model, editor } = await openPanel();
   const broken = calling("read_slide", '{"slideIndex": ');
   const changeModel = async () => {
     await editor.button("AI 设置").click();
     await editor.page.getByLabel("模型", { exact: true }).fill("another");
+    // A run is under way, so the model is not tried.
     await editor.press("Enter");
   };
   const endings: [replies: ScriptStep[], text: string, act?: () => Promise<void>][] = [
     [[{ hold: true }], "已停止。", () => editor.button("停止").click()],
-    [[{ status: 500 }], "HTTP 500"],
+    [[{ status: 400, error: "No such tool" }], "No such tool"],
     [[broken, broken, broken], "无法使用的操作"],
     [[{ hold: true }], "AI 设置已更改", changeModel],
   ];

@@ -1,5 +1,5 @@
 /** The one GET with which the main process asks after the local services. */
-import { request as httpRequest, type RequestOptions } from "node:http";
+import { request as httpRequest, type IncomingMessage, type RequestOptions } from "node:http";
 import { request as httpsRequest } from "node:https";
 import { errorMessage } from "../../shared/index.ts";
 import { appendLog } from "../base/index.ts";
@@ -44,25 +44,33 @@ export async function probeGet(url: string, timeoutMs: number, signal?: AbortSig
   }
 }
 
-export function requestService(
+type ServiceRequest = Pick<RequestOptions, "method" | "headers"> & { readonly body?: string | Uint8Array };
+
+export async function requestService(url: URL, signal: AbortSignal, how?: ServiceRequest): Promise<ProbeResult> {
+  const response = await openService(url, signal, how);
+  const status = response.statusCode ?? 0;
+  return new Promise((resolve, reject) => {
+    let body = "";
+    response.setEncoding("utf8").on("data", (text) => {
+      body += text;
+    });
+    response.on("end", () => resolve({ ok: status === 200, status, body }));
+    response.on("error", (error) => reject(error.message === "aborted" ? "response aborted" : error));
+  });
+}
+
+/** For an answer that is read as it comes. */
+export function openService(
   url: URL,
   signal: AbortSignal,
-  { body: sent, ...how }: Pick<RequestOptions, "method" | "headers"> & { readonly body?: string } = {},
-): Promise<ProbeResult> {
+  { body, ...how }: ServiceRequest = {},
+): Promise<IncomingMessage> {
   // A connection of its own each time: a kept one could be closed under us, which would count as a failure.
   // The local certificate is self-signed, and accepted on loopback alone.
   const options = { ...how, signal, agent: false, rejectUnauthorized: !LOOPBACK_HOSTS.includes(url.hostname) };
   return new Promise((resolve, reject) => {
-    (url.protocol === "https:" ? httpsRequest : httpRequest)(url, options, (response) => {
-      const status = response.statusCode ?? 0;
-      let body = "";
-      response.setEncoding("utf8").on("data", (text) => {
-        body += text;
-      });
-      response.on("end", () => resolve({ ok: status === 200, status, body }));
-      response.on("error", (error) => reject(error.message === "aborted" ? "response aborted" : error));
-    })
+    (url.protocol === "https:" ? httpsRequest : httpRequest)(url, options, resolve)
       .on("error", ({ code, message }: NodeJS.ErrnoException) => reject(code ? `${code}: ${message}` : message))
-      .end(sent);
+      .end(body);
   });
 }

@@ -1,6 +1,7 @@
 /** Calls to the local API that the desktop vouches for: only this process holds the capability. */
+import { Readable } from "node:stream";
 import { DESKTOP_CAPABILITY_HEADER } from "../../../shared/conversation/index.ts";
-import { requestService } from "../../services/index.ts";
+import { openService, requestService } from "../../services/index.ts";
 import { isLoopbackHost } from "../../window/index.ts";
 
 const TIMEOUT_MS = 10_000;
@@ -15,17 +16,37 @@ interface LocalApiCall {
 
 export async function callLocalApi(apiUrl: string | undefined, call: LocalApiCall) {
   const { method = "POST", path, headers, body, signal = AbortSignal.timeout(TIMEOUT_MS) } = call;
+  return requestService(localUrl(apiUrl, path), signal, {
+    method,
+    headers: { ...headers, ...vouching(), ...(body && { "Content-Type": "application/json" }) },
+    ...(body && { body: JSON.stringify(body) }),
+  });
+}
+
+/** Sends a form, and answers as soon as the answer begins. */
+export async function streamLocalApi(
+  apiUrl: string | undefined,
+  { path, form, signal }: { readonly path: string; readonly form: BodyInit | undefined; readonly signal: AbortSignal },
+): Promise<Response> {
+  const sent = new Response(form);
+  const headers = { ...vouching(), "Content-Type": sent.headers.get("Content-Type") ?? "" };
+  const body = new Uint8Array(await sent.arrayBuffer());
+  const answer = await openService(localUrl(apiUrl, path), signal, { method: "POST", headers, body });
+  const shown = ["content-type", "retry-after"].flatMap((name): [string, string][] => {
+    const value = answer.headers[name];
+    return typeof value === "string" ? [[name, value]] : [];
+  });
+  return new Response(Readable.toWeb(answer) as ReadableStream, { status: answer.statusCode ?? 502, headers: shown });
+}
+
+function localUrl(apiUrl: string | undefined, path: string): URL {
   if (!apiUrl) throw new Error("API URL is not ready");
   const url = new URL(path, apiUrl);
   if (!isLoopbackHost(url.hostname)) throw new Error(`Office Add-in API must use a loopback URL (got ${url.hostname})`);
+  return url;
+}
+
+function vouching(): Record<string, string> {
   const capability = process.env.QUORVEL_DESKTOP_CAPABILITY_TOKEN;
-  return requestService(url, signal, {
-    method,
-    headers: {
-      ...headers,
-      ...(capability && { [DESKTOP_CAPABILITY_HEADER]: capability }),
-      ...(body && { "Content-Type": "application/json" }),
-    },
-    ...(body && { body: JSON.stringify(body) }),
-  });
+  return capability ? { [DESKTOP_CAPABILITY_HEADER]: capability } : {};
 }

@@ -4,6 +4,7 @@ import { CodedError, ended, errorMessage } from "../../../shared/index.ts";
 import { DeferredUpdateController } from "../../services/index.ts";
 import { ask, LateSlidesHost, NativeSlidesLifecyclePort, type Question } from "../../slides/host/index.ts";
 import { logMain } from "../log.ts";
+import { modelLender } from "../requests/lent-model.ts";
 import type { StartedServices } from "../startup/services.ts";
 import type { Launcher } from "../state.ts";
 import { SlidesGate } from "./gate.ts";
@@ -12,7 +13,10 @@ import { inMainWindow, inWindows, type Presentations } from "./presentations.ts"
 export async function startSlides(launcher: Launcher, services: StartedServices): Promise<void> {
   const { app, installation, fontScale } = launcher;
   const devRendererUrl = process.env.QUORVEL_PPTX_RENDERER_DEV_URL;
-  const host = new LateSlidesHost({ app, installation, fontScale, devRendererUrl });
+  const host = new LateSlidesHost({
+    ...{ app, installation, fontScale, devRendererUrl },
+    modelLender: modelLender(launcher),
+  });
   const presentations =
     launcher.pptxSurfaceMode === "native-view" ? inMainWindow(launcher, host, services.frontendUrl) : inWindows(host);
   const open = async (path: string) => void (await presentations.open(path));

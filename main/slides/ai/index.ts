@@ -8,6 +8,7 @@ export { PptxGeneratedPageBroker } from "./generated-page-broker.ts";
 export { PinnedAiNetworkEgress } from "./network/egress.ts";
 export { PptxAiHost } from "./service/ai-host.ts";
 export type { AiMethod } from "./service/methods.ts";
+export type { ModelLender } from "./service/state.ts";
 export { PptxAiSettingsConflictError } from "./settings/settings.ts";
 export { listStyleTemplates, loadStyleTemplate, saveStyleSidecar, saveStyleTemplate } from "./style-store.ts";
 export { RestrictedBrwRunner } from "./tools/brw-runner.ts";

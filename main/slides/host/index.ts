@@ -1,5 +1,6 @@
 /** The slides editor's host in the main process: its windows, its documents' files, and its part in a quit. */
 
+export type { ModelLender } from "../ai/index.ts";
 export type { LiveMcpOptions } from "./agents/live-mcp.ts";
 export { ask, type Question, stillBusy, unsavedAtQuit } from "./dialogs/questions.ts";
 export { LateSlidesHost, loadNativeHost, type SlidesBesideConversation } from "./late-host.ts";

@@ -17,9 +17,8 @@ export function failureText(error: ErrorFallback): string {
 
 /** Trying again will not help before something is changed on the models page. */
 export function needsModelSetup({ error_code = "" }: ErrorFallback): boolean {
-  return ["NO_MODEL", "MODEL_KEY_REQUIRED", "MODEL_UNAUTHORIZED", "MODEL_NOT_FOUND", "MODEL_QUOTA"].includes(
-    error_code,
-  );
+  const codes = ["NO_MODEL", "MODEL_KEY_REQUIRED", "MODEL_UNAUTHORIZED", "MODEL_NOT_FOUND", "MODEL_QUOTA"];
+  return [...codes, "MODEL_WEB_PAGE"].includes(error_code);
 }
 
 /** Where an office lets nothing out but through its proxy, a missing setting looks like a dead service. */
@@ -29,7 +28,8 @@ export function needsProxySetup({ error_code = "" }: ErrorFallback): boolean {
 
 /** These pass by themselves, so the same request may well succeed in a moment. */
 export function isTransient({ error_code = "" }: ErrorFallback): boolean {
-  return ["MODEL_RATE_LIMITED", "MODEL_UNAVAILABLE", "MODEL_UNREACHABLE", "MODEL_CONNECTION_LOST"].includes(error_code);
+  const codes = ["MODEL_RATE_LIMITED", "MODEL_UNAVAILABLE", "MODEL_UNREACHABLE", "MODEL_CONNECTION_LOST"];
+  return [...codes, "MODEL_SILENT", "MODEL_EMPTY"].includes(error_code);
 }
 
 /** Plain text, to hand to whoever helps. */

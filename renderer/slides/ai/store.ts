@@ -62,6 +62,7 @@ interface AiState {
   readonly attachments: readonly Attachment[];
   readonly queue: readonly QueueItem[];
   readonly style: DeckStyle | null;
+  readonly usesConversationModel: boolean;
 }
 
 export const useAi = create<AiState>(() => ({
@@ -72,6 +73,7 @@ export const useAi = create<AiState>(() => ({
   attachments: [],
   queue: [],
   style: null,
+  usesConversationModel: false,
 }));
 
 export function updateMessage(id: string, changes: Partial<ShownMessage>): void {

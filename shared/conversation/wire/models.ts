@@ -47,6 +47,18 @@ export const ModelConfigSchema = z.object({
 });
 export type ModelConfig = z.infer<typeof ModelConfigSchema>;
 
+/** What others need to write requests for a model. Its key stays with the backend, which sends them on. */
+export const LentModelSchema = ModelConfigSchema.pick({ id: true, name: true, protocol: true, baseUrl: true });
+export type LentModel = z.infer<typeof LentModelSchema>;
+
+/** `path` follows the model's address. */
+export const LentRequestSchema = z.object({
+  path: z
+    .string()
+    .regex(/^\/(chat\/completions|responses|v1\/messages|models\/[\w.%~-]+:streamGenerateContent\?alt=sse)$/),
+  request: z.file(),
+});
+
 export const ModelImportSchema = z.object({
   ...EndpointSchema.shape,
   providerName,
@@ -76,6 +88,8 @@ export const ModelTestResultSchema = z.object({
   status: z.number(),
   /** The provider's own words. */
   message: z.string(),
+  /** Where the model answered, if not at the address that was given. */
+  baseUrl: z.string().optional(),
 });
 export type ModelTestResult = z.infer<typeof ModelTestResultSchema>;
 

@@ -29,6 +29,8 @@ import { ChatMessageSchema } from "./messages.ts";
 import {
   DuplicateAnswerSchema,
   DuplicateQuerySchema,
+  LentModelSchema,
+  LentRequestSchema,
   ModelChangeSchema,
   ModelConfigSchema,
   ModelImportSchema,
@@ -546,6 +548,22 @@ export const LOCAL_ROUTES = {
   deleteModel: { method: "DELETE", path: "/api/model-configs/:id", answer: Done },
   /** Makes a real request. */
   testModel: { method: "POST", path: "/api/model-configs/test", body: ModelTestSchema, answer: ModelTestResultSchema },
+  /** The model of the conversation that was used last, for an editor whose panel has none. */
+  lentModel: {
+    method: "GET",
+    path: "/api/lent-model",
+    access: "desktop",
+    answer: z.object({ model: LentModelSchema.optional() }),
+  },
+  /** Answers as the provider does. */
+  askLentModel: {
+    method: "POST",
+    path: "/api/lent-model/:id",
+    access: "desktop",
+    form: "files",
+    body: LentRequestSchema,
+    answer: z.custom<Response>(),
+  },
   findDuplicateModel: {
     method: "POST",
     path: "/api/model-configs/duplicate",

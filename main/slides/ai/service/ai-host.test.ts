@@ -1,10 +1,12 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { AgentLoop, createIpcTransport, PROVIDER_IDS, type RunResult } from "../../../../ai-core/index.ts";
 import { SCRIPTED_HOST, ScriptedModel } from "../../../../ai-core/testing/index.ts";
 import type { AiSettings, AiStreamChunk } from "../../../../pptx-runtime/contract/index.ts";
 import { type PinnedNetwork, SYSTEM_NETWORK } from "../../../../pptx-runtime/host-services/index.ts";
-import { PinnedAiNetworkEgress, PptxAiHost, RestrictedBrwRunner } from "../index.ts";
+import { deferred } from "../../../../shared/index.ts";
+import { type ModelLender, PinnedAiNetworkEgress, PptxAiHost, RestrictedBrwRunner } from "../index.ts";
 import { scratchFolder } from "../testing/scratch-folder.ts";
 
 const SITE = `https://${SCRIPTED_HOST}`;
@@ -13,7 +15,7 @@ if (args[1] === "fail") throw new Error(process.env.BRW_API_KEY);
 const text = args[0] === "media-analyze" && require("fs").readFileSync(args[2], "utf8");
 console.log("working\\n" + JSON.stringify({ data: { text, answer: args[1] + process.env.OTHER } }));`;
 
-async function aiHost(version = "1.4.2") {
+async function aiHost({ version = "1.4.2", ...given }: { version?: string; modelLender?: ModelLender } = {}) {
   const { folder, write } = scratchFolder();
   write("node_modules/@brellow/cli/package.json", JSON.stringify({ version }));
   write("node_modules/@brellow/cli/dist/index.js", TOOL);
@@ -21,20 +23,28 @@ async function aiHost(version = "1.4.2") {
   onTestFinished(() => model.close());
   const network: PinnedNetwork = {
     resolve: async () => ["93.184.216.34"],
-    request: (url, _, init) => SYSTEM_NETWORK.request(new URL(model.url + url.pathname), "127.0.0.1", init),
+    request(url, _, init) {
+      const headers = { ...init.headers, "x-forwarded-host": url.host };
+      return SYSTEM_NETWORK.request(new URL(model.url + url.pathname), "127.0.0.1", { ...init, headers });
+    },
   };
   const events: AiStreamChunk[] = [];
+  const listeners = new Set<(chunk: AiStreamChunk) => void>();
   const env = { BRW_API_KEY: "tool-secret", OTHER: "leaked" };
   const host = new PptxAiHost({
     userDataPath: folder,
     serviceOrigin: SITE,
+    ...given,
     networkEgress: new PinnedAiNetworkEgress(network),
     brw: new RestrictedBrwRunner({ root: folder, home: folder, allowedSpoolRoot: join(folder, "spool"), env }),
     encryption: async () => ({
       encrypt: (text) => Buffer.from(text).reverse(),
       decrypt: (bytes) => `${Buffer.from(bytes).reverse()}`,
     }),
-    emit: (_view, _access, _name, chunk) => events.push(chunk),
+    emit(_view, _access, _name, chunk) {
+      events.push(chunk);
+      for (const listener of listeners) listener(chunk);
+    },
     issueGeneratedPage: async (bytes) => `marker of ${Buffer.from(bytes)}`,
     buildLocalPage: async () => ({ ok: false, error: "unused" }),
   });
@@ -52,8 +62,71 @@ async function aiHost(version = "1.4.2") {
     };
     return host.invoke(view, "a", "aiStream", [request], { aiSettings });
   };
-  return { folder, host, model, events, save, stream };
+  return { folder, host, model, events, listeners, save, stream };
 }
+
+test("one chat goes on with every provider, and none refuses what the panel sends after its tools", async () => {
+  const { host, model, listeners, save } = await aiHost();
+  const shown = await host.invoke(1, "a", "getAiSettings", []);
+  let end = deferred<RunResult | string>();
+  const loop = new AgentLoop({
+    transport: createIpcTransport({
+      start: async (request) =>
+        host.invoke(1, "a", "aiStream", [request], { aiSettings: await host.settingsRevision() }),
+      cancel: () => {},
+      onStream(listener) {
+        listeners.add(listener);
+        return () => listeners.delete(listener);
+      },
+      getSettings: () => shown,
+      unknownErrorText: () => "unknown",
+    }),
+    skill: {
+      id: "test",
+      systemPrompt: "Be brief",
+      tools: [{ name: "edit", description: "", inputSchema: { type: "object" } }],
+      executeTool: ({ input }) => ({ output: `now ${input.to}`, summary: "" }),
+    },
+    events: { onDone: (result) => end.resolve(result), onError: (error) => end.resolve(error) },
+  });
+  const edit = (...colours: string[]) => ({
+    thinking: "先想一想",
+    toolCalls: colours.map((to) => ({ name: "edit", input: { to } })),
+  });
+  for (const provider of PROVIDER_IDS) {
+    if (provider === "custom") continue;
+    await save((settings) => {
+      settings.provider = provider;
+      if (provider !== "brellow") settings.providers[provider].apiKey = `key of ${provider}`;
+    });
+    end = deferred();
+    model.script(edit("red", "green"), edit("blue"), { text: `${provider} is done` });
+    loop.run("Colour it");
+    expect(await end.promise).toMatchObject({ text: `${provider} is done` });
+  }
+  expect(model.refusals).toEqual([]);
+});
+
+test("without a key of its own, the panel uses the model of the conversations", async () => {
+  const lent = { id: "m-1", name: "small", protocol: "openai", baseUrl: "http://localhost:1/v1" } as const;
+  const { model, events, save, stream } = await aiHost({
+    modelLender: {
+      model: async () => lent,
+      ask: ({ id }, address, init) =>
+        fetch(model.url + new URL(address).pathname, { ...init, headers: { "x-api-key": id } }),
+    },
+  });
+  await save((settings) => {
+    settings.provider = "openai";
+  });
+  model.fallback = { text: "Lent" };
+  await stream(1, 1);
+  expect(events).toMatchObject([{ text: "Lent" }, { type: "done" }]);
+  expect(model.requests).toMatchObject([{ model: "small", apiKey: "m-1" }]);
+  await save(({ providers }) => Object.assign(providers.openai, { apiKey: "my-own" }));
+  await stream(1, 2);
+  expect(model.requests.at(-1)).toMatchObject({ model: "gpt-5.6-terra", apiKey: "my-own" });
+});
 
 test("only a change of its own provider ends a stream; sentinels keep keys, and serve no other provider", async () => {
   const { folder, host, model, events, save, stream } = await aiHost();
@@ -107,7 +180,7 @@ test("the tool gets values, staged files and its key, and nothing else", async (
   expect(await analyze(`${SITE}/b`)).toEqual({ error: "Media download failed with HTTP 404" });
   expect(await analyze("https://10.0.0.1/a")).toEqual({ error: "Media URL contains a non-public HTTPS URL" });
   expect(readdirSync(join(folder, "spool"))).toEqual([]);
-  expect(await (await aiHost("1.4.3")).host.invoke(1, "a", "brwStatus", [])).toEqual({ available: false });
+  expect(await (await aiHost({ version: "1.4.3" })).host.invoke(1, "a", "brwStatus", [])).toEqual({ available: false });
 });
 
 test("a page from the service is fetched through its link", async () => {

@@ -8,7 +8,7 @@ import { AI_METHODS, type AiMethod } from "./methods.ts";
 import { AiOperations } from "./operations.ts";
 import type { AiHostOptions, AiService } from "./state.ts";
 
-const SIGNATURES_KEPT = 512;
+const CALLS_KEPT = 512;
 
 /** The service behind the slides editor's AI panel; there is one for a process. No key ever leaves it for a page. */
 export class PptxAiHost {
@@ -24,7 +24,7 @@ export class PptxAiHost {
       settingsLock: new AsyncMutex(),
       failureLogLock: new AsyncMutex(),
       streams: new Map(),
-      signatures: new LruCache(SIGNATURES_KEPT),
+      calls: new LruCache(CALLS_KEPT),
     };
   }
 

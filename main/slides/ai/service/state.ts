@@ -1,5 +1,5 @@
 /** What the concerns of the AI service share. */
-import type { ProviderId } from "../../../../ai-core/index.ts";
+import type { Endpoint, HttpClient, ProviderId, Thought } from "../../../../ai-core/index.ts";
 import type { AiStreamChunk } from "../../../../pptx-runtime/contract/index.ts";
 import type { AsyncMutex, LruCache } from "../../../../shared/index.ts";
 import type { PinnedAiNetworkEgress } from "../network/egress.ts";
@@ -10,6 +10,17 @@ export type LocalPageBuild =
   | { readonly ok: true; readonly bytes: Uint8Array; readonly imageFailures: readonly string[] }
   | { readonly ok: false; readonly error: string };
 
+export interface LentModel extends Pick<Endpoint, "protocol" | "baseUrl"> {
+  readonly id: string;
+  readonly name: string;
+}
+
+/** The conversations' model, which serves while the panel has none of its own. Its key never comes here. */
+export interface ModelLender {
+  model(): Promise<LentModel | undefined>;
+  ask(model: LentModel, ...request: Parameters<HttpClient>): Promise<Response>;
+}
+
 export interface AiHostOptions {
   readonly userDataPath: string;
   readonly encryption: EncryptionSource;
@@ -17,6 +28,7 @@ export interface AiHostOptions {
   readonly brw: RestrictedBrwRunner;
   /** Of Brellow's service. Without it neither its models nor its page generation can be reached. */
   readonly serviceOrigin?: string | undefined;
+  readonly modelLender?: ModelLender | undefined;
   /** The service never checks an access token; these two bind their effect to it. */
   emit(viewId: number, accessToken: string, name: "onAiStream", chunk: AiStreamChunk): void;
   issueGeneratedPage(bytes: Uint8Array, viewId: number, accessToken: string): Promise<string>;
@@ -30,6 +42,13 @@ export interface RunningStream {
   readonly stop: AbortController;
 }
 
+export interface CallMemory {
+  /** The connection over which the call came. No other may have the rest. */
+  readonly connection: string;
+  readonly signature: string | undefined;
+  readonly thoughts: Thought[];
+}
+
 export interface AiService {
   readonly options: AiHostOptions;
   readonly credentials: PptxCredentialBroker;
@@ -38,8 +57,8 @@ export interface AiService {
   readonly failureLogLock: AsyncMutex;
   /** By view. */
   readonly streams: Map<number, RunningStream>;
-  /** By tool call. Providers want them back, and pages know nothing of them. */
-  readonly signatures: LruCache<string, string>;
+  /** By tool call: what providers want back with it, and pages know nothing of. */
+  readonly calls: LruCache<string, CallMemory>;
   login?: Promise<void> | undefined;
 }
 

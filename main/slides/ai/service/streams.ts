@@ -4,14 +4,16 @@ import {
   endpointFor,
   type HttpClient,
   type ModelConnection,
+  ModelError,
   publicAiError,
   streamModel,
+  type Thought,
 } from "../../../../ai-core/index.ts";
 import type { AiSettings, AiStreamChunk, SlidesArgs } from "../../../../pptx-runtime/contract/index.ts";
 import { compact, errorCode, MIB } from "../../../../shared/index.ts";
 import { boundedText } from "../bounded-text.ts";
 import { AI_SETTINGS_CHANGED, PptxAiSettingsConflictError, readSnapshot } from "../settings/settings.ts";
-import type { AiCall, AiService, RunningStream } from "./state.ts";
+import type { AiCall, AiService, CallMemory, RunningStream } from "./state.ts";
 
 const MAX_STREAM_REQUEST_BYTES = 8 * MIB;
 const MAX_STREAMS = 4;
@@ -77,20 +79,67 @@ async function relay(
   { system, messages, tools = [], maxTokens }: StreamRequest,
   send: (chunk: Chunk) => void,
 ): Promise<Chunk> {
-  const http: HttpClient = (url, init) => service.options.networkEgress.request({ url, init });
-  const connection = { ...(await connectionOf(service, admission)), maxTokens };
-  const request = { system, tools, messages: messages.map((message) => withSignatures(service, message)) };
+  const { http, connection } = await wayToModel(service, admission);
+  const memory = new RequestMemory(service, connection);
+  const request = { system, tools, messages: messages.map((message) => memory.complete(message)) };
   let stopReason: string | undefined;
-  for await (const event of streamModel(http, connection, request, admission.stop.signal)) {
+  for await (const event of streamModel(http, { ...connection, maxTokens }, request, admission.stop.signal)) {
     if (event.type === "delta") send(event);
     if (event.type === "stop") stopReason = event.reason;
+    if (event.type === "thought") memory.thoughts.push(event.thought);
     if (event.type === "tool-call") {
       const { signature, ...toolCall } = event.toolCall;
-      if (signature) service.signatures.set(toolCall.id, signature);
+      memory.keep(toolCall.id, signature);
       send({ type: "tool-call", toolCall });
     }
   }
   return compact({ type: "done", stopReason });
+}
+
+/** A page's messages lack what only their provider understands. */
+class RequestMemory {
+  readonly #calls: AiService["calls"];
+  readonly #connection: string;
+  /** Of the answer that is coming, with all of its calls. */
+  readonly thoughts: Thought[] = [];
+
+  constructor({ calls }: AiService, { baseUrl, model, apiKey }: ModelConnection) {
+    this.#calls = calls;
+    this.#connection = JSON.stringify([baseUrl, model, apiKey]);
+  }
+
+  keep(callId: string, signature: string | undefined): void {
+    this.#calls.set(callId, { connection: this.#connection, signature, thoughts: this.thoughts });
+  }
+
+  complete(message: AgentMessage): AgentMessage {
+    if (message.role !== "assistant" || !message.toolCalls) return message;
+    const known = message.toolCalls.map(({ id }) => this.#find(id));
+    const toolCalls = message.toolCalls.map((call, index) => compact({ ...call, signature: known[index]?.signature }));
+    return compact({ ...message, toolCalls, thoughts: known[0]?.thoughts });
+  }
+
+  #find(callId: string): CallMemory | undefined {
+    const call = this.#calls.get(callId);
+    return call?.connection === this.#connection ? call : undefined;
+  }
+}
+
+async function wayToModel(
+  service: AiService,
+  admission: Admission,
+): Promise<{ http: HttpClient; connection: ModelConnection }> {
+  const { modelLender, networkEgress } = service.options;
+  const lent = admission.apiKey ? undefined : await modelLender?.model().catch(() => undefined);
+  if (!modelLender || !lent) {
+    const connection = await connectionOf(service, admission);
+    return { connection, http: (url, init) => networkEgress.request({ url, init }) };
+  }
+  const { protocol, baseUrl, name: model } = lent;
+  return {
+    connection: { protocol, baseUrl, model, apiKey: "" },
+    http: (...request) => modelLender.ask(lent, ...request),
+  };
 }
 
 async function connectionOf(
@@ -112,14 +161,6 @@ async function connectionOf(
   return { ...endpoint, model: chosen.model, apiKey };
 }
 
-function withSignatures({ signatures }: AiService, message: AgentMessage): AgentMessage {
-  if (message.role !== "assistant" || !message.toolCalls) return message;
-  return {
-    ...message,
-    toolCalls: message.toolCalls.map((call) => compact({ ...call, signature: signatures.get(call.id) })),
-  };
-}
-
 function endingAfter(error: unknown, { stop: { signal }, apiKey }: Admission): Chunk {
   if (signal.reason === AI_SETTINGS_CHANGED) {
     return { type: "error", error: AI_SETTINGS_CHANGED, errorCode: "settings-changed" };
@@ -130,6 +171,8 @@ function endingAfter(error: unknown, { stop: { signal }, apiKey }: Admission): C
 
 /** By its code first: a connection that breaks in mid-answer says only "aborted", and that is no time-out. */
 function classOf(error: unknown): Chunk["errorCode"] {
+  // What the provider has said is told by itself.
+  if (error instanceof ModelError) return undefined;
   if (/^(ECONN|ENOTFOUND|EAI_AGAIN)/.test(errorCode(error) ?? "")) return "network";
   if (/abort|timeout/i.test(String(error))) return "timeout";
   return /fetch|network|ECONN|ENOTFOUND/i.test(String(error)) ? "network" : undefined;

@@ -27,6 +27,7 @@ export function createAiServices(getHost: () => SlidesHost, options: SlidesHostO
     userDataPath: userData,
     networkEgress: new PinnedAiNetworkEgress(),
     serviceOrigin: serviceOrigin(options),
+    modelLender: options.modelLender,
     brw: new RestrictedBrwRunner({
       root,
       integrity: readSetting(options, "QUORVEL_BRW_INTEGRITY"),

@@ -18,6 +18,7 @@ import type { Generations } from "../../../../pptx-runtime/persistence/index.ts"
 import type { NativeSlidesWorkspace, QuiesceStatus } from "../../../../pptx-runtime/workspace/index.ts";
 import type { FontScale, Installation, ShutdownSequence, ShutdownStep } from "../../../base/index.ts";
 import type {
+  ModelLender,
   PptxAiHost,
   PptxAttachmentBroker,
   PptxConversationStore,
@@ -55,6 +56,8 @@ export interface SlidesHostOptions {
   readonly fontScale: FontScale;
   /** Where a development server has the editing page. */
   readonly devRendererUrl?: string | undefined;
+  /** Where there are conversations. */
+  readonly modelLender?: ModelLender;
   readonly showWindow?: boolean;
   readonly dialogs?: HostDialogs;
   /** No editor is left, and the host is not shutting down. */

@@ -25,6 +25,11 @@ test.each<[failures: [status: number, message: string][], summary: string, servi
   ],
   [[[404, "This model does not support chat completions"]], "这个模型不支持对话，请换一个对话模型。"],
   [[[400, "Unauthorized for image models"]], "1个模型连通性检测失败"],
+  [[[400, "Unsupported parameter: 'max_tokens' is not supported with this model"]], "1个模型连通性检测失败"],
+  [
+    [[400, "gemma:2b does not support tools"]],
+    "这个模型不能调用工具，智能体无法用它工作。请换一个支持工具调用的模型。",
+  ],
   [[[401, "Incorrect key"]], "服务商拒绝了这个 API Key，请核对后重试。"],
 ])("%j is told as %s", (failures, summary, serviceType = "maas") => {
   const results = failures.map(([status, message]) => ({ ok: false, status, message }));

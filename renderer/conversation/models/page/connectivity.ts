@@ -1,4 +1,5 @@
 /** Why a model didn't answer its test, read from the provider's status and words. */
+import { exampleAddress, modelFailureIn } from "../../../../ai-core/index.ts";
 import type { ModelTestResult } from "../../../../shared/conversation/index.ts";
 import { t } from "./texts.ts";
 
@@ -30,9 +31,15 @@ const OF_ACCESS =
 const OF_CAPABILITY =
   /unsupported|not\s+support|not\s+(available\s+for|compatible\s+with)\s+(chat|completion)|invalid\s+(endpoint|path|operation|request|message|schema|content)|wrong\s+(endpoint|api)|(model|task)\s+type|chat\s+completion|completion\s+operation|embedding|vector|rerank|ranking|video|image|generation|edit/i;
 
+/** Words about the request rather than the model, though they say "unsupported" too. */
+const OF_REQUEST =
+  /unsupported.(parameter|value)|unrecognized|extra inputs|\b(max_\w*tokens|temperature|reasoning\w*|stream_options|tool_call_id)\b/i;
+const OF_TOOLS = /(not|n't) support (tools?|function)|tool (use|calling|choice).*not (supported|enabled)/i;
+
 /** The model is there, but for something else than chatting. */
 function isCapabilityMismatch(status: number, message: string): boolean {
-  return [400, 404, 405, 422, 501].includes(status) && !OF_ACCESS.test(message) && OF_CAPABILITY.test(message);
+  const isRefused = [400, 404, 405, 422, 501].includes(status) && !OF_ACCESS.test(message);
+  return isRefused && !OF_REQUEST.test(message) && OF_CAPABILITY.test(message);
 }
 
 const COUNTED: readonly (readonly [FailureReason, (values: { n: number }) => string])[] = [
@@ -58,12 +65,15 @@ const ADVICE: Readonly<Record<number, () => string>> = {
   0: t.checkAddress,
   401: t.checkKey,
   403: t.checkKey,
-  404: t.checkName,
+  402: t.noCredit,
+  404: () => t.checkName({ example: exampleAddress("openai") }),
 };
 
 function adviceFor({ status, message }: ModelTestResult): string | undefined {
   if (classifyConnectivityFailure(status, message) !== "other") return undefined;
   if (message.startsWith("The network proxy")) return t.checkProxy();
+  if (modelFailureIn(message) === "MODEL_WEB_PAGE") return t.webPage();
+  if (OF_TOOLS.test(message)) return t.noTools();
   if (isCapabilityMismatch(status, message)) return t.notForChat();
   return ADVICE[status]?.();
 }

@@ -1,5 +1,5 @@
 /** What the form holds, and what that asks of the backend. */
-import { endpointFor, PROVIDER_IDS, PROVIDER_NAMES, providerDefaults } from "../../../../ai-core/index.ts";
+import { endpointFor, PROVIDER_IDS, PROVIDER_NAMES, providerDefaults, tidyAddress } from "../../../../ai-core/index.ts";
 import { type ModelConfig, ModelImportSchema, type ModelProtocol } from "../../../../shared/conversation/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { MarketModel } from "./model-market.ts";
@@ -46,18 +46,19 @@ const BLANK: FormValues = {
   icon: "",
 };
 
-const tidy = (url: string) => url.trim().replace(/\/+$/, "");
-
 function matchProviderForModel({ providerName, baseUrl, name, protocol }: ModelConfig): Partial<FormValues> {
   // Under a provider's tab the model would be saved with that provider's protocol.
   const provider = PROVIDERS.find(
-    (known) => known.protocol === protocol && (known.label === providerName || known.baseUrl === tidy(baseUrl)),
+    ({ label, ...known }) =>
+      known.protocol === protocol &&
+      // Its label may have grown since.
+      ((providerName && label.endsWith(providerName)) || known.baseUrl === tidyAddress(protocol, baseUrl)),
   );
   if (!provider) return { activeTab: "custom" };
   return {
     providerId: provider.id,
     modelOption: provider.models.includes(name) ? name : TYPED_MODEL,
-    customProviderUrlEnabled: provider.baseUrl !== tidy(baseUrl),
+    customProviderUrlEnabled: provider.baseUrl !== tidyAddress(protocol, baseUrl),
   };
 }
 
@@ -102,9 +103,10 @@ export function accessOf(values: FormValues): Access {
   const provider = providerOf(values);
   const name = provider && values.modelOption !== TYPED_MODEL ? values.modelOption : values.name.trim();
   const contextWindow = values.contextWindow.trim() ? Number(values.contextWindow) : undefined;
+  const protocol = provider?.protocol ?? values.protocol;
   return {
-    protocol: provider?.protocol ?? values.protocol,
-    baseUrl: tidy(provider && !values.customProviderUrlEnabled ? provider.baseUrl : values.baseUrl),
+    protocol,
+    baseUrl: provider && !values.customProviderUrlEnabled ? provider.baseUrl : tidyAddress(protocol, values.baseUrl),
     providerName: provider?.label ?? "",
     serviceType: "custom",
     apiKey,

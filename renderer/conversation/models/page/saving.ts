@@ -52,6 +52,16 @@ async function importModels(access: Access, overwriteModels: string[]): Promise<
   return announce(t.imported());
 }
 
+const ON_THIS_COMPUTER = /^(localhost|.*\.localhost|127\.[\d.]+|\[::1\])$/;
+
+function consentFor(baseUrl: string) {
+  const { host, hostname } = new URL(baseUrl);
+  const [title, message] = ON_THIS_COMPUTER.test(hostname)
+    ? [t.localTitle(), t.local({ host })]
+    : [t.riskTitle(), t.risk({ host })];
+  return { title, message, confirmLabel: t.agree() };
+}
+
 /** `agreedHosts` are those for which the person has accepted the risk in this form: another try doesn't ask again. */
 export async function addModels(access: Access, agreedHosts: Set<string>, signal: AbortSignal): Promise<Outcome> {
   const replaced = await checkDuplicates(access, signal);
@@ -59,17 +69,21 @@ export async function addModels(access: Access, agreedHosts: Set<string>, signal
 
   const { protocol, baseUrl, apiKey, models, serviceType } = access;
   const { host } = new URL(baseUrl);
-  const consent = { title: t.riskTitle(), message: t.risk({ host }), confirmLabel: t.agree() };
-  if (!agreedHosts.has(host) && !(await confirm(consent))) return { kind: "declined" };
+  if (!agreedHosts.has(host) && !(await confirm(consentFor(baseUrl)))) return { kind: "declined" };
   agreedHosts.add(host);
 
   const tests = models.map(({ name }) =>
     callBackend("testModel", { body: { protocol, baseUrl, apiKey, name } }, { signal }),
   );
-  const problem = describeFailures(await Promise.all(tests), serviceType);
+  const results = await Promise.all(tests);
+  const problem = describeFailures(results, serviceType);
   if (problem) return { kind: "failed", problem };
 
-  return importModels(access, replaced);
+  const answeredAt = results[0]?.baseUrl;
+  if (!answeredAt) return importModels(access, replaced);
+  const moved = { ...access, baseUrl: answeredAt };
+  const alsoReplaced = await checkDuplicates(moved, signal);
+  return "kind" in alsoReplaced ? alsoReplaced : importModels(moved, alsoReplaced);
 }
 
 export async function changeModel(existing: ModelConfig, access: Access, signal: AbortSignal): Promise<Outcome> {
@@ -77,12 +91,13 @@ export async function changeModel(existing: ModelConfig, access: Access, signal:
   const { protocol, baseUrl, apiKey, providerName, models } = access;
   const { name = existing.name, icon, contextWindow = null } = models[0] ?? {};
   const keepsKey = !apiKey && keepsStoredKey(existing, baseUrl);
-  const connection = { protocol, baseUrl, name, ...(!keepsKey && { apiKey }) };
+  let connection = { protocol, baseUrl, name, ...(!keepsKey && { apiKey }) };
   const isSameService = protocol === existing.protocol && baseUrl === existing.baseUrl;
   if (!isSameService || !keepsKey || name !== existing.name) {
     const result = await callBackend("testModel", { body: { id, ...connection } }, { signal });
     const problem = describeFailures([result], serviceType);
     if (problem) return { kind: "failed", problem };
+    connection = { ...connection, baseUrl: result.baseUrl ?? baseUrl };
   }
   const conflicts =
     isSameService && name === existing.name ? [] : agentsUsing(useAgentCatalogue.getState().agents, existing);

@@ -1,5 +1,5 @@
 /** The part of the form that says which model is meant, and where it is. */
-import { PROVIDER_NAMES } from "../../../../ai-core/index.ts";
+import { exampleAddress, PROVIDER_NAMES } from "../../../../ai-core/index.ts";
 import { MODEL_PROTOCOLS } from "../../../../shared/conversation/index.ts";
 import { Button, Checkbox, Field, Select, Spinner, TextInput } from "../../../ui-kit/index.ts";
 import { AlertBar } from "../../notices/index.ts";
@@ -43,7 +43,7 @@ function AddressField({ values, errors, change }: FieldsProps) {
     <Field label={t.address()} error={errors.baseUrl}>
       <TextInput
         {...VERBATIM}
-        placeholder={`https://api.example.com${{ openai: "/v1", anthropic: "", gemini: "/v1beta" }[values.protocol]}`}
+        placeholder={exampleAddress(values.protocol)}
         value={values.baseUrl}
         onValueChange={(baseUrl) => change({ baseUrl })}
       />

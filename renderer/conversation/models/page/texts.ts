@@ -97,6 +97,11 @@ export const t = defineMessages({
     "你的消息、附件和智能体读取的文件内容会发送给 {host}，并按该服务的条款处理和计费。请确认它符合你所在单位的数据安全要求。",
     "Your messages, attachments and the files that agents read are sent to {host}, and handled and billed by its terms. Make sure that your organisation allows this.",
   ],
+  localTitle: ["使用这台电脑上的模型", "Using a model on this computer"],
+  local: [
+    "你的消息、附件和智能体读取的文件内容会交给这台电脑上的 {host}，不会发往外部服务，也不产生费用。请确认它是你自己启动的程序。",
+    "Your messages, attachments and the files that agents read are handed to {host} on this computer, and to no service outside. Make sure that you have started that program yourself.",
+  ],
   agree: ["我已同意", "I agree"],
   conflictTitle: ["模型正在被智能体使用", "Agents use this model"],
   conflict: ["这些智能体会改用新的设置来回答。确定继续吗？", "These agents will answer with the new settings. Go on?"],
@@ -122,5 +127,17 @@ export const t = defineMessages({
     "无法通过代理服务器连接，请在“设置”的“网络”中检查代理。",
     "The proxy gives no way there. Check it in the settings, under Network.",
   ],
-  checkName: ["找不到这个模型，请核对模型名称和接口地址。", "There is no such model. Check its name and the address."],
+  checkName: [
+    "找不到这个模型，请核对模型名称和接口地址。地址应类似 {example}。",
+    "There is no such model. Check its name, and the address, which should look like {example}.",
+  ],
+  webPage: [
+    "这个地址返回的是网页，不是模型接口。请核对接口地址，并确认当前网络不需要先登录。",
+    "A web page answers at this address. Check it, and whether this network wants you to sign in first.",
+  ],
+  noTools: [
+    "这个模型不能调用工具，智能体无法用它工作。请换一个支持工具调用的模型。",
+    "This model can't use tools, which agents need. Choose one that can.",
+  ],
+  noCredit: ["服务商账户的余额不足，请充值后重试。", "The account has run out of credit."],
 });

@@ -3,6 +3,7 @@ import { IconButton, SidePane } from "../../../ui-kit/index.ts";
 import { closePane, reportFailure } from "../../editor/index.ts";
 import { attachFiles } from "../attachments.ts";
 import { loadChat, startNewChat } from "../run/chat.ts";
+import { lookForOwnModel } from "../settings/own-model.ts";
 import { openSettings } from "../settings/settings-dialog.tsx";
 import { useAi } from "../store.ts";
 import { Composer } from "./composer.tsx";
@@ -15,7 +16,10 @@ import { Queue } from "./queue.tsx";
 export function AiPanel() {
   const canStartOver = useAi((state) => !state.busy && state.messages.length > 0);
   const [isDropping, setDropping] = useState(false);
-  useEffect(() => void loadChat(), []);
+  useEffect(() => {
+    void loadChat();
+    lookForOwnModel().catch(reportFailure);
+  }, []);
 
   function dragOver(event: DragEvent) {
     if (!event.dataTransfer.types.includes("Files")) return;

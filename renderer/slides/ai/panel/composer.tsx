@@ -15,6 +15,7 @@ export function Composer() {
   const draft = useAi((state) => state.draft);
   const attachments = useAi((state) => state.attachments);
   const busy = useAi((state) => state.busy);
+  const usesConversationModel = useAi((state) => state.usesConversationModel);
   const selection = useEditor((state) => (canEditSlide(state) ? state.selectedIds.join("\n") : ""));
   // Each new selection is the scope again.
   const [waived, setWaived] = useState("");
@@ -74,6 +75,7 @@ export function Composer() {
         onKeyDown={keyDown}
         onPaste={paste}
       />
+      {usesConversationModel && <div className={styles.line}>{t.conversationModel()}</div>}
       <div className={styles.row}>
         <IconButton icon="attach" size="sm" label={t.attach()} onClick={() => pickAttachments().catch(reportFailure)} />
         <StyleMenu />

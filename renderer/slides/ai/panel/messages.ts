@@ -21,6 +21,7 @@ export const t = defineMessages({
   takenBack: ["修改已撤回", "Changes taken back"],
   request: ["对 AI 的要求", "Request to the AI"],
   placeholder: ["描述你想做的修改…", "Describe the change you want…"],
+  conversationModel: ["使用会话的模型", "Uses the conversation's model"],
   attach: ["添加附件", "Attach files"],
   remove: ["移除 {name}", "Remove {name}"],
   onlySelection: ["仅修改所选的 {count} 个对象", "Change only the selection ({count})"],

@@ -10,7 +10,6 @@ import { cloudAccess, NO_CLOUD } from "../settings/settings.ts";
 import { openSettings } from "../settings/settings-dialog.tsx";
 import { type AiRequest, type Attachment, type ShownMessage, updateMessage, useAi } from "../store.ts";
 import type { ToolContext } from "../tools/tool.ts";
-import { handOver } from "./hand-over.ts";
 import { createSkill, summaryOf } from "./skill.ts";
 import { explainFailure, transport } from "./transport.ts";
 import { doneQueueKeys, storedMessages, type Turn } from "./turn.ts";
@@ -23,10 +22,6 @@ const t = defineMessages({
     "已达到单次请求的步数上限，可发送“继续”。",
     "This request has used all its steps. Send “continue” to go on.",
   ],
-  handedOver: [
-    "这里还没有设置模型，已交给会话中的专家处理。",
-    "No model is set up here, so the conversation's experts are taking care of it.",
-  ],
   gone: ["这条请求所针对的对象已不存在。", "The objects that this request is about are gone."],
 });
 
@@ -36,6 +31,8 @@ const PICTURE_WEIGHT = 6000;
 /** Showing a text parses all of it again, and a model sends it a few characters at a time. */
 const TEXT_INTERVAL_MS = 80;
 const FAILED = "Request failed: ";
+/** What had been said stands before it. */
+const STORED_FAILURE = new RegExp(`^(?:([^]*)\\n\\n)?${FAILED}([^]*)$`);
 
 let running: ToolContext | undefined;
 let waiting: AiRequest[] = [];
@@ -99,8 +96,8 @@ export function restartWith(messages: readonly ChatMessage[]): void {
 }
 
 function shownAgain(message: ChatMessage): ShownMessage {
-  const hasFailed = message.role === "assistant" && message.text.startsWith(FAILED);
-  return hasFailed ? { ...message, text: "", error: message.text.slice(FAILED.length) } : message;
+  const [, said = "", error] = (message.role === "assistant" && STORED_FAILURE.exec(message.text)) || [];
+  return error === undefined ? message : { ...message, text: said, error };
 }
 
 function runNext(): void {
@@ -149,7 +146,7 @@ async function runTurn(turn: Turn): Promise<void> {
     running = { ...running, cloud };
     loop.run(turn.request.instruction, images);
   } catch (error) {
-    if (running?.turn === turn) void failAiTurn(errorMessage(error));
+    if (running?.turn === turn) failAiTurn(errorMessage(error));
   }
 }
 
@@ -181,16 +178,14 @@ function logFailure(turn: Turn, kind: "error" | "stopped", error?: string): void
   api.aiLogRunFailure({ kind, instruction, streamed, error, tools, durationMs }).catch(() => {});
 }
 
-async function failAiTurn(error: string): Promise<void> {
+function failAiTurn(error: string): void {
   const turn = running?.turn;
   if (!turn) return;
-  const isHandedOver = await handOver(turn, error);
-  if (running?.turn !== turn) return;
-  if (isHandedOver) return endTurn(turn, t.handedOver(), { text: t.handedOver() });
   const failure = explainFailure(error);
   logFailure(turn, "error", error);
   const retry = turn.queueItems ? undefined : turn.request;
-  endTurn(turn, FAILED + failure.error, { text: "", ...failure, retry });
+  const said = turn.streamed.trim();
+  endTurn(turn, `${said && `${said}\n\n`}${FAILED}${failure.error}`, { text: said, ...failure, retry });
   if (failure.needsSettings && waiting.length === 0) void openSettings();
 }
 

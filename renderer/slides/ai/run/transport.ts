@@ -1,5 +1,5 @@
 /** The way to the model, through the main process, and its failures in the person's language. */
-import { type AgentMessage, createIpcTransport } from "../../../../ai-core/index.ts";
+import { type AgentMessage, createIpcTransport, type ModelFailure, modelFailureIn } from "../../../../ai-core/index.ts";
 import { MIB, sumOf } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { api } from "../../editor/index.ts";
@@ -11,19 +11,6 @@ const t = defineMessages({
   credits: ["账户额度不足。", "The account has run out of credits."],
   network: ["无法连接到模型服务，请检查网络。", "The model's service can't be reached. Check the network."],
   changed: ["AI 设置已更改，本次请求已结束。", "The AI settings have changed, which ended this request."],
-  refused: [
-    "模型服务拒绝了密钥（HTTP {status}），请检查 AI 设置。",
-    "The key was refused (HTTP {status}). Check the AI settings.",
-  ],
-  failed: ["模型服务返回了错误（HTTP {status}）。", "The model's service answered with an error (HTTP {status})."],
-  tooOften: [
-    "请求过于频繁，或额度已用完（HTTP 429），请稍后再试。",
-    "Too many requests, or the quota is used up (HTTP 429). Try again later.",
-  ],
-  notFound: [
-    "找不到这个模型（HTTP 404），请检查模型名称和接口地址。",
-    "The model was not found (HTTP 404). Check its name and the address.",
-  ],
   notPublic: [
     "接口地址无法访问，或指向本机、内网。请填写公网的 HTTPS 地址。",
     "The address can't be found, or lies on this device or a private network. Enter a public HTTPS address.",
@@ -32,7 +19,6 @@ const t = defineMessages({
     "模型连续给出无法使用的操作，请重试或把要求拆小。",
     "The model kept giving unusable instructions. Try again, or ask for less at once.",
   ],
-  empty: ["模型没有返回任何内容。", "The model sent nothing."],
   crowded: ["已有四个 AI 请求在进行，请稍后再试。", "Four AI requests are running already. Try again later."],
   notSetUp: ["还没有可用的模型，请先完成 AI 设置。", "No model is set up yet. Complete the AI settings first."],
 });
@@ -40,31 +26,59 @@ const t = defineMessages({
 /** A whole request may take 8 MiB. */
 const MAX_PICTURE_TEXT = 7 * MIB;
 
-export const NOT_SET_UP =
-  /^(?:No API key configured|Sign in to Brellow|No AI model is configured|The selected AI provider)/;
+const NOT_SET_UP = /^(?:No API key configured|Sign in to Brellow|No AI model is configured|The selected AI provider)/;
 
-/** The first that matches. What a pattern captures is an HTTP status. */
-// biome-ignore format: a table
-const FAILURES: readonly [pattern: RegExp, text: (values: { status: string }) => string, needsSettings?: true][] = [
-  [/^The selected AI provider endpoint is not public/, () => t.notPublic(), true],
-  [NOT_SET_UP, () => t.notSetUp(), true],
-  [/^AI provider returned HTTP (401|403)$/, t.refused, true],
-  [/^AI provider returned HTTP 402$/, () => t.credits()],
-  [/^AI provider returned HTTP 404$/, () => t.notFound(), true],
-  [/^AI provider returned HTTP 429$/, () => t.tooOften()],
-  [/^AI provider returned HTTP (\d+)$/, t.failed],
-  [/^(?:AI_SETTINGS_CHANGED|AI settings revision)/, () => t.changed()],
-  [/^Tool input was unusable/, () => t.unusable()],
-  [/\(empty stream\)$/, () => t.empty()],
-  [/^The workspace already has four/, () => t.crowded()],
+/** Of what lies on this side of the model. The first that matches holds. */
+const FAILURES: readonly [pattern: RegExp, text: () => string, needsSettings?: true][] = [
+  [/^The selected AI provider endpoint is not public/, t.notPublic, true],
+  [NOT_SET_UP, t.notSetUp, true],
+  [/^(?:AI_SETTINGS_CHANGED|AI settings revision)/, t.changed],
+  [/^Tool input was unusable/, t.unusable],
+  [/^The workspace already has four/, t.crowded],
 ];
 
+const ANSWERS = defineMessages({
+  MODEL_WEB_PAGE: [
+    "接口地址返回了一个网页。请检查地址，并确认当前网络不需要先登录。",
+    "A web page came in place of an answer. Check the address, and whether this network wants you to sign in first.",
+  ],
+  CONTEXT_TOO_LONG: [
+    "对话内容超过了这个模型能处理的长度，请开始新对话。",
+    "The chat is longer than this model can take. Begin a new one.",
+  ],
+  CONTENT_REFUSED: [
+    "模型服务拒绝了这次的内容，请调整后重试。",
+    "The model's service won't answer this. Change the request.",
+  ],
+  MODEL_QUOTA: ["账户余额或额度不足。", "The account has run out of credit."],
+  MODEL_UNAUTHORIZED: ["模型服务拒绝了密钥，请检查 AI 设置。", "The key was refused. Check the AI settings."],
+  MODEL_NOT_FOUND: [
+    "找不到这个模型，请检查模型名称和接口地址。",
+    "The model was not found. Check its name and the address.",
+  ],
+  MODEL_RATE_LIMITED: ["请求过于频繁，请稍后再试。", "Too many requests. Try again later."],
+  MODEL_REJECTED: ["模型服务不接受这次请求。", "The model's service refuses this request."],
+  MODEL_UNAVAILABLE: ["模型服务暂时不可用，请稍后再试。", "The model's service is unavailable. Try again later."],
+  MODEL_SILENT: ["模型长时间没有响应。", "The model did not answer in time."],
+  MODEL_CONNECTION_LOST: [
+    "与模型服务的连接已中断，回答没有说完。",
+    "The connection was lost before the answer was complete.",
+  ],
+  MODEL_EMPTY: ["模型没有返回任何内容。", "The model sent nothing."],
+} satisfies Record<ModelFailure, readonly [string, string]>);
+
+const NEED_SETTINGS: readonly ModelFailure[] = ["MODEL_WEB_PAGE", "MODEL_UNAUTHORIZED", "MODEL_NOT_FOUND"];
+const MAX_WORDS_LENGTH = 300;
+
+/** With the provider's own words, which often say what to do. */
 export function explainFailure(error: string): { error: string; needsSettings: boolean } {
-  for (const [pattern, text, needsSettings = false] of FAILURES) {
-    const match = pattern.exec(error);
-    if (match) return { error: text({ status: match[1] ?? "" }), needsSettings };
-  }
-  return { error, needsSettings: false };
+  const [, text, needsSettings = false] = FAILURES.find(([pattern]) => pattern.test(error)) ?? [];
+  if (text) return { error: text(), needsSettings };
+  const failure = modelFailureIn(error);
+  if (!failure) return { error, needsSettings: false };
+  const [, words = ""] = /^(?:The )?AI provider [^:]*: (.+)/s.exec(error) ?? [];
+  const said = words.length > MAX_WORDS_LENGTH ? `${words.slice(0, MAX_WORDS_LENGTH)}…` : words;
+  return { error: `${ANSWERS[failure]()}${said && `\n${said}`}`, needsSettings: NEED_SETTINGS.includes(failure) };
 }
 
 /** The oldest pictures give way, or one large picture too many would fail every later request of the chat. */

@@ -13,6 +13,12 @@ export const t = defineMessages({
   ],
   key: ["API 密钥", "API key"],
   keyHint: ["密钥加密保存在此设备上。", "The key is kept on this device, encrypted."],
+  keyOrConversation: [
+    "密钥加密保存在此设备上。留空则使用会话的模型。",
+    "The key is kept on this device, encrypted. Without one, the conversation's model is used.",
+  ],
+  needsKey: ["请填写密钥。", "Enter the key."],
+  notAnswering: ["已保存，但模型没有应答。{error}", "Saved, but the model doesn't answer. {error}"],
   keySaved: ["已保存，尾号 {ending}", "Saved, ends in {ending}"],
   removeKey: ["移除", "Remove"],
   account: ["Brellow 账户", "Brellow account"],

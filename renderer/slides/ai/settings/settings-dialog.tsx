@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { PROVIDER_IDS, PROVIDER_NAMES, providerDefaults } from "../../../../ai-core/index.ts";
+import { PROVIDER_IDS, PROVIDER_NAMES, type ProviderId, providerDefaults } from "../../../../ai-core/index.ts";
 import {
   type AiProviderConfig,
   type AiSettings,
@@ -7,10 +7,12 @@ import {
 } from "../../../../pptx-runtime/contract/index.ts";
 import { errorCode, errorMessage } from "../../../../shared/index.ts";
 import { Button, Dialog, Field, PasswordField, Select, Switch, showDialog, TextInput } from "../../../ui-kit/index.ts";
-import { api } from "../../editor/index.ts";
+import { api, reportFailure, runtime } from "../../editor/index.ts";
 import styles from "../panel/panel.module.css";
+import { useAi } from "../store.ts";
 import { Account } from "./account.tsx";
 import { t } from "./messages.ts";
+import { isSameModel, lookForOwnModel, tryStoredModel } from "./own-model.ts";
 import { defaultSettings, saveSettings } from "./settings.ts";
 
 const EXPLAINED: Readonly<Record<string, () => string>> = {
@@ -18,9 +20,16 @@ const EXPLAINED: Readonly<Record<string, () => string>> = {
   AI_SETTINGS_CONFLICT: t.conflict,
 };
 
+/** Offered first where Brellow can't be reached: most people who read this can get a key there at once. */
+const FIRST_CHOICE: ProviderId = "deepseek";
+
 export async function openSettings(): Promise<void> {
-  const stored = await api.getAiSettings().catch(() => undefined);
-  await showDialog((close) => <SettingsDialog stored={stored} close={close} />);
+  const [stored, tool] = await Promise.all([
+    api.getAiSettings().catch(() => undefined),
+    api.brwStatus().catch(() => ({ available: false })),
+  ]);
+  await showDialog((close) => <SettingsDialog stored={stored} hasBrellow={tool.available} close={close} />);
+  await lookForOwnModel().catch(reportFailure);
 }
 
 function isUsableAddress(address = ""): boolean {
@@ -28,9 +37,16 @@ function isUsableAddress(address = ""): boolean {
   return url?.protocol === "https:" && !url.username && !url.password;
 }
 
-function SettingsDialog({ stored, close }: { readonly stored: AiSettings | undefined; readonly close: () => void }) {
+interface SettingsDialogProps {
+  readonly stored: AiSettings | undefined;
+  readonly hasBrellow: boolean;
+  readonly close: () => void;
+}
+
+function SettingsDialog({ stored, hasBrellow, close }: SettingsDialogProps) {
   const [shown] = useState(stored ?? defaultSettings);
-  const [settings, setSettings] = useState(shown);
+  const isOffered = (id: ProviderId) => id !== "brellow" || hasBrellow || shown.providers.brellow.apiKey !== "";
+  const [settings, setSettings] = useState(isOffered(shown.provider) ? shown : { ...shown, provider: FIRST_CHOICE });
   const [error, setError] = useState(stored ? "" : t.unreadable());
   const [isSaving, setSaving] = useState(false);
   const { provider, providers } = settings;
@@ -42,14 +58,19 @@ function SettingsDialog({ stored, close }: { readonly stored: AiSettings | undef
     const { baseUrl } = providers.custom;
     if ((baseUrl || provider === "custom") && !isUsableAddress(baseUrl)) return setError(t.badAddress());
     if (provider === "custom" && !config.model.trim()) return setError(t.noModel());
+    if (provider !== "brellow" && !config.apiKey && !runtime.hasConversation) return setError(t.needsKey());
     setSaving(true);
     try {
       await saveSettings(shown, settings);
-      close();
+      // A run that is under way goes on, and shows by itself whether the model answers.
+      const isUntried = config.apiKey && !isSameModel(shown, settings) && !useAi.getState().busy;
+      const error = isUntried ? await tryStoredModel() : undefined;
+      if (error === undefined) return close();
+      setError(t.notAnswering({ error }));
     } catch (failure) {
       setError(EXPLAINED[errorCode(failure) ?? ""]?.() ?? t.failed({ error: errorMessage(failure) }));
-      setSaving(false);
     }
+    setSaving(false);
   }
 
   return (
@@ -57,7 +78,7 @@ function SettingsDialog({ stored, close }: { readonly stored: AiSettings | undef
       <Field label={t.provider()}>
         <Select
           value={provider}
-          options={PROVIDER_IDS.map((value) => ({
+          options={PROVIDER_IDS.filter(isOffered).map((value) => ({
             value,
             label: value === "custom" ? t.custom() : PROVIDER_NAMES[value],
           }))}
@@ -110,7 +131,7 @@ function KeyField({ value, onChange }: { readonly value: string; readonly onChan
     onChange("");
   }
   return (
-    <Field label={t.key()} hint={t.keyHint()}>
+    <Field label={t.key()} hint={runtime.hasConversation ? t.keyOrConversation() : t.keyHint()}>
       <PasswordField
         value={isStored ? "" : value}
         placeholder={isStored ? t.keySaved({ ending: value.slice(-4) }) : undefined}

@@ -1,0 +1,89 @@
+/**
+ * Behind a gateway or on a server of one's own may be any model, and what it refuses is known only from its refusal.
+ * Most such refusals name a field that the request can do without, or the value that it should have.
+ */
+import { LruCache } from "../../shared/index.ts";
+import type { JsonObject, JsonValue } from "../messages.ts";
+import { asObject, asObjects, asText } from "./foreign-json.ts";
+import type { ModelError } from "./model-error.ts";
+
+export interface Amendment {
+  (body: JsonObject): JsonObject;
+  /** It is about this conversation alone. */
+  readonly isPassing?: true;
+}
+
+const LIMITS = ["max_tokens", "max_completion_tokens", "max_output_tokens"];
+const OPTIONAL = ["temperature", "stream_options", "reasoning_effort", "thinking", "include"];
+const SMALLEST_LIMIT = 256;
+const REFUSED_AS_SENT = [400, 402, 404, 422];
+
+/** By address and model, so that a later request is right at once. */
+const learned = new LruCache<string, Amendment[]>(64);
+
+export function learnedFor(model: string): readonly Amendment[] {
+  return learned.get(model) ?? [];
+}
+
+export function learn(model: string, amendments: readonly Amendment[]): void {
+  const lasting = amendments.filter(({ isPassing }) => !isPassing);
+  if (lasting.length > 0) learned.set(model, [...learnedFor(model), ...lasting]);
+}
+
+/** What would put the refused request right, given as it was sent. Nothing when the refusal is about something else. */
+export function amendmentFor({ message, status }: ModelError, sent: string): Amendment | undefined {
+  if (!REFUSED_AS_SENT.includes(status)) return undefined;
+  const body = asObject(JSON.parse(sent));
+  const limit = LIMITS.find((name) => name in body);
+  if (/reasoning_effort.*'none'/.test(message) && body.reasoning_effort !== "none")
+    return setting("reasoning_effort", "none");
+  if (limit === "max_tokens" && message.includes("max_completion_tokens") && /instead|not supported/.test(message)) {
+    return renaming(limit, "max_completion_tokens");
+  }
+  // Only a shorter conversation would help here.
+  if (/input length and .?max_tokens/.test(message)) return undefined;
+  if (limit && /max_(completion_|output_)?tokens|maximum.*tokens|can only afford/i.test(message)) {
+    // Where the context is the limit, the provider knows best what the request has left of it.
+    return /context/i.test(message) ? setting(limit, undefined) : lowering(limit, message, Number(body[limit]));
+  }
+  if (/reasoning_content.*(missing|must be passed back)/.test(message)) return withReasoning("");
+  if (/reasoning_content/.test(message)) return withReasoning(undefined);
+  if (/encrypted content.*could not be verified/i.test(message)) return withoutSealedThoughts;
+  const field = OPTIONAL.find((name) => name in body && new RegExp(`\\b${name}\\b`, "i").test(message));
+  if (field) return setting(field, undefined);
+  return /encrypted content is not supported/i.test(message) && "include" in body
+    ? setting("include", undefined)
+    : undefined;
+}
+
+function setting(name: string, value: JsonValue | undefined): Amendment {
+  return ({ [name]: _, ...rest }) => (value === undefined ? rest : { ...rest, [name]: value });
+}
+
+function renaming(from: string, to: string): Amendment {
+  return ({ [from]: value = null, ...rest }) => ({ ...rest, [to]: value });
+}
+
+/** To what the refusal names, or else to whatever the provider does unasked. */
+function lowering(limit: string, message: string, asked: number): Amendment {
+  const named = Array.from(message.matchAll(/\d+/g), ([digits]) => Number(digits));
+  const allowed = Math.max(0, ...named.filter((number) => number >= SMALLEST_LIMIT && number < asked));
+  return setting(limit, allowed || undefined);
+}
+
+/** In each message with calls that has none, or in no message at all. */
+function withReasoning(text: string | undefined): Amendment {
+  return (body) => {
+    const messages = asObjects(body.messages).map(({ reasoning_content: given, ...message }) => {
+      if (text === undefined || !message.tool_calls) return message;
+      return { ...message, reasoning_content: asText(given) || text };
+    });
+    return { ...body, messages };
+  };
+}
+
+/** The provider can no longer open them: its keys have changed, or the person's. */
+const withoutSealedThoughts: Amendment = Object.assign(
+  (body: JsonObject) => ({ ...body, input: asObjects(body.input).filter(({ type }) => type !== "reasoning") }),
+  { isPassing: true as const },
+);

@@ -1,0 +1,298 @@
+/** Shapes that real endpoints answer in, each cut down to what is odd about it. */
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { AgentToolCall, ProtocolName } from "../index.ts";
+import type { HttpClient } from "./asking.ts";
+import { streamModel } from "./stream-model.ts";
+
+const EVENTS = { headers: { "content-type": "text/event-stream" } };
+const stream = (...events: object[]) =>
+  new Response(events.map((event) => `data: ${JSON.stringify(event)}\n\n`).join(""), EVENTS);
+
+const delta = (delta: object, finish_reason: string | null = null) => ({ choices: [{ delta, finish_reason }] });
+const candidate = (parts: object[], rest: object = {}) => ({ candidates: [{ content: { parts }, ...rest }] });
+const piece = (functionCall: object) => candidate([{ functionCall }]);
+const block = (index: number, content_block: object) => ({ type: "content_block_start", index, content_block });
+const json = (index: number, partial_json: string) => ({
+  type: "content_block_delta",
+  index,
+  delta: { type: "input_json_delta", partial_json },
+});
+const closed = (index: number) => ({ type: "content_block_stop", index });
+const stopped = (stop_reason: string, rest: object = {}) => ({
+  type: "message_delta",
+  delta: { stop_reason, ...rest },
+});
+
+interface Heard {
+  text: string;
+  thinking: string;
+  thoughts: string[];
+  calls: Omit<AgentToolCall, "id" | "signature">[];
+  error?: string;
+}
+
+const ADDRESSES: Record<ProtocolName | "responses", [protocol: ProtocolName, baseUrl: string, model: string]> = {
+  openai: ["openai", "https://models.example/v1", "m"],
+  responses: ["openai", "https://api.openai.com/v1", "gpt-5.6-terra"],
+  anthropic: ["anthropic", "https://api.anthropic.com", "claude-sonnet-5"],
+  gemini: ["gemini", "https://gemini.example/v1beta", "gemini-3.7-flash"],
+};
+
+async function ask(wire: keyof typeof ADDRESSES, http: HttpClient, patienceMs?: number): Promise<Heard> {
+  const [protocol, baseUrl, model] = ADDRESSES[wire];
+  const request = { system: "", messages: [{ role: "user" as const, text: "Hello" }], tools: [] };
+  const heard: Heard = { text: "", thinking: "", thoughts: [], calls: [] };
+  const connection = { protocol, baseUrl, model, apiKey: "key" };
+  try {
+    for await (const event of streamModel(http, connection, request, new AbortController().signal, { patienceMs })) {
+      if (event.type === "delta") heard.text += event.text;
+      if (event.type === "thinking") heard.thinking += event.text;
+      if (event.type === "thought") heard.thoughts.push(event.thought.text);
+      if (event.type === "tool-call") {
+        const { id: _, signature: __, ...call } = event.toolCall;
+        heard.calls.push(call);
+      }
+    }
+  } catch (error) {
+    heard.error = `${error}`;
+  }
+  return heard;
+}
+
+test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, heard: Partial<Heard>]>([
+  [
+    "content in parts, thoughts among them",
+    "openai",
+    () =>
+      stream(
+        delta({ content: [{ type: "thinking", thinking: [{ type: "text", text: "Hm" }] }] }),
+        delta({ content: [{ type: "text", text: "Three" }] }, "stop"),
+      ),
+    { text: "Three", thinking: "Hm", thoughts: ["Hm"] },
+  ],
+  [
+    "the whole answer once more at its end",
+    "openai",
+    () =>
+      stream(delta({ content: "Paris" }), {
+        choices: [{ message: { content: "Paris" }, finish_reason: "stop" }],
+      }),
+    { text: "Paris" },
+  ],
+  [
+    "parallel calls that share an index",
+    "openai",
+    () =>
+      stream(
+        delta({ tool_calls: [{ index: 0, id: "a", function: { name: "one", arguments: '{"n":1}' } }] }),
+        delta({ tool_calls: [{ index: 0, id: "b", function: { name: "two", arguments: '{"n":2}' } }] }, "tool_calls"),
+      ),
+    {
+      calls: [
+        { name: "one", input: { n: 1 } },
+        { name: "two", input: { n: 2 } },
+      ],
+    },
+  ],
+  [
+    "an answer that a proxy has begun anew",
+    "anthropic",
+    () =>
+      stream(
+        block(0, { type: "thinking", thinking: "First" }),
+        closed(0),
+        block(1, { type: "tool_use", id: "a", name: "edit", input: {} }),
+        json(1, '{"value":"Spa'),
+        { type: "message_start", message: { content: [] } },
+        block(0, { type: "thinking", thinking: "Second" }),
+        closed(0),
+        block(1, { type: "tool_use", id: "b", name: "edit", input: {} }),
+        json(1, '{"value":"Sparkle"}'),
+        closed(1),
+        stopped("tool_use"),
+      ),
+    { thoughts: ["Second"], calls: [{ name: "edit", input: { value: "Sparkle" } }] },
+  ],
+  [
+    "a call whose input stands whole in its start, beside one that the provider has run itself",
+    "anthropic",
+    () =>
+      stream(
+        block(0, { type: "server_tool_use", id: "s", name: "web_search", input: { query: "x" } }),
+        closed(0),
+        block(1, { type: "tool_use", id: "a", name: "edit", input: { value: "whole" } }),
+        closed(1),
+        stopped("tool_use"),
+      ),
+    { calls: [{ name: "edit", input: { value: "whole" } }] },
+  ],
+  [
+    "a call whose arguments come in pieces, each with its place",
+    "gemini",
+    () =>
+      stream(
+        piece({ name: "read_theme" }),
+        piece({ name: "fill", willContinue: true }),
+        piece({
+          partialArgs: [{ jsonPath: "$.rows[0].name", stringValue: "Li", willContinue: true }],
+          willContinue: true,
+        }),
+        piece({ partialArgs: [{ jsonPath: "$.rows[0].name", stringValue: " Na" }], willContinue: true }),
+        piece({ partialArgs: [{ jsonPath: "$.count", numberValue: 2 }], willContinue: true }),
+        piece({}),
+        candidate([], { finishReason: "STOP" }),
+      ),
+    {
+      calls: [
+        { name: "read_theme", input: {} },
+        { name: "fill", input: { rows: [{ name: "Li Na" }], count: 2 } },
+      ],
+    },
+  ],
+  [
+    "a call that the output limit cuts off",
+    "openai",
+    () =>
+      stream(
+        delta({ tool_calls: [{ index: 0, id: "a", function: { name: "read", arguments: "{}" } }] }),
+        delta(
+          { tool_calls: [{ index: 1, id: "b", function: { name: "write", arguments: '{"text":"Long' } }] },
+          "length",
+        ),
+      ),
+    {
+      calls: [
+        { name: "read", input: {} },
+        { name: "write", input: {}, truncated: true, inputError: expect.any(String) },
+      ],
+    },
+  ],
+  [
+    "a call that the output limit cuts off before its arguments",
+    "anthropic",
+    () => stream(block(0, { type: "tool_use", id: "a", name: "write", input: {} }), closed(0), stopped("max_tokens")),
+    { calls: [{ name: "write", input: {}, truncated: true }] },
+  ],
+  [
+    "a stream that doesn't say so, and lacks its last line end",
+    "openai",
+    () => new Response(`data: ${JSON.stringify(delta({ content: "Hello" }, "stop"))}`),
+    { text: "Hello" },
+  ],
+  [
+    "half an answer",
+    "openai",
+    () => new Response(`data: ${JSON.stringify(delta({ content: "Half" }))}\n\ndata: {"choi`, EVENTS),
+    { text: "Half", error: expect.stringContaining("connection to the AI provider was lost") },
+  ],
+  [
+    "a refusal in words",
+    "openai",
+    () => stream(delta({ refusal: "I can't " }), delta({ refusal: "help" }), delta({}, "stop")),
+    { error: expect.stringContaining("refused to answer (refusal): I can't help") },
+  ],
+  [
+    "a filter in mid-answer",
+    "openai",
+    () => stream(delta({ content: "So" }), delta({}, "content_filter")),
+    { text: "So", error: expect.stringContaining("refused to answer (content_filter)") },
+  ],
+  [
+    "a refusal with its explanation",
+    "anthropic",
+    () => stream(stopped("refusal", { stop_details: { type: "refusal", explanation: "Against the policy" } })),
+    { error: expect.stringContaining("refused to answer (refusal): Against the policy") },
+  ],
+  [
+    "a prompt that is blocked",
+    "gemini",
+    () => stream({ promptFeedback: { blockReason: "PROHIBITED_CONTENT" } }),
+    { error: expect.stringContaining("refused to answer (PROHIBITED_CONTENT)") },
+  ],
+  [
+    "an answer that is stopped for safety",
+    "gemini",
+    () => stream(candidate([{ text: "So" }]), candidate([], { finishReason: "SAFETY" })),
+    { text: "So", error: expect.stringContaining("refused to answer (SAFETY)") },
+  ],
+  [
+    "a refusal of the newer protocol",
+    "responses",
+    () =>
+      stream(
+        { type: "response.refusal.delta", delta: "No" },
+        { type: "response.completed", response: { status: "completed" } },
+      ),
+    { error: expect.stringContaining("refused to answer (refusal): No") },
+  ],
+  [
+    "a failure under a status of success",
+    "openai",
+    () => Response.json({ base_resp: { status_code: 1008, status_msg: "insufficient balance" } }),
+    { error: "Error: insufficient balance" },
+  ],
+  [
+    "a login page",
+    "openai",
+    () => new Response("<!DOCTYPE html><title>Sign in</title>", { headers: { "content-type": "text/html" } }),
+    { error: "Error: A web page came in place of an answer" },
+  ],
+])("%s", async (_, wire, answer, heard) => {
+  expect(await ask(wire, async () => answer(), 0)).toEqual({
+    text: "",
+    thinking: expect.any(String),
+    thoughts: expect.any(Array),
+    calls: [],
+    ...heard,
+  });
+});
+
+const refused = (status: number, message: string, headers = {}) =>
+  Response.json({ error: { message } }, { status, headers });
+const fine = () => stream(delta({ content: "Fine" }, "stop"));
+
+test("what passes is asked again, as long as nothing has been said", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const reset = () => {
+    throw new TypeError("fetch failed", { cause: Object.assign(new Error("read"), { code: "ECONNRESET" }) });
+  };
+  const outcomes = async (...answers: (() => Response)[]) => {
+    const left = [...answers];
+    let outcome: Heard | undefined;
+    void ask("openai", async () => left.shift()?.() ?? fine()).then((heard) => {
+      outcome = heard;
+    });
+    while (!outcome) await vi.advanceTimersByTimeAsync(1000);
+    return [outcome.text || outcome.error, answers.length - left.length];
+  };
+  const busy = () => refused(429, "Slow down", { "retry-after": "40" });
+  expect(await outcomes(busy, () => refused(502, "Bad gateway"), reset, fine)).toEqual(["Fine", 4]);
+  expect(await outcomes(() => stream({ error: { code: 502, message: "Upstream" } }), fine)).toEqual(["Fine", 2]);
+  const outOfCredit = () => refused(429, "You exceeded your current quota");
+  expect(await outcomes(outOfCredit, fine)).toEqual([expect.stringContaining("HTTP 429"), 1]);
+  const late = () => refused(429, "Slow down", { "retry-after": "3600" });
+  expect(await outcomes(late, fine)).toEqual([expect.stringContaining("Slow down"), 1]);
+  const broken = () => new Response(`data: ${JSON.stringify(delta({ content: "Half" }))}\n\n`, EVENTS);
+  expect(await outcomes(broken, fine)).toEqual(["Half", 1]);
+});
+
+test("a request is put right by what its refusal says, and the next one is right at once", async () => {
+  const bodies: Record<string, unknown>[] = [];
+  const gateway: HttpClient = async (_, { body }) => {
+    const sent = JSON.parse(body);
+    bodies.push(sent);
+    if (sent.max_tokens > 8192) return refused(400, "Range of max_tokens should be [1, 8192]");
+    if ("temperature" in sent) return refused(400, "`temperature` is deprecated for this model.");
+    if ("stream_options" in sent) return refused(422, "body.stream_options: Extra inputs are not permitted");
+    return fine();
+  };
+  expect((await ask("openai", gateway)).text).toBe("Fine");
+  expect(bodies).toHaveLength(4);
+  expect((await ask("openai", gateway)).text).toBe("Fine");
+  expect(bodies).toHaveLength(5);
+  expect(bodies[4]).toMatchObject({ model: "m", max_tokens: 8192, stream: true });
+  expect(await ask("openai", async () => refused(400, "No such tool"))).toMatchObject({
+    error: "Error: AI provider returned HTTP 400: No such tool",
+  });
+});

@@ -1,0 +1,98 @@
+/**
+ * What each provider wants otherwise than the rest of its protocol. Conversations, the editor's panel and the test of a
+ * new model all write their requests by this table.
+ */
+import { compact } from "../../shared/index.ts";
+import type { JsonObject } from "../messages.ts";
+import type { Endpoint, ProtocolName } from "./provider-table.ts";
+
+export interface Dialect {
+  /** OpenAI has two protocols, and its newer models think and use tools at once only in the second. */
+  readonly wording: ProtocolName | "responses";
+  /** Room for one answer, its thinking included. Where nothing is said, the provider allows all that the model can. */
+  readonly maxTokens?: number | undefined;
+  readonly maxTokensField: "max_tokens" | "max_completion_tokens";
+  /** Token counts come unasked, and asking for them is refused. */
+  readonly countsUnasked: boolean;
+  /** Earlier thoughts go back as they came; or each message with calls must have some; or none may. */
+  readonly reasoning: "returned" | "required" | "refused";
+  /** Whether a person's message may follow at once on what a tool has returned. */
+  readonly personAfterTool: boolean;
+  readonly callIds: RegExp;
+  /** Further fields of a request, and those of one with tools. */
+  readonly fields?: JsonObject;
+  readonly fieldsWithTools?: JsonObject;
+}
+
+const ANY_ID = /^.{1,64}$/;
+
+const PROTOCOLS: Record<ProtocolName, Dialect> = {
+  openai: {
+    wording: "openai",
+    maxTokens: 32_000,
+    maxTokensField: "max_tokens",
+    countsUnasked: false,
+    reasoning: "returned",
+    personAfterTool: true,
+    callIds: ANY_ID,
+  },
+  anthropic: {
+    wording: "anthropic",
+    maxTokens: 64_000,
+    maxTokensField: "max_tokens",
+    countsUnasked: true,
+    reasoning: "returned",
+    personAfterTool: true,
+    callIds: /^[\w-]{1,64}$/,
+  },
+  gemini: {
+    wording: "gemini",
+    maxTokensField: "max_tokens",
+    countsUnasked: true,
+    reasoning: "returned",
+    personAfterTool: true,
+    callIds: ANY_ID,
+  },
+};
+
+/** Its models are trained on this order, so servers of other people's refuse the rest too. */
+const MISTRAL = { reasoning: "refused", personAfterTool: false, callIds: /^[a-zA-Z\d]{9}$/ } as const;
+
+/**
+ * Of those that speak as OpenAI does. The first whose pattern is found in "host model" holds: a provider by its host,
+ * and behind a gateway of somebody else's, whoever made the model.
+ */
+const DIALECTS: readonly (readonly [pattern: RegExp, dialect: Partial<Dialect>])[] = [
+  [/^openrouter\.ai /, {}],
+  [/^api\.openai\.com (?!.*-chat)(gpt-[5-9]|o\d|codex)/, { wording: "responses", maxTokens: undefined }],
+  [/^api\.openai\.com /, { maxTokens: undefined, callIds: /^.{1,40}$/ }],
+  [/^[\w.-]*deepseek/, { maxTokens: 64_000, fields: { thinking: { type: "disabled" } } }],
+  [/^[\w.-]*(bigmodel\.cn|z\.ai|minimaxi?\.\w+) /, { maxTokens: 64_000 }],
+  [/^[\w.-]*(dashscope[\w.-]*|x\.ai) /, { maxTokens: undefined }],
+  [/^[\w.-]*(moonshot|kimi)\.\w+ /, { maxTokens: 64_000, reasoning: "required" }],
+  [/[ /](kimi|deepseek-v[4-9])/, { reasoning: "required" }],
+  [/^api\.mistral\.ai /, { ...MISTRAL, maxTokens: undefined, countsUnasked: true }],
+  [/[ /](open-)?(mi[ns]tral|magistral|devstral|codestral|mixtral|pixtral)/, MISTRAL],
+  [
+    /[ /](?!.*-chat)(gpt-[5-9]|o\d)/,
+    { maxTokensField: "max_completion_tokens", fieldsWithTools: { reasoning_effort: "none" } },
+  ],
+];
+
+/** Servers that people run themselves fill the model's whole context, and refuse to be asked for more. */
+const OWN_SERVER = /^(localhost|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[|[\w-]+$|.*\.(local|lan)$)/;
+
+export function dialectOf({ protocol, baseUrl, model }: Endpoint & { readonly model: string }): Dialect {
+  const spoken = PROTOCOLS[protocol];
+  if (protocol !== "openai") return spoken;
+  const host = URL.canParse(baseUrl) ? new URL(baseUrl).hostname : "";
+  const [, dialect] = DIALECTS.find(([pattern]) => pattern.test(`${host} ${model.toLowerCase()}`)) ?? [];
+  return compact({ ...spoken, ...dialect, ...(OWN_SERVER.test(host) && { maxTokens: undefined }) });
+}
+
+/** These set it themselves, and refuse any other. A model that is chosen by itself may be one of them. */
+const OWN_TEMPERATURE = /(^|\/)(gpt-[5-9]|o\d|codex|kimi|k\d|claude|gemini-([3-9]|\w+-latest)|auto$)/i;
+
+export function temperatureFor(model: string): number | undefined {
+  return OWN_TEMPERATURE.test(model) ? undefined : 0.3;
+}

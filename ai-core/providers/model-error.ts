@@ -1,0 +1,96 @@
+/** Why a provider didn't answer, or not to the end. Its own words are part of the text, for people to act on. */
+import type { JsonObject, JsonValue } from "../messages.ts";
+import { asObject, asObjects, asText, isJsonObject } from "./foreign-json.ts";
+
+const MAX_REASON_LENGTH = 4000;
+
+export class ModelError extends Error {
+  /** That of HTTP, or the one that fits what an answer said in its course; 0 for none. */
+  readonly status: number;
+  /** When the provider wants to be asked again; 0 where it doesn't say. */
+  readonly pauseMs: number;
+
+  constructor(message: string, status = 0, pauseMs = 0) {
+    super(message);
+    this.status = status;
+    this.pauseMs = pauseMs;
+  }
+}
+
+export function httpError({ status, headers }: Response, body: string): ModelError {
+  const reason = reasonIn(body);
+  return new ModelError(`AI provider returned HTTP ${status}${reason && `: ${reason}`}`, status, pauseIn(headers));
+}
+
+/** It is given in seconds or as a date. */
+function pauseIn(headers: Headers): number {
+  const given = headers.get("retry-after") ?? "";
+  const pause = /^[\d.]+$/.test(given) ? Number(given) * 1000 : Date.parse(given) - Date.now();
+  return Math.max(0, pause || 0);
+}
+
+/** A text that is too long is left out whole: cut, it could hold half a key that no mask would find. */
+function reasonIn(body: string): string {
+  const text = body.trim();
+  const reason = isWebPage(text) ? WEB_PAGE : reasonInJson(text) || text;
+  return reason.length <= MAX_REASON_LENGTH ? reason : "";
+}
+
+function reasonInJson(body: string): string {
+  try {
+    const answer: JsonValue = JSON.parse(body);
+    return wordsOf(Array.isArray(answer) ? answer[0] : answer);
+  } catch {
+    return "";
+  }
+}
+
+/** A proxy, a gateway or a login page has answered in the provider's place. */
+export const WEB_PAGE = "A web page came in place of an answer";
+
+export function isWebPage(text: string): boolean {
+  return /^\s*<(!doctype|html|head|body|\?xml)/i.test(text);
+}
+
+/** Wherever a provider puts the words of its refusal. Beside a text, a code in words tells more than the status does. */
+export function wordsOf(answer: JsonValue | undefined): string {
+  if (!isJsonObject(answer)) return asText(answer);
+  const { error, detail, message, msg, code, metadata, base_resp: minimax } = answer;
+  if (error) return wordsOf(error);
+  if (isJsonObject(minimax)) return asText(minimax.status_msg);
+  // Of a gateway, the words of the provider behind it.
+  const behind = asText(asObject(metadata).raw);
+  const fields = asObjects(detail).map(({ loc, msg }) => `${[loc].flat().join(".")}: ${asText(msg)}`);
+  const text = asText(message) || asText(msg) || asText(detail) || fields.join("; ");
+  return [/\D/.test(asText(code)) && asText(code), text, behind].filter(Boolean).join(" ");
+}
+
+const STATUS_OF: Readonly<Record<string, number>> = {
+  overloaded_error: 529,
+  rate_limit_error: 429,
+  api_error: 500,
+  server_error: 500,
+  rate_limit_exceeded: 429,
+};
+
+/** The failure that an event of the answer tells of, if it does. `unnamed` stands for one without words. */
+export function failureIn(event: JsonObject, unnamed?: string): ModelError | undefined {
+  const { error, base_resp: minimax } = event;
+  const isFailed = error || (isJsonObject(minimax) && minimax.status_code) || event.object === "error";
+  if (!isFailed) return undefined;
+  const { code, type } = asObject(error);
+  const status = typeof code === "number" ? code : (STATUS_OF[asText(type)] ?? STATUS_OF[asText(code)]);
+  return new ModelError(wordsOf(event) || unnamed || JSON.stringify(error), status);
+}
+
+/** The provider, or a filter on the way, will not have this answered. */
+export function refusal(reason: string, words = ""): ModelError {
+  return new ModelError(`The AI provider refused to answer (${reason})${words && `: ${words}`}`);
+}
+
+/** Something went wrong at the provider in the middle of its work, which it may get right the next time. */
+export function brokenOff(reason: string, words = ""): ModelError {
+  return new ModelError(`The AI provider broke off its answer (${reason})${words && `: ${words}`}`, 500);
+}
+
+export const CONNECTION_LOST = "The connection to the AI provider was lost before its answer was complete";

@@ -1,0 +1,37 @@
+/** Whether the panel has a model of its own, and whether that answers. */
+import type { AiSettings } from "../../../../pptx-runtime/contract/index.ts";
+import { api, runtime } from "../../editor/index.ts";
+import { explainFailure, transport } from "../run/transport.ts";
+import { useAi } from "../store.ts";
+
+/** Until it has one, the panel asks the conversation's, where there is a conversation. */
+export async function lookForOwnModel(): Promise<void> {
+  if (!runtime.hasConversation) return;
+  const { provider, providers } = await api.getAiSettings();
+  useAi.setState({ usesConversationModel: !providers[provider].apiKey });
+}
+
+export function isSameModel(before: AiSettings, after: AiSettings): boolean {
+  const [was, is] = [before.providers[before.provider], after.providers[after.provider]];
+  const isSame = was.apiKey === is.apiKey && was.model === is.model && was.baseUrl === is.baseUrl;
+  return before.provider === after.provider && isSame;
+}
+
+/** Sends what a request of the panel sends, a tool included. Answers why it failed. */
+export function tryStoredModel(): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    transport.stream(
+      {
+        system: "Answer with one word.",
+        messages: [{ role: "user", text: "Don't use any tool. Just say OK." }],
+        tools: [{ name: "read_slide", description: "Reads a slide.", inputSchema: { type: "object", properties: {} } }],
+      },
+      {
+        onDelta() {},
+        onToolCall() {},
+        onDone: () => resolve(undefined),
+        onError: (error) => resolve(explainFailure(error).error),
+      },
+    );
+  });
+}
