@@ -12,7 +12,7 @@ export type SlidePoint = readonly [x: number, y: number];
 
 const SLIDE_WIDTH = 960;
 /** Those of the keys that reach the page by way of the main process, which later keys can overtake. */
-const MENU_KEY = /^(Control|Meta|ControlOrMeta)\+(Shift\+)?[opszyxcv]$/;
+const MENU_KEY = /^(Control|Meta|ControlOrMeta)\+([opszyxcv]|Shift\+[opszyx])$/;
 const joined = new WeakSet<Page>();
 
 export function startSlides(home: Home, { args, env }: ProgramOptions = {}): Promise<Program> {

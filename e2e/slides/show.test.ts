@@ -83,6 +83,10 @@ test.skipIf(process.platform === "win32")("an audience follows position, ink and
   await editor.page.getByRole("dialog").getByRole("button", { name: "笔", exact: true }).click();
   await editor.drag([100, 200], [300, 300]);
   await audience.page.locator('svg path[d*="L"]').waitFor({ state: "attached" });
+  await editor.press("ArrowLeft");
+  await audience.page.locator('svg path[d*="L"]').waitFor({ state: "detached" });
+  await editor.press("ArrowRight");
+  await audience.page.locator('svg path[d*="L"]').waitFor({ state: "attached" });
   await editor.press("b");
   await audience.page.getByTestId("curtain").waitFor();
   await editor.button("交换显示器").click();

@@ -82,8 +82,8 @@ test("several elements, a group's member, a copy and a table", async () => {
   await editor.press("Shift+ArrowDown", "ArrowRight");
   let xml = await saved(editor);
   expect([frameAfter(xml, 'name="A"'), frameAfter(xml, 'name="C"')]).toEqual([
-    [101, 110, 120, 70],
-    [331, 410, 50, 30],
+    [106, 104, 120, 63],
+    [336, 402, 50, 27],
   ]);
   await editor.press("Delete");
   expect(await saved(editor)).not.toMatch(/name="[AC]"/);

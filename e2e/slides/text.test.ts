@@ -215,3 +215,50 @@ test("a group's member takes pasted text and a font, and a master takes typing",
   await editor.button("关闭母版视图").click();
   expect((await editor.save())("ppt/slideMasters/slideMaster1.xml")).toContain("<a:t>Title!</a:t>");
 });
+
+test("the format painter goes to the words that it is dragged over, and locked, from text to text", async () => {
+  const editor = await open();
+  const shape = (part: (name: string) => string, text: string) =>
+    part(SLIDE)
+      .split("<p:sp>")
+      .find((xml) => xml.includes(text));
+  await editor.click([64, 45]);
+  await editor.button("格式刷").click();
+  const before = shape(editor.partsOnDisk(), "words");
+  await editor.drag([66, 213], [104, 213]);
+  await editor.page.getByRole("status").getByText("已应用格式").waitFor();
+  const painted = shape(await editor.save(), "words") ?? "";
+  expect(painted).toMatch(/ b="1"(?:(?!<a:t>).)*<a:t>Plain?<.*<a:t>n? ?words</);
+  expect(painted.match(/<a:off.*?>/)?.[0]).toBe(before?.match(/<a:off.*?>/)?.[0]);
+
+  await editor.press("Escape", "Escape");
+  await editor.click([64, 45]);
+  await editor.button("格式刷").dblclick();
+  await editor.page.getByRole("status").getByText("可连续应用格式").waitFor();
+  for (const at of [
+    [90, 290],
+    [90, 460],
+  ] as const)
+    await editor.click(at);
+  await editor.press("Escape");
+  expect(shape(await editor.save(), "words")).toMatch(/ b="1"(?:(?!<a:t>).)*<a:t>(?:\w| )*words</);
+});
+
+test("typing goes on after a new slide, and stays with another field that was clicked meanwhile", async () => {
+  const editor = await open();
+  const { keyboard } = editor.window;
+  await typeAt(editor, [100, 405]);
+  await editor.type("First");
+  await editor.press("ControlOrMeta+Enter");
+  await keyboard.insertText("Second");
+  await expect.poll(() => field(editor).textContent()).toBe("Second");
+  await editor.press("Escape", "Escape", "ControlOrMeta+m");
+  await editor.page.getByText("第 3 张，共 3 张").waitFor();
+  await editor.type("Third");
+  await expect.poll(() => field(editor).textContent()).toBe("Third");
+  const part = await editor.save();
+  expect([2, 3].map((n) => part(`ppt/slides/slide${n}.xml`).match(/<a:t>.*?</g))).toEqual([
+    ["<a:t>Second<"],
+    ["<a:t>Third<"],
+  ]);
+});

@@ -8,7 +8,7 @@ import {
   type SlidesMethod,
   type SlidesResult,
 } from "../contract/index.ts";
-import type { OpRecord } from "../ops/index.ts";
+import type { OpName, OpRecord } from "../ops/index.ts";
 import type { BatchReceipt, DocumentMetrics } from "../workspace/index.ts";
 import type { Call } from "./call.ts";
 import { unavailable } from "./errors.ts";
@@ -49,8 +49,25 @@ interface CommitOptions {
   readonly continuesLastStep?: boolean;
 }
 
+/** The ops by which a person gives something a colour. Those picked from the theme are kept as the theme's. */
+const COLORING: ReadonlySet<string> = new Set<OpName>([
+  "addChart",
+  "addElement",
+  "addTable",
+  "setBackground",
+  "setChart",
+  "setEffects",
+  "setFill",
+  "setFont",
+  "setStroke",
+  "setTableCell",
+  "setTableStyle",
+  "setText",
+]);
+
 /** All of the ops or none. Inside the caller's history batch, they join it. */
-export function mutate(call: Call, commands: readonly OpRecord[], options: CommitOptions = {}): Promise<BatchReceipt> {
+export function mutate(call: Call, ops: readonly OpRecord[], options: CommitOptions = {}): Promise<BatchReceipt> {
+  const commands = ops.map((op) => (COLORING.has(op.op) ? { ...op, themed: true } : op));
   const { expectedRevision = metricsOf(call).revision, masterViewToken, continuesLastStep } = options;
   const runId = call.historyBatches.runId(call.accessToken);
   const request = { commands, expectedRevision, runId, masterViewToken, continuesLastStep };

@@ -17,7 +17,8 @@ export interface OpenDialogOptions extends PickerOptions {
 }
 
 const MESSAGE_WINDOW: Size = { width: 520, height: 320 };
-const PICKER_WINDOW: Size = { width: 760, height: 640 };
+/** Its frame takes some of that. */
+const PICKER_WINDOW: Size = { width: 760, height: 740 };
 
 export class Dialogs {
   /** For a program with a theme of its own. Without it, dialogs look as the system does. */

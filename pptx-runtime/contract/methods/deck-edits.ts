@@ -61,6 +61,8 @@ const background = z.discriminatedUnion("kind", [
     /** False takes the picture behind the slide `sourceSlideIndex` instead of asking for a file. */
     pick: flag.optional(),
     sourceSlideIndex: index.optional(),
+    /** More slides that get it, in the same step: a file is asked for before that begins. */
+    alsoOn: list(index).optional(),
   }),
   record({ ...behind, kind: z.literal("reset") }),
   record({ ...behind, kind: z.literal("hideGraphics"), hidden: flag }),

@@ -69,4 +69,4 @@ export {
   type TemplateSlotSpec,
   validateTemplateFamily,
 } from "./themes/template-spec.ts";
-export { applyThemeToArchive, type ThemeSpec } from "./themes/theme-parts.ts";
+export { applyThemeToArchive, showThemeBackground, type ThemeSpec } from "./themes/theme-parts.ts";

@@ -2,6 +2,7 @@
 
 import { attributesXml, SLIDE_NAMESPACES, XML_DECLARATION, type XmlAttributes, xmlTag } from "../../../ooxml/index.ts";
 import { DEFAULT_CLR_MAP_XML } from "../model/index.ts";
+import { MASTER_TEXT_STYLES_XML, THEME_BACKGROUND_XML } from "./theme-defaults.ts";
 
 /** The content type of a kind of PresentationML part: "slide", "notesMaster", "comments". */
 export function presentationContentType(kind: string): string {
@@ -29,8 +30,8 @@ export function presentationPartXml(root: string, content: string, attributes: X
   return `${XML_DECLARATION}<${root} ${SLIDE_NAMESPACES}${attributesXml(attributes)}>${content}</${root}>`;
 }
 
-export function commonSlideDataXml(shapes: string, name?: string): string {
-  return xmlTag("p:cSld", { name }, shapeTreeXml(shapes));
+export function commonSlideDataXml(shapes: string, name?: string, background = ""): string {
+  return xmlTag("p:cSld", { name }, background + shapeTreeXml(shapes));
 }
 
 export function slidePartXml(shapes: string): string {
@@ -43,14 +44,14 @@ export function layoutPartXml(name: string, shapes: string, attributes: XmlAttri
   return presentationPartXml("p:sldLayout", commonSlideDataXml(shapes, name) + INHERITED_CLR_MAP_XML, attributes);
 }
 
-/** A master without background or text styles. */
+/** A master that shows its theme. The sizes of its texts are the layouts' to state. */
 export function masterPartXml(layouts: readonly { id: number; rId: string }[], shapes = "", name?: string): string {
   const entries = layouts.map(({ id, rId }) => xmlTag("p:sldLayoutId", { id, "r:id": rId })).join("");
   return presentationPartXml(
     "p:sldMaster",
-    commonSlideDataXml(shapes, name) +
+    commonSlideDataXml(shapes, name, THEME_BACKGROUND_XML) +
       DEFAULT_CLR_MAP_XML +
       xmlTag("p:sldLayoutIdLst", {}, entries) +
-      "<p:txStyles><p:titleStyle/><p:bodyStyle/><p:otherStyle/></p:txStyles>",
+      MASTER_TEXT_STYLES_XML,
   );
 }

@@ -16,7 +16,7 @@ export {
 } from "./groups/children.ts";
 export { groupChildSpace, groupElements, ungroupElement } from "./groups/grouping.ts";
 export type { ImageSource } from "./image-source.ts";
-export { builtinLayoutInfos, shouldOfferBuiltinLayouts } from "./layouts/builtin-layouts.ts";
+export { builtinLayoutInfos, inBuiltinOrder, shouldOfferBuiltinLayouts } from "./layouts/builtin-layouts.ts";
 export { ensureLayoutPart } from "./layouts/install-layout.ts";
 export { resetSlideLayout, setSlideLayout } from "./layouts/slide-layout.ts";
 export { setSlideSize } from "./layouts/slide-size.ts";
@@ -38,7 +38,12 @@ export {
 } from "./shapes/geometry.ts";
 export { editPictureSrcRect, replacePictureBytes, setPictureOpacity } from "./shapes/picture.ts";
 export { findShapeTarget, type ShapeTarget } from "./shapes/shape-target.ts";
-export { setElementTextAnchor, setElementTextBodyProps, type TextBodyPatch } from "./shapes/text-frame.ts";
+export {
+  type Shrinkage,
+  setElementTextAnchor,
+  setElementTextBodyProps,
+  type TextBodyPatch,
+} from "./shapes/text-frame.ts";
 export {
   type BackgroundGradient,
   resetSlideBackground,

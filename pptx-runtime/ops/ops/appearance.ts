@@ -1,6 +1,6 @@
 /** The ops on a picture's crop and opacity, on a text frame, and on an element's link. */
 import { z } from "zod";
-import { isOneOf, isRecord } from "../../../shared/index.ts";
+import { compact, isOneOf, isRecord } from "../../../shared/index.ts";
 import {
   editPictureSrcRect,
   type Sides,
@@ -32,6 +32,9 @@ export const BODY_PATCH = z
     wrap: z.boolean(),
   })
   .partial();
+
+/** The workspace adds it, once it has laid out the text. */
+const SHRINKAGE = z.object({ fontScale: FRACTION, lnSpcReduction: FRACTION.optional() });
 
 export const APPEARANCE_OPS = [
   defineOp({
@@ -79,7 +82,10 @@ export const APPEARANCE_OPS = [
   defineOp({
     name: "setTextBodyProps",
     scope: "slide",
-    validate: (op, ctx) => ({ target: resolveElementOrChild(ctx, op), props: readBodyPatch(op) }),
+    validate: (op, ctx) => ({
+      target: resolveElementOrChild(ctx, op),
+      props: compact({ ...readBodyPatch(op), shrinkage: SHRINKAGE.safeParse(op.shrinkage).data }),
+    }),
     apply({ target, props }, _ctx, op) {
       if (!editTarget(target, (slide, id) => setElementTextBodyProps(slide, id, props)))
         throw refusal(op, `element "${targetId(target)}" has no text body`);

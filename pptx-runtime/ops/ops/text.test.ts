@@ -96,6 +96,13 @@ describe("setText", () => {
     ]);
   });
 
+  it("gives text the whole format of the line break whose place it takes", async () => {
+    const properties = `<a:rPr lang="de" sz="4400" b="1">${accent.replace(/<a:rPr>|<\/a:rPr>/g, "")}</a:rPr>`;
+    const title = paragraph(`<a:br>${properties}</a:br>${run("", "Sales")}`);
+    const typed = setText({ runs: [{ text: "Costs", srcRun: 0 }] });
+    expect(paragraphsOf(await xmlAfter(title, typed))).toEqual([paragraph(run(properties, "Costs"))]);
+  });
+
   it("takes the underline off a link", async () => {
     const opened = await deckWith(paragraph(run("")));
     apply(opened, editRun({ link: { kind: "url", url: "https://example.com/" } }));

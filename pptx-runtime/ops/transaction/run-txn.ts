@@ -21,6 +21,7 @@ import { compactFailures, failureOf, withAtomicNote } from "./failures.ts";
 import { forkOpenedForOps, forkPartsForOps } from "./fork.ts";
 import { addressedPage, hardenEditedElements, hardenTargetIdentity } from "./hardening.ts";
 import { flushTouchedParts, withPartsInPackage } from "./master-parts.ts";
+import { linkingPickedColors } from "./picked-colors.ts";
 import type { AppliedRecord, FailureRecord, TxnRequest, TxnResult } from "./records.ts";
 import { rememberTransactionReference, resolveTransactionReferences } from "./references.ts";
 
@@ -160,7 +161,7 @@ function withCreatedAs(
 }
 
 function run(registered: RegisteredOp, op: OpRecord, ctx: OpContext): OpOutcome {
-  const work = () => registered.run(op, ctx);
+  const work = () => linkingPickedColors(op, ctx, () => registered.run(op, ctx));
   return registered.scope === "global" ? withPartsInPackage(ctx, work) : work();
 }
 

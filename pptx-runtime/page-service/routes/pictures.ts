@@ -55,10 +55,11 @@ function backgroundOf({ workspace, accessToken }: Call, slideIndex: number) {
   return mediaPath && { mediaPath };
 }
 
-export function setImageBackground(call: Call, { slideIndex, mode, pick, sourceSlideIndex }: ImageBackground) {
+export function setImageBackground(call: Call, { slideIndex, alsoOn = [], ...image }: ImageBackground) {
+  const { mode, pick, sourceSlideIndex } = image;
   return runNativeCapabilityOperation(call, async (prepared) => {
-    if (slideIndex >= prepared.slideCount) return null;
-    const slides = slidesNamed(call, slideIndex);
+    const slides = [...slidesNamed(call, slideIndex), ...alsoOn];
+    if (slides.some((index) => index >= prepared.slideCount)) return null;
     const source = pick === false ? backgroundOf(call, sourceSlideIndex ?? slideIndex) : await pickedSource(call);
     if (!source) return null;
     const ops = slides.map((index) =>

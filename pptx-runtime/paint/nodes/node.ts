@@ -40,7 +40,7 @@ export function paintNodeContent(surface: Surface, node: RenderNode, options: Pa
       paintShape(surface, node, mirrored, options);
       break;
     case "picture":
-      paintPicture(surface, node);
+      paintPicture(surface, node, options);
       break;
     case "group":
       for (const child of node.children) paintNode(surface, child, { ...options, inMirror: mirrored });

@@ -13,6 +13,8 @@ export interface PaintOptions {
   readonly inMirror?: boolean;
   /** Left out, because an editor lies over it. */
   readonly editedText?: EditedText | undefined;
+  /** Without the buttons that mark what can be played. */
+  readonly onPaper?: boolean;
   /** What an empty placeholder says in place of its text, if anything. */
   readonly promptOf?: (node: ShapeRenderNode) => string | undefined;
   readonly showsNode?: (node: RenderNode) => boolean;

@@ -11,8 +11,9 @@ import { softEdgeImage } from "../pictures/soft-edge.ts";
 import { paintStroke } from "../stroke.ts";
 import { isolated, type Surface } from "../surface.ts";
 import { canvasFont } from "../text/font.ts";
+import type { PaintOptions } from "./options.ts";
 
-export function paintPicture(surface: Surface, picture: PictureRenderNode): void {
+export function paintPicture(surface: Surface, picture: PictureRenderNode, { onPaper }: PaintOptions): void {
   const { box, stroke, shadow } = picture;
   const outline = buildClipPath(surface.platform, picture.clip ?? {}, box);
   const paint = (target: Surface) => {
@@ -25,7 +26,7 @@ export function paintPicture(surface: Surface, picture: PictureRenderNode): void
   if (subject) paintBackEffects(surface, picture, subject);
   paint(surface);
   if (subject && shadow?.inner) paintInnerShadow(surface, shadow, subject);
-  if (picture.media) paintMediaBadge(surface, picture);
+  if (picture.media && !onPaper) paintMediaBadge(surface, picture);
 }
 
 function paintInside(surface: Surface, picture: PictureRenderNode, outline: Figure): void {

@@ -10,7 +10,7 @@ import { assertWritableOperation } from "../session/admission.ts";
 import { newId, runWrite } from "../session/operations.ts";
 import type { Access } from "../session/records.ts";
 import type { Workspace } from "../session/workspace.ts";
-import { growTextFrames } from "./autofit/grow-frames.ts";
+import { fitTexts } from "./autofit/fit-texts.ts";
 import { draftOf } from "./drafts.ts";
 import { type PageScope, validatePageMutation } from "./page-scope.ts";
 import { includingReplacedStep, renderChangeOf } from "./render-change.ts";
@@ -136,7 +136,7 @@ async function executeBatch(
     transaction = edited.transaction;
     if (!edited.draft) return { kind: "no-change" };
 
-    const fitted = growTextFrames(
+    const fitted = fitTexts(
       edited.draft,
       base,
       transaction.records ?? [],

@@ -10,6 +10,7 @@ import {
   getSlideLinks,
   getSlideNotes,
   getSlideTransition,
+  inBuiltinOrder,
   listSlideLayouts,
   type OpenedPptx,
   readHeaderFooter,
@@ -83,10 +84,9 @@ export function querySlidesApi(
 
 function offeredLayouts({ archive, deck }: OpenedPptx) {
   const own = listSlideLayouts(archive);
-  const builtIn = shouldOfferBuiltinLayouts(own)
-    ? builtinLayoutInfos(deck.size, new Set(own.map(({ name }) => name)))
-    : [];
-  return { layouts: [...own, ...builtIn], size: { ...deck.size } };
+  const missing = () => builtinLayoutInfos(deck.size, new Set(own.map(({ name }) => name)));
+  const layouts = shouldOfferBuiltinLayouts(own) ? inBuiltinOrder([...own, ...missing()]) : own;
+  return { layouts, size: { ...deck.size } };
 }
 
 function resolvedAnimations(slide: SlideModel) {

@@ -1,13 +1,11 @@
 import {
-  ACCENTS,
+  OFFERED_SLOTS,
   type OpenedPptx,
   parseClrMap,
   parseTheme,
   resolveSchemeColor,
   type SlideModel,
 } from "../../file/index.ts";
-
-const OFFERED_SLOTS = ["bg1", "tx1", "bg2", "tx2", ...ACCENTS];
 
 /** The colours that a colour picker offers on this slide: its theme's, under its colour map. */
 export function themeColors({ archive }: OpenedPptx, slide: SlideModel): { slot: string; color: string }[] {

@@ -2,6 +2,7 @@
 import { createStore } from "zustand";
 import type { AnimationEffect, AnimationInput } from "../../../pptx-runtime/contract/index.ts";
 import { paragraphsOf } from "../../../pptx-runtime/paint/index.ts";
+import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { api, type EditorState, editor, isShape, selectedNodes, setStatus, trackEdit } from "../editor/index.ts";
 import { t } from "./messages.ts";
@@ -37,6 +38,30 @@ export async function addAnimation(effect: AnimationEffect, state: EditorState):
   setStatus(t.appStatusAnimAdded());
 }
 
+/** The effects that the selected texts have already change with it, and so do the next ones. */
+export async function animateByParagraph(isOn: boolean, state: EditorState): Promise<void> {
+  editor.setState({ animByParagraph: isOn });
+  const counts = new Map(selectedNodes(state).map((node) => [node.sourceId, paragraphCount(node)]));
+  const concerns = ({ sourceId, paragraph }: AnimationInput) =>
+    (counts.get(sourceId) ?? 0) > 1 && (paragraph === undefined) === isOn;
+  if (!state.animations.some(concerns)) return;
+  await changeAnimations((items) =>
+    items.flatMap((item, index) => {
+      if (!concerns(item)) return [item];
+      const { paragraph, ...whole } = item;
+      if (isOn) return Array.from({ length: counts.get(item.sourceId) ?? 1 }, (_, at) => ({ ...item, paragraph: at }));
+      const before = items[index - 1];
+      const continues = before?.sourceId === item.sourceId && before.effect === item.effect && paragraph !== 0;
+      return continues ? [] : [whole];
+    }),
+  );
+  setStatus(t.appStatusAnimSet());
+}
+
+function paragraphCount(node: RenderNode): number {
+  return isShape(node) && node.text ? paragraphsOf(node.text).length : 0;
+}
+
 function itemsFor(effect: AnimationEffect, state: EditorState): AnimationInput[] {
   return selectedNodes(state).flatMap((node) => {
     const item: AnimationInput = {
@@ -47,7 +72,7 @@ function itemsFor(effect: AnimationEffect, state: EditorState): AnimationInput[]
       delayMs: 0,
       ...(effect === "motionPath" && { motionPath: DEFAULT_MOTION_PATH }),
     };
-    const paragraphs = state.animByParagraph && isShape(node) && node.text ? paragraphsOf(node.text) : [];
-    return paragraphs.length > 1 ? paragraphs.map((_, paragraph) => ({ ...item, paragraph })) : [item];
+    const count = state.animByParagraph ? paragraphCount(node) : 0;
+    return count > 1 ? Array.from({ length: count }, (_, paragraph) => ({ ...item, paragraph })) : [item];
   });
 }

@@ -35,7 +35,13 @@ export const t = defineMessages({
   add: ["添加动画", "Add animation"],
   pane: ["动画窗格", "Animation pane"],
   byParagraph: ["按段落", "By paragraph"],
-  byParagraphNote: ["接下来设置的动画会让文本逐段播放", "The animations you set next play one paragraph at a time"],
+  placeholderName: ["占位符 {n}", "Placeholder {n}"],
+  shapeName: ["形状 {n}", "Shape {n}"],
+  textBoxName: ["文本框 {n}", "Text box {n}"],
+  byParagraphNote: [
+    "所选文本的动画和接下来设置的动画逐段播放",
+    "The selected text's animations, and those you set next, play one paragraph at a time",
+  ],
   selectFirst: ["请先选择对象（组合需整体选择）", "Select an object first (a group as a whole)"],
   noAnimations: ["此幻灯片没有动画", "This slide has no animations"],
   howToAdd: [

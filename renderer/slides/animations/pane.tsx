@@ -1,5 +1,6 @@
 import { useStore } from "zustand";
 import type { AnimationInput } from "../../../pptx-runtime/contract/index.ts";
+import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
   Button,
   EmptyState,
@@ -10,7 +11,17 @@ import {
   Select,
   SidePane,
 } from "../../ui-kit/index.ts";
-import { canEditSlide, closePane, editor, reportFailure, select, useEditor } from "../editor/index.ts";
+import {
+  canEditSlide,
+  closePane,
+  currentSlide,
+  editor,
+  findNode,
+  reportFailure,
+  select,
+  useEditor,
+  writtenText,
+} from "../editor/index.ts";
 import styles from "./animations.module.css";
 import { changeAnimations, paneEntry } from "./commands.ts";
 import { EffectIcon } from "./effect-icon.tsx";
@@ -40,6 +51,7 @@ function move(from: number, to: number): void {
 export function AnimationPane() {
   const items = useEditor((state) => state.animations);
   const chosenIndex = useStore(paneEntry).index;
+  const slide = useEditor(currentSlide);
   const selectedIds = useEditor((state) => state.selectedIds);
   const isSelected = (item?: AnimationInput) => item !== undefined && selectedIds.includes(item.sourceId);
   // Whoever has selected something on the slide means that, and of its animations the latest.
@@ -93,7 +105,8 @@ export function AnimationPane() {
               <span className={styles.click}>{trigger === "onClick" && ++clicks}</span>
               <EffectIcon effect={effect} size={16} />
               <span className={styles.target}>
-                {targetName} {paragraph !== undefined && t.paragraph({ n: paragraph + 1 })}
+                {shownName(findNode(slide, sourceId), targetName)}{" "}
+                {paragraph !== undefined && t.paragraph({ n: paragraph + 1 })}
               </span>
               <span>{effectNames[effect]()}</span>
             </button>
@@ -103,6 +116,15 @@ export function AnimationPane() {
       {chosen && <Timing key={index} item={chosen} index={index} />}
     </SidePane>
   );
+}
+
+/** By its words, else by its name in the file, unless that is one that only programs can make sense of. */
+function shownName(node: RenderNode | undefined, name: string): string {
+  const words = node && writtenText(node).trim();
+  if (words) return words;
+  const [, kind, number = ""] = /^(ph|Shape |TextBox )(\d+)$/.exec(name) ?? [];
+  if (!kind) return name;
+  return (kind === "ph" ? t.placeholderName : kind === "Shape " ? t.shapeName : t.textBoxName)({ n: number });
 }
 
 function Timing({ item, index }: { readonly item: AnimationInput; readonly index: number }) {

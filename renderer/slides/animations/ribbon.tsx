@@ -4,12 +4,11 @@ import {
   canEditSlide,
   type EditorCommand,
   type EditorState,
-  editor,
   hasSelection,
   ON_SLIDE,
   togglePane,
 } from "../editor/index.ts";
-import { addAnimation, setAnimation } from "./commands.ts";
+import { addAnimation, animateByParagraph, setAnimation } from "./commands.ts";
 import { EffectIcon } from "./effect-icon.tsx";
 import { effectNames, t } from "./messages.ts";
 import { EFFECTS } from "./playing/effects.ts";
@@ -76,14 +75,20 @@ const pane: EditorCommand = {
   run: () => togglePane("animations"),
 };
 
+/** As the selected text comes, or else as the next one will. */
+function isByParagraph({ animations, selectedIds, animByParagraph }: EditorState): boolean {
+  const own = animations.filter(({ sourceId }) => selectedIds.includes(sourceId));
+  return own.length > 0 ? own.some(({ paragraph }) => paragraph !== undefined) : animByParagraph;
+}
+
 const byParagraph: EditorCommand = {
   id: "animations.byParagraph",
   label: t.byParagraph,
   description: t.byParagraphNote,
   icon: "paragraph",
   ...ON_SLIDE,
-  checked: (state) => state.animByParagraph,
-  run: (state) => editor.setState({ animByParagraph: !state.animByParagraph }),
+  checked: isByParagraph,
+  run: (state) => animateByParagraph(!isByParagraph(state), state),
 };
 
 export const ANIMATIONS_TAB: RibbonTab<EditorState> = {

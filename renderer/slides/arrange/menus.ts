@@ -7,7 +7,7 @@ import { duplicateSelection } from "./duplicate.ts";
 import { group, ungroup } from "./group.ts";
 import { t } from "./messages.ts";
 import { ORDER_COMMANDS } from "./order.ts";
-import { ALIGN_COMMANDS, DISTRIBUTE_COMMANDS, NUDGE_COMMANDS, TURN_COMMANDS } from "./positions.ts";
+import { ALIGN_COMMANDS, ARROW_COMMANDS, DISTRIBUTE_COMMANDS, TURN_COMMANDS } from "./positions.ts";
 
 type Entries = readonly MenuEntry<EditorState>[];
 
@@ -45,5 +45,5 @@ export const ARRANGE_KEYS: readonly EditorCommand[] = [
   group,
   ungroup,
   ...ORDER_COMMANDS,
-  ...NUDGE_COMMANDS,
+  ...ARROW_COMMANDS,
 ];

@@ -15,12 +15,12 @@ export function restackingOrder(stack: readonly string[], chosen: readonly strin
   return nearestFirst.filter(isChosen).reverse();
 }
 
-function restack(dir: Direction, icon: IconName, key: string): EditorCommand {
+function restack(dir: Direction, icon: IconName, ...keys: string[]): EditorCommand {
   return {
     id: `arrange.${dir}`,
     label: t[dir],
     icon,
-    keys: [key],
+    keys,
     inTextFields: false,
     ...ON_TOP_LEVEL,
     run(state) {
@@ -36,8 +36,8 @@ function restack(dir: Direction, icon: IconName, key: string): EditorCommand {
 }
 
 export const ORDER_COMMANDS = [
-  restack("front", "bringToFront", "Mod+Alt+Shift+]"),
+  restack("front", "bringToFront", "Mod+Shift+]", "Mod+Alt+Shift+]"),
   restack("forward", "bringForward", "Mod+Alt+]"),
   restack("backward", "sendBackward", "Mod+Alt+["),
-  restack("back", "sendToBack", "Mod+Alt+Shift+["),
+  restack("back", "sendToBack", "Mod+Shift+[", "Mod+Alt+Shift+["),
 ];

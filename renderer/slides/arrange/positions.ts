@@ -68,6 +68,9 @@ function whyNoTurn(state: EditorState): string {
   return mayTurn(state) ? t.notInMaster() : t.cannotTurn();
 }
 
+const turned = (frames: Frames, degrees: number) =>
+  mapFrames(frames, (frame) => ({ ...frame, rotationDeg: frame.rotationDeg + degrees }));
+
 function rotate(name: "rotateRight" | "rotateLeft", degrees: number): EditorCommand {
   return {
     id: `arrange.${name}`,
@@ -75,7 +78,7 @@ function rotate(name: "rotateRight" | "rotateLeft", degrees: number): EditorComm
     icon: name,
     enabled: mayTurn,
     whyUnavailable: whyNoTurn,
-    run: placing((frames) => mapFrames(frames, (frame) => ({ ...frame, rotationDeg: frame.rotationDeg + degrees }))),
+    run: placing((frames) => turned(frames, degrees)),
   };
 }
 
@@ -101,16 +104,42 @@ export const TURN_COMMANDS = [
 ];
 
 const ARROWS = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] } as const;
-const NUDGES_PX = { "": 1, "Shift+": 10, "Mod+": 0.25 };
 
-export const NUDGE_COMMANDS = Object.entries(ARROWS).flatMap(([arrow, [x, y]]) =>
-  Object.entries(NUDGES_PX).map(
-    ([modifier, step]): EditorCommand => ({
-      id: `arrange.nudge.${modifier}${arrow}`,
+type Arrow = readonly [x: number, y: number];
+
+/** Wider to the right and taller upwards, about the centre. */
+function grown(frames: Frames, [x, y]: Arrow, share: number): Frames {
+  return mapFrames(frames, (frame) => {
+    const [w, h] = [frame.w * (1 + x * share), frame.h * (1 - y * share)];
+    return { ...frame, x: frame.x + (frame.w - w) / 2, y: frame.y + (frame.h - h) / 2, w, h };
+  });
+}
+
+/** What the arrows do with each modifier. The plain step is a twelfth of an inch on a wide slide. */
+const ARROW_ACTIONS: Readonly<Record<string, (frames: Frames, arrow: Arrow) => Frames>> = {
+  "": (frames, [x, y]) => shifted(frames, x * 6, y * 6),
+  "Mod+": (frames, [x, y]) => shifted(frames, x * 0.5, y * 0.5),
+  "Shift+": (frames, arrow) => grown(frames, arrow, 0.1),
+  "Mod+Shift+": (frames, arrow) => grown(frames, arrow, 0.01),
+};
+
+const mayPlace = (state: EditorState) => hasSelection(state) && state.tool.kind !== "crop";
+
+export const ARROW_COMMANDS: readonly EditorCommand[] = [
+  ...Object.entries(ARROWS).flatMap(([arrow, direction]) =>
+    Object.entries(ARROW_ACTIONS).map(([modifier, act]) => ({
+      id: `arrange.${modifier}${arrow}`,
       label: t.nudge,
       keys: [modifier + arrow],
-      enabled: (state) => hasSelection(state) && state.tool.kind !== "crop",
-      run: placing((frames) => shifted(frames, x * step, y * step)),
-    }),
+      enabled: mayPlace,
+      run: placing((frames) => act(frames, direction)),
+    })),
   ),
-);
+  ...([-1, 1] as const).map((step) => ({
+    id: `arrange.turn.${step}`,
+    label: t.rotate,
+    keys: [step < 0 ? "Alt+ArrowLeft" : "Alt+ArrowRight"],
+    enabled: (state: EditorState) => mayPlace(state) && mayTurn(state),
+    run: placing((frames) => turned(frames, step * 15)),
+  })),
+];

@@ -80,14 +80,10 @@ export function setBackground(paint: Paint | { readonly kind: "graphics"; readon
 /** Asks for a file, or with `pick` off takes the current slide's picture. */
 export function setPictureBackground(mode: PictureMode, pick: boolean): Promise<void> {
   return inTurn(async (state) => {
-    const picture = { kind: "image", mode, sourceSlideIndex: state.current, ...FIT_WIDTH } as const;
-    const setOn = (slideIndex: number, pick: boolean) =>
-      editDeck(() => api.editBackground({ ...picture, slideIndex, pick }));
-    const others = selectedSlideIndices(state).filter((index) => index !== state.current);
-    const setOnAll = async () => {
-      if (await setOn(state.current, pick)) for (const index of others) await setOn(index, false);
-    };
-    await (others.length > 0 ? inOneStep(setOnAll) : setOnAll());
+    const { current: slideIndex } = state;
+    const alsoOn = selectedSlideIndices(state).filter((index) => index !== slideIndex);
+    const picture = { kind: "image", mode, pick, sourceSlideIndex: slideIndex, alsoOn } as const;
+    await editDeck(() => api.editBackground({ ...picture, slideIndex, ...FIT_WIDTH }));
   });
 }
 

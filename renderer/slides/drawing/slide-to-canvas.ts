@@ -42,7 +42,7 @@ export async function canvasToPng(canvas: HTMLCanvasElement): Promise<Blob> {
   return new Blob([dataUrlBytes(url)], { type: "image/png" });
 }
 
-/** A few at a time, which wait for their pictures and fonts together. `onStep` stops the work by throwing. */
+/** For printing and exporting. A few at a time, which wait for their pictures and fonts together. `onStep` stops the work by throwing. */
 export async function renderSlidesToPng(
   slides: readonly RenderSlide[],
   onStep: (done: number) => void,
@@ -50,7 +50,11 @@ export async function renderSlidesToPng(
   const blobs: Blob[] = [];
   while (blobs.length < slides.length) {
     const step = slides.slice(blobs.length, blobs.length + SLIDES_PER_STEP);
-    blobs.push(...(await Promise.all(step.map((slide) => slideToCanvas(slide).then(canvasToPng)))));
+    blobs.push(
+      ...(await Promise.all(
+        step.map((slide) => slideToCanvas(slide, DEFAULT_PIXEL_RATIO, { onPaper: true }).then(canvasToPng)),
+      )),
+    );
     onStep(blobs.length);
   }
   return blobs;

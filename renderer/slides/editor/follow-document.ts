@@ -38,7 +38,9 @@ export function followDocument(): void {
   });
   api.onEvent((event) => {
     if (event.revision !== editor.getState().revision) editor.setState({ revision: event.revision });
-    if (event.kind === "document-changed") editor.setState({ dirty: true });
+    // Leaving the master view draws everything anew, and changes nothing.
+    const isRedrawn = "payload" in event && "reason" in event.payload && event.payload.reason === "master-close";
+    if (event.kind === "document-changed" && !isRedrawn) editor.setState({ dirty: true });
     else if (event.kind === "persistence-changed" || event.kind === "full-state") {
       editor.setState({ dirty: event.payload.dirty });
     } else if (event.kind === "document-reset" || event.kind === "resync-required") refreshDirty();

@@ -17,6 +17,7 @@ export const newBlank: EditorCommand = {
   id: "file.new",
   label: t.newBlank,
   icon: "newFile",
+  keys: ["Mod+N"],
   async run() {
     await settle();
     await api.newBlank(RENDER_FIT_WIDTH_PX);

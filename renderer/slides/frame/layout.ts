@@ -22,7 +22,7 @@ import { PICTURE_TAB } from "../pictures/index.ts";
 import { REVIEW_TAB } from "../review/index.ts";
 import { SHOW_TAB } from "../show/index.ts";
 import { SLIDES_GROUP } from "../slides/index.ts";
-import { AidSwitches, STAGE_KEYS } from "../stage/index.ts";
+import { AID_KEYS, AidSwitches, STAGE_KEYS } from "../stage/index.ts";
 import { TABLE_KEYS, TABLE_TAB } from "../tables/index.ts";
 import { copyFormat, EDITING_GROUP, FONT_GROUP, PARAGRAPH_GROUP, pasteFormat } from "../text/index.ts";
 import { TRANSITIONS_TAB } from "../transitions/index.ts";
@@ -86,6 +86,7 @@ const KEYS_ONLY: readonly EditorCommand[] = [
   ...TABLE_KEYS,
   ...ARRANGE_KEYS,
   ...STAGE_KEYS,
+  ...AID_KEYS,
   copyFormat,
   pasteFormat,
   editLink,

@@ -3,12 +3,14 @@ import type { RenderSlide, ShowInkEvent } from "../../../pptx-runtime/contract/i
 import { AsyncMutex } from "../../../shared/index.ts";
 import { api, reportFailure } from "../editor/index.ts";
 import { neighbourOf, type Scene, Scenes } from "./scenes.ts";
-import { display, displayInk, EMPTY_SCREEN, type Position, screen } from "./screen.ts";
+import { display, displayInk, EMPTY_SCREEN, type Position, type Screen, screen } from "./screen.ts";
 
 export class Conductor {
   /** Keys may come faster than slides load. */
   readonly #turns = new AsyncMutex();
   #scenes = new Scenes([]);
+  /** What was drawn on each slide, by its id. */
+  readonly #drawn = new Map<string, Screen["strokes"]>();
   #isOver = false;
 
   constructor(readonly exit: () => void) {}
@@ -79,8 +81,19 @@ export class Conductor {
       direction > 0
         ? { played: 0, playing: steps[0]?.auto ?? false, fresh: transition !== "none" && !this.#shows(scene) }
         : { played: steps.length, playing: false, fresh: false };
-    if (screen.getState().strokes.length > 0) this.erase();
+    this.#changeInk(scene);
     this.#show(scene, { idx: scene.index, ...moment, ended: false, black: false });
+  }
+
+  /** Ink stays with its slide until the show ends. */
+  #changeInk({ slide: { slideId = "" } }: Scene): void {
+    const { shown, strokes } = screen.getState();
+    if (shown) this.#drawn.set(shown.scene.slide.slideId ?? "", strokes);
+    if (strokes.length > 0) this.erase();
+    for (const { color, points } of this.#drawn.get(slideId) ?? []) {
+      for (const [index, point] of points.entries())
+        this.ink(index === 0 ? { type: "stroke-start", ...point, color } : { type: "stroke-move", ...point });
+    }
   }
 
   #shows({ index }: Scene): boolean {

@@ -8,7 +8,10 @@ export const runKey = (sourceId: string, paragraph: number, run: number) => `${s
 
 const within = (value: number, start: number, length: number) => value >= start && value <= start + length;
 
-/** The topmost link under a point of the slide. A run's link comes before its shape's, a member's before its group's. */
+/**
+ * The topmost link under a point of the slide. A run's link comes before its shape's, a member's before its group's. What
+ * the master and the layout show has no links, but may have the ids of shapes that do.
+ */
 export function findLinkAt(
   nodes: readonly RenderNode[],
   x: number,
@@ -17,8 +20,8 @@ export function findLinkAt(
   runLinks: Links,
 ): LinkTarget | undefined {
   for (const node of nodes.toReversed()) {
-    const { box } = node;
-    if (!within(x, box.x, box.w) || !within(y, box.y, box.h)) continue;
+    const { box, decoration } = node;
+    if (decoration || !within(x, box.x, box.w) || !within(y, box.y, box.h)) continue;
     const inner =
       node.type === "group"
         ? findLinkAt(node.children, x - box.x, y - box.y, elementLinks, runLinks)

@@ -10,7 +10,7 @@ import type { Scene } from "./scenes.ts";
 /** `played` steps of slide `idx` are over, and the next may be `playing`. While it is `fresh`, its transition runs. */
 export type Position = ShowSyncState;
 
-interface Screen {
+export interface Screen {
   readonly shown: { readonly scene: Scene; readonly position: Position; readonly passage: Passage | undefined } | null;
   /** Ink and laser are in fractions of the slide. */
   readonly strokes: readonly { readonly color: string; readonly points: readonly Point[] }[];

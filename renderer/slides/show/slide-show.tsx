@@ -33,7 +33,7 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
   const [tool, setTool] = useState<PointerTool>("arrow");
   const toggleTool = (chosen: PointerTool) => setTool(tool === chosen ? "arrow" : chosen);
   const slides = useEditor((state) => state.slides);
-  const root = useTakeOver();
+  const root = useTakeOver(ready);
 
   useEffect(() => () => conductor.dispose(), [conductor]);
   useEffect(() => {
@@ -77,7 +77,7 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
 }
 
 /** The element takes the focus, and what lies beside it takes no input, until it goes. */
-function useTakeOver() {
+function useTakeOver(isReady: boolean) {
   const root = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const focused = document.activeElement;
@@ -89,5 +89,11 @@ function useTakeOver() {
       if (focused instanceof HTMLElement) focused.focus();
     };
   }, []);
+  // On the way to the full screen, the focus can come to the window around this page, and the keys with it.
+  useEffect(() => {
+    if (!isReady) return;
+    if (!document.hasFocus()) window.focus();
+    if (!root.current?.contains(document.activeElement)) root.current?.focus();
+  }, [isReady]);
   return root;
 }

@@ -1,4 +1,5 @@
 import { Checkbox, defineMessages } from "../../ui-kit/index.ts";
+import type { EditorCommand } from "../editor/index.ts";
 import styles from "./stage.module.css";
 import { CENTER_GUIDES, stage, useStage } from "./store.ts";
 
@@ -10,10 +11,27 @@ const t = defineMessages({
 
 type Aid = keyof typeof t;
 
+function show(aid: Aid, isOn: boolean): void {
+  stage.setState(({ guides }) => ({ [aid]: isOn, guides: guides.length > 0 ? guides : CENTER_GUIDES }));
+}
+
+const KEYS = [
+  ["showsRulers", "Alt+Shift+F9"],
+  ["showsGrid", "Shift+F9"],
+  ["showsGuides", "Alt+F9"],
+] as const;
+
+export const AID_KEYS = KEYS.map(
+  ([aid, key]): EditorCommand => ({
+    id: `stage.${aid}`,
+    label: t[aid],
+    keys: [key],
+    run: () => show(aid, !stage.getState()[aid]),
+  }),
+);
+
 function AidSwitch({ aid }: { readonly aid: Aid }) {
-  const change = (isOn: boolean) =>
-    stage.setState(({ guides }) => ({ [aid]: isOn, guides: guides.length > 0 ? guides : CENTER_GUIDES }));
-  return <Checkbox label={t[aid]()} checked={useStage((state) => state[aid])} onChange={change} />;
+  return <Checkbox label={t[aid]()} checked={useStage((state) => state[aid])} onChange={(isOn) => show(aid, isOn)} />;
 }
 
 /** For the View tab. */

@@ -1,4 +1,4 @@
-export { AidSwitches } from "./aid-switches.tsx";
+export { AID_KEYS, AidSwitches } from "./aid-switches.tsx";
 export { STAGE_KEYS } from "./commands.ts";
 export { StageArea } from "./stage-area.tsx";
 export { StillStage } from "./still-stage.tsx";

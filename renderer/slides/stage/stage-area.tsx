@@ -43,6 +43,7 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
   const [menuAt, setMenuAt] = useState<Point>();
   useWheel(viewport, zoomAt);
   useEffect(() => followEditor(viewport.current), []);
+  useEffect(() => markReached(viewport.current), []);
   useEffect(() => (viewport.current ? inviteInputMethod(viewport.current) : undefined), []);
 
   function aimOf(event: MouseEvent): Aim {
@@ -111,6 +112,17 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
       )}
     </div>
   );
+}
+
+/** Marks the stage while it has the focus by way of Tab: a script that gives it back leaves no mark. */
+function markReached(viewport: HTMLElement | null): () => void {
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  let isTabbing = false;
+  window.addEventListener("keydown", ({ key }) => (isTabbing = key === "Tab"), options);
+  window.addEventListener("pointerdown", () => (isTabbing = false), options);
+  viewport?.addEventListener("focus", () => viewport.toggleAttribute("data-reached", isTabbing), options);
+  return () => listening.abort();
 }
 
 /** The keys come back to the stage when typing ends or a tool is taken, and a tool's marks go with it. */

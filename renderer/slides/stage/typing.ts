@@ -1,8 +1,17 @@
 /** Where the stage hands over to the text editor, and takes over again. */
 import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { isComposing } from "../../ui-kit/index.ts";
-import { activeRange, type EditorState, editor, isShape, type Point, selectedNode } from "../editor/index.ts";
-import { beginTextEditing, endTextEditing, type TextTarget } from "../text/index.ts";
+import {
+  activeRange,
+  currentSlide,
+  type EditorState,
+  editor,
+  hasSelection,
+  isShape,
+  type Point,
+  selectedNode,
+} from "../editor/index.ts";
+import { awaitedText, beginTextEditing, endTextEditing, type TextTarget } from "../text/index.ts";
 import { cellAt } from "./rules/hits.ts";
 import { slideNow } from "./store.ts";
 
@@ -17,10 +26,13 @@ export function stopTyping(): void {
   if (editing || editingCell) endTextEditing();
 }
 
-/** The selected shape or the first chosen cell, while typing would replace its text. */
+/**
+ * The selected shape or the first chosen cell, while typing would replace its text. With nothing selected, it is the first
+ * text that the slide still waits for.
+ */
 export function placeToTypeIn(state: EditorState): TextTarget | undefined {
-  const node = selectedNode(state);
-  if (!node || state.tool.kind !== "select" || state.editing || state.editingCell) return undefined;
+  const node = hasSelection(state) ? selectedNode(state) : awaitedText(currentSlide(state));
+  if (!node || state.master || state.tool.kind !== "select" || state.editing || state.editingCell) return undefined;
   const { sourceId } = node;
   const range = node.type === "table" ? activeRange(state, node) : undefined;
   if (range) return { sourceId, row: range.top, col: range.left };

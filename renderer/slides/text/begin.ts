@@ -20,10 +20,11 @@ import { typing } from "./typing.ts";
 export type TextTarget = NonNullable<EditorState["editing"]> | NonNullable<EditorState["editingCell"]>;
 
 /**
- * Where the caret starts. A point is in the slide's pixels, and `word` selects the word there. What is `typed` replaces
- * the text. A range is only shown: the focus stays where it is.
+ * Where the caret starts. A point is in the slide's pixels; `word` selects the word there, and `from` all the way from
+ * another point. What is `typed` replaces the text. A range is only shown: the focus stays where it is.
  */
-export type Caret = "end" | "all" | (Point & { readonly word?: boolean }) | { readonly typed: string } | TextRange;
+export type Caret =
+  "end" | "all" | (Point & { readonly word?: boolean; readonly from?: Point }) | { readonly typed: string } | TextRange;
 
 export function isRange(caret: Caret | null): caret is TextRange {
   return typeof caret === "object" && caret !== null && "paragraph" in caret;
@@ -46,6 +47,25 @@ export function beginTextEditing(target: TextTarget, caret: Caret = "end"): void
     select([target.sourceId]);
     editor.setState(isCell ? { editing: null, editingCell: target } : { editing: target, editingCell: null });
   }
+}
+
+/** For a drag that may be over before the text is open. */
+export function selectUpTo({ x, y }: Point, from: Point): void {
+  typing.setState({ caret: { x, y, from } });
+}
+
+/** Once the text is open, and selected as it was asked for. */
+export function caretPlaced(): Promise<void> {
+  return new Promise((done) => {
+    const check = () => {
+      const { editing, editingCell } = editor.getState();
+      if (typing.getState().caret && (editing || editingCell)) return;
+      for (const stop of stops) stop();
+      done();
+    };
+    const stops = [typing.subscribe(check), editor.subscribe(check)];
+    check();
+  });
 }
 
 export function endTextEditing(): void {

@@ -21,6 +21,10 @@ export function holdTyping(): void {
   field?.focus({ preventScroll: true });
 }
 
+export function isHoldingTyping(): boolean {
+  return field !== null && field === document.activeElement;
+}
+
 export function nextHeld(): EarlyInput | undefined {
   return held.shift();
 }

@@ -1,13 +1,21 @@
 /** Text on slides: the in-place editor, the formats of runs and paragraphs, the format painter, find and replace. */
-export { beginTextEditing, type Caret, editText, endTextEditing, type TextTarget } from "./begin.ts";
+export {
+  beginTextEditing,
+  type Caret,
+  caretPlaced,
+  editText,
+  endTextEditing,
+  selectUpTo,
+  type TextTarget,
+} from "./begin.ts";
 export { type CellTexts, copiedCells, fillCells, writeCells } from "./copied-cells.ts";
 export { EDITING_GROUP } from "./find/commands.ts";
 export { FindBar } from "./find/find-bar.tsx";
 export { FONT_GROUP } from "./format/font-group.tsx";
 export { ANCHORS } from "./format/frame-menus.ts";
-export { copyFormat, formatPainter, pasteFormat } from "./format/painter.ts";
+export { copyFormat, formatPainter, hasPainter, paintFormat, pasteFormat } from "./format/painter.ts";
 export { ALIGNMENTS, PARAGRAPH_GROUP } from "./format/paragraph-group.tsx";
 export { TextEditorLayer } from "./layer.tsx";
-export { typeInNext } from "./next-text.ts";
+export { awaitedText, typeInNext } from "./next-text.ts";
 export { type PasteTaker, takePastes } from "./paste-aside.ts";
 export { typing } from "./typing.ts";

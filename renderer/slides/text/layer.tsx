@@ -1,8 +1,9 @@
 /** The stage's layer for the in-place editor. */
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useStore } from "zustand";
 import type { EditableText } from "../../../pptx-runtime/contract/index.ts";
+import { isTextField } from "../../ui-kit/index.ts";
 import {
   afterEarlierEdits,
   editor,
@@ -17,7 +18,14 @@ import {
 } from "../editor/index.ts";
 import { endTextEditing, isRange, type TextTarget } from "./begin.ts";
 import { addressOf, readText } from "./document-text.ts";
-import { cutComposition, EarlyTyping, endOfComposition, holdTyping, isComposingEarly } from "./early-typing.tsx";
+import {
+  cutComposition,
+  EarlyTyping,
+  endOfComposition,
+  holdTyping,
+  isComposingEarly,
+  isHoldingTyping,
+} from "./early-typing.tsx";
 import type { EditorFrame, openEditor } from "./editing/open-editor.ts";
 import { contentStyle, textFrameOf } from "./frame-look.ts";
 import styles from "./text.module.css";
@@ -87,7 +95,9 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       });
       const fitsItsText = () => "row" in target || (layout()?.autofit ?? "none") !== "none";
       opened.current = join({ element: content.current, setting, fitsItsText, onScreen });
-      opened.current.placeCaret(typing.getState().caret ?? "end");
+      // Whoever has gone on to another field meanwhile stays there.
+      const isElsewhere = isTextField(document.activeElement) && !isHoldingTyping();
+      opened.current.placeCaret(typing.getState().caret ?? "end", !isElsewhere);
       typing.setState({ caret: null });
       opened.current.takeEarlyTyping();
     }
@@ -115,11 +125,20 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
   useEffect(() => {
     const { editing, editingCell } = editor.getState();
     if (!caret || !opened.current || (editing ?? editingCell) !== target) return;
-    opened.current.placeCaret(caret);
+    opened.current.placeCaret(caret, true);
     typing.setState({ caret: null });
   }, [caret, target]);
 
   useEffect(() => void (slide && opened.current?.follow()), [slide]);
+
+  /** On the text that is not there yet. It would take the focus from what is typed meanwhile, but says where to. */
+  function pressEarly(event: MouseEvent): void {
+    const { left = 0, top = 0, width = 1 } = origin.current?.getBoundingClientRect() ?? {};
+    const zoom = width / (slide?.widthPx ?? width);
+    if (opened.current) return;
+    event.preventDefault();
+    typing.setState({ caret: { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom } });
+  }
 
   const found = textFrameOf(slide, target);
   if (!found || !slide) return null;
@@ -134,8 +153,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
           style={contentStyle(layout, text, slide.scale)}
           data-vert={layout?.vert}
           data-wrap={layout?.wrap}
-          // A press on the text that is not there yet would take the focus from what is typed meanwhile.
-          onMouseDown={(event) => opened.current || event.preventDefault()}
+          onMouseDown={pressEarly}
         />
       </div>
     </div>

@@ -1,6 +1,15 @@
 import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { isOneOf } from "../../../shared/index.ts";
-import { canEditSlide, type EditorCommand, isShape, shownSlide } from "../editor/index.ts";
+import {
+  canEditSlide,
+  currentSlide,
+  type EditorCommand,
+  type EditorState,
+  editor,
+  isShape,
+  shownSlide,
+  writtenText,
+} from "../editor/index.ts";
 import { newSlide } from "../slides/index.ts";
 import { beginTextEditing } from "./begin.ts";
 import { t } from "./messages.ts";
@@ -15,6 +24,27 @@ function textPlaceholders(slide: RenderSlide | undefined): RenderNode[] {
   return [...ofTypes(TITLES), ...ofTypes(TEXTS)];
 }
 
+export function awaitedText(slide: RenderSlide | undefined): RenderNode | undefined {
+  return textPlaceholders(slide).find((node) => writtenText(node) === "");
+}
+
+/** The new slide's first text opens with the slide, since the next key may be on its way already. */
+async function typeOnNewSlide(state: EditorState): Promise<void> {
+  const known = new Set(state.slides.map(({ slideId }) => slideId));
+  const stop = editor.subscribe((now) => {
+    const slide = currentSlide(now);
+    if (!slide || known.has(slide.slideId)) return;
+    stop();
+    const [first] = textPlaceholders(slide);
+    if (first) beginTextEditing({ sourceId: first.sourceId }, "all");
+  });
+  try {
+    await newSlide.run(state);
+  } finally {
+    stop();
+  }
+}
+
 /** From the title to the texts below it, and from the last of them to a new slide. */
 export const typeInNext: EditorCommand = {
   id: "text.next",
@@ -25,7 +55,7 @@ export const typeInNext: EditorCommand = {
     const places = textPlaceholders(shownSlide(state));
     const next = places[places.findIndex(({ sourceId }) => sourceId === state.selectedIds[0]) + 1];
     if (next) beginTextEditing({ sourceId: next.sourceId }, "all");
-    else if (canEditSlide(state)) return newSlide.run(state);
+    else if (canEditSlide(state)) return typeOnNewSlide(state);
     return undefined;
   },
 };

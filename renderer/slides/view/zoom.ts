@@ -20,7 +20,7 @@ export const zoomIn: EditorCommand = {
   id: "view.zoomIn",
   label: t.zoomIn,
   icon: "zoomIn",
-  keys: ["Mod+="],
+  keys: ["Mod++", "Mod+="],
   enabled: (state) => state.zoom < MAX_ZOOM,
   run: (state) => setZoom(state.zoom + STEP),
 };

@@ -1,3 +1,4 @@
+import { themeTints } from "../../../shared/index.ts";
 import { defineMessages } from "../messages.ts";
 import { lightnessOf, withBrightness } from "./color-space.ts";
 
@@ -66,21 +67,11 @@ export function standardSwatches(): Swatch[] {
   return STANDARD_COLORS.map(([color, label]) => ({ label: label(), choice: { color } }));
 }
 
-/** A colour near white has only darker variants, one near black only lighter ones. */
-function percentsFor(color: string): readonly number[] {
-  const lightness = lightnessOf(color);
-  if (lightness === 0) return [0, 50, 35, 25, 15, 5];
-  if (lightness === 1) return [0, -5, -15, -25, -35, -50];
-  if (lightness < 0.2) return [0, 90, 75, 50, 25, 10];
-  if (lightness > 0.8) return [0, -10, -25, -50, -75, -90];
-  return [0, 80, 60, 40, -25, -50];
-}
-
 /** Row by row: the colours themselves, then five variants of each. */
 export function themeSwatches(colors: readonly ThemeColor[]): Swatch[] {
   return [0, 1, 2, 3, 4, 5].flatMap((row) =>
     colors.map(({ slot, color, label: name = color }) => {
-      const percent = percentsFor(color)[row] ?? 0;
+      const percent = themeTints(lightnessOf(color))[row] ?? 0;
       const brightness = percent / 100;
       return {
         label: percent === 0 ? name : (percent > 0 ? t.lighter : t.darker)({ name, percent: Math.abs(percent) }),

@@ -35,7 +35,7 @@ async function perform<State>({ source, onError }: Scope<State>, action: (state:
 function placeOf(target: EventTarget | null): KeyPlace | undefined {
   if (!(target instanceof Element)) return "page";
   if (document.querySelector("[data-ui-dialog]") || target.closest("[data-ui-popup]")) return undefined;
-  if (isTextField(target)) return "text";
+  if (isTextField(target)) return target instanceof HTMLElement && target.isContentEditable ? "formatted" : "text";
   return target.matches("button, a, input, summary, [role=switch], [role=separator]") ? "control" : "page";
 }
 

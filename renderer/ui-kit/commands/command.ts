@@ -24,9 +24,10 @@ export interface Command<State> extends Appearance<State> {
   readonly id: string;
   /**
    * Whether its keys act while a text is being typed. Left out, the field keeps what typing needs (plain keys,
-   * clipboard, undo, select all, caret moves) and the command gets the rest.
+   * clipboard, undo, select all, caret moves) and the command gets the rest. What formats a text acts in "formatted"
+   * ones alone: in a plain field, it would change something that nobody is looking at.
    */
-  readonly inTextFields?: boolean;
+  readonly inTextFields?: boolean | "formatted";
   readonly danger?: boolean;
   /** May return a promise; a failure goes to the provider's `onError`. */
   readonly run: (state: State) => unknown;

@@ -5,8 +5,8 @@ export type KeyPress = Pick<
   "key" | "code" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey" | "isComposing" | "keyCode"
 >;
 
-/** Where a key was pressed: in a text, on a control that has keys of its own, or anywhere else. */
-export type KeyPlace = "text" | "control" | "page";
+/** Where a key was pressed: in a text with or without formats, on a control that has keys of its own, or elsewhere. */
+export type KeyPlace = "formatted" | "text" | "control" | "page";
 
 export const IS_MAC = typeof navigator !== "undefined" && /Mac/.test(navigator.platform);
 
@@ -101,10 +101,14 @@ function commandsOfKey<State>(commands: readonly Command<State>[], press: KeyPre
   if (isComposing(press)) return [];
   if (place === "control" && CONTROL_KEY.test(press.key) && !(press.ctrlKey || press.metaKey)) return [];
   return commands.filter(
-    (command) =>
-      command.keys?.some((chord) => matches(chord, press, mac)) &&
-      (place !== "text" || (command.inTextFields ?? !belongsToText(press))),
+    (command) => command.keys?.some((chord) => matches(chord, press, mac)) && actsIn(command, place, press),
   );
+}
+
+function actsIn<State>({ inTextFields }: Command<State>, place: KeyPlace, press: KeyPress): boolean {
+  if (place !== "text" && place !== "formatted") return true;
+  if (inTextFields === "formatted") return place === "formatted";
+  return inTextFields ?? !belongsToText(press);
 }
 
 /** "Mod+Shift+Z" as people read it: "Ctrl+Shift+Z", or "⇧⌘Z". */

@@ -61,13 +61,31 @@ export async function saveRecoveryCopy(host: SlidesHost, editor: Editor, name?: 
   return true;
 }
 
+const LONGEST_NAME = 60;
+
+/** A deck without a name gets the first words on its first slide, as far as file names can have them. */
+function nameByTitle(host: SlidesHost, editor: Editor): string {
+  const access = accessOf(host, editor);
+  const [slide] = access && !editor.containedAccess ? host.workspace.querySnapshot(access).outlineSlides : [];
+  const texts = slide?.elements.flatMap(({ text }) => text?.paragraphs ?? []) ?? [];
+  const lines = texts.map(({ runs }) =>
+    runs
+      .map(({ text }) => text)
+      .join("")
+      .replace(/[\\/:*?"<>|\p{Cc}]+/gu, " ")
+      .trim(),
+  );
+  return `${lines.find(Boolean)?.slice(0, LONGEST_NAME).trim() ?? "演示文稿"}.pptx`;
+}
+
 /** The caller hands the target's lease to the workspace. The deck's own file has a lease already. */
 async function chooseSaveTarget(
   host: SlidesHost,
   editor: Editor,
   name?: string,
 ): Promise<SaveAsTarget | "in-place" | undefined> {
-  const options = { title: "演示文稿另存为", filters: DECK_FILTERS, defaultPath: besideDeck(editor, name) };
+  const suggested = editor.file.untitled ? nameByTitle(host, editor) : name;
+  const options = { title: "演示文稿另存为", filters: DECK_FILTERS, defaultPath: besideDeck(editor, suggested) };
   const chosen = await host.dialogs.showSaveDialog(options, editor.window);
   if (chosen === undefined) return undefined;
   const { identity, expectedStamp } = await host.source.identifySaveTarget(chosen);

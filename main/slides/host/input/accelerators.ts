@@ -2,18 +2,19 @@
 import type { KeyInput, Shortcut } from "@quorvel/desktop";
 import type { MenuCommand } from "../../../../pptx-runtime/contract/index.ts";
 
-/** The command of each key, and its command with Shift where that differs. */
-const COMMANDS: Readonly<Record<string, readonly [MenuCommand, MenuCommand?]>> = {
+/** The command of each key, and its command with Shift where that differs; null where the page has a use for the key. */
+const COMMANDS: Readonly<Record<string, readonly [MenuCommand, (MenuCommand | null)?]>> = {
   o: ["open"],
   s: ["save", "save-as"],
   p: ["print"],
   z: ["undo", "redo"],
   y: ["redo"],
   x: ["cut"],
-  c: ["copy"],
-  v: ["paste"],
-  "+": ["zoom-in"],
-  "=": ["zoom-in"],
+  // With Shift they copy and paste a format.
+  c: ["copy", null],
+  v: ["paste", null],
+  // The number pad's. The key beside Backspace, with and without Shift, lowers and raises text.
+  "+": ["zoom-in", null],
   "-": ["zoom-out"],
   _: ["zoom-out"],
   "0": ["zoom-reset"],
@@ -34,7 +35,7 @@ export function pptxMenuCommandForInput(input: Key, system = process.platform): 
   // On macOS, Control with a clipboard letter is a text-editing key.
   const primary = system === "darwin" ? input.meta : input.control;
   if (!(isClipboardCommand(plain) ? primary : input.control || input.meta)) return undefined;
-  return input.shift ? shifted : plain;
+  return (input.shift ? shifted : plain) ?? undefined;
 }
 
 /** Every combination that gives a command: a page is told ahead which keys to keep from its scripts. */

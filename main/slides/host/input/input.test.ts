@@ -10,7 +10,10 @@ test.each([
   ["darwin", { key: "c", control: true }, undefined],
   ["win32", { key: "v", meta: true }, undefined],
   ["win32", { key: "Z", control: true, shift: true }, "redo"],
-  ["win32", { key: "+", control: true, shift: true }, "zoom-in"],
+  ["win32", { key: "+", control: true }, "zoom-in"],
+  ["win32", { key: "+", control: true, shift: true }, undefined],
+  ["win32", { key: "C", control: true, shift: true }, undefined],
+  ["darwin", { key: "V", meta: true, shift: true }, undefined],
   ["linux", { key: "z", control: true, alt: true }, undefined],
   ["linux", { key: "z" }, undefined],
 ] as const)("on %s, %j is %s, and is kept from the page just then", (system, key, command) => {

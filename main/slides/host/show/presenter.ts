@@ -24,7 +24,10 @@ export async function startPresenter(caller: Caller): Promise<{ audience: boolea
     const screen = await host.options.app.system.screen();
     const own = screen.displayMatching(editor.window.bounds);
     const other = screen.displays.find(({ id }) => id !== own?.id);
-    if (!other) return { audience: false };
+    if (!other) {
+      editor.page.focus();
+      return { audience: false };
+    }
     show.stopWatchingDisplays = screen.on("display-removed", ({ id }) => {
       if (id !== other.id || !show.audience) return;
       void ended(Promise.all([dismissAudience(host, show), place(editor.window, show.ownerWindowState)]));
@@ -32,6 +35,7 @@ export async function startPresenter(caller: Caller): Promise<{ audience: boolea
     await openAudience(host, show, other);
     if (host.show !== show) await dismissAudience(host, show);
     await editor.window.focus();
+    editor.page.focus();
     return { audience: show.audience !== undefined };
   } catch (error) {
     await endPresenter(host, show);

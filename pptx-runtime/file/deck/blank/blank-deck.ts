@@ -23,6 +23,7 @@ import {
 } from "../new-parts.ts";
 import { relationTo } from "../part-relations.ts";
 import { FIRST_SLIDE_ID } from "../slide-list.ts";
+import { DEFAULT_TEXT_STYLE_XML } from "../theme-defaults.ts";
 import { blankThemeXml } from "./blank-theme.ts";
 
 export const MAX_BLANK_SLIDE_COUNT = 50;
@@ -80,6 +81,7 @@ function presentationXml(slides: readonly string[]): string {
     "p:presentation",
     `<p:sldMasterIdLst><p:sldMasterId id="${FIRST_MASTER_ID}" r:id="rId1"/></p:sldMasterIdLst>` +
       `<p:sldIdLst>${entries.join("")}</p:sldIdLst>` +
-      '<p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>',
+      '<p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>' +
+      DEFAULT_TEXT_STYLE_XML,
   );
 }

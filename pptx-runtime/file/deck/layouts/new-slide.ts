@@ -9,13 +9,17 @@ import { relate } from "../part-relations.ts";
 import { registerSlidePart } from "../slide-list.ts";
 import { type LayoutPlaceholder, readLayoutPlaceholders } from "./listing.ts";
 
+/** Too much text shrinks rather than running off the slide. A text takes that from no layout, so each says it. */
+const SHRINKING = ["title", "ctrTitle", "subTitle", "body", "obj", ""];
+
 export function placeholderSpXml(slot: Omit<LayoutPlaceholder, "hint">, shapeId: number): string {
   const cNvPr = xmlTag("p:cNvPr", { id: shapeId, name: `ph${slot.idx || "0"}` });
   const ph = xmlTag("p:ph", { type: slot.type || undefined, idx: slot.idx || undefined });
+  const bodyPr = xmlTag("a:bodyPr", {}, SHRINKING.includes(slot.type) ? "<a:normAutofit/>" : "");
   return (
     `<p:sp><p:nvSpPr>${cNvPr}<p:cNvSpPr><a:spLocks noGrp="1"/></p:cNvSpPr><p:nvPr>${ph}</p:nvPr></p:nvSpPr>` +
     `<p:spPr><a:xfrm>${offsetXml(slot)}</a:xfrm></p:spPr>` +
-    "<p:txBody><a:bodyPr/><a:lstStyle/><a:p/></p:txBody></p:sp>"
+    `<p:txBody>${bodyPr}<a:lstStyle/><a:p/></p:txBody></p:sp>`
   );
 }
 

@@ -7,24 +7,46 @@ import {
   hslToRgb,
   hueDist,
   isNeutral,
+  linkThemeColors,
   type OpenedPptx,
   recolorXml,
   rgbToHex,
   rgbToHsl,
+  themeLinks,
 } from "../../model/index.ts";
 import { CHART_PART_RE } from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
+import { slideInheritanceCtx, TABLE_STYLES_PATH } from "../../slides/index.ts";
+import { relatedParts } from "../part-relations.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
 /** In degrees. Hues this close count as shades of one colour. */
 const CLUSTER_RADIUS = 35;
 
-/** Gives the number of distinct colours replaced. It works on the package: commit before, and read the deck again after. */
+/**
+ * Gives the number of distinct colours replaced. It works on the package: commit before, and read the deck again after.
+ * The old theme's own colours become references to it, so this runs while it still has them; the rest is dealt out.
+ */
 export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
-  const paths = [...deck.slides.map(({ path }) => path), ...archive.pathsMatching(CHART_PART_RE)];
-  const colorMap = buildColorMap(collectExplicitColors(paths.map((path) => archive.readText(path) ?? "")), spec);
+  const paths = [...deck.slides.map(({ path }) => path), ...archive.pathsMatching(CHART_PART_RE), TABLE_STYLES_PATH];
+  const explicitColors = () => collectExplicitColors(paths.map((path) => archive.readText(path) ?? ""));
+  const before = explicitColors().size;
+  linkDeckColors({ deck, archive });
+  const others = explicitColors();
+  const colorMap = buildColorMap(others, spec);
   if (colorMap.size > 0) rewriteParts(archive, paths, (xml) => recolorXml(xml, colorMap));
-  return colorMap.size;
+  return before - others.size + colorMap.size;
+}
+
+function linkDeckColors({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): void {
+  const linksOf = (path: string) => themeLinks(slideInheritanceCtx(archive, path).theme);
+  for (const { path } of deck.slides) {
+    const links = linksOf(path);
+    const charts = relatedParts(archive, path, "chart").map((chart) => chart.path);
+    rewriteParts(archive, [path, ...charts], (xml) => linkThemeColors(xml, links));
+  }
+  const [first] = deck.slides;
+  if (first) rewriteParts(archive, [TABLE_STYLES_PATH], (xml) => linkThemeColors(xml, linksOf(first.path)));
 }
 
 /** The most used hue gets the first accent. Only colours that change are in the map. */

@@ -10,9 +10,10 @@ import {
   xmlTag,
 } from "../../../../ooxml/index.ts";
 import { type OpenedPptx, SCHEME_COLOR_NAMES, type SchemeColorName } from "../../model/index.ts";
-import { type PackageArchive, THEME_PART_RE } from "../../package/index.ts";
+import { MASTER_PART_RE, type PackageArchive, PRESENTATION_PATH, THEME_PART_RE } from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
 import { THEME_CONTENT_TYPE } from "../new-parts.ts";
+import { hasBackground, withDefaultTextStyle, withThemeBackground, withThemeFonts } from "../theme-defaults.ts";
 
 export interface ThemeSpec {
   /** Of the colour scheme. */
@@ -45,7 +46,23 @@ function withLatinFont(xml: string, fontName: string, typeface: string | undefin
 
 /** Patches every theme, those of the notes and handout masters too, and counts the ones that changed. */
 export function applyThemeToArchive({ archive }: OpenedPptx, spec: ThemeSpec): number {
+  if (spec.majorFont || spec.minorFont) {
+    rewriteParts(archive, archive.pathsMatching(MASTER_PART_RE), withThemeFonts);
+    rewriteParts(archive, [PRESENTATION_PATH], withDefaultTextStyle);
+  }
   return rewriteParts(archive, archive.pathsMatching(THEME_PART_RE), (xml) => patchThemeXml(xml, spec));
+}
+
+/** Has the masters of slides without any background show the theme's, and counts these slides. */
+export function showThemeBackground({ archive, deck }: OpenedPptx): number {
+  const isBare = (path: string) => {
+    const { layoutPath, masterPath } = archive.resolveSlideChain(path);
+    return [path, layoutPath, masterPath].every((part) => !part || !hasBackground(archive.readText(part)));
+  };
+  const bare = deck.slides.filter(({ path }) => isBare(path));
+  const masters = bare.flatMap(({ path }) => archive.resolveSlideChain(path).masterPath ?? []);
+  rewriteParts(archive, [...new Set(masters)], withThemeBackground);
+  return bare.length;
 }
 
 /** Stores only the parts whose text changes, and counts them. */

@@ -1,5 +1,13 @@
 import { describe, expect, test } from "vitest";
-import { comparePackages, editDeck, NO_DIFFERENCE, shapeXml, slideAt, solidFillXml } from "../../../testing/index.ts";
+import {
+  comparePackages,
+  editDeck,
+  NO_DIFFERENCE,
+  shapeXml,
+  slideAt,
+  solidFillXml,
+  themeXml,
+} from "../../../testing/index.ts";
 import {
   applyThemeToArchive,
   createTemplateFamily,
@@ -33,9 +41,23 @@ test.each([
   ["FF0000 333333 FFFFFF", {}, "FF0000 000000 FFFFFF", 1],
 ])("explicit colours %s move to the palette", async (before, palette, after, count) => {
   const slides = before.split(" ").map((color) => shapeXml({ properties: solidFillXml(color) }));
-  const { result, reopened } = await editDeck({ slides }, (o) => remapDeckColors(o, { name: "n", colors: palette }));
+  const masters = [{ theme: themeXml({ dk1: "0A0A0A", lt1: "FDFDFD", accent4: "112233" }) }];
+  const spec = { name: "n", colors: palette };
+  const { result, reopened } = await editDeck({ slides, masters }, (opened) => remapDeckColors(opened, spec));
   const xml = reopened.deck.slides.map(({ originalXml }) => originalXml).join("");
   expect([captures(xml, /srgbClr val="(\w+)"/g).join(" "), result]).toEqual([after, count]);
+});
+
+test("colours that are the theme's own, or its tints, go with it", async () => {
+  const slides = ["ED7D31", "8FAADC", "FF0000"].map((color) => shapeXml({ properties: solidFillXml(color) }));
+  const { result, reopened } = await editDeck({ slides }, (opened) => {
+    const remapped = remapDeckColors(opened, theme);
+    applyThemeToArchive(opened, theme);
+    return remapped;
+  });
+  const fills = reopened.deck.slides.map(({ elements: [shape] }) => shape && "fill" in shape && shape.fill);
+  expect(fills).toMatchObject([{ color: "#2A6F97" }, { color: "#3782E6" }, { color: "#1C71E3" }]);
+  expect(result).toBe(3);
 });
 
 describe("template families", () => {

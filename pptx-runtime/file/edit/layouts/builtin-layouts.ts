@@ -28,8 +28,8 @@ const BUILTIN_LAYOUTS: readonly { key: string; name: string; type: string; boxes
     name: "Section Header",
     type: "secHead",
     boxes: [
-      ["title", "", 831850, 4589463, 10515600, 1500187],
-      ["body", "1", 831850, 1709738, 10515600, 2852737],
+      ["title", "", 831850, 1709738, 10515600, 2852737],
+      ["body", "1", 831850, 4589463, 10515600, 1500187],
     ],
   },
   {
@@ -46,6 +46,12 @@ const BUILTIN_LAYOUTS: readonly { key: string; name: string; type: string; boxes
 export function shouldOfferBuiltinLayouts(layouts: readonly LayoutInfo[]): boolean {
   const isBuiltinName = (name: string) => BUILTIN_LAYOUTS.some((builtin) => builtin.name === name);
   return layouts.every(({ name, placeholders }) => placeholders.length === 0 || isBuiltinName(name));
+}
+
+/** In the order above, wherever a layout stands in the package by now. */
+export function inBuiltinOrder(layouts: readonly LayoutInfo[]): LayoutInfo[] {
+  const placeOf = ({ name }: LayoutInfo) => BUILTIN_LAYOUTS.findIndex((builtin) => builtin.name === name);
+  return layouts.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
 
 /** Those whose names are not listed yet, scaled to the deck's size. */

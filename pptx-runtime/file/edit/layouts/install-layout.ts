@@ -1,6 +1,6 @@
 /** A built-in layout becomes a part of the package when it is first chosen. */
 
-import { findElement, findStartTag, rewriteElement, xmlTag } from "../../../../ooxml/index.ts";
+import { findElement, rewriteElement, setAttr, sliceSpan, xmlTag } from "../../../../ooxml/index.ts";
 import {
   addLayout,
   type LayoutInfo,
@@ -36,7 +36,8 @@ const TEXT_STYLES: Readonly<Record<string, { readonly levels: string; readonly a
   subTitle: { levels: oneLevel(2400, "ctr") },
   title: { levels: oneLevel(4400), anchor: "ctr" },
   body: { levels: LIST_LEVELS },
-  "secHead/body": { levels: oneLevel(2400), anchor: "b" },
+  "secHead/title": { levels: oneLevel(6000), anchor: "b" },
+  "secHead/body": { levels: oneLevel(2400) },
 };
 
 /**
@@ -50,12 +51,13 @@ export function ensureLayoutPart({ archive, deck }: OpenedPptx, slide: SlideMode
   if (installed) return installed.path;
   const { masterPath } = archive.resolveSlideChain(slide.path);
   const master = masterPath && archive.readText(masterPath);
-  return (master && addLayout(archive, builtinLayoutXml(builtin, hasTextStyles(master)), masterPath)) || path;
+  return (master && addLayout(archive, builtinLayoutXml(builtin, hasTitleSize(master)), masterPath)) || path;
 }
 
-function hasTextStyles(masterXml: string): boolean {
-  const styles = findElement(masterXml, "p:txStyles");
-  return styles !== undefined && findStartTag(masterXml, "a:lvl1pPr", styles.start, styles.end) !== undefined;
+/** Masters of other programs state how titles and lists look; this engine's leave that to the layouts. */
+function hasTitleSize(masterXml: string): boolean {
+  const style = findElement(masterXml, "p:titleStyle");
+  return style !== undefined && /<a:defRPr[^>]* sz=/.test(sliceSpan(masterXml, style));
 }
 
 function builtinLayoutXml({ name, layoutType, placeholders }: LayoutInfo, inheritsStyles: boolean): string {
@@ -68,6 +70,6 @@ function builtinLayoutXml({ name, layoutType, placeholders }: LayoutInfo, inheri
 
 function withTextStyle(shape: string, { type }: LayoutPlaceholder, layoutType: LayoutInfo["layoutType"]): string {
   const { levels, anchor } = TEXT_STYLES[`${layoutType}/${type}`] ?? TEXT_STYLES[type] ?? {};
-  const anchored = rewriteElement(shape, "a:bodyPr", () => xmlTag("a:bodyPr", { anchor }));
+  const anchored = anchor ? rewriteElement(shape, "a:bodyPr", (bodyPr) => setAttr(bodyPr, "anchor", anchor)) : shape;
   return rewriteElement(anchored, "a:lstStyle", () => xmlTag("a:lstStyle", {}, levels));
 }

@@ -79,6 +79,15 @@ describe("text frame", () => {
     expect(slideAt(opened).elements[0]).not.toHaveProperty("text.fontScale");
   });
 
+  it("notes how far a text has shrunk", async () => {
+    const shrinkage = { fontScale: 0.85, lnSpcReduction: 0.1 };
+    const { xml, opened } = await editSlide(shapeXml({ text: "a" }), ({ slide, id }) =>
+      setElementTextBodyProps(slide, id(), { autofit: "shrink", shrinkage }),
+    );
+    expect(xml).toContain('<a:normAutofit fontScale="85000" lnSpcReduction="10000"/>');
+    expect(slideAt(opened).elements[0]).toMatchObject({ text: { autofit: "shrink", ...shrinkage } });
+  });
+
   it("anchors text, where there is any", async () => {
     const shapes = shapeXml({ text: "a", bodyPr: '<a:bodyPr wrap="none" anchor="b"/>' }) + shapeXml({ id: 3 });
     const { xml, result } = await editSlide(shapes, ({ slide, id }) =>

@@ -13,6 +13,7 @@ import {
   type TextBodyModel,
   type VerticalText,
 } from "../../model/index.ts";
+import { fromFraction } from "../../patch/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 
 /** What is absent stays as it is. */
@@ -22,6 +23,14 @@ export interface TextBodyPatch {
   /** In EMU. */
   readonly insets?: Partial<Sides>;
   readonly autofit?: TextAutofit;
+  /** How far text that shrinks has shrunk, which other programs don't work out before it is edited there. */
+  readonly shrinkage?: Shrinkage;
+}
+
+/** Both are fractions. */
+export interface Shrinkage {
+  readonly fontScale: number;
+  readonly lnSpcReduction?: number;
 }
 
 const AUTOFIT_TAGS: Readonly<Record<TextAutofit, string>> = {
@@ -61,17 +70,22 @@ function givenInsets(insets: Partial<Sides> = {}): [side: keyof Sides, emu: numb
   });
 }
 
-function patchBodyPr(bodyPr: string, { vert, wrap, insets, autofit }: TextBodyPatch): string {
+function patchBodyPr(bodyPr: string, { vert, wrap, insets, autofit, shrinkage }: TextBodyPatch): string {
   let xml = bodyPr;
   if (vert) xml = vert === "horz" ? removeAttr(xml, "vert") : prependAttr(xml, "vert", vert);
   if (wrap !== undefined) xml = prependAttr(xml, "wrap", wrap ? "square" : "none");
   for (const [side, emu] of givenInsets(insets)) xml = prependAttr(xml, `${side}Ins`, emu);
   if (!autofit) return xml;
   const unfitted = removeChildren(xml, Object.values(AUTOFIT_TAGS));
-  return insertChildAfter(unfitted, ["a:prstTxWarp"], xmlTag(AUTOFIT_TAGS[autofit]));
+  const { fontScale, lnSpcReduction } = shrinkage ?? {};
+  const shares = {
+    fontScale: fontScale && fromFraction(fontScale),
+    lnSpcReduction: lnSpcReduction && fromFraction(lnSpcReduction),
+  };
+  return insertChildAfter(unfitted, ["a:prstTxWarp"], xmlTag(AUTOFIT_TAGS[autofit], shares));
 }
 
-function patchBodyModel(text: TextBodyModel, { vert, wrap, insets, autofit }: TextBodyPatch): void {
+function patchBodyModel(text: TextBodyModel, { vert, wrap, insets, autofit, shrinkage }: TextBodyPatch): void {
   if (vert === "horz") delete text.vert;
   else if (vert) text.vert = vert;
   if (wrap !== undefined) text.wrap = wrap;
@@ -80,5 +94,6 @@ function patchBodyModel(text: TextBodyModel, { vert, wrap, insets, autofit }: Te
     text.autofit = autofit;
     delete text.fontScale;
     delete text.lnSpcReduction;
+    Object.assign(text, shrinkage);
   }
 }

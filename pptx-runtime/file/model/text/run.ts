@@ -21,13 +21,9 @@ export function parseRun(r: XmlElement, ctx: SlideParseContext, inherited?: Leve
   return run;
 }
 
-/** Reads an `a:br`. Of its format only the size shows, as the height of a line that holds nothing else. */
+/** Reads an `a:br`. Its format shows in the height of an empty line, and in the text that is typed in its place. */
 export function parseBreak(br: XmlElement, ctx: SlideParseContext, inherited?: LevelStyle): RunModel {
-  const run = styledRun("\n", undefined, ctx, inherited);
-  const fontSize = scaledAttr(br.child("a:rPr"), "sz", HUNDREDTHS_PER_POINT);
-  if (fontSize === undefined) return run;
-  const { fontSizeImplicit: _, ...sized } = run;
-  return { ...sized, fontSize };
+  return styledRun("\n", br.child("a:rPr"), ctx, inherited);
 }
 
 /** A run of `text` with the given run properties over the paragraph's defaults. */

@@ -77,7 +77,7 @@ describe("paragraphs", () => {
       <a:fld type="slidenum"><a:t>3</a:t></a:fld><a:r><a:t>&amp;#8226;</a:t></a:r><a:endParaRPr sz="100"/>`)?.runs;
     expect(runs).toMatchObject([
       { text: " a " },
-      { text: "\n", bold: false },
+      { text: "\n", bold: true },
       { text: "3", field: "slidenum" },
       { text: "&#8226;" },
     ]);

@@ -50,9 +50,16 @@ export function runSources(paragraphXml: string, runs: readonly RunModel[]): str
   return linesUp(split.flat()) ? split.map((pieces) => elements.splice(0, pieces.length)) : undefined;
 }
 
+/** An empty run in the format of a line break, for the text that takes its place. */
+function textInPlaceOf([element]: readonly string[]): string | undefined {
+  const properties = element?.startsWith("<a:br") && ownChildXml(element, ["a:rPr"]);
+  return properties ? `<a:r>${properties}<a:t/></a:r>` : undefined;
+}
+
 /** A run patched over its source, or generated when it has none of its kind. */
 export function writeRun(run: RunModel, sources: readonly string[] = []): string {
-  const source = sources.find((element) => isSameKind(element, run));
+  const source =
+    sources.find((element) => isSameKind(element, run)) ?? (run.field ? undefined : textInPlaceOf(sources));
   if (source === undefined) return restatedRunXml(run);
   if (isSoftBreakRun(run)) return patchBreak(source, run);
   // Only a line feed that an edit brought becomes an `a:br`.

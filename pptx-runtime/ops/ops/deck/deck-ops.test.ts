@@ -62,13 +62,16 @@ describe("applyTheme", () => {
       expect(deck.slides[2]?.elements).toMatchObject([{ fill: { color: "#0000C0" } }]);
   });
 
-  it("paints the slides that have no background", async () => {
+  it("has a master without a background show the theme's", async () => {
     const { reopened, result } = await applyOps(
       { ...DECK, masters: [{ background: "" }] },
-      { ...theme, colors: { lt1: "#FFFFFF" } },
+      { ...theme, colors: { lt1: "#F5EEDD" } },
     );
     expect(result[0]?.after).toMatchObject({ backgrounds: 3 });
-    expect(reopened.deck.slides[0]).toMatchObject({ bgOwn: true, background: { color: "#FFFFFF" } });
+    expect(reopened.deck.slides[0]?.background).toMatchObject({ color: "#F5EEDD" });
+    expect(reopened.archive.readText("ppt/slideMasters/slideMaster1.xml")).toMatch(
+      /<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg1"/,
+    );
   });
 
   it("changes the scheme alone, and leaves the colours that slides spell out", async () => {

@@ -6,11 +6,9 @@ import {
   createTemplateFamily,
   importSourceLayout,
   type LayoutChain,
-  materializeSlide,
-  type OpenedPptx,
   remapDeckColors,
   reparseDeck,
-  setSlideBackground,
+  showThemeBackground,
   type TemplateFamilySpec,
   type ThemeSpec,
   validateTemplateFamily,
@@ -50,13 +48,13 @@ const applyThemeOp = defineOp({
       opened.deck.slides = reparseDeck(opened).deck.slides;
       return { after: { replaced } };
     }
-    const patched = applyThemeToArchive(opened, theme);
     const remapped = schemeOnly ? 0 : remapDeckColors(opened, theme);
+    const patched = applyThemeToArchive(opened, theme);
     if (patched + remapped === 0) return { after: { patched, remapped, backgrounds: 0 } };
+    const backgrounds = theme.colors.lt1 && !schemeOnly ? showThemeBackground(opened) : 0;
     // A slide record left as it was would show the old colours, and write them back with its next edit.
     opened.deck.slides = reparseDeck(opened).deck.slides;
-    const lt1 = schemeOnly ? undefined : theme.colors.lt1;
-    return { after: { patched, remapped, backgrounds: lt1 ? paintBareSlides(opened, lt1) : 0 } };
+    return { after: { patched, remapped, backgrounds } };
   },
 });
 
@@ -75,16 +73,6 @@ function readTypefaces({ typefaces }: OpRecord): ThemeChange["typefaces"] {
   return Object.fromEntries(
     Object.entries(typefaces).filter((pair): pair is [string, string] => isNonEmptyText(pair[1])),
   );
-}
-
-/** Gives the slides without any background one of their own, and counts them. */
-function paintBareSlides(opened: OpenedPptx, color: string): number {
-  const bare = [...opened.deck.slides.entries()].filter(([, slide]) => !slide.background);
-  for (const [index, slide] of bare) {
-    setSlideBackground(opened, slide, color);
-    materializeSlide(opened, index);
-  }
-  return bare.length;
 }
 
 const createTemplateFamilyOp = defineOp({

@@ -67,6 +67,26 @@ test("moving a group grows its direct children only, and not in earlier versions
   expect(height("e_3")).toBe(HEIGHT);
 });
 
+test("a text that shrinks has its scale noted, anew after each change of its words or its size", async () => {
+  const bodyPr = "<a:bodyPr><a:normAutofit/></a:bodyPr>";
+  const title = shapeXml({ id: 2, box: [0, 0, 3000000, 1000000], text: "one", bodyPr });
+  const { edit, undo, workspace, token } = await withSlide(title);
+  const noted = () => workspace.querySnapshot(token).outlineSlides[0]?.elements[0]?.text?.fontScale;
+  const place = (x: number, cy: number) =>
+    edit({ op: "setTransform", target: { slide: 0, el: "e_2" }, box: { x, y: 0, cx: 3000000, cy } });
+  await edit(retype(0, TALL_TEXT));
+  const shrunk = noted();
+  expect(shrunk).toBeLessThan(1);
+  await place(99, 1000000);
+  expect(noted()).toBe(shrunk);
+  await place(99, 5000000);
+  expect(noted()).toBe(1);
+  await undo();
+  expect(noted()).toBe(shrunk);
+  await edit(retype(0, "one"));
+  expect(noted()).toBe(1);
+});
+
 test("an edit of a vertical frame is refused as a whole", async () => {
   const { edit, revision } = await withSlide(frame(2, "one", 'vert="eaVert"'));
   await expect(edit(retype(0, TALL_TEXT))).rejects.toThrow("autofit:resize currently supports horizontal text");

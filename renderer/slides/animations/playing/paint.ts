@@ -4,6 +4,7 @@ import {
   drawLayer,
   enterNodeFrame,
   inflated,
+  isMirrored,
   paintBackground,
   paintLayer,
   paintNode,
@@ -77,12 +78,21 @@ function holdsAny(node: RenderNode, ids: ReadonlySet<string>): boolean {
   return ids.has(node.sourceId) || (node.type === "group" && node.children.some((child) => holdsAny(child, ids)));
 }
 
+/** Where the frame of the node's parent lies: the slide's, or a group's. */
+interface Around {
+  readonly y: number;
+  readonly inMirror: boolean;
+}
+
+const ON_SLIDE: Around = { y: 0, inMirror: false };
+
 export function paintAnimatedNode(
   ctx: Context,
   slide: RenderSlide,
   node: RenderNode,
   states: AnimationStates,
   layers?: KeptLayers,
+  { y, inMirror }: Around = ON_SLIDE,
 ): void {
   const stateOf = ({ sourceId }: RenderNode, paragraph?: number) =>
     node.decoration ? undefined : states.get(targetKey(sourceId, paragraph));
@@ -90,13 +100,15 @@ export function paintAnimatedNode(
   const paragraphs = isShape(node) && node.text ? paragraphsOf(node.text) : [];
   const isWhole = node.type !== "group" && !paragraphs.some((_, index) => stateOf(node, index));
   const keep = isWhole && layers ? keeperOf(layers, node) : undefined;
-  const place = { bounds, reach: reachOf(node), fall: slide.heightPx - bounds.y, keep };
+  const place = { bounds, reach: reachOf(node), fall: slide.heightPx - y - bounds.y, keep };
   inState(ctx, stateOf(node) ?? REST, place, (target) => {
-    // Members of a group come and go, without the motion.
-    paintNode(pageSurface(target), node, {
-      showsNode: (member) => !stateOf(member)?.hidden,
-      showsParagraph: (shape, index) => (shape === node ? !stateOf(shape, index) : !stateOf(shape, index)?.hidden),
-    });
+    if (node.type === "group" && !node.decoration) {
+      const around = { y: y + node.box.y, inMirror: isMirrored(node.box, inMirror) };
+      enterNodeFrame(target, node.box);
+      for (const member of node.children) paintAnimatedNode(target, slide, member, states, layers, around);
+      return;
+    }
+    paintNode(pageSurface(target), node, { inMirror, showsParagraph: (shape, index) => !stateOf(shape, index) });
     if (!isShape(node) || !node.text) return;
     enterNodeFrame(target, node.box);
     for (const [index, lines] of paragraphs.entries()) {

@@ -36,6 +36,7 @@ function stepFor({ key, shiftKey, currentTarget }: KeyboardEvent<HTMLInputElemen
 export function SheetGrid({ sheet, active, onActive, onType, onPaste }: SheetGridProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const [topRow, setTopRow] = useState(0);
+  const tabbedFrom = useRef<number>(undefined);
   const [height, width] = [Math.max(LEAST.row, sheet.length + 1), Math.max(LEAST.col, widthOf(sheet) + 1)];
   const first = Math.max(0, topRow - ROWS_BEYOND_SIGHT);
   const end = Math.min(height, topRow + LEAST.row + ROWS_BEYOND_SIGHT);
@@ -58,11 +59,15 @@ export function SheetGrid({ sheet, active, onActive, onType, onPaste }: SheetGri
       return;
     }
     const tab = event.shiftKey ? -1 : 1;
+    // A row that was typed with Tab goes on below where it began.
+    const rowStart = tabbedFrom.current ?? active.col;
+    tabbedFrom.current = event.key === "Tab" ? rowStart : undefined;
     // Past the ends of a row, Tab leads out of the grid.
     const step = event.key === "Tab" && cols[active.col + tab] !== undefined ? { row: 0, col: tab } : stepFor(event);
     if (!step) return;
     event.preventDefault();
-    onActive({ row: clamp(active.row + step.row, 0, height - 1), col: clamp(active.col + step.col, 0, width - 1) });
+    const col = event.key === "Enter" ? rowStart : active.col + step.col;
+    onActive({ row: clamp(active.row + step.row, 0, height - 1), col: clamp(col, 0, width - 1) });
   }
 
   function paste(event: ClipboardEvent): void {
@@ -85,6 +90,7 @@ export function SheetGrid({ sheet, active, onActive, onType, onPaste }: SheetGri
           autoComplete="off"
           spellCheck={false}
           onMouseDown={(event) => {
+            tabbedFrom.current = undefined;
             if (isActive) return;
             event.preventDefault();
             onActive(spot);

@@ -76,5 +76,7 @@ function scaleToFit({ clientWidth, clientHeight }: HTMLElement, holder: HTMLElem
 }
 
 function pictureOf(slide: RenderSlide): Promise<string> {
-  return getOrCreate(pictures, slide, async () => (await slideToCanvas(slide, SCALE * devicePixelRatio)).toDataURL());
+  return getOrCreate(pictures, slide, async () =>
+    (await slideToCanvas(slide, SCALE * devicePixelRatio, { onPaper: true })).toDataURL(),
+  );
 }

@@ -12,6 +12,7 @@ import {
   reportFailure,
   select,
 } from "../../editor/index.ts";
+import { hasPainter } from "../../text/index.ts";
 import { isLineKind } from "../insert/new-shape.ts";
 import { sitesAround } from "../rules/connectors.ts";
 import { cellAt, isOnText } from "../rules/hits.ts";
@@ -24,6 +25,7 @@ import { inserting } from "./inserting.ts";
 import { clickOrDrag, type Gesture, type Pointer } from "./machine.ts";
 import { marquee } from "./marquee.ts";
 import { moving } from "./moving.ts";
+import { painting } from "./painting.ts";
 import { GLUE_PX } from "./surroundings.ts";
 
 /** The pointer on a slide, with the ids of the top-level element under it and of the members within that. */
@@ -60,6 +62,7 @@ export function pressOn(aim: Aim): Gesture | undefined {
   if (tool.kind !== "select") editor.setState({ tool: { kind: "select" } });
 
   const node = targetOf(aim, state);
+  if (node && hasPainter()) return painting(pointer, node);
   const adds = pointer.shift || pointer.mod;
   const isSelected = node !== undefined && selectedIds.includes(node.sourceId);
   // What fills the slide behind everything is selected by a click, but a drag across it is meant for the others.
@@ -121,6 +124,7 @@ export function hoverOver(aim: Aim): string {
   }
   if (!master && (tool.kind === "insert" || tool.kind === "ink")) return "crosshair";
   const node = targetOf(aim, state);
+  if (node && hasPainter()) return "copy";
   if (!node || (node.background && !state.selectedIds.includes(node.sourceId))) return "";
   return takesTypingAt(aim, node, state) ? "text" : "move";
 }

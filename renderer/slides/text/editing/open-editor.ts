@@ -48,8 +48,8 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     },
     // The slide shows the new text by the time the editor goes.
     leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
-    goOn: () => void Promise.resolve(typeInNext.run(editor.getState())).catch(reportFailure),
-    moveToCell: address.cell && ((step) => void leaveCell(step)),
+    goOn: () => void leaveFor(async () => typeInNext.run(editor.getState())),
+    moveToCell: address.cell && ((step) => void leaveFor(() => moveToCell(step))),
     pasteCells:
       address.cell &&
       ((pasted) => {
@@ -92,6 +92,12 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     return Math.abs(now - before) > 2 && Math.max(now, before) > frame.element.clientHeight - 2;
   }
 
+  function isStillEdited(): boolean {
+    const { editing, editingCell } = editor.getState();
+    if (!address.cell) return editing?.sourceId === address.sourceId;
+    return editingCell?.row === address.cell.row && editingCell.col === address.cell.col;
+  }
+
   let isLeaving = false;
   const open: OpenEditor = {
     changeFont: (change) => view.dispatch(changeFont(view.state, change)),
@@ -111,7 +117,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     return session.commit();
   }
 
-  /** Up to a key that leads to another cell. */
+  /** Up to a key that leads to another text. */
   function takeEarlyTyping(): void {
     while (!isLeaving) {
       const input = nextHeld();
@@ -119,15 +125,14 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       takeInput(view, input);
     }
   }
-  /** A new row takes a moment, and what is typed meanwhile belongs there. */
-  async function leaveCell(step: 1 | -1): Promise<void> {
+  /** A new row or slide takes a moment, and what is typed meanwhile belongs there. */
+  async function leaveFor(openNext: () => Promise<unknown>): Promise<void> {
     isLeaving = true;
     holdTyping();
-    await moveToCell(step).catch(reportFailure);
+    await openNext().catch(reportFailure);
     await endOfComposition();
     isLeaving = false;
-    const { editingCell } = editor.getState();
-    if (view.isDestroyed || editingCell?.row !== address.cell?.row || editingCell?.col !== address.cell?.col) return;
+    if (view.isDestroyed || typing.getState().open !== open || !isStillEdited()) return;
     view.focus();
     takeEarlyTyping();
   }
@@ -137,7 +142,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
 
   return {
     commit,
-    placeCaret: (caret: Caret) => placeCaret(view, caret, frame.onScreen),
+    placeCaret: (caret: Caret, takesFocus: boolean) => placeCaret(view, caret, frame.onScreen, takesFocus),
     takeEarlyTyping,
     follow(): void {
       view.setProps({});

@@ -52,6 +52,7 @@ function keysOf({ leave, goOn, moveToCell }: ViewHost): Record<string, Command> 
     Tab: tabKey(1),
     "Shift-Tab": tabKey(-1),
     Escape: act(leave),
+    F2: act(leave),
     "Mod-Enter": moveToCell ? splitParagraph : act(goOn),
     "Mod-a": (state, dispatch) => act(() => dispatch?.(state.tr.setSelection(wholeText(state.doc))))(),
   };
@@ -65,6 +66,11 @@ export function initialState(doc: Node): EditorState {
 function catchUpWithCaret(view: EditorView, event: KeyboardEvent): boolean {
   if (event.isTrusted && !isComposing(event)) view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
   return false;
+}
+
+/** The view would keep Mod+B and Mod+I to itself, and do nothing with them. */
+function isForThePage({ ctrlKey, metaKey, keyCode }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && (keyCode === 66 || keyCode === 73);
 }
 
 /** What the browser does with a key that the editor leaves to it. */
@@ -130,7 +136,10 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
       return copied.text;
     },
     handleDOMEvents: {
-      keydown: catchUpWithCaret,
+      keydown(_, event) {
+        catchUpWithCaret(view, event);
+        return isForThePage(event);
+      },
       keyup: catchUpWithCaret,
       focus: () => view.setProps({}),
       blur: () => view.setProps({}),
@@ -172,15 +181,26 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
     const start = doc.resolve(0).posAtIndex(caret.paragraph) + 1;
     return between(start + caret.from, start + caret.to);
   }
-  const { x, y } = onScreen(caret);
-  const position = view.posAtCoords({ left: x, top: y })?.pos ?? doc.content.size;
-  const near = between(position, position);
+  // Presses come from the frame's insets too, where the view finds nothing.
+  const area = view.dom.getBoundingClientRect();
+  const positionAt = (point: Point) => {
+    const { x, y } = onScreen(point);
+    const inside = { left: clamp(x, area.left + 1, area.right - 1), top: clamp(y, area.top + 1, area.bottom - 1) };
+    return view.posAtCoords(inside)?.pos ?? doc.content.size;
+  };
+  const position = positionAt(caret);
+  const near = between(caret.from ? positionAt(caret.from) : position, position);
   return caret.word ? selectWord(doc, near.from) : near;
 }
 
-export function placeCaret(view: EditorView, caret: Caret, onScreen: (point: Point) => Point): void {
+export function placeCaret(
+  view: EditorView,
+  caret: Caret,
+  onScreen: (point: Point) => Point,
+  takesFocus: boolean,
+): void {
   view.dispatch(view.state.tr.setSelection(selectionFor(view, caret, onScreen)));
   if (isRange(caret)) return;
-  view.focus();
+  if (takesFocus) view.focus();
   if (typeof caret === "object" && "typed" in caret) view.dispatch(view.state.tr.insertText(caret.typed));
 }

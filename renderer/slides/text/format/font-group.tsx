@@ -23,10 +23,10 @@ function toggle(flag: "bold" | "italic" | "underline" | "strike", ...keys: strin
 }
 
 /** `baseline` is in percent of the font size. */
-function shift(name: "superscript" | "subscript", baseline: number, key: string): EditorCommand {
+function shift(name: "superscript" | "subscript", baseline: number, ...keys: string[]): EditorCommand {
   const checked = (state: EditorState) => textSummary(state).raised === Math.sign(baseline);
   const run = (state: EditorState) => changeFont(state, { baseline: checked(state) ? 0 : baseline });
-  return { ...ON_TEXT, id: `text.${name}`, label: t[name], icon: name, keys: [key], checked, run };
+  return { ...ON_TEXT, id: `text.${name}`, label: t[name], icon: name, keys, checked, run };
 }
 
 function resize(name: "larger" | "smaller", step: 1 | -1, ...keys: string[]): EditorCommand {
@@ -45,6 +45,7 @@ const clear: EditorCommand = {
   id: "text.clear",
   label: t.clear,
   icon: "clearFormatting",
+  keys: ["Mod+Space"],
   run: (state) => changeFont(state, "clear"),
 };
 
@@ -92,8 +93,8 @@ export const FONT_GROUP: RibbonGroup<EditorState> = {
           toggle("italic", "Mod+I"),
           toggle("underline", "Mod+U"),
           toggle("strike"),
-          shift("superscript", 30, "Mod+."),
-          shift("subscript", -25, "Mod+,"),
+          shift("superscript", 30, "Mod+Shift+=", "Mod+."),
+          shift("subscript", -25, "Mod+=", "Mod+,"),
           "separator",
           { kind: "split", command: applyColor, swatch: () => lastColor, popup: ColorPopup },
           clear,

@@ -51,7 +51,11 @@ export const t = defineMessages({
   selectSource: ["请先选择一个形状、文本框或图片", "Select one shape, text box or picture"],
   copyFormat: ["复制格式", "Copy format"],
   pasteFormat: ["粘贴格式", "Paste format"],
-  painterArmed: ["单击要应用格式的对象，按 Esc 取消", "Click what is to get the format, or press Esc"],
+  painterArmed: [
+    "单击要应用格式的对象，或拖选文字；按 Esc 取消",
+    "Click what is to get the format, or drag across the words; Esc cancels",
+  ],
+  painterLocked: ["可连续应用格式，按 Esc 结束", "The format can be applied again and again, until you press Esc"],
   formatCopied: ["已复制格式", "Format copied"],
   appStatusFormatApplied: ["已应用格式", "Format applied"],
   appStatusFormatPasted: ["已粘贴格式", "Format pasted"],

@@ -37,8 +37,18 @@ interface CapturedFormat {
 }
 
 let captured: CapturedFormat | undefined;
-/** Set while the painter waits for its target. */
-let armed: AbortController | undefined;
+
+interface Painter {
+  readonly format: CapturedFormat;
+  readonly since: number;
+  /** It goes on from target to target. */
+  isLocked: boolean;
+  readonly listening: AbortController;
+}
+
+/** The painter that is in hand. */
+let armed: Painter | undefined;
+const DOUBLE_CLICK_MS = 500;
 
 function captureFormat(node: RenderNode | undefined, scale: number): CapturedFormat | undefined {
   if (!isShape(node) && node?.type !== "picture") return undefined;
@@ -60,7 +70,8 @@ function formatAtHand(state: EditorState): CapturedFormat | undefined {
 
 async function paintSelection({ fillColor, stroke, run, align }: CapturedFormat): Promise<void> {
   const { open } = typing.getState();
-  if (open?.hasSelectedText()) return run && open.changeFont(run);
+  // At a caret, the word there gets it.
+  if (open) return run && open.changeFont(run);
   endTextEditing();
   await settle();
   const state = editor.getState();
@@ -78,30 +89,47 @@ async function paintSelection({ fillColor, stroke, run, align }: CapturedFormat)
 }
 
 function disarm(): void {
-  armed?.abort();
+  armed?.listening.abort();
   armed = undefined;
+  setStatus("");
   refreshCommands();
 }
 
+export function hasPainter(): boolean {
+  return armed !== undefined;
+}
+
+/** The selected words get the format, or else the selected elements. */
+export async function paintFormat(): Promise<void> {
+  if (!armed) return;
+  const { format, isLocked } = armed;
+  if (!isLocked) disarm();
+  if (!hasSelection(editor.getState())) return;
+  await paintSelection(format);
+  if (!isLocked) setStatus(t.appStatusFormatApplied());
+}
+
 function arm(format: CapturedFormat): void {
-  armed = new AbortController();
-  const options = { capture: true, signal: armed.signal };
-  const paint = () => {
-    disarm();
-    if (!hasSelection(editor.getState())) setStatus("");
-    else paintSelection(format).then(() => setStatus(t.appStatusFormatApplied()), reportFailure);
-  };
-  // After the stage has had its say on what the click selects. Clicks elsewhere, as on another slide, leave it armed.
+  const listening = new AbortController();
+  const options = { capture: true, signal: listening.signal };
+  armed = { format, since: Date.now(), isLocked: false, listening };
+  // In a text that is open already, the browser selects. Elsewhere on the slide, the stage says what is to be painted.
   const onPointerUp = ({ target }: PointerEvent) =>
-    target instanceof Element && target.closest("[data-stage-area]") && setTimeout(paint);
-  const onKeyDown = ({ key }: KeyboardEvent) => {
-    if (key !== "Escape") return;
+    target instanceof HTMLElement && target.isContentEditable && setTimeout(() => paintFormat().catch(reportFailure));
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Escape") return;
+    event.stopPropagation();
     disarm();
-    setStatus("");
   };
   window.addEventListener("pointerup", onPointerUp, options);
   window.addEventListener("keydown", onKeyDown, options);
   setStatus(t.painterArmed());
+}
+
+/** A double-click on its button. */
+function lock(painter: Painter): void {
+  painter.isLocked = true;
+  setStatus(t.painterLocked());
 }
 
 function hasSource(state: EditorState): boolean {
@@ -118,6 +146,7 @@ export const formatPainter: EditorCommand = {
   whyUnavailable: t.selectSource,
   checked: () => armed !== undefined,
   run(state) {
+    if (armed && !armed.isLocked && Date.now() - armed.since < DOUBLE_CLICK_MS) return lock(armed);
     if (armed) return disarm();
     captured = formatAtHand(state);
     if (captured) arm(captured);
@@ -128,7 +157,7 @@ export const copyFormat: EditorCommand = {
   id: "text.copyFormat",
   label: t.copyFormat,
   keys: ["Mod+Shift+C"],
-  inTextFields: true,
+  inTextFields: "formatted",
   enabled: hasSource,
   run(state) {
     captured = formatAtHand(state);
@@ -140,7 +169,7 @@ export const pasteFormat: EditorCommand = {
   id: "text.pasteFormat",
   label: t.pasteFormat,
   keys: ["Mod+Shift+V"],
-  inTextFields: true,
+  inTextFields: "formatted",
   enabled: (state) => captured !== undefined && canEditSlide(state) && hasSelection(state),
   async run() {
     if (captured) await paintSelection(captured);

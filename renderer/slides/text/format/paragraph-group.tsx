@@ -80,8 +80,8 @@ export const PARAGRAPH_GROUP: RibbonGroup<EditorState> = {
           { kind: "split", command: list("bullets", "char"), items: bulletChoices },
           list("numbering", "number"),
           "separator",
-          { ...setting("outdent", t.outdent, { indentDelta: -1 }), icon: "outdent" },
-          { ...setting("indent", t.indent, { indentDelta: 1 }), icon: "indent" },
+          { ...setting("outdent", t.outdent, { indentDelta: -1 }), icon: "outdent", keys: ["Alt+Shift+ArrowLeft"] },
+          { ...setting("indent", t.indent, { indentDelta: 1 }), icon: "indent", keys: ["Alt+Shift+ArrowRight"] },
           "separator",
           {
             ...ON_TEXT,

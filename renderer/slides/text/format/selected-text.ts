@@ -48,7 +48,7 @@ export function hasText(state: EditorState): boolean {
   return (state.editing ?? state.editingCell) !== null || textHolders(state).length > 0;
 }
 
-export const ON_TEXT = { enabled: hasText, whyUnavailable: t.selectText };
+export const ON_TEXT = { enabled: hasText, whyUnavailable: t.selectText, inTextFields: "formatted" } as const;
 
 /** Drawn lines tell a paragraph's alignment and bullet, but not its spacing. */
 function drawnFormats(node: RenderNode): ParagraphFormat[] {

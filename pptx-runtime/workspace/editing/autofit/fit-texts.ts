@@ -1,4 +1,7 @@
-/** A frame that follows its text grows in the same revision as the edit that made the text too tall for it. */
+/**
+ * In the same revision as the edit that made a text too tall, a frame that follows its text grows, and a text that shrinks
+ * has its new scale noted: whoever opens the file elsewhere sees it as it is noted, until they type in it.
+ */
 import { ANGLE_UNITS_PER_DEGREE, compact, EMU_PER_PX } from "../../../../shared/index.ts";
 import { depthFirst } from "../../../analysis/index.ts";
 import type { ShapeElement } from "../../../file/index.ts";
@@ -8,7 +11,8 @@ import { presetTextMargins, type RenderBox, type RenderSlide, type TextLayout } 
 import type { SlideRenderer } from "../../rendering/render-slide.ts";
 import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";
-import { collectResizeFrames, type ResizeFrame } from "./resize-frames.ts";
+import { collectFittingTexts, type FittingText } from "./fitting-texts.ts";
+import { shrinkOps, withoutShrinkage } from "./shrink-texts.ts";
 
 const TOLERANCE_PX = 0.01;
 /** Some outlines leave their text so little of the height that no growth is enough. */
@@ -16,10 +20,10 @@ const MAX_STEPS = 100;
 const UNSUPPORTED =
   "autofit:resize currently supports horizontal text in top-level shapes or direct group children; resize this frame explicitly.";
 
-type FrameTest = (frame: ResizeFrame) => boolean;
+type FrameTest = (frame: FittingText) => boolean;
 
-/** `edited` with its frames grown, and the records of that. Only slides with a changed frame are rendered. */
-export function growTextFrames(
+/** `edited` with its texts fitted, and the records of that. Only slides with a changed text of that kind are rendered. */
+export function fitTexts(
   edited: DocumentState,
   base: DocumentState,
   records: readonly AppliedRecord[],
@@ -30,14 +34,24 @@ export function growTextFrames(
   const ops = edited.opened.deck.slides.flatMap((slide, index) => {
     if (slide === earlier[index]) return [];
     const previous = earlier.find(({ path }) => path === slide.path);
-    const frames = collectResizeFrames(slide, previous);
-    return frames.length > 0 ? autofitOps(frames, render(edited.opened, slide, index + 1), index, wasWritten) : [];
+    const texts = collectFittingTexts(slide, previous);
+    const growing = texts.filter(({ element }) => element.text?.autofit === "resize");
+    const shrinking = texts.filter(isLeftUnfit);
+    if (growing.length + shrinking.length === 0) return [];
+    const drawn = render(edited.opened, withoutShrinkage(slide, shrinking), index + 1);
+    return [...growthOps(growing, drawn, index, wasWritten), ...shrinkOps(shrinking, drawn, index)];
   });
   if (ops.length === 0) return { draft: edited, records: [] };
 
   const { draft, transaction } = draftOf(edited, { ops });
   if (!draft) throw new Error("Text frame autofit failed; the edit was not committed", { cause: transaction.failures });
   return { draft, records: transaction.records ?? [] };
+}
+
+/** A copied text keeps the scale that it came with, and so does one that was only moved. */
+function isLeftUnfit({ element: { text }, groups, textChanged, isNew, isResized }: FittingText): boolean {
+  if (text?.autofit !== "shrink" || text.vert || groups.length > 1) return false;
+  return textChanged || isResized || (isNew && text.fontScale === undefined);
 }
 
 /**
@@ -50,8 +64,8 @@ function writtenBy(records: readonly AppliedRecord[], edited: DocumentState, bas
     added.includes(element.id) || (textChanged && !sharedContentDiffers(edited, base));
 }
 
-function autofitOps(
-  frames: readonly ResizeFrame[],
+function growthOps(
+  frames: readonly FittingText[],
   { nodes, scale }: RenderSlide,
   slideIndex: number,
   wasWritten: FrameTest,

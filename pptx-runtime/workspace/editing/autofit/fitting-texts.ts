@@ -1,4 +1,4 @@
-/** Finds the frames that follow their text and that an edit may have outgrown. */
+/** Finds the texts that fit themselves to their frame, or their frame to them, and that an edit may have left unfit. */
 import { isDeepStrictEqual } from "node:util";
 import {
   elementCNvPrId,
@@ -11,12 +11,15 @@ import {
 } from "../../../file/index.ts";
 import { laysOutAlike } from "./layout-signature.ts";
 
-export interface ResizeFrame {
+export interface FittingText {
   readonly element: ShapeElement;
   /** The ids of the groups around it, outermost first. */
   readonly groups: readonly string[];
   /** It was there before, with text that was laid out otherwise. */
   readonly textChanged: boolean;
+  readonly isNew: boolean;
+  /** It was there before, in another size. */
+  readonly isResized: boolean;
 }
 
 /** Two earlier elements answer to the same id. Nothing is grown on such a guess. */
@@ -24,18 +27,18 @@ const AMBIGUOUS = "ambiguous";
 type Previous = SlideElement | typeof AMBIGUOUS | undefined;
 
 /** In document order. `previous` is absent for a new slide. */
-export function collectResizeFrames(slide: SlideModel, previous: SlideModel | undefined): ResizeFrame[] {
-  return framesAmong(slide.elements, previous?.elements ?? [], [], false);
+export function collectFittingTexts(slide: SlideModel, previous: SlideModel | undefined): FittingText[] {
+  return textsAmong(slide.elements, previous?.elements ?? [], [], false);
 }
 
-function framesAmong(
+function textsAmong(
   elements: readonly SlideElement[],
   earlier: readonly SlideElement[],
   groups: readonly string[],
   groupChanged: boolean,
-): ResizeFrame[] {
+): FittingText[] {
   const untouched = new Set(groupChanged ? [] : earlier);
-  const candidates = elements.filter((element) => !untouched.has(element) && mayResize(element));
+  const candidates = elements.filter((element) => !untouched.has(element) && hasFittingText(element));
   if (candidates.length === 0) return [];
   const index = indexByKeys(earlier);
 
@@ -44,19 +47,25 @@ function framesAmong(
     if (element.type === "group") {
       const before = previous === AMBIGUOUS ? element : previous?.type === "group" ? previous : undefined;
       const changed = groupChanged || !before || !isPlacedAlike(element, before);
-      return framesAmong(element.children, before?.children ?? [], [...groups, element.id], changed);
+      return textsAmong(element.children, before?.children ?? [], [...groups, element.id], changed);
     }
     if (!isShapeElement(element)) return [];
     const before = previous !== AMBIGUOUS && isShapeElement(previous) ? previous : undefined;
     const textChanged = before !== undefined && !laysOutAlike(element.text, before.text);
     const isNewOrMoved = previous !== AMBIGUOUS && !isDeepStrictEqual(element.transform, before?.transform);
-    return textChanged || isNewOrMoved || groupChanged ? [{ element, groups, textChanged }] : [];
+    if (!textChanged && !isNewOrMoved && !groupChanged) return [];
+    const isResized = before !== undefined && !isSizedAlike(element, before);
+    return [{ element, groups, textChanged, isNew: previous === undefined, isResized }];
   });
 }
 
-function mayResize(element: SlideElement): boolean {
-  if (element.type === "group") return element.children.some(mayResize);
-  return isShapeElement(element) && element.text?.autofit === "resize";
+function hasFittingText(element: SlideElement): boolean {
+  if (element.type === "group") return element.children.some(hasFittingText);
+  return isShapeElement(element) && element.text !== undefined && element.text.autofit !== "none";
+}
+
+function isSizedAlike({ transform: { offset: a } }: ShapeElement, { transform: { offset: b } }: ShapeElement): boolean {
+  return a.cx === b.cx && a.cy === b.cy;
 }
 
 function isPlacedAlike(a: GroupElement, b: GroupElement): boolean {

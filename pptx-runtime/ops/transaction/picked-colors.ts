@@ -1,0 +1,50 @@
+/**
+ * A page sends colours as values, also those that a person has picked from the theme. Where an op says `themed`, those it
+ * writes are stored as references to the theme, and so change with it. Colours that were there before stay as they are.
+ */
+import {
+  CHART_PART_RE,
+  elementCNvPrId,
+  foldElement,
+  linkThemeColors,
+  patchedElementXml,
+  type SlideElement,
+  slideInheritanceCtx,
+  TABLE_STYLES_PATH,
+  themeLinks,
+} from "../../file/index.ts";
+import type { OpContext, OpOutcome, OpRecord } from "../op.ts";
+import { rereadText } from "../ops/reread.ts";
+import { addressedPage } from "./hardening.ts";
+
+export function linkingPickedColors(op: OpRecord, ctx: OpContext, run: () => OpOutcome): OpOutcome {
+  if (op.themed !== true) return run();
+  const { archive } = ctx.opened;
+  const elements = new Map(
+    addressedPage(op, ctx)?.elements.map((element) => [keyOf(element), patchedElementXml(element)]),
+  );
+  const background = addressedPage(op, ctx)?.bodyPrefix;
+  const sharedParts = () => [...archive.pathsMatching(CHART_PART_RE), TABLE_STYLES_PATH];
+  const parts = new Map(sharedParts().map((path) => [path, archive.sharedText(path)]));
+
+  const outcome = run();
+
+  const page = addressedPage(op, ctx);
+  if (!page) return outcome;
+  const links = themeLinks(slideInheritanceCtx(archive, page.path).theme);
+  page.bodyPrefix = linkThemeColors(page.bodyPrefix, links, background);
+  for (const element of page.elements) {
+    const [before, after] = [elements.get(keyOf(element)), patchedElementXml(element)];
+    if (after === before || linkThemeColors(after, links, before) === after) continue;
+    foldElement(page, element, (xml) => linkThemeColors(xml, links, before));
+    rereadText(ctx.opened, page, element);
+  }
+  for (const path of sharedParts()) {
+    const [before, after] = [parts.get(path), archive.sharedText(path)];
+    const linked = after && after !== before ? linkThemeColors(after, links, before) : after;
+    if (linked && linked !== after) archive.writeText(path, linked);
+  }
+  return outcome;
+}
+
+const keyOf = (element: SlideElement) => elementCNvPrId(element) ?? element.id;
