@@ -11,16 +11,20 @@ process.on("unhandledRejection", (error) => logFailure("unhandled failure", erro
 
 try {
   const settings = readSettings(process.env, dirname(import.meta.dirname));
-  const { frontendUrl, apiUrl, loginLink, stop } = await startBackend(settings);
-  const exit = () =>
+  const { frontendUrl, apiUrl, damaged, loginLink, stop } = await startBackend(settings);
+  const exit = (code = 0) =>
     stop().then(
-      () => process.exit(0),
+      () => process.exit(code),
       (error) => {
         logFailure("stopping failed", error);
         process.exit(1);
       },
     );
-  process.on("SIGTERM", exit).on("SIGINT", exit).on("disconnect", exit);
+  for (const event of ["SIGTERM", "SIGINT", "disconnect"]) process.on(event, () => exit());
+  void damaged.then(() => {
+    console.error("[backend] the database is damaged; the next start mends it");
+    return exit(1);
+  });
   if (process.connected === false) void exit();
   console.log(`[backend] listening ${JSON.stringify({ frontendUrl, apiUrl })}`);
   if (!settings.desktopCapability) console.log(`[backend] log in at ${loginLink()}`);

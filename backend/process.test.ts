@@ -1,7 +1,9 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { closeSync, openSync, statSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { Store } from "./store/store.ts";
 import { API_KEY, CAPABILITY } from "./testing/client.ts";
 import { answered, clientOf, filesHolding, scriptedModel, temporaryFolder, until } from "./testing/rig.ts";
 
@@ -27,7 +29,7 @@ async function startProcess(dataRoot: string) {
   };
   onTestFinished(async () => void (await end("SIGKILL")));
   await until(() => expect(log).toMatch(/listening .*\n/));
-  return { url: String(/"frontendUrl":"(.+?)"/.exec(log)?.[1]), end, log: () => log };
+  return { url: String(/"frontendUrl":"(.+?)"/.exec(log)?.[1]), end, exited, log: () => log };
 }
 
 test("after a kill in mid-turn the login holds, history is whole, and the model still knows it", async () => {
@@ -75,6 +77,27 @@ test("after a kill in mid-turn the login holds, history is whole, and the model 
     expect(first.log() + second.log()).not.toContain(secret);
     expect(filesHolding(dataRoot, secret)).toEqual([]);
   }
+});
+
+test("a backend that comes upon a damaged database ends, and the next one has what can be read of it", async () => {
+  const dataRoot = temporaryFolder();
+  const store = await Store.open(join(dataRoot, "backend"));
+  for (let number = 0; number < 400; number++)
+    store.run("INSERT INTO sites VALUES (?, ?, NULL, NULL)", `s${number}`, JSON.stringify({ name: "x".repeat(900) }));
+  await store.close();
+  const path = join(dataRoot, "backend", "store.db");
+  const file = openSync(path, "r+");
+  writeSync(file, Buffer.alloc(20_000, 0xff), 0, 20_000, Math.floor(statSync(path).size / 2));
+  closeSync(file);
+
+  const first = await startProcess(dataRoot);
+  const client = clientOf(first.url, dataRoot);
+  await client.logIn();
+  await client.call("sites", {}).catch(() => {});
+  expect((await first.exited)[0]).toBe(1);
+  const second = await startProcess(dataRoot);
+  client.url = second.url;
+  await client.newThread();
 });
 
 const PDF = `%PDF-1.4

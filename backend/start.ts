@@ -21,7 +21,7 @@ import {
   serveSocket,
 } from "./server/index.ts";
 import { adoptEarlierSkills, readOwnSkills } from "./skills/index.ts";
-import { KeyVault, Store } from "./store/index.ts";
+import { isDamaged, KeyVault, Store } from "./store/index.ts";
 import { closeInterruptedTurns } from "./turns/index.ts";
 
 const PARTING_TIMEOUT_MS = 2000;
@@ -29,17 +29,29 @@ const PARTING_TIMEOUT_MS = 2000;
 export interface RunningBackend {
   readonly frontendUrl: string;
   readonly apiUrl: string;
+  /** Settles when its database turns out to be damaged, which another start mends. */
+  readonly damaged: Promise<void>;
   /** Logs in whoever opens it first. */
   loginLink(): string;
   stop(): Promise<void>;
 }
 
-export async function startBackend(
-  given: Settings,
-  openCipher: (folder: string) => Promise<StringCipher | undefined> = (folder) =>
-    openStringCipher("Quorvel backend", folder),
-): Promise<RunningBackend> {
+type OpenCipher = (folder: string) => Promise<StringCipher | undefined>;
+
+const openSystemCipher: OpenCipher = (folder) => openStringCipher("Quorvel backend", folder);
+
+export async function startBackend(given: Settings, openCipher = openSystemCipher): Promise<RunningBackend> {
   registerBuiltInAgents();
+  try {
+    return await startOnce(given, openCipher);
+  } catch (error) {
+    // The store has noticed, and opens with what can be read of it.
+    if (isDamaged(error)) return startOnce(given, openCipher);
+    throw error;
+  }
+}
+
+async function startOnce(given: Settings, openCipher: OpenCipher): Promise<RunningBackend> {
   // The slides host speaks of files by their real paths, and pages compare those with ours.
   await mkdir(given.dataRoot, { recursive: true });
   const settings = { ...given, dataRoot: await realpath(given.dataRoot) };
@@ -112,6 +124,7 @@ async function serve(backend: Backend, scheduler: Scheduler, folder: string): Pr
   return {
     frontendUrl,
     apiUrl: `https://127.0.0.1:${ports.apiPort}/`,
+    damaged: backend.store.damaged,
     loginLink: () => `${frontendUrl}login/callback?${new URLSearchParams(backend.loginCodes.issue())}`,
     stop: () => (stopped ??= stop()),
   };

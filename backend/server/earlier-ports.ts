@@ -2,8 +2,9 @@
  * Where the last backend listened. What the page stores belongs to its origin, and so to the port: on another one the
  * person's settings and drafts would be gone.
  */
-import { readFile, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
 import { logFailure } from "../base/index.ts";
 import type { Ports } from "./listener.ts";
@@ -14,12 +15,7 @@ const portsSchema = z.object({ webPort: port, apiPort: port });
 const fileIn = (folder: string) => join(folder, "ports.json");
 
 export async function readEarlierPorts(folder: string): Promise<Ports | undefined> {
-  const text = await readFile(fileIn(folder), "utf8").catch(() => "");
-  try {
-    return portsSchema.parse(JSON.parse(text));
-  } catch {
-    return undefined;
-  }
+  return portsSchema.safeParse(await readJson(fileIn(folder)).catch(() => undefined)).data;
 }
 
 export async function rememberPorts(folder: string, ports: Ports): Promise<void> {

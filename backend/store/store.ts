@@ -1,17 +1,26 @@
+import { existsSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { Database, JSValue } from "node-sqlite3-wasm";
 import { makePrivateFolder, OsDocumentOwnershipGuard } from "../../pptx-runtime/host-services/index.ts";
+import { deferred, orElse } from "../../shared/index.ts";
 import { MIGRATIONS } from "./migrations.ts";
+import { copyReadable, isDamaged, leaveNotice, putAside } from "./salvage.ts";
 
 /** The database. Records lie in it as JSON, beside the columns that they are looked up by. */
 export class Store {
   readonly #database: Database;
   readonly #guard: OsDocumentOwnershipGuard;
 
-  private constructor(database: Database, guard: OsDocumentOwnershipGuard) {
+  readonly #path: string;
+  readonly #damage = deferred();
+  /** Settles when a question has come upon damage. The next opening mends it. */
+  readonly damaged = this.#damage.promise;
+
+  private constructor(database: Database, guard: OsDocumentOwnershipGuard, path: string) {
     this.#database = database;
     this.#guard = guard;
+    this.#path = path;
   }
 
   /** Fails while another backend has it open. */
@@ -22,16 +31,12 @@ export class Store {
     await guard.acquire("store.db", { processId: process.pid, surface: "backend" }).catch((cause) => {
       throw new Error(`${path} cannot be locked; another backend may be running`, { cause });
     });
-    let database: Database | undefined;
     try {
       // SQLite's own lock is a folder here, which outlives a kill.
       await rm(`${path}.lock`, { recursive: true, force: true });
-      database = await openDatabase(path);
-      const store = new Store(database, guard);
-      store.#prepare();
-      return store;
+      const database = existsSync(damageMark(path)) ? await replaceDamaged(path) : await openSound(path);
+      return new Store(database, guard, path);
     } catch (error) {
-      database?.close();
       await guard.dispose();
       throw error;
     }
@@ -39,12 +44,12 @@ export class Store {
 
   /** Answers how many rows it changed. */
   run(sql: string, ...values: JSValue[]): number {
-    return this.#database.run(sql, values).changes;
+    return this.#noticing(() => this.#database.run(sql, values).changes);
   }
 
   /** The first column of each row. */
   values(sql: string, ...values: JSValue[]): unknown[] {
-    return this.#database.all(sql, values).map((row) => Object.values(row)[0]);
+    return this.#noticing(() => this.#database.all(sql, values).map((row) => Object.values(row)[0]));
   }
 
   /** The same, for a column that holds what `JSON.stringify` made of a `Record`. */
@@ -79,23 +84,83 @@ export class Store {
     await this.#guard.dispose();
   }
 
-  #prepare(): void {
+  /** Damage may lie where only a later question comes to it. */
+  #noticing<T>(work: () => T): T {
+    try {
+      return work();
+    } catch (error) {
+      if (isDamaged(error)) {
+        writeFileSync(damageMark(this.#path), "");
+        this.#damage.resolve();
+      }
+      throw error;
+    }
+  }
+}
+
+function damageMark(path: string): string {
+  return `${path}-damaged`;
+}
+
+async function openSound(path: string): Promise<Database> {
+  try {
+    return prepared(await openDatabase(path));
+  } catch (error) {
+    if (!isDamaged(error)) throw error;
+    return replaceDamaged(path);
+  }
+}
+
+async function replaceDamaged(path: string): Promise<Database> {
+  const aside = await putAside(path);
+  const damaged = await openDatabase(aside).catch(() => undefined);
+  try {
+    const version = orElse(() => {
+      // For its write-ahead log, as below.
+      damaged?.exec("PRAGMA locking_mode = EXCLUSIVE");
+      return damaged && versionOf(damaged);
+    }, undefined);
+    const database = await openDatabase(path);
+    if (damaged && version) {
+      // As it was then, and brought up to date with what it holds.
+      prepared(database, version);
+      copyReadable(damaged, database);
+    }
+    prepared(database);
+    const [count] = database.all("SELECT count(*) AS threads FROM threads");
+    await leaveNotice(dirname(path), { putAside: aside, threads: Number(count?.threads) });
+    await rm(damageMark(path), { force: true });
+    return database;
+  } finally {
+    damaged?.close();
+  }
+}
+
+function prepared(database: Database, version = MIGRATIONS.length): Database {
+  try {
     // Without shared memory, the write-ahead log needs the exclusive lock first.
-    this.#database.exec(`
+    database.exec(`
       PRAGMA locking_mode = EXCLUSIVE;
       PRAGMA journal_mode = WAL;
       PRAGMA synchronous = NORMAL;
       PRAGMA foreign_keys = ON;
       PRAGMA secure_delete = ON;
     `);
-    const applied = Number(this.values("PRAGMA user_version")[0]);
+    const applied = versionOf(database);
     if (applied > MIGRATIONS.length) throw new Error("The store was written by a newer version");
-    if (applied === MIGRATIONS.length) return;
-    this.transaction(() => {
-      for (const migration of MIGRATIONS.slice(applied)) this.#database.exec(migration);
-      this.#database.exec(`PRAGMA user_version = ${MIGRATIONS.length}`);
-    });
+    if (applied >= version) return database;
+    database.exec("BEGIN");
+    for (const migration of MIGRATIONS.slice(applied, version)) database.exec(migration);
+    database.exec(`PRAGMA user_version = ${version}; COMMIT`);
+    return database;
+  } catch (error) {
+    database.close();
+    throw error;
   }
+}
+
+function versionOf(database: Database): number {
+  return Number(Object.values(database.all("PRAGMA user_version")[0] ?? {})[0]);
 }
 
 async function openDatabase(path: string): Promise<Database> {

@@ -29,6 +29,7 @@ type Saves = Pick<
   | "sendSaveEditsChunk"
   | "abortSaveEditsTransfer"
   | "writeRecoveryCopy"
+  | "hasLostFile"
   | "autoRenameWorkbook"
   | "getSaveHandoffSource"
   | "saveWorkbookHandoff"
@@ -56,6 +57,7 @@ export function createSaves({ ask }: Line): Saves {
   return {
     saveWorkbookEdits: inTurn((request) => ask("saveWorkbookEdits", withChange(request))),
     writeRecoveryCopy: inTurn((request) => ask("writeRecoveryCopy", withChange(request))),
+    hasLostFile: () => ask("hasLostFile"),
     beginSaveEditsTransfer: inTurn((request) => ask("beginSaveEditsTransfer", checkedBegin(request))),
     sendSaveEditsChunk: inTurn((request) => ask("sendSaveEditsChunk", checkedChunk(request))),
     abortSaveEditsTransfer: inTurn((request) =>

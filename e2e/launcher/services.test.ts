@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
 import { expect, onTestFinished, test } from "vitest";
 import {
+  answerDialog,
   freePort,
   type Home,
   type Launcher,
@@ -53,6 +54,15 @@ onLinux("so is a backend that exits early", async () => {
   const home = testHome();
   home.write("exit-backend", "");
   await failsWith("LOCAL_SERVICES_EXITED", home, NATIVE);
+});
+
+test("a damaged database does not end the use of the program: it starts with a new one, and says so", async () => {
+  const home = testHome();
+  home.write(".quorvel/backend/store.db", "no database ".repeat(1000));
+  const app = await startLauncher(home);
+  await app.window.getByRole("dialog").getByText("store-damaged-").waitFor();
+  await answerDialog(app.window, "确定");
+  await expect.poll(() => readdirSync(home.path(".quorvel/backend"))).not.toContain("store-notice.json");
 });
 
 onLinux("so are three kills from outside, each of which leaves a snapshot", async () => {

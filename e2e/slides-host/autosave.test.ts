@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PX } from "../../shared/index.ts";
-import { hurriedClock, openDeck, pickPath, type SlidesEditor } from "../driver/index.ts";
+import { answerDialog, hurriedClock, openDeck, pickPath, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { checkpointed, deckSaying, setText, textInFile } from "./behind-the-page.ts";
 
@@ -89,7 +89,7 @@ test("a file that has gone pauses it, which is said once; a Save As ends the pau
   await autosaved("Resumed", copy);
 });
 
-test("what another program has written pauses it too, until somebody saves by hand", async () => {
+test("what another program has written pauses it too, until somebody decides to replace that", async () => {
   const { editor, hurry, autosaved } = await open();
   const theirs = deckSaying("Theirs, from another program");
   writeFileSync(editor.path, theirs);
@@ -97,8 +97,9 @@ test("what another program has written pauses it too, until somebody saves by ha
   await hurry(() => editor.page.getByText("自动保存已暂停").waitFor());
   expect(readFileSync(editor.path).equals(theirs)).toBe(true);
 
-  await editor.save();
-  expect(textInFile(editor.path)).toBe("Mine");
+  await editor.press("ControlOrMeta+s");
+  await answerDialog(editor.window, "覆盖文件");
+  await expect.poll(() => textInFile(editor.path)).toBe("Mine");
   await setText(editor, "Resumed");
   await autosaved("Resumed");
 });

@@ -1,9 +1,18 @@
-import { readFileSync, rmSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
 import { answerDialog, nextEditor, pickPath, pressClose, type SlidesEditor } from "../driver/index.ts";
-import { LOCKS_OF_A_DECK, locksIn, openedDeck, setText, shown, start, textInFile } from "./behind-the-page.ts";
+import {
+  deckSaying,
+  LOCKS_OF_A_DECK,
+  locksIn,
+  openedDeck,
+  setText,
+  shown,
+  start,
+  textInFile,
+} from "./behind-the-page.ts";
 
 /** Its shape lies between (100, 100) and (500, 300) of a slide that is 960 points wide. */
 function deckForHands(): Uint8Array {
@@ -64,16 +73,36 @@ test.each([
   },
 );
 
-test("a save that fails at a quit says so, and leaves the editor writable", async () => {
-  const { path, program, editor } = await openedDeck();
+test("a save asks before it replaces what a colleague has written meanwhile, and can go to a copy", async () => {
+  const { home, path, program, editor } = await openedDeck();
+  const theirs = deckSaying("Theirs");
+  writeFileSync(path, theirs);
+  await editor.press("ControlOrMeta+s");
+  await answerDialog(editor.window, "取消");
   await setText(editor, "Mine");
+  await pressClose(editor.window);
+  await answerDialog(editor.window, "保存");
+  await answerDialog(editor.window, "另存为副本…");
+  await pickPath(editor.window, home.path("copy.pptx")).catch(() => {});
+  expect(await program.exited).toBe(0);
+  expect([readFileSync(path).equals(theirs), textInFile(home.path("copy.pptx"))]).toEqual([true, "Mine"]);
+});
+
+test.each([
+  ["close", "保存"],
+  ["quit", "全部保存"],
+])("a deck whose file is gone is not let go at a %s without a word, and comes back", async (way, answer) => {
+  const { path, program, editor } = await openedDeck();
+  const leave = async () => (way === "quit" ? program.requestQuit() : pressClose(editor.window));
   rmSync(path);
-  program.requestQuit();
-  await answerDialog(editor.window, "全部保存");
-  await editor.window.getByRole("heading", { name: "无法安全退出" }).waitFor();
-  await answerDialog(editor.window, "确定");
-  expect(await shown(editor)).toContain("Mine");
+  await leave();
+  await answerDialog(editor.window, answer);
+  await answerDialog(editor.window, "取消");
   await setText(editor, "Writable");
+  await leave();
+  await answerDialog(editor.window, answer);
+  await answerDialog(editor.window, "保存到原位置");
+  expect([await program.exited, textInFile(path)]).toEqual([0, "Writable"]);
 });
 
 test.each([

@@ -1,7 +1,16 @@
 import { mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { records, writeGeneration } from "../../pptx-runtime/persistence/testing/journal-records.ts";
-import { answerDialog, hurriedClock, nextEditor, openDeck, pickPath, pressClose } from "../driver/index.ts";
+import {
+  answerDialog,
+  editorInPanel,
+  hurriedClock,
+  nextEditor,
+  openDeck,
+  pickPath,
+  pressClose,
+  startLauncher,
+} from "../driver/index.ts";
 import {
   checkpointed,
   deckSaying,
@@ -9,6 +18,7 @@ import {
   locksIn,
   openedDeck,
   setText,
+  shown,
   start,
   textInFile,
 } from "./behind-the-page.ts";
@@ -34,11 +44,49 @@ test("work that a kill cut off, in the middle of a text, is offered at each star
 
   const { window } = await nextEditor(await start(home, path), path);
   await window.getByRole("dialog").getByText("“deck.pptx”").waitFor();
-  await answerDialog(window, "导出副本");
+  await answerDialog(window, "另存为副本…");
   await expect.poll(() => window.getByLabel("文件名").inputValue()).toBe("Recovered-deck.pptx");
   await pickPath(window, home.path("copy.pptx"));
   await expect.poll(() => readdirSync(storeIn(home))).toHaveLength(1);
   expect([textInFile(path), textInFile(home.path("copy.pptx"))]).toEqual(["Original", "Unsaved"]);
+});
+
+test("unsaved work comes back into its deck, is safe there at once, and is saved like any other", async () => {
+  const home = homeWithoutAutosave();
+  const first = await openDeck(home, deckSaying("Original"));
+  const { path } = first;
+  await setText(first, "Unsaved");
+  await checkpointed(first, 1);
+  await first.program.kill();
+
+  // Without the deck on the command line, it is opened for the work.
+  const second = await start(home, home.write("other.pptx", deckSaying("Other")));
+  await answerDialog((await nextEditor(second, home.path("other.pptx"))).window, "恢复");
+  const editor = await nextEditor(second, path);
+  await expect.poll(() => shown(editor)).toContain("Unsaved");
+  await checkpointed(editor, 1);
+  expect(textInFile(path)).toBe("Original");
+  await editor.save();
+  expect(textInFile(path)).toBe("Unsaved");
+});
+
+test("so it does beside the conversation, where a save asks before it replaces another program's file", async () => {
+  const home = homeWithoutAutosave();
+  const path = home.write("deck.pptx", deckSaying("Original"));
+  const first = await startLauncher(home, { args: [path] });
+  const typed = await editorInPanel(first, "deck.pptx");
+  await setText(typed, "Unsaved");
+  await checkpointed(typed, 1);
+  await first.program.kill();
+
+  const second = await startLauncher(home);
+  await answerDialog(second.window, "恢复");
+  const editor = await editorInPanel(second, "deck.pptx");
+  await expect.poll(() => shown(editor)).toContain("Unsaved");
+  writeFileSync(path, deckSaying("Theirs, from another program"));
+  await editor.press("ControlOrMeta+s");
+  await answerDialog(second.window, "覆盖文件");
+  await expect.poll(() => textInFile(path)).toBe("Unsaved");
 });
 
 test.each(["close", "quit"])("while the question of a %s stands, the latest changes are in the store", async (way) => {
@@ -58,6 +106,7 @@ test("a start removes what is clean or discarded and keeps what it cannot read; 
   const path = home.write("deck.pptx", deckSaying("Original"));
   const editor = await nextEditor(await start(home, path), path);
   await answerDialog(editor.window, "放弃");
+  await answerDialog(editor.window, "保留");
   await setText(editor, "Edited");
   await editor.save();
   await pressClose(editor.window);

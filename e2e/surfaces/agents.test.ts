@@ -5,7 +5,7 @@ import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/mcp/index.ts";
 import { connectAgent, postJson } from "../../pptx-runtime/mcp/testing/agent.ts";
 import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { issuePptxArtifactAttestation, readPptxSaveReceipt } from "../../shared/office-tokens/index.ts";
-import { startLauncher } from "../driver/index.ts";
+import { answerDialog, startLauncher } from "../driver/index.ts";
 import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../slides-host/behind-the-page.ts";
 import { ShellPage } from "./shell-page.ts";
 
@@ -92,7 +92,9 @@ asBackend("an agent has its copy opened beside the thread, saves with a receipt,
   expect(await agent.refusal("save_pptx", { expectedRevision })).toContain("modified by another program");
   await editor.page.getByText("自动保存已暂停").waitFor();
   expect(readFileSync(saved).equals(theirs)).toBe(true);
-  await editor.ask(({ slidesApi }) => slidesApi.save());
+  const saving = editor.ask(({ slidesApi }) => slidesApi.save());
+  await answerDialog(launcher.window, "覆盖文件");
+  await saving;
   await setText(editor, "By hand ");
   const { documentId, revision } = (await agent.call("get_native_capabilities")).json;
   const switched = await agent.call("switch_file", {

@@ -124,7 +124,9 @@ test("an editor makes room without loss unless it is protected, and a quit asks 
   launcher.program.launchAgain([home.write("third.pptx", deckSaying("Original"))]);
   await answerDialog(launcher.window, "确定");
   expect(readFileSync(editor.path).equals(theirs)).toBe(true);
-  await editor.ask(({ slidesApi }) => slidesApi.save());
+  const saving = editor.ask(({ slidesApi }) => slidesApi.save());
+  await answerDialog(launcher.window, "覆盖文件");
+  await saving;
   await setText(editor, "Second");
 
   const third = await open("third.pptx");

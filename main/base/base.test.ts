@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { scratchFolder } from "../../pptx-runtime/testing/scratch.ts";
@@ -61,9 +61,12 @@ test("a fatal fault is logged once, and its crash report holds no secret", () =>
   expect(log() + readFileSync(join(folder, "crash", name!))).not.toMatch(/hunter2|xyz/);
 });
 
-test("preferences outlast a restart, and a damaged file is an empty one", () => {
-  writeFileSync(join(folder, "desktop-prefs.json"), "[1,");
+test("preferences outlast a restart, and one is never written at the price of the others", () => {
+  const path = join(folder, "desktop-prefs.json");
+  mkdirSync(path);
   expect(new Preferences(folder).read("font-scale")).toBeUndefined();
+  expect(() => new Preferences(folder).write("font-scale", 1)).toThrow("EISDIR");
+  rmdirSync(path);
   new Preferences(folder).write("font-scale", 1.15);
   new Preferences(folder).write("uiLocale", "en");
   expect(new Preferences(folder).read("font-scale")).toBe(1.15);
@@ -82,7 +85,7 @@ test.each([
   [" 9222", "9333", undefined],
 ])("the debugging port is off unless configured: %s, %s", (inEnvironment, inFile, port) => {
   const key = "QUORVEL_DESKTOP_REMOTE_DEBUGGING_PORT";
-  if (inFile) writeFileSync(join(folder, ".env"), `# ${key}=1\r\n${key} =${inFile}\r\n${key}=2`);
+  if (inFile) writeFileSync(join(folder, ".env"), `# ${key}=1\r\n${key}=\r\n${key} =${inFile}\r\n${key}=2`);
   expect(engineSettings({ root: folder }, { [key]: inEnvironment }).remoteDebuggingPort).toBe(port);
 });
 

@@ -1,6 +1,9 @@
 import { readFileSync } from "node:fs";
 
-/** The first value of `key` in a file of `KEY=value` lines, without enclosing quotes. A missing file holds nothing. */
+/**
+ * The first value of `key` in a file of `KEY=value` lines, without enclosing quotes. An empty one is a template that was
+ * never filled in, and a missing file holds nothing.
+ */
 export function readEnvFile(path: string, key: string): string | undefined {
   let text: string;
   try {
@@ -10,7 +13,8 @@ export function readEnvFile(path: string, key: string): string | undefined {
   }
   for (const line of text.split("\n")) {
     const [, name, value] = /^([^#=][^=]*)=(.*)$/s.exec(line.trim()) ?? [];
-    if (name?.trim() === key) return value?.trim().replace(/^(["'])(.*)\1$/s, "$2");
+    const plain = value?.trim().replace(/^(["'])(.*)\1$/s, "$2");
+    if (name?.trim() === key && plain) return plain;
   }
   return undefined;
 }

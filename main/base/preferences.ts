@@ -1,8 +1,9 @@
-/** The desktop's preferences, in one small file. A damaged file reads as an empty one. */
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+/** The desktop's preferences, in one small file. */
+import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { renameSync } from "@quorvel/service-host/held-files";
-import { isPlainRecord } from "../../shared/index.ts";
+import { readJsonSync } from "@quorvel/service-host/small-files";
+import { isPlainRecord, orElse } from "../../shared/index.ts";
 
 export type PreferenceKey =
   | "close-action"
@@ -24,11 +25,12 @@ export class Preferences {
     this.#path = join(userDataFolder, "desktop-prefs.json");
   }
 
-  /** Whatever is stored: callers treat a value of the wrong type as unset. */
+  /** Whatever is stored: callers treat a value of the wrong type as unset. So is all while the file can't be read. */
   read(key: PreferenceKey): unknown {
-    return this.#all()[key];
+    return orElse(() => this.#all()[key], undefined);
   }
 
+  /** It fails rather than lose the other preferences. */
   write(key: PreferenceKey, value: boolean | number | string | object): void {
     const temporary = `${this.#path}.${process.pid}.tmp`;
     mkdirSync(dirname(this.#path), { recursive: true });
@@ -37,11 +39,7 @@ export class Preferences {
   }
 
   #all(): Record<string, unknown> {
-    try {
-      const stored: unknown = JSON.parse(readFileSync(this.#path, "utf8"));
-      return isPlainRecord(stored) ? stored : {};
-    } catch {
-      return {};
-    }
+    const stored = readJsonSync(this.#path);
+    return isPlainRecord(stored) ? stored : {};
   }
 }

@@ -65,8 +65,8 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
 
   it("keeps one sleep blocker, lets the last wish win, and restores it after a quit", async () => {
     const { host, tools } = shellOn("linux");
-    for (const tool of ["gdbus", "caffeinate"]) tools.install(tool, "echo held");
-    tools.install("systemd-inhibit", "echo held");
+    for (const tool of ["gdbus", "caffeinate"]) tools.install(tool, "echo held; read _");
+    tools.install("systemd-inhibit", "echo held; read _");
     const started = vi.spyOn(host.app.system.power, "blockSleep");
     const [run, nextRun] = [new SleepBlocking(host), new SleepBlocking(host)];
     await Promise.all([run.enablePreventSleep(), run.enablePreventSleep(), run.disablePreventSleep()]);
@@ -80,7 +80,9 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     run.stopPreventSleepForShutdown();
     await nextRun.restorePreventSleepFromPrefs();
     expect(nextRun.isPreventSleepEnabled()).toBe(true);
+    // Somebody else ends it.
     host.app.system.dispose();
+    await vi.waitFor(() => expect(nextRun.isPreventSleepEnabled()).toBe(false));
   });
 
   it("repairs a wanted login item after a move, and remembers no choice that the system refused", async () => {

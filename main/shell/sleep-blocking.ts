@@ -25,6 +25,9 @@ export class SleepBlocking {
       const blocker = await this.#host.app.system.power.blockSleep();
       if (blocker.ok) {
         this.#blocker = blocker;
+        void blocker.ended.then(() => {
+          if (this.#blocker === blocker) this.#blocker = undefined;
+        });
         this.#host.preferences.write("prevent-sleep-enabled", true);
       } else logLack(blocker);
       return blocker.ok;

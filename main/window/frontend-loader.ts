@@ -3,7 +3,7 @@
  * budget. What happens when a budget is spent is the observer's decision.
  */
 import type { DesktopPage, DesktopWindow, LoadError, RendererGone } from "@quorvel/desktop";
-import { errorCode, errorMessage } from "../../shared/index.ts";
+import { type Deferred, deferred, errorCode, errorMessage } from "../../shared/index.ts";
 import { appendLog, withoutQueries } from "../base/index.ts";
 import { isAllowedNavigationUrl, type MakerDomains } from "./allow-list.ts";
 import { logWindow } from "./log.ts";
@@ -36,6 +36,8 @@ export class FrontendLoader {
   #rendererGoneRetries = 0;
   /** A page that loads but stays blank must not renew its own budget: only the acknowledgement does. */
   #recoveryReloadInFlight = false;
+  /** Of the conversation page, for whoever waits for it. */
+  #shown: Deferred<void> | undefined;
 
   constructor(domains: MakerDomains) {
     this.#domains = domains;
@@ -48,7 +50,10 @@ export class FrontendLoader {
     window.page.on("renderer-gone", (gone) => this.#onRendererGone(gone));
   }
 
-  /** A failed load fails this call, and is tried again all the same. */
+  /**
+   * Ends when the page is there. A load that failed is tried again, and after that the person can do so from the recovery
+   * page; whichever of these brings the page ends this too.
+   */
   async loadFrontend(frontendUrl: string): Promise<void> {
     const page = this.#window?.page;
     if (!page) throw new Error("mainWindow not created; call createMainWindow() first");
@@ -57,12 +62,17 @@ export class FrontendLoader {
     this.#lastKnownFrontendUrl = frontendUrl;
     this.#initialLoadRetries = 0;
     appendLog(`[window] loading frontend URL: ${withoutQueries(url)}`);
+    this.#shown ??= deferred();
+    const shown = this.#shown.promise;
     try {
       await page.load(url);
     } catch (error) {
-      if (!this.#page || !isExpectedNavigationAbort(error, page.url, this.#domains)) throw error;
+      if (!this.#page) throw error;
+      if (errorCode(error) !== ABORTED) return shown;
+      if (!isExpectedNavigationAbort(error, page.url, this.#domains)) throw error;
       logWindow(`initial navigation replaced by ${withoutQueries(page.url)}; continuing startup`);
     }
+    this.#onShown();
   }
 
   /** False when the budget is spent, or there is nothing to reload. */
@@ -137,7 +147,14 @@ export class FrontendLoader {
     }, delay);
   }
 
+  #onShown(): void {
+    this.#shown?.resolve();
+    this.#shown = undefined;
+  }
+
   #onLoadFinished(): void {
+    // The recovery page is a file.
+    if (/^https?:/.test(this.#page?.url ?? "")) this.#onShown();
     if (this.#pendingFrontendUrl) logWindow("initial frontend load finished");
     this.#pendingFrontendUrl = undefined;
     this.#initialLoadRetries = 0;

@@ -1,7 +1,6 @@
 import { EventEmitter } from "node:events";
 import { LoadError } from "@quorvel/desktop";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { ended } from "../../shared/index.ts";
 import { isAllowedNavigationUrl } from "./allow-list.ts";
 import { FrontendLoader, type LoadingWindow } from "./frontend-loader.ts";
 import { clampToWorkArea, isBoundsVisible } from "./geometry.ts";
@@ -84,15 +83,22 @@ function scriptedLoader() {
     events.emit("renderer-gone", { reason: "crashed", exitCode: 1 });
     await vi.runAllTimersAsync();
   };
-  return { loader, page, story, crash };
+  return { loader, page, story, crash, finish: () => events.emit("load-finished") };
 }
 
-test("a failed load fails its caller, and is tried three times more", async () => {
-  const { loader, page, story } = scriptedLoader();
+test("a failed load is tried three times more, and whatever then brings the page ends the wait for it", async () => {
+  const { loader, page, story, finish } = scriptedLoader();
   page.failure = "ERR_CONNECTION_REFUSED";
-  await expect(loader.loadFrontend(FRONTEND)).rejects.toThrow("ERR_CONNECTION_REFUSED");
+  const loaded = loader.loadFrontend(FRONTEND).then(() => story.push("loaded"));
   await vi.runAllTimersAsync();
-  expect(story).toEqual(["load at 0", "load at 1500", "load at 4500", "load at 9000", "spent: initial-load"]);
+  page.url = "file:///recovery/index.html";
+  finish();
+  page.url = FRONTEND;
+  page.failure = "";
+  loader.manualReloadFromRecoveryPage("recovery-page-retry");
+  await loaded;
+  const tries = ["load at 0", "load at 1500", "load at 4500", "load at 9000"];
+  expect(story).toEqual([...tries, "spent: initial-load", "load at 9000", "loaded"]);
 });
 
 test("a load that the page replaced is no failure, unless the window was left on a file", async () => {
@@ -108,9 +114,10 @@ test("a load that the page replaced is no failure, unless the window was left on
 test("a retry does not undo the load of a newer address", async () => {
   const { loader, page, story } = scriptedLoader();
   page.failure = "ERR_CONNECTION_REFUSED";
-  await ended(loader.loadFrontend(FRONTEND));
+  const first = loader.loadFrontend(FRONTEND);
   page.failure = "ERR_ABORTED";
   await loader.loadFrontend("https://127.0.0.1:4000/");
+  await first;
   await vi.runAllTimersAsync();
   expect(story).toEqual(["load at 0", "load at 0"]);
 });

@@ -21,7 +21,7 @@ export interface SlidesApiCallContext {
   readonly resourceRevisions?: { readonly aiSettings?: number };
 }
 
-/** `save` is offered to the platform first, which takes it when the document has no file yet. */
+/** `save` is offered to the platform first, which can ask the user where it goes. */
 export type PlatformMethod = MethodWith<"platform"> | "save";
 
 /** The arguments have been checked against the method's schema. */

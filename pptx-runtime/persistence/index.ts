@@ -10,6 +10,7 @@ export {
 } from "./errors.ts";
 export { FileWorkspacePersistenceFactory, type PersistenceFactoryOptions } from "./factory.ts";
 export { FileReplaceGuard, type PreparedReplacement, removeAbandonedReplacements } from "./file-replace.ts";
+export { causesOf, type WriteObstacle, writeFailureCode, writeObstacle } from "./obstacles.ts";
 export type {
   CheckpointResult,
   DiscardResult,
@@ -28,7 +29,7 @@ export {
   readRecoveryDowngradeCheckpoint,
   scanRecoveryDowngradeCandidates,
 } from "./recovery/downgrade-scan.ts";
-export { type Generations, reviewAbandonedWork } from "./recovery/generations.ts";
+export { type AbandonedWork, type Generations, reviewAbandonedWork } from "./recovery/generations.ts";
 export { encodeRecoveryJournal, frameRecoveryRecord, inspectRecoveryJournal } from "./recovery/journal/frames.ts";
 export type { NewRecoveryRecord } from "./recovery/journal/records.ts";
 export { migrateRecoveryNamespaceV3 } from "./recovery/migration/migration.ts";
@@ -41,4 +42,4 @@ export { type DurabilityPort, FileRecoveryStore } from "./recovery/store/store.t
 export { ResilientPersistenceFactory } from "./resilient-factory.ts";
 export { SaveQueue } from "./save-queue.ts";
 export { DocumentPersistenceCoordinator } from "./saving/coordinator.ts";
-export { readJson, writeBytesAtomically, writeDurableJson } from "./whole-files.ts";
+export { writeBytesAtomically, writeDurableJson } from "./whole-files.ts";

@@ -26,6 +26,8 @@ export interface PersistentDocument {
   /** Emptied in place by a discard. */
   readonly undoStack: unknown[];
   readonly redoStack: unknown[];
+  /** The version before an agent's run or a compound operation that is under way, which may yet take it all back. */
+  readonly transactionStart?: RecoverySnapshot;
 }
 
 /** One published version of a document. States never change in place, so it stays valid while edits go on. */
@@ -37,6 +39,8 @@ export interface RecoverySnapshot {
 
 export interface SaveSnapshot extends RecoverySnapshot {
   readonly documentId: string;
+  /** A file that has disappeared is written anew, where it would otherwise stop a save in place. */
+  readonly whateverIsThere?: boolean;
 }
 
 export type CheckpointResult =

@@ -27,7 +27,10 @@ async function open(prepare?: (folder: string) => Promise<unknown>) {
         found.push(deckVersion(await openPptx(bytes)));
         return fate;
       },
-      onUnreadable: (recoveryId) => found.push(recoveryId),
+      onUnreadable(recoveryId) {
+        found.push(recoveryId);
+        return "keep";
+      },
     });
     return found;
   };

@@ -26,6 +26,7 @@ import {
   removeGeneration,
 } from "./recovery/generations.ts";
 import type { DurabilityPort } from "./recovery/store/store.ts";
+import { placeOf } from "./saving/save-in-place.ts";
 import { applyDiscard, nextDiscard, targetAfterAttempt, writeUnjournaled } from "./saving/unjournaled.ts";
 
 interface Options extends PersistenceFactoryOptions, Generations {
@@ -106,7 +107,7 @@ class ResilientPort implements PersistencePort {
       const isStuck = this.#storeHasFailed && document.persistenceHealth !== "healthy";
       const saved = isStuck ? undefined : await this.#unlessStoreFails((journal) => journal.save(snapshot));
       if (saved) return saved;
-      const target = { targetPath: document.path, expectedStamp: document.diskStamp };
+      const target = await placeOf(document, snapshot);
       const publish = await writeUnjournaled(snapshot, target, { onExternalModification: "overwrite" });
       await this.#dropGeneration();
       return publish(document);

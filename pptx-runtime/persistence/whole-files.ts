@@ -1,6 +1,6 @@
-/** Small files that are read and replaced whole. */
+/** Small files that are replaced whole. */
 import { randomBytes } from "node:crypto";
-import { mkdir, readFile } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import { syncDirectory, writePrivateFile } from "./durable-file.ts";
 
@@ -13,13 +13,4 @@ export async function writeBytesAtomically(path: string, content: Uint8Array | s
 
 export function writeDurableJson(path: string, value: unknown): Promise<void> {
   return writeBytesAtomically(path, `${JSON.stringify(value, null, 2)}\n`);
-}
-
-/** Nothing for a file that is missing, unreadable or not JSON. */
-export async function readJson(path: string): Promise<unknown> {
-  try {
-    return JSON.parse(await readFile(path, "utf8"));
-  } catch {
-    return undefined;
-  }
 }

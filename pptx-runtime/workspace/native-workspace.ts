@@ -19,9 +19,15 @@ import { querySlideState } from "./reading/slide-state.ts";
 import { querySlidesApi } from "./reading/slides-api.ts";
 import { queryTemplateStructure } from "./reading/template-structure.ts";
 import { readEditableText, readSearchableTexts } from "./reading/texts.ts";
-import { checkpointAllDocuments, checkpointRecovery, checkpointSettledDocuments } from "./saving/checkpoint.ts";
+import {
+  checkpointAllDocuments,
+  checkpointRecovery,
+  checkpointSettledDocuments,
+  recoveryStatus,
+} from "./saving/checkpoint.ts";
 import { discard } from "./saving/discard.ts";
-import { assertUnchangedElsewhere } from "./saving/foreign-changes.ts";
+import { assertUnchangedElsewhere, fileCondition } from "./saving/file-condition.ts";
+import { returnRecoveredWork } from "./saving/return-recovered.ts";
 import { save, saveAs } from "./saving/save.ts";
 import { listDocumentPathBindingCommits } from "./saving/save-as.ts";
 import { DocumentScheduler } from "./scheduler/scheduler.ts";
@@ -121,10 +127,13 @@ export class NativeSlidesWorkspace {
 
   // Saving
   readonly save = this.#bind(save);
+  readonly fileCondition = this.#bind(fileCondition);
   readonly assertUnchangedElsewhere = this.#bind(assertUnchangedElsewhere);
   readonly saveAs = this.#bind(saveAs);
   readonly discard = this.#bind(discard);
   readonly checkpointRecovery = this.#bind(checkpointRecovery);
+  readonly returnRecoveredWork = this.#bind(returnRecoveredWork);
+  readonly recoveryStatus = this.#bind(recoveryStatus);
   readonly checkpointAllDocuments = this.#bind(checkpointAllDocuments);
   readonly checkpointSettledDocuments = this.#bind(checkpointSettledDocuments);
   readonly listDocumentPathBindingCommits = this.#bind(listDocumentPathBindingCommits);

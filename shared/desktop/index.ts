@@ -60,4 +60,5 @@ export {
   IpcError,
   ok,
 } from "./results.ts";
+export { STORE_NOTICE_FILE, type StoreNotice, storeNoticeSchema } from "./store-notice.ts";
 export { TESSARY_CHANNEL, type TessaryAnswer } from "./tessary.ts";

@@ -13,7 +13,13 @@ export {
   assertXlsxAgentReplyMatchesRequest,
   XlsxAgentIpcRouter,
 } from "./agents/ipc-router.ts";
-export { type CloseDecision, hasUnsavedSheets, requestSheetsClose, requestSheetsSave } from "./closing/guard.ts";
+export {
+  type CloseDecision,
+  hasSheetsLostFile,
+  hasUnsavedSheets,
+  requestSheetsClose,
+  requestSheetsSave,
+} from "./closing/guard.ts";
 export {
   beginSheetsResidentClose,
   getSheetsResidentActivity,

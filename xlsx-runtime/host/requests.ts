@@ -17,6 +17,7 @@ import { listenForPromptReplies } from "./recovery/prompts.ts";
 import { decideSave, getSaveStatus, saveWorkbookHandoff } from "./saving/handoff.ts";
 import { saveWorkbookEdits, writeRecoveryCopy } from "./saving/plain.ts";
 import { currentSource } from "./saving/source.ts";
+import { hasLostFile } from "./saving/targets.ts";
 import { abortTransfer, addTransferChunk, beginTransfer } from "./saving/transfers.ts";
 import { closeSession, readSession, sessionOf } from "./sessions/calls.ts";
 import { requireRuntime, viewOf } from "./state/runtime.ts";
@@ -49,6 +50,7 @@ const HANDLERS: Partial<Record<WorkbookRequest, Handler>> = {
 
   saveWorkbookEdits,
   writeRecoveryCopy,
+  hasLostFile,
   beginSaveEditsTransfer: beginTransfer,
   sendSaveEditsChunk: addTransferChunk,
   abortSaveEditsTransfer: abortTransfer,

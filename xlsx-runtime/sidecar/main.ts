@@ -2,7 +2,8 @@
  * The process that has the workbooks' files open. It is spoken to over the channel to the program that started it, and
  * ends with that channel.
  */
-import { errorCode, errorMessage } from "../../shared/index.ts";
+import { writeFailureCode } from "../../pptx-runtime/persistence/index.ts";
+import { errorMessage } from "../../shared/index.ts";
 import type { AnswerMessage, RequestMessage } from "./protocol.ts";
 import { createSidecarService } from "./service.ts";
 
@@ -17,7 +18,8 @@ async function answer({ id, method, request }: RequestMessage): Promise<AnswerMe
     // The request is of its method's kind: both ends take their types from one table.
     return { id, answer: await service[method](request as never) };
   } catch (error) {
-    const code = errorCode(error);
+    // The causes stay behind.
+    const code = writeFailureCode(error);
     return { id, error: { message: errorMessage(error), ...(code !== undefined && { code }) } };
   }
 }

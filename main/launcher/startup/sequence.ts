@@ -15,6 +15,7 @@ import { superviseServices } from "../supervision/watchdog.ts";
 import { consumePendingUpdateAttempt } from "../update/attempt-report.ts";
 import type { FirstHost } from "./first-host.ts";
 import { installMacosFonts } from "./macos-fonts.ts";
+import { reportMendedStore } from "./mended-store.ts";
 import { bringUpServices } from "./services.ts";
 
 const SERVICES_ORIGIN = "https://127.0.0.1";
@@ -83,13 +84,15 @@ export async function startUp(
   emitResourceSample(launcher, { causeCode: "RESOURCE_STARTUP_COMPLETE" });
   appendLog("[main] Phase 1b-iii ready. Watchdog + notifications wired.");
   void consumePendingUpdateAttempt(launcher);
+  void reportMendedStore(launcher);
   setTimeout(offerRecoveredWork, FIRST_SCREEN_MS, launcher).unref();
   setTimeout(settle, SETTLING_DELAY_MS, launcher).unref();
 }
 
 /** It also brings the engine, so that the first presentation opens the sooner. */
 function offerRecoveredWork({ slides, quitting }: Launcher): void {
-  if (!quitting) void attempt("offering recovered work", () => slides?.host.offerRecoveredWork(), "ERROR");
+  if (!quitting)
+    void attempt("offering recovered work", () => slides?.host.offerRecoveredWork(slides.openDeck), "ERROR");
 }
 
 /** What can wait. It starts processes, which would hold up the page's first screen. */

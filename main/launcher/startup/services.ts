@@ -65,13 +65,14 @@ async function startHost(launcher: Launcher, plan: ServicePlan, first: FirstHost
     const started = attempt === 1 ? first : undefined;
     if (!started) await launcher.quitting;
     const handle = await (started ?? startManagedServices(plan.options));
+    // A host that was killed at once is dead by now, and its death is looked into below.
+    launcher.startupCaptureOwned = true;
     adoptServiceHost(launcher, handle);
     logMain(`services host spawned (attempt ${attempt}), pid=${handle.child.pid ?? "n/a"}`);
     // Loading the editors' hosts blocks this thread, which has little to do until the services and the browser are there.
     // Should it fail, the start-up meets that when it gets to them.
     void ended(import("../slides/start.ts").then(() => import("../workbooks/start.ts")));
     startupState.update({ phase: "RESOLVING_SERVICES", message: "本地服务已启动，正在获取服务地址..." });
-    launcher.startupCaptureOwned = true;
     try {
       return await resolveServiceUrls(handle, { timeoutMs: plan.serviceReadyTimeoutMs });
     } catch (cause) {

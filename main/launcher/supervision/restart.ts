@@ -11,6 +11,7 @@ import {
 } from "../../services/index.ts";
 import { attempt, logMain } from "../log.ts";
 import type { ServicePlan } from "../startup/first-host.ts";
+import { reportMendedStore } from "../startup/mended-store.ts";
 import { type Launcher, launchIdentity } from "../state.ts";
 import { isUpdateTransactionActive } from "../update/transaction.ts";
 import { adoptServiceHost } from "./service-host.ts";
@@ -40,10 +41,14 @@ export async function restartServices(
     publishChild: (handle) => adoptServiceHost(launcher, handle),
     reload(urls) {
       adoptUrls(launcher, urls);
-      return launcher.mainWindow.loadFrontend(urls.frontendUrl);
+      // The services are back, and need watching however long the page takes.
+      void attempt("loading the page after a restart", async () => {
+        await launcher.mainWindow.loadFrontend(urls.frontendUrl);
+        launcher.activations.onFrontendLoaded();
+        await reportMendedStore(launcher);
+      });
     },
   });
-  launcher.activations.onFrontendLoaded();
   logMain(`watchdog restart ready: frontend=${frontendUrl} api=${apiUrl}`);
 }
 

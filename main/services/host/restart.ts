@@ -17,8 +17,8 @@ interface RestartOptions extends StartOptions {
   readonly check?: () => void;
   /** Gets the new host even when the restart is cancelled meanwhile, so that whoever takes over can stop it. */
   readonly publishChild: (handle: ServiceHostHandle) => void;
-  /** Adopts the new addresses, and loads the page. */
-  readonly reload: (urls: ServiceUrls) => Promise<void>;
+  /** Adopts the new addresses, and begins to load the page. */
+  readonly reload: (urls: ServiceUrls) => void;
 }
 
 export async function restartManagedServicesAndReload(
@@ -44,8 +44,7 @@ export async function restartManagedServicesAndReload(
   check();
   await waitForServices({ ...urls, serviceHandle: serviceChild, timeoutMs, signal });
   check();
-  await options.reload(urls);
-  check();
+  options.reload(urls);
   return { ...urls, serviceChild };
 }
 

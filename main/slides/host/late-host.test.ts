@@ -4,15 +4,22 @@ import { scratchFolder } from "../../../pptx-runtime/testing/scratch.ts";
 import { FontScale, Preferences } from "../../base/index.ts";
 import { LateSlidesHost } from "./index.ts";
 
-test("an agent that comes before the engine is answered by it, and the host can be closed again", async () => {
-  const folder = scratchFolder();
+function lateHost(folder: string, changes: object = {}) {
   const app = new DesktopApp({ name: "test", userDataFolder: folder });
-  const host = new LateSlidesHost({
-    app,
-    installation: { version: "1.0.0", buildFolder: folder },
-    fontScale: new FontScale(app, new Preferences(folder)),
-    devRendererUrl: "http://127.0.0.1:1/",
-  });
+  const installation = { version: "1.0.0", buildFolder: folder };
+  const fontScale = new FontScale(app, new Preferences(folder));
+  return new LateSlidesHost({ app, installation, fontScale, devRendererUrl: "http://127.0.0.1:1/", ...changes });
+}
+
+test("an agent that comes to an engine that can't start is told so", async () => {
+  const host = lateHost(scratchFolder(), { app: {} });
+  const { url } = await host.startLiveMcp({ processToken: "t".repeat(32), port: 0 });
+  const answer = await fetch(url, { method: "POST", body: "{}" });
+  expect([answer.status, await answer.text()]).toEqual([503, expect.stringContaining("could not start")]);
+});
+
+test("an agent that comes before the engine is answered by it, and the host can be closed again", async () => {
+  const host = lateHost(scratchFolder());
   const processToken = "t".repeat(32);
   const { url } = await host.startLiveMcp({ processToken, port: 0, resolveSurfaceAccessToken: () => undefined });
   expect(await host.getRecentFiles()).toEqual([]);

@@ -1,4 +1,4 @@
-import { ended } from "../../../shared/index.ts";
+import { ended, errorMessage } from "../../../shared/index.ts";
 import type { HostedEditorHost } from "../../editor-surface/index.ts";
 import { openAgentsDoor } from "./agents/door.ts";
 import type { LiveMcpOptions } from "./agents/live-mcp.ts";
@@ -82,7 +82,10 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
       this.#tell((host) => host.startLiveMcp({ ...options, door }));
       // Whoever comes first waits at the door until the engine is there. An agent brings it; the backend, which tells at its
       // own start what its agents use, does not.
-      door.http.on("request", ({ url }) => void (url === "/task-usage" || this.prepare()));
+      door.http.on("request", ({ url }) => {
+        if (url !== "/task-usage")
+          this.#begin().catch((error) => door.refuse(`The slides engine could not start: ${errorMessage(error)}`));
+      });
       return door;
     });
     return this.#agents;

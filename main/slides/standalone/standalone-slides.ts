@@ -68,7 +68,7 @@ class StandaloneSlides {
     await this.#whileAsking(async () => {
       if (picks) await this.#pick();
       // Last, since a large store takes a while to look through.
-      await host.offerRecoveredWork();
+      await host.offerRecoveredWork((path) => host.openWindow(path));
     });
   }
 

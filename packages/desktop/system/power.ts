@@ -16,6 +16,8 @@ export interface PowerEvents {
 
 export interface SleepBlocker {
   readonly ok: true;
+  /** Settles when it holds no more, also where the system or a person has ended it. */
+  readonly ended: Promise<void>;
   stop(): void;
 }
 
@@ -78,7 +80,8 @@ export class Power extends Observable<PowerEvents> {
       child.stdout.once("data", () => resolve(true));
       void outcome.then(() => resolve(false));
     });
-    if (await within(HOLD_LIMIT_MS, "Blocking sleep", holds).catch(ignore)) return { ok: true, stop };
+    if (await within(HOLD_LIMIT_MS, "Blocking sleep", holds).catch(ignore))
+      return { ok: true, stop, ended: outcome.then(stop) };
     stop();
     return lack("sleep-blocking");
   }

@@ -11,6 +11,8 @@ export interface Door {
   readonly url: string;
   /** From now on this answers, beginning with those who wait. */
   answer(listener: RequestListener): void;
+  /** Sends away those who wait, with the reason. Whoever comes later waits again. */
+  refuse(reason: string): void;
 }
 
 export async function openDoor(options: Pick<LivePptxMcpServerOptions, "host" | "port">): Promise<Door> {
@@ -30,6 +32,11 @@ export async function openDoor(options: Pick<LivePptxMcpServerOptions, "host" | 
     answer(listener) {
       http.off("request", wait).on("request", listener);
       for (const request of waiting.splice(0)) listener(...request);
+    },
+    refuse(reason) {
+      const body = JSON.stringify({ error: { code: "INTERNAL_ERROR", message: reason } });
+      for (const [, response] of waiting.splice(0))
+        response.writeHead(503, { "content-type": "application/json" }).end(body);
     },
   };
 }

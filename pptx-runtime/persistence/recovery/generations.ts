@@ -1,11 +1,18 @@
 /** Which generations belong to a running program, and what becomes of the others. */
 import type { Dirent } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
-import { basename } from "node:path";
-import { errorCode } from "../../../shared/index.ts";
+import { z } from "zod";
+import { ended, errorCode } from "../../../shared/index.ts";
 import { savePptx } from "../../file/index.ts";
-import { type DocumentOwnershipGuard, MAIN_PROCESS_SURFACE, sha256, unlessMissing } from "../../host-services/index.ts";
+import {
+  type DiskStamp,
+  type DocumentOwnershipGuard,
+  MAIN_PROCESS_SURFACE,
+  sha256,
+  unlessMissing,
+} from "../../host-services/index.ts";
 import { examineCandidate } from "./downgrade-scan.ts";
+import type { RecoveryRecord } from "./journal/records.ts";
 import { RecoveryCoordinator } from "./recovery-coordinator.ts";
 import { savesAttemptedAfter } from "./replay/save-history.ts";
 import { inspectRecoveryGeneration } from "./store/inspection.ts";
@@ -19,15 +26,27 @@ export interface Generations {
 
 export interface AbandonedWork {
   /** Of the file that the work was done on. */
-  readonly fileName: string | undefined;
+  readonly path: string | undefined;
+  /** What that file was then, where the journal says so. */
+  readonly diskStamp: DiskStamp | undefined;
   /** A complete presentation file. */
   readonly bytes: Uint8Array;
 }
 
+type Fate = "remove" | "keep";
+
 export interface AbandonedWorkHandlers {
-  offer(work: AbandonedWork): Promise<"remove" | "keep">;
-  onUnreadable(recoveryId: string, error: unknown): void;
+  offer(work: AbandonedWork): Promise<Fate>;
+  onUnreadable(recoveryId: string, error: unknown): Fate | Promise<Fate>;
 }
+
+const storedStamp = z.object({
+  volumeId: z.string(),
+  fileId: z.string(),
+  size: z.number(),
+  mtimeNs: z.string().regex(/^\d+$/),
+  ctimeNs: z.string(),
+}) satisfies z.ZodType<DiskStamp>;
 
 export const RECOVERY_OWNER = { processId: process.pid, surface: MAIN_PROCESS_SURFACE };
 
@@ -44,21 +63,31 @@ export function removeGeneration({ rootDirectory }: Generations, recoveryId: str
   return rm(generationPaths(rootDirectory, recoveryId).directory, { recursive: true, force: true });
 }
 
-/** Goes through the generations that nobody holds. Those without unsaved work go; unreadable ones stay. */
+/** Goes through the generations that nobody holds. Those without unsaved work go; the unreadable ones come last. */
 export async function reviewAbandonedWork(generations: Generations, handlers: AbandonedWorkHandlers): Promise<void> {
+  const unreadable: [recoveryId: string, error: unknown][] = [];
   for (const entry of (await unlessMissing(readdir(generations.rootDirectory, { withFileTypes: true }))) ?? []) {
-    const recoveryId = entry.name;
-    const hold = await holdGeneration(generations, recoveryId).catch(() => undefined);
-    if (!hold) continue;
-    try {
-      const work = await unsavedWorkOf(generations, entry);
-      const fate = work ? await handlers.offer(work) : "remove";
-      if (fate === "remove") await removeGeneration(generations, recoveryId);
-    } catch (error) {
-      handlers.onUnreadable(recoveryId, error);
-    } finally {
-      await generations.holds.release(hold);
-    }
+    await decide(generations, entry.name, async () => {
+      try {
+        const work = await unsavedWorkOf(generations, entry);
+        return work ? await handlers.offer(work) : "remove";
+      } catch (error) {
+        unreadable.push([entry.name, error]);
+        return "keep";
+      }
+    });
+  }
+  for (const [recoveryId, error] of unreadable)
+    await decide(generations, recoveryId, () => handlers.onUnreadable(recoveryId, error));
+}
+
+async function decide(generations: Generations, recoveryId: string, choose: () => Fate | Promise<Fate>): Promise<void> {
+  const hold = await holdGeneration(generations, recoveryId).catch(() => undefined);
+  if (!hold) return;
+  try {
+    if ((await choose()) === "remove") await ended(removeGeneration(generations, recoveryId));
+  } finally {
+    await generations.holds.release(hold);
   }
 }
 
@@ -77,6 +106,13 @@ async function unsavedWorkOf({ rootDirectory, holds }: Generations, entry: Diren
   if (result?.kind !== "recovered") return undefined;
   for (const lease of result.ownershipLeases) await holds.release(lease);
   if (looksClean && result.revision <= revision) return undefined;
-  const fileName = binding.kind === "bound" ? basename(binding.canonicalPathKey) : undefined;
-  return { fileName, bytes: await savePptx(result.opened) };
+  const { records } = await inspectRecoveryGeneration(rootDirectory, entry.name);
+  const path = binding.kind === "bound" ? binding.canonicalPathKey.replace(/^dev:\d+:/, "") : undefined;
+  return { path, diskStamp: latestStamp(records), bytes: await savePptx(result.opened) };
+}
+
+function latestStamp(records: readonly RecoveryRecord[]): DiskStamp | undefined {
+  return records
+    .map(({ diskStamp, expectedDiskStamp = diskStamp }) => storedStamp.safeParse(expectedDiskStamp).data)
+    .findLast(Boolean);
 }

@@ -14,7 +14,7 @@ import { referenceTo, serializePptx } from "./checkpoint-blob.ts";
 import { appendFor } from "./document-journal.ts";
 import { saveAndRekey } from "./save-as.ts";
 import type { PreparedSave, SaveServices } from "./save-attempt.ts";
-import { saveInPlace } from "./save-in-place.ts";
+import { placeOf, saveInPlace } from "./save-in-place.ts";
 import { applyDiscard, nextDiscard } from "./unjournaled.ts";
 
 const SUPERSEDED: CheckpointResult = { kind: "superseded" };
@@ -35,7 +35,10 @@ export class DocumentPersistenceCoordinator {
   async checkpoint(document: PersistentDocument, snapshot: RecoverySnapshot): Promise<CheckpointResult> {
     const { recovery } = this.#services;
     const { revision, stateId } = snapshot;
-    const isCurrent = () => document.state.dirty && document.revision === revision && document.stateId === stateId;
+    const isCurrent = () =>
+      [document, document.transactionStart].some(
+        (version) => version?.state.dirty && version.revision === revision && version.stateId === stateId,
+      );
 
     if (!isCurrent()) return SUPERSEDED;
     await this.#unseal();
@@ -49,6 +52,8 @@ export class DocumentPersistenceCoordinator {
       documentId: document.documentId,
       revision,
       stateId,
+      // Whoever brings the work back must know what has become of the file since.
+      diskStamp: document.diskStamp,
       blobs: [referenceTo(blob)],
     });
     return isCurrent() ? { kind: "checkpointed", journalSequence } : SUPERSEDED;
@@ -56,7 +61,7 @@ export class DocumentPersistenceCoordinator {
 
   save(document: PersistentDocument, snapshot: SaveSnapshot): Promise<SaveResult> {
     return this.#exclusive(document, async () =>
-      saveInPlace(this.#services, document, await this.#prepare(document, snapshot)),
+      saveInPlace(this.#services, document, await this.#prepare(document, snapshot), await placeOf(document, snapshot)),
     );
   }
 

@@ -1,14 +1,26 @@
+import { stat } from "node:fs/promises";
+import { unlessMissing } from "../../host-services/index.ts";
 import { FileReplaceError, PersistenceCoordinatorError } from "../errors.ts";
-import type { PersistentDocument, SaveResult } from "../port.ts";
+import type { ReplaceTarget } from "../file-replace.ts";
+import type { PersistentDocument, SaveResult, SaveSnapshot } from "../port.ts";
 import { type PreparedSave, SaveAttempt, type SaveServices } from "./save-attempt.ts";
+
+/** The document's own file, expected to be there still unless the save is to bring it back. */
+export async function placeOf(
+  { path: targetPath, diskStamp: expectedStamp }: PersistentDocument,
+  { whateverIsThere }: SaveSnapshot,
+): Promise<ReplaceTarget> {
+  const isGone = whateverIsThere && !(await unlessMissing(stat(targetPath)));
+  return isGone ? { targetPath } : { targetPath, expectedStamp };
+}
 
 /** Replaces the document's file even if another program changed it; only a file that has disappeared stops it. */
 export async function saveInPlace(
   services: SaveServices,
   document: PersistentDocument,
   save: PreparedSave,
+  destination: ReplaceTarget,
 ): Promise<SaveResult> {
-  const destination = { targetPath: document.path, expectedStamp: document.diskStamp };
   const attempt = new SaveAttempt(services, document, save, destination);
   try {
     await attempt.recordIntent();

@@ -7,6 +7,7 @@ import { ended, waitForAll } from "../../../shared/index.ts";
 import type { PersistencePort } from "../../persistence/index.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
+import { noticeMissingFile } from "../saving/file-condition.ts";
 import { inTurn } from "../session/operations.ts";
 import type { Closed, CloseReservation } from "../session/reservations.ts";
 import { requireAccess, type Workspace } from "../session/workspace.ts";
@@ -40,6 +41,8 @@ export async function beginCloseAccess(
     return access;
   });
   await cancelCompoundsOf(workspace, access);
+  // What an agent leaves behind was its own to remove.
+  if (access.actor.kind === "human") await noticeMissingFile(workspace, access.document);
 
   // Wrapped, so that the section ends without waiting for the journal.
   const { status } = await workspace.mutex.run(async () => {

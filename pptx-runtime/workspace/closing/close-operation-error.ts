@@ -1,6 +1,6 @@
 /** How a close that failed is reported: what went wrong, how far it came, and which ways on are left. */
-import { CodedError, errorCode, isOneOf, isRecord } from "../../../shared/index.ts";
-import type { PersistenceHealth } from "../../persistence/index.ts";
+import { CodedError, errorCode, isOneOf } from "../../../shared/index.ts";
+import { causesOf, type PersistenceHealth, type WriteObstacle, writeObstacle } from "../../persistence/index.ts";
 
 export type CloseDecision = "save" | "discard";
 
@@ -8,18 +8,9 @@ export type CloseDecision = "save" | "discard";
 const UNCERTAIN_CODES = ["PERSISTENCE_COMMIT_UNCERTAIN", "PERSISTENCE_QUARANTINED"] as const;
 /** Trying again would fail the same way. */
 const DOMAIN_CODES = ["EXTERNAL_MODIFICATION", "SERIALIZATION_FAILED"] as const;
-/** Each with the codes that stand for it. */
-const SYSTEM_CODES = [
-  ["PERMISSION_DENIED", ["EACCES", "EPERM", "EROFS"]],
-  ["NO_SPACE", ["ENOSPC", "EDQUOT"]],
-  ["PATH_UNAVAILABLE", ["ENOENT", "ENOTDIR", "ENODEV"]],
-] as const;
 
 type CloseFailureCode =
-  | (typeof UNCERTAIN_CODES)[number]
-  | (typeof DOMAIN_CODES)[number]
-  | (typeof SYSTEM_CODES)[number][0]
-  | "PERSISTENCE_FAILED";
+  (typeof UNCERTAIN_CODES)[number] | (typeof DOMAIN_CODES)[number] | WriteObstacle | "PERSISTENCE_FAILED";
 
 export interface CloseProgress {
   readonly decision: CloseDecision;
@@ -64,18 +55,7 @@ function classifyCode(error: unknown): CloseFailureCode {
   return (
     codes.find((code) => isOneOf(code, UNCERTAIN_CODES)) ??
     codes.find((code) => isOneOf(code, DOMAIN_CODES)) ??
-    codes.map(systemCode).findLast(Boolean) ??
+    writeObstacle(error) ??
     "PERSISTENCE_FAILED"
   );
-}
-
-function systemCode(code: string | undefined): CloseFailureCode | undefined {
-  return SYSTEM_CODES.find(([own, aliases]) => isOneOf(code, [own, ...aliases]))?.[0];
-}
-
-/** Outermost first, and each once even if they run in a circle. */
-function causesOf(error: unknown): unknown[] {
-  const causes = new Set<unknown>();
-  for (let link = error; isRecord(link) && !causes.has(link); link = link.cause) causes.add(link);
-  return [...causes];
 }

@@ -6,6 +6,7 @@ import { ended, waitForAll } from "../../../shared/index.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import { discardChanges } from "../saving/discard.ts";
+import { noticeMissingFile } from "../saving/file-condition.ts";
 import { saveCaptured } from "../saving/save.ts";
 import { captureSave } from "../saving/status.ts";
 import { newId } from "../session/operations.ts";
@@ -41,6 +42,10 @@ export async function beginQuiesce(workspace: Workspace): Promise<QuiesceStatus>
   const reservation = await workspace.mutex.run(() => freezeWorkspace(workspace));
   try {
     for (const access of accessesOf(reservation)) await cancelCompoundsOf(workspace, access);
+    for (const document of frozenDocuments(reservation)) {
+      if ([...document.actors.values()].some(({ actor }) => actor.kind === "human"))
+        await noticeMissingFile(workspace, document);
+    }
   } catch (failure) {
     // The caller never learns the handle, so nobody else could end the freeze.
     await ended(cancelQuiesce(workspace, reservation.handle));

@@ -137,7 +137,6 @@ describe("runs and compound operations", () => {
     for (const refused of [edit(move(1, 21)), undo(), workspace.save(token)]) {
       await expect(refused).rejects.toMatchObject(refusal("DOCUMENT_BUSY"));
     }
-    expect(await workspace.checkpointRecovery(token)).toEqual({ kind: "deferred" });
     expect(await workspace.commitExclusiveRun(bot, "run")).toMatchObject({ changed: true, snapshotId: 1 });
     expect((await heard()).at(-1)).toMatchObject({ kind: "history-changed", payload: { canUndo: true } });
     expect(workspace.documentMutationOwner(documentId)).toBe("ada");

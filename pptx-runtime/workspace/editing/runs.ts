@@ -191,7 +191,8 @@ async function cancelCompound(workspace: Workspace, access: Access, compoundId: 
 /** An abort runs `cancel` in the document's turn, even if the access has been closed by then. */
 function began(workspace: Workspace, access: Access, operationId: string, cancel: () => Promise<unknown>): void {
   const { document } = access;
-  document.transactionStart = { state: document.state, mutationOwner: document.mutationOwner };
+  const { revision, stateId, state, mutationOwner } = document;
+  document.transactionStart = { revision, stateId, state, mutationOwner };
   const { abort } = startOperation(access, operationId, true);
   abort?.signal.addEventListener("abort", () => runUnobserved(() => inTurn(workspace, access, cancel)));
 }

@@ -1,12 +1,13 @@
 /** Puts unsaved work where it can be recovered from after a crash, without touching the document's file. */
+import type { RecoverySnapshot } from "../../persistence/index.ts";
 import { assertAccessActive, assertDocumentAccepting } from "../session/admission.ts";
 import { newId, runActorOperation } from "../session/operations.ts";
 import type { DocumentSession } from "../session/records.ts";
-import { requirePersistence, type Workspace } from "../session/workspace.ts";
+import { documentOf, requirePersistence, type Workspace } from "../session/workspace.ts";
 
-/** "deferred": the document is in the middle of something, so ask again. "superseded": it moved on meanwhile. */
+/** "superseded": the document moved on meanwhile. */
 export type RecoveryCheckpoint =
-  | { readonly kind: "clean" | "deferred" | "superseded" }
+  | { readonly kind: "clean" | "superseded" }
   | {
       readonly kind: "checkpointed";
       readonly revision: number;
@@ -22,9 +23,8 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
       assertDocumentAccepting(workspace, access.document, "a recovery checkpoint");
     },
     async run({ document }) {
-      if (!document.state.dirty) return { kind: "clean" };
-      const snapshot = workspace.scheduler.captureRecoverySnapshot(document);
-      if (!snapshot || document.masterEditLease) return { kind: "deferred" };
+      const snapshot = captureRecoverySnapshot(document);
+      if (!snapshot.state.dirty) return { kind: "clean" };
       const result = await requirePersistence(document).checkpoint(snapshot);
       return result.kind === "superseded"
         ? result
@@ -33,26 +33,41 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
   });
 }
 
+/** What a checkpoint would store now. */
+export function recoveryStatus(workspace: Workspace, accessToken: string) {
+  const document = documentOf(workspace, accessToken);
+  const { revision, state } = captureRecoverySnapshot(document);
+  return { documentId: document.documentId, revision, dirty: state.dirty };
+}
+
+/** Work that may yet be taken back is not recovered, but for that, what a person had done before it must not wait. */
+function captureRecoverySnapshot(document: DocumentSession): RecoverySnapshot {
+  const { revision, stateId, state } = document.transactionStart ?? document;
+  return { revision, stateId, state };
+}
+
 const CHECKPOINT_TRIES = 3;
 
 /** For a process that is about to end: takes every dirty document as it stands, whoever has it and whatever holds it. */
-export function checkpointAllDocuments({ documentsById }: Workspace): Promise<void> {
-  return checkpointEach([...documentsById.values()]);
+export function checkpointAllDocuments(workspace: Workspace): Promise<void> {
+  return checkpointEach(workspace, ({ revision, stateId, state }) => ({ revision, stateId, state }));
 }
 
-/** Those that are closing or frozen too, but none in the middle of something that may yet be taken back. */
-export function checkpointSettledDocuments({ documentsById, scheduler }: Workspace): Promise<void> {
-  const isSettled = (document: DocumentSession) =>
-    scheduler.captureRecoverySnapshot(document) && !document.masterEditLease;
-  return checkpointEach([...documentsById.values()].filter(isSettled));
+/** What could be recovered of every document, of those that are closing or frozen too. */
+export function checkpointSettledDocuments(workspace: Workspace): Promise<void> {
+  return checkpointEach(workspace, captureRecoverySnapshot);
 }
 
-async function checkpointEach(documents: readonly DocumentSession[]): Promise<void> {
+async function checkpointEach(
+  { documentsById }: Workspace,
+  versionFor: (document: DocumentSession) => RecoverySnapshot,
+): Promise<void> {
   const outcomes = await Promise.allSettled(
-    documents.map(async (document) => {
-      for (let tries = 0; tries < CHECKPOINT_TRIES && document.state.dirty; tries++) {
-        const { revision, stateId, state } = document;
-        const { kind } = await requirePersistence(document).checkpoint({ revision, stateId, state });
+    Array.from(documentsById.values(), async (document) => {
+      for (let tries = 0; tries < CHECKPOINT_TRIES; tries++) {
+        const snapshot = versionFor(document);
+        if (!snapshot.state.dirty) return;
+        const { kind } = await requirePersistence(document).checkpoint(snapshot);
         if (kind === "checkpointed") return;
       }
     }),

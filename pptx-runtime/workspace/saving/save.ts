@@ -8,8 +8,9 @@ import { assertExpectedRevision, assertSaveOperation } from "../session/admissio
 import { inTurn, newId, runActorOperation } from "../session/operations.ts";
 import type { Access } from "../session/records.ts";
 import { requirePersistence, saveOwnerOf, type Workspace } from "../session/workspace.ts";
+import { conditionOfFile, modifiedElsewhere } from "./file-condition.ts";
 import { withSaveAsTarget } from "./save-as.ts";
-import { isOnDisk } from "./saved-versions.ts";
+import { forgetFile, isOnDisk } from "./saved-versions.ts";
 import {
   type CapturedSave,
   captureSave,
@@ -18,7 +19,17 @@ import {
   statusOfKnownContent,
 } from "./status.ts";
 
-export function save(workspace: Workspace, accessToken: string, expectedRevision?: number): Promise<SaveStatus> {
+export interface SaveOptions {
+  /** What the user decided on: another program's version is replaced, and a file that has gone comes back. */
+  readonly whateverIsThere?: boolean;
+}
+
+export function save(
+  workspace: Workspace,
+  accessToken: string,
+  expectedRevision?: number,
+  options?: SaveOptions,
+): Promise<SaveStatus> {
   return runActorOperation(workspace, accessToken, {
     operationId: newId("save"),
     admit: (access) => assertSaveOperation(workspace, access),
@@ -26,7 +37,7 @@ export function save(workspace: Workspace, accessToken: string, expectedRevision
       enqueueInTurn(
         workspace,
         access,
-        (captured) => saveCaptured(workspace, captured, access.actor.actorId),
+        (captured) => saveCaptured(workspace, captured, access.actor.actorId, options),
         expectedRevision,
       ),
   });
@@ -63,20 +74,29 @@ async function enqueueInTurn(
 }
 
 /** The changes to a protected source go to a new output file, which is leased in the name of `actorId`. */
-export function saveCaptured(workspace: Workspace, captured: CapturedSave, actorId?: string): Promise<SaveStatus> {
+export function saveCaptured(
+  workspace: Workspace,
+  captured: CapturedSave,
+  actorId?: string,
+  { whateverIsThere = false }: SaveOptions = {},
+): Promise<SaveStatus> {
   const { document, snapshot } = captured;
   const { savePolicy } = workspace.settings;
   return workspace.saveQueue.run(document.documentId, async () => {
     const port = requirePersistence(document);
-    const isNewContent = !isOnDisk(document, snapshot.state);
-    if (!isNewContent && document.persistenceHealth === "healthy") return reportFileAsItIs(workspace, captured);
-    if (isNewContent && savePolicy?.isProtectedSource(document.path)) {
+    if (isOnDisk(document, snapshot.state) && document.persistenceHealth === "healthy") {
+      if ((await conditionOfFile(document)) === "unchanged") return reportFileAsItIs(workspace, captured);
+      // Without changes of its own, a document has no claim on a file that another program has written or removed.
+      if (!whateverIsThere) throw modifiedElsewhere();
+      forgetFile(document);
+    }
+    if (savePolicy?.isProtectedSource(document.path) && !isOnDisk(document, snapshot.state)) {
       const [firstAccess] = document.actors.values();
       const lessee = actorId ?? firstAccess?.actor.actorId ?? "workspace-lifecycle";
       const target = await savePolicy.reserveTarget(document.path, lessee);
       return withSaveAsTarget(workspace, target, (saveToTarget) => saveToTarget(captured));
     }
-    return publishPersistenceStatus(workspace, captured, await port.save(snapshot));
+    return publishPersistenceStatus(workspace, captured, await port.save({ ...snapshot, whateverIsThere }));
   });
 }
 

@@ -13,6 +13,12 @@ export function refreshDirty(document: DocumentSession): void {
   if (document.state.dirty !== dirty) document.state = { ...document.state, dirty };
 }
 
+/** The file holds none of the document's versions any more. */
+export function forgetFile(document: DocumentSession): void {
+  document.savedVersions = new WeakSet();
+  refreshDirty(document);
+}
+
 /** The file now holds `written`, and so does the saved state that was made of it. */
 export function noteOnDisk(document: DocumentSession, written: DocumentState): void {
   if (!isOnDisk(document, written)) document.savedVersions = new WeakSet([versionOf(written)]);

@@ -1,9 +1,11 @@
-import { chmod, readFile, writeFile } from "node:fs/promises";
+import { chmod, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { EMU_PER_PX } from "../../../shared/index.ts";
+import { savePptx } from "../../file/index.ts";
 import { sha256 } from "../../host-services/index.ts";
 import { buildDeck, shapeXml } from "../../testing/index.ts";
-import { FIT_WIDTH, move, person } from "../testing/edits.ts";
+import { agent, deckWithEdges, edgesInFile, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, refusal } from "../testing/test-workspace.ts";
 
 test("only new content is written, and its receipt stands for later saves of the same file", async () => {
@@ -83,6 +85,33 @@ test("a document knows what another program has written, until a save has replac
   expect(await onDisk()).toEqual([11, 20, 30]);
 });
 
+test.each([
+  ["rewritten", false],
+  ["rewritten", true],
+  ["missing", false],
+  ["missing", true],
+])("a file that is %s meanwhile is only replaced on purpose, with unsaved changes: %s", async (condition, isDirty) => {
+  const { workspace, token, path, edit, onDisk, snapshot } = await editing();
+  const edges = [isDirty ? 11 : 10, 20, 30];
+  if (isDirty) await edit(move(0, 11));
+  await (condition === "missing" ? rm(path) : writeFile(path, deckWithEdges(77)));
+  expect(await workspace.fileCondition(token)).toBe(condition);
+  // Whoever has changes to save has looked before.
+  if (condition === "missing" || !isDirty) {
+    await expect(workspace.save(token)).rejects.toMatchObject(refusal("EXTERNAL_MODIFICATION"));
+  }
+  await workspace.save(token, undefined, { whateverIsThere: true });
+  expect([await onDisk(), snapshot().dirty]).toEqual([edges, false]);
+  expect(await workspace.save(token)).toMatchObject({ dirty: false });
+});
+
+test.each(["close", "quit"])("a %s asks about a document whose file is gone", async (way) => {
+  const { workspace, token, path } = await editing();
+  await rm(path);
+  const status = await (way === "close" ? workspace.beginCloseAccess(token) : workspace.beginQuiesce());
+  expect(status).toMatchObject({ status: "decision-required" });
+});
+
 test("Save As moves the session to the new file and frees the old one", async () => {
   const onDocumentPathBindingCommitted = vi.fn();
   const { workspace, token, documentId, path, edit, target, onDisk } = await editing({
@@ -148,6 +177,51 @@ test.each(["save", "saveAs"])("a discard right behind a %s goes back to what tha
   await workspace.discard(token);
   expect([shown(), snapshot().dirty]).toEqual([[11, 20, 30], false]);
   expect(await onDisk((await saving).path)).toEqual([11, 20, 30]);
+});
+
+test("what a person did before an agent's run can be recovered during it, and the run's work after it", async () => {
+  const { workspace, token, edit, revision, recoverAll } = await editing();
+  await edit(move(0, 11));
+  const { accessToken: bot } = await workspace.attachActorToAccess(token, agent());
+  await workspace.beginExclusiveRun(bot, { runId: "run", expectedRevision: revision() });
+  await workspace.mutateBatch(bot, { runId: "run", expectedRevision: revision, commands: [move(0, 12)] });
+  expect(workspace.recoveryStatus(token)).toMatchObject({ revision: 1, dirty: true });
+  expect(await workspace.checkpointRecovery(token)).toMatchObject({ kind: "checkpointed", revision: 1 });
+  const recovered = async () => {
+    const [result] = await recoverAll();
+    return result?.kind === "recovered" && edgesInFile(await savePptx(result.opened));
+  };
+  expect(await recovered()).toEqual([11, 20, 30]);
+  await workspace.commitExclusiveRun(bot, "run");
+  expect(await workspace.checkpointRecovery(token)).toMatchObject({ kind: "checkpointed", revision: 2 });
+  expect(await recovered()).toEqual([12, 20, 30]);
+});
+
+test("recovered work comes back as a step, unsaved, and knows what the file has become since", async () => {
+  const { workspace, token, path, undo, shown, snapshot } = await editing();
+  const { diskStamp } = await workspace.save(token);
+  const bytes = deckWithEdges(11, 20);
+  await workspace.returnRecoveredWork(token, { bytes, diskStamp });
+  expect([shown(), snapshot().dirty, await workspace.fileCondition(token)]).toEqual([[11, 20], true, "unchanged"]);
+  await undo();
+  expect([shown(), snapshot().dirty]).toEqual([[10, 20, 30], false]);
+
+  await workspace.returnRecoveredWork(token, { bytes, diskStamp: { ...diskStamp, size: 1 } });
+  expect(await workspace.fileCondition(token)).toBe("rewritten");
+  await workspace.save(token, undefined, { whateverIsThere: true });
+  expect(await edgesInFile(await readFile(path))).toEqual([11, 20]);
+});
+
+test("what is done in the master view can be recovered", async () => {
+  const deck = buildDeck({ slides: [shapeXml({ id: 2 })], masters: [{ shapes: shapeXml({ id: 9 }) }] });
+  const { workspace, token, viewToken, recoverAll } = await editing({ deck });
+  const { partPath, slide } = (await workspace.enterMaster(token, viewToken, FIT_WIDTH, 0))!.items[0]!;
+  const commands = [{ ...move(0, 7), target: { part: partPath, el: slide.nodes[0]!.sourceId } }];
+  await workspace.mutateBatch(token, { commands, expectedRevision: 0, masterViewToken: viewToken });
+  expect(await workspace.checkpointRecovery(token)).toMatchObject({ kind: "checkpointed" });
+  const [result] = await recoverAll();
+  const master = result?.kind === "recovered" && result.opened.archive.readText(partPath);
+  expect(master).toContain(`<a:off x="${7 * EMU_PER_PX}" y="0"/>`);
 });
 
 test("a view that enters the masters during a save can edit them by the ids that it was shown", async () => {

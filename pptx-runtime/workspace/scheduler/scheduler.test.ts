@@ -52,7 +52,6 @@ test("whatever overlaps a stage is refused, and a stage that fails changes nothi
   const busy = { code: "DOCUMENT_BUSY", message: "The document already has an active operation" };
   await expect(write(3)).rejects.toMatchObject(busy);
   expect(() => scheduler.undo(document, 0)).toThrow(busy.message);
-  expect(scheduler.captureRecoverySnapshot(document)).toBeUndefined();
 
   gate.reject(new Error("stage failed"));
   await expect(slow).rejects.toThrow("stage failed");

@@ -1,5 +1,5 @@
 import { compact, runUnobserved } from "../../../shared/index.ts";
-import { type DocumentState, newStateId, type RecoverySnapshot } from "../../persistence/index.ts";
+import { type DocumentState, newStateId } from "../../persistence/index.ts";
 import { SchedulerError, staleRevisionMessage } from "../errors.ts";
 import type { RenderChange, ResetCause } from "../events/records.ts";
 import {
@@ -168,12 +168,6 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
   ownsExclusiveRun(document: Document, run: RunRef): boolean {
     const slot = this.#slots.get(document);
     return slot?.mode === "exclusive" && isHeldBy(slot, run);
-  }
-
-  /** Absent while the document is in the middle of something that may yet be taken back. */
-  captureRecoverySnapshot(document: Document): RecoverySnapshot | undefined {
-    const { revision, stateId, state } = document;
-    return this.#inProgress.has(document) || this.#slots.has(document) ? undefined : { revision, stateId, state };
   }
 
   historyUsage(document: Document): HistoryUsage {

@@ -4,7 +4,7 @@ import type { Deferred } from "../../../shared/index.ts";
 import type { PackageArchive } from "../../file/index.ts";
 import type { DocumentIdentity } from "../../host-services/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
-import type { DocumentState, PersistencePort, PersistentDocument } from "../../persistence/index.ts";
+import type { PersistencePort, PersistentDocument, RecoverySnapshot } from "../../persistence/index.ts";
 import type { AiSnapshots } from "../editing/ai-snapshots.ts";
 import type { PageVersions } from "../editing/page-versions.ts";
 import type { EventBroker } from "../events/broker.ts";
@@ -47,7 +47,7 @@ export interface DocumentSession extends PersistentDocument {
   mutationOwner?: string;
   savedFileReceipt?: SavedFileReceipt;
   /** How things stood when the run or compound operation that holds the document began. */
-  transactionStart?: { readonly state: DocumentState; readonly mutationOwner: string | undefined };
+  transactionStart?: RecoverySnapshot & { readonly mutationOwner: string | undefined };
   masterEditLease?: MasterEditLease;
   /** The access close that froze the document, and when, in milliseconds since the epoch. */
   closingFor?: { readonly handle: string; readonly since: number };

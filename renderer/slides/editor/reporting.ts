@@ -7,14 +7,6 @@ const t = defineMessages({
   failed: ["操作未能完成：{error}", "That did not work: {error}"],
   busy: ["文稿正在被处理，请稍后再试。", "The presentation is busy. Try again in a moment."],
   stale: ["文稿刚刚有了改动，请再试一次。", "The presentation has just changed. Please try again."],
-  notWritten: [
-    "文件没有保存，你的更改仍在。它可能正在 PowerPoint 等程序中打开，或者没有写入权限：请关闭后重试，或另存为新文件。",
-    "The file was not saved. Your changes are still here. Another program such as PowerPoint may have it open, or it may not be writable: close it and try again, or save as a new file.",
-  ],
-  fileGone: [
-    "文件已被移动或删除。你的更改仍在，可另存为新文件。",
-    "The file was moved or deleted. Your changes are still here, and can be saved as a new file.",
-  ],
   inUse: [
     "这个文件已经打开。请先关闭它，或换一个文件名。",
     "This file is open already. Close it first, or choose another name.",
@@ -31,8 +23,6 @@ const EXPLAINED: Readonly<Record<string, () => string>> = {
   STALE_REVISION: t.stale,
   REVISION_CONFLICT: t.stale,
   INSERT_FILE_REFUSED: t.fileRefused,
-  PERSISTENCE_FAILED: t.notWritten,
-  EXTERNAL_MODIFICATION: t.fileGone,
   DOCUMENT_OWNED_BY_OTHER_PROCESS: t.inUse,
   ENOENT: t.missing,
 };

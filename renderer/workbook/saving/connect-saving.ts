@@ -17,10 +17,12 @@ export function connectSaving(host: SavingHost, bridge: WorkbookBridge = window.
   const runtime = view.gridRef.current;
   if (!runtime) return () => {};
   let timer: ReturnType<typeof setTimeout> | undefined;
+  const copies = writeRecoveryCopies(view, bridge);
   const recording = recordGridChanges(runtime, {
     lazyWorkbookRef: view.lazyWorkbookRef,
     onRefused: host.setMessage,
     onChange({ editJournal }) {
+      copies.noteChange();
       setPendingEdits(countPendingEdits(editJournal));
       clearTimeout(timer);
       timer = setTimeout(() => notifyPendingEditCount(view, bridge), QUIET_MS);
@@ -28,7 +30,7 @@ export function connectSaving(host: SavingHost, bridge: WorkbookBridge = window.
   });
   const ends = [
     answerResidentClose(view, bridge),
-    writeRecoveryCopies(view, bridge),
+    copies.end,
     answerRecoveryPrompts(bridge),
     bridge.onCloseSaveRequest(async () => bridge.reportCloseSaveResult(await saveWorkbook(host, "save", bridge))),
   ];

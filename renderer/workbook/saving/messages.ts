@@ -5,9 +5,17 @@ export const t = defineMessages({
   appNothingToSave: ["没有需要保存的更改", "There is nothing to save"],
   appSaveCanceled: ["已取消保存", "The save was canceled"],
   appSaveFailed: ["无法保存工作簿，更改仍保留在这里", "The workbook could not be saved. Your changes are still here"],
-  appSaveNotWritten: [
-    "无法保存工作簿，更改仍保留在这里。文件可能正在 Excel 等程序中打开，请关闭后重试，或另存为新文件",
-    "The workbook could not be saved. Your changes are still here. Another program such as Excel may have the file open: close it and try again, or save as a new file",
+  appSaveRefused: [
+    "无法保存工作簿，更改仍保留在这里。文件可能正在 Excel 等程序中打开，或者没有写入权限：请关闭后重试，或另存为新文件",
+    "The workbook could not be saved. Your changes are still here. Another program such as Excel may have the file open, or it may not be writable: close it and try again, or save as a new file",
+  ],
+  appSaveNoSpace: [
+    "磁盘空间不足，无法保存工作簿，更改仍保留在这里。请腾出空间后重试，或另存到别的磁盘",
+    "The disk is full, so the workbook could not be saved. Your changes are still here. Make room and try again, or save to another disk",
+  ],
+  appSaveNoFolder: [
+    "文件所在的位置已不可用，更改仍保留在这里，可另存到别的位置",
+    "The file's folder is not available any more. Your changes are still here, and can be saved elsewhere",
   ],
   appSaveUnknown: [
     "还不能确定是否已保存，更改仍保留在这里",

@@ -1,5 +1,5 @@
-/** What is not saved yet is written beside the file every half minute, for the time after a crash. */
-import { MIB } from "../../../shared/index.ts";
+/** What is not saved yet is written beside the file, for the time after a crash. */
+import { clamp, MIB } from "../../../shared/index.ts";
 import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
 import type { AddedVisual, JournalCell } from "../journal/index.ts";
 import { forHost, type ViewContext } from "../view/index.ts";
@@ -7,10 +7,17 @@ import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
 import { buildSavePayload } from "./payload.ts";
 import { hasUserChanges, isBeingWritten } from "./save-state.ts";
 
-const EVERY_MS = 30_000;
-/** Added pictures go along with every copy, while the window stands still: one round is left out for each so many bytes. */
-const PICTURES_A_ROUND = 8 * MIB;
-const MOST_LEFT_OUT = 9;
+const TICK_MS = 500;
+/** What a crash may cost is a few seconds of work. A workbook that takes long to write is written less often. */
+const PAUSE_MS = { least: 2000, most: 30_000 };
+const PAUSE_PER_COST = 30;
+/** Who never pauses is not waited for longer than so many pauses. */
+const PAUSES_AT_MOST = 4;
+/** Some changes come about without a word to the journal's listeners. */
+const LOOK_MS = 30_000;
+/** Added pictures go along with every copy, while the window stands still: the pause grows by itself for each so many bytes. */
+const PICTURES_A_PAUSE = 8 * MIB;
+const MOST_PAUSES = 10;
 
 /** The journal's cells and visuals are never changed in place, so the same ones are the same edits. */
 interface Written {
@@ -30,17 +37,34 @@ function isSame(now: Written, written: Written): boolean {
   );
 }
 
+export interface RecoveryCopies {
+  /** To be told of every change. */
+  noteChange(): void;
+  end(): void;
+}
+
 export function writeRecoveryCopies(
   { gridRef, lazyWorkbookRef }: ViewContext,
   bridge: TransferBridge & Pick<WorkbookBridge, "writeRecoveryCopy"> = window.workbookHost,
-): () => void {
+): RecoveryCopies {
   let written: Written | undefined;
-  let leftOut = 0;
+  let pauseMs = PAUSE_MS.least;
+  let lookedAt = Date.now();
+  /** The first and the last change that no copy has. */
+  let changed: { readonly since: number; readonly last: number } | undefined;
+  let isWriting = false;
+
+  function isDue(now: number): boolean {
+    if (!changed) return now - lookedAt >= LOOK_MS;
+    return now - changed.last >= pauseMs || now - changed.since >= pauseMs * PAUSES_AT_MOST;
+  }
 
   async function write(): Promise<void> {
     const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
     if (!runtime || !state || state.disposed || isBeingWritten(state) || state.lease.resident) return;
     const { sessionId, automaticRecoveryDisabled } = state.file;
+    lookedAt = Date.now();
+    changed = undefined;
     if (automaticRecoveryDisabled) return;
     const payload = buildSavePayload(runtime, state, { withResults: false });
     const { edits: _, visualAdditions: __, ...rest } = payload;
@@ -48,20 +72,33 @@ export function writeRecoveryCopies(
     const entries = [...[...cells.values()].flatMap(valuesOf), ...visualAdds];
     const now = { sessionId, entries, rest: JSON.stringify(rest) };
     if ((written && isSame(now, written)) || !hasUserChanges(payload)) return;
-    if (leftOut > 0 && written?.sessionId === sessionId) {
-      leftOut--;
-      return;
-    }
     const sent = forHost(state, payload);
     const edits = await transferSaveEdits(bridge, sessionId, sent.edits);
     await bridge.writeRecoveryCopy({ ...sent, ...edits, sessionId, mode: "save" });
     written = now;
     const pictures = visualAdds.reduce((bytes, { mediaDataUrl = "" }) => bytes + mediaDataUrl.length, 0);
-    leftOut = Math.min(Math.floor(pictures / PICTURES_A_ROUND), MOST_LEFT_OUT);
+    const pause = clamp((Date.now() - lookedAt) * PAUSE_PER_COST, PAUSE_MS.least, PAUSE_MS.most);
+    pauseMs = pause * Math.min(1 + Math.floor(pictures / PICTURES_A_PAUSE), MOST_PAUSES);
   }
 
   const timer = setInterval(() => {
-    write().catch((error: unknown) => console.warn("[xlsx] recovery copy failed", error));
-  }, EVERY_MS);
-  return () => clearInterval(timer);
+    if (isWriting || !isDue(Date.now())) return;
+    isWriting = true;
+    write()
+      .catch((error: unknown) => {
+        console.warn("[xlsx] recovery copy failed", error);
+        // It is tried again after another pause.
+        noteChange();
+      })
+      .finally(() => {
+        isWriting = false;
+      });
+  }, TICK_MS);
+
+  function noteChange(): void {
+    const now = Date.now();
+    changed = { since: changed?.since ?? now, last: now };
+  }
+
+  return { noteChange, end: () => clearInterval(timer) };
 }

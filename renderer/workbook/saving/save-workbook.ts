@@ -22,7 +22,8 @@ import { hasUserChanges } from "./save-state.ts";
 import { payloadDigest, projectUserState, type UserState, userStateDigest } from "./user-state.ts";
 
 export type SaveBridge = TransferBridge &
-  Pick<WorkbookBridge, "getSaveHandoffSource" | "saveWorkbookHandoff" | "getSaveStatus">;
+  Pick<WorkbookBridge, "getSaveHandoffSource" | "saveWorkbookHandoff" | "getSaveStatus"> &
+  Partial<Pick<WorkbookBridge, "hasLostFile">>;
 export type DecidingBridge = SaveBridge & Pick<WorkbookBridge, "acceptSavedBaseline" | "notifyPendingEdits">;
 
 export type SaveMode = "save" | "save-as";
@@ -93,8 +94,9 @@ export async function sendSave(
   const payload = buildSavePayload(runtime, state, { withResults: true });
   const projection = projectUserState(payload);
   const chooses = mode === "save-as" || file.needsSaveAs === true;
-  // A copy that was restored after a crash goes back to its own file even as it is.
-  const rewrites = file.restoredFromRecovery === true;
+  // What lies in no file is written even as it is: a copy that was restored after a crash, or the rest of a lost file.
+  const isNowhere = async () => !hasUserChanges(payload) && (await bridge.hasLostFile?.()) === true;
+  const rewrites = file.restoredFromRecovery === true || (!chooses && (await isNowhere()));
   if (!chooses && !rewrites && !hasUserChanges(payload)) return undefined;
   const names = sheetNames(state);
   checkCellLengths(payload.edits, (sheetId) => names.get(sheetId) ?? sheetId);

@@ -1,5 +1,10 @@
-import { beforeEach, expect, test, vi } from "vitest";
-import type { ResidentCloseReply, ResidentCloseRequest, WorkbookBridge } from "../../../shared/workbook/index.ts";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type {
+  ResidentCloseReply,
+  ResidentCloseRequest,
+  WorkbookBridge,
+  WorkbookSaveRequest,
+} from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
@@ -7,6 +12,7 @@ import { createTestHost } from "../testing/host.ts";
 import type { ViewContext } from "../view/view-context.ts";
 import { registerSaveBaseline } from "./baseline.ts";
 import { compactStructuralOps } from "./compact-ops.ts";
+import { writeRecoveryCopies } from "./recovery-copies.ts";
 import { answerResidentClose } from "./resident-close.ts";
 import { computeSaveState } from "./save-state.ts";
 import { saveBeforeSwitch, saveWorkbook } from "./saving.ts";
@@ -111,6 +117,12 @@ test("a sheet that was new in one save is found again by the next", async () => 
   expect(cellsOf(last, idOf("Newer"))).toEqual({ A1: "=New!A2" });
 });
 
+test("without changes only a workbook that has lost its file is written", async () => {
+  expect([await book.save(), await book.savedCells()]).toEqual([true, undefined]);
+  const bridge = { ...book.bridge, hasLostFile: async () => true };
+  expect([await saveWorkbook(book.saving, "save", bridge), await book.savedCells()]).toMatchObject([true, { A1: 1 }]);
+});
+
 test("a save that fails keeps the edits, and the workbook isn't given up", async () => {
   book.sheet.getRange("A2").setValue("kept");
   const bridge: WorkbookBridge = {
@@ -160,6 +172,23 @@ test("the host closes a changed workbook in the background", async () => {
   expect(await book.savedCells()).toMatchObject({ A2: "unsaved" });
   expect(await ask("release")).toMatchObject({ state: "released" });
   expect(book.pending()).toBe(0);
+});
+
+test("a crash costs a few seconds of work, whether the typing pauses or not", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const writeRecoveryCopy = vi.fn(async (_: WorkbookSaveRequest) => {});
+  const copies = writeRecoveryCopies(book.view, { ...book.bridge, writeRecoveryCopy });
+  const typeFor = async (text: string, ms: number) => {
+    book.sheet.getRange("A2").setValue(text);
+    copies.noteChange();
+    await vi.advanceTimersByTimeAsync(ms);
+  };
+  await typeFor("paused", 3000);
+  expect(writeRecoveryCopy.mock.lastCall?.[0].edits).toMatchObject([{ value: "paused" }]);
+  for (let second = 0; second < 10; second++) await typeFor(`second ${second}`, 1000);
+  expect(writeRecoveryCopy).toHaveBeenCalledTimes(2);
+  copies.end();
 });
 
 test("changes of rows and columns that later ones overrule are not sent", () => {

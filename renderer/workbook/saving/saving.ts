@@ -35,6 +35,13 @@ export async function endCellEditing(runtime: GridRuntime, state: LazyWorkbook):
   return workbook !== undefined;
 }
 
+/** Why a file could not be written. */
+const OBSTACLES: Readonly<Record<string, () => string>> = {
+  PERMISSION_DENIED: t.appSaveRefused,
+  NO_SPACE: t.appSaveNoSpace,
+  PATH_UNAVAILABLE: t.appSaveNoFolder,
+};
+
 async function saveOnce(
   { setMessage, setPendingEdits, reopen, onSaved }: SavingHost,
   runtime: GridRuntime,
@@ -60,7 +67,7 @@ async function saveOnce(
       await reopen(capture.saveId);
       return false;
     case "precommit-failed":
-      setMessage(result.code === "PERSISTENCE_FAILED" ? t.appSaveNotWritten() : t.appSaveFailed());
+      setMessage((OBSTACLES[result.code] ?? t.appSaveFailed)());
       return false;
     case "commit-unknown":
       setMessage(t.appSaveUnknown());

@@ -144,6 +144,7 @@ export async function createTestHost({ path, bytes, name }: WorkbookSource): Pro
       notifyAgentReady: () => {},
       notifyPendingEdits: () => {},
       writeRecoveryCopy: () => {},
+      hasLostFile: () => false,
       autoRenameWorkbook: () => null,
       openExternalLink: () => {},
       requestFactCheck: () => ({ ok: false, error: randomUUID() }),

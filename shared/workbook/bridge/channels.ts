@@ -15,6 +15,7 @@ const REQUESTS = [
   "abortSaveEditsTransfer",
   "writeRecoveryCopy",
   "autoRenameWorkbook",
+  "hasLostFile",
   "getSaveHandoffSource",
   "saveWorkbookHandoff",
   "acceptSavedBaseline",

@@ -76,6 +76,8 @@ interface WorkbookSaves {
   abortSaveEditsTransfer(request: WorkbookSaveEditsAbort): Promise<void>;
   /** Writes a copy for the time after a crash, and leaves the file alone. */
   writeRecoveryCopy(request: WorkbookSaveRequest): Promise<void>;
+  /** The workbook's file has been moved or deleted, so that what is open is all that there is. */
+  hasLostFile(): Promise<boolean>;
   /** Gives a workbook that still has its first name a better one. Answers the new file name, or null when it kept its own. */
   autoRenameWorkbook(sessionId: string, baseName: string): Promise<string | null>;
 }

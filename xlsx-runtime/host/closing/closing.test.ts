@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { rmSync } from "node:fs";
 import { assert, expect, test } from "vitest";
 import type { ResidentClosePhase, ResidentCloseReply, ResidentCloseRequest } from "../../../shared/workbook/index.ts";
 import {
@@ -30,6 +31,15 @@ test.each([
   engine.script.buttons.push(button);
   expect(await Promise.all([close(), close()])).toEqual([closes, closes]);
   expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]);
+});
+
+test("a workbook whose file is gone is not let go without a word", async () => {
+  const engine = testEngine();
+  const { view, path } = await openWorkbook(engine);
+  rmSync(path);
+  engine.script.buttons.push(2);
+  expect(await requestSheetsClose(view.page, view.window)).toBe(false);
+  expect(engine.questions).toEqual(["此工作簿的文件已被移动或删除。"]);
 });
 
 test("who has decided for all workbooks at once is not asked about each", async () => {

@@ -3,6 +3,7 @@ import type { DesktopPage, DesktopWindow, MessageHub, Sender, Unsubscribe } from
 import { type Deferred, deferred, ended, fileNameOf } from "../../../shared/index.ts";
 import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
 import { removeCopy, returnToRestored } from "../recovery/copies.ts";
+import { hasLostFile } from "../saving/targets.ts";
 import { requireRuntime, viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";
 
@@ -15,6 +16,11 @@ export type CloseDecision = "save" | "discard";
 export function hasUnsavedSheets(page: DesktopPage): boolean {
   const view = requireRuntime().views.get(page.id);
   return view !== undefined && view.pendingEdits > 0 && !page.isDestroyed && !page.isCrashed;
+}
+
+/** Then the view's workbook is all that there is of it, and may not go unasked. */
+export function hasSheetsLostFile(page: DesktopPage): Promise<boolean> {
+  return hasLostFile(viewOf(page));
 }
 
 /** Two that ask at once get one answer, and the user one question: none when they have decided already. */
@@ -36,21 +42,22 @@ async function mayClose(view: SheetsView, parent: DesktopWindow, decision?: Clos
   if (page.isDestroyed || page.isCrashed) return true;
   // It may be saved and closed in a moment, without a question.
   if (view.resident) return false;
-  if (view.pendingEdits === 0) return true;
-  const choice = decision ?? (await askAbout(view, parent));
+  const isLost = view.pendingEdits === 0 && (await hasLostFile(view));
+  if (view.pendingEdits === 0 && !isLost) return true;
+  const choice = decision ?? (await askAbout(view, parent, isLost));
   if (choice === "save") return saveInView(page);
   if (choice !== "discard") return false;
   if (view.bound) await removeCopy(view.bound.copyKey);
   return true;
 }
 
-async function askAbout(view: SheetsView, parent: DesktopWindow): Promise<CloseDecision | undefined> {
+async function askAbout(view: SheetsView, parent: DesktopWindow, isLost: boolean): Promise<CloseDecision | undefined> {
   // It may be out of sight.
   const path = view.bound?.target?.path;
   const { button } = await requireRuntime().options.app.dialogs.showMessageBox(
     {
       type: "warning",
-      message: "此工作簿有未保存的更改。",
+      message: isLost ? "此工作簿的文件已被移动或删除。" : "此工作簿有未保存的更改。",
       detail: path ? `关闭前是否保存“${fileNameOf(path)}”？` : "关闭前是否保存？",
       buttons: ["保存", "不保存", "取消"],
       cancelButton: 2,

@@ -2,10 +2,12 @@
 import { createHash, randomUUID } from "node:crypto";
 import { copyFile, readdir } from "node:fs/promises";
 import { join } from "node:path";
+import { rename } from "@quorvel/service-host/held-files";
+import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
 import { removeQuietly } from "../../../pptx-runtime/host-services/index.ts";
-import { readJson, writeDurableJson } from "../../../pptx-runtime/persistence/index.ts";
-import { requireRuntime } from "../state/runtime.ts";
+import { writeDurableJson } from "../../../pptx-runtime/persistence/index.ts";
+import { log, requireRuntime } from "../state/runtime.ts";
 
 const recordSchema = z.object({
   /** The path of the workbook's file, or what a new workbook is known by. */
@@ -28,7 +30,12 @@ const folder = () => join(requireRuntime().options.app.paths.userData, "xlsx-rec
 function placeOf(key: string) {
   const name = createHash("sha256").update(key).digest("hex");
   const place = (ending: string) => join(folder(), name + ending);
-  return { copyPath: place(".xlsx"), recordPath: place(".json"), restoredPath: place("-restored.xlsx") };
+  return {
+    copyPath: place(".xlsx"),
+    recordPath: place(".json"),
+    restoredPath: place("-restored.xlsx"),
+    unreadablePath: place("-unreadable.xlsx"),
+  };
 }
 
 export function copyPathFor(key: string): string {
@@ -53,8 +60,10 @@ export function recordCopy(record: CopyRecord): Promise<void> {
   return writeDurableJson(placeOf(record.key).recordPath, record);
 }
 
+/** What can't be read must not keep anyone from their workbook. */
 async function readRecord(path: string): Promise<CopyRecord | undefined> {
-  return recordSchema.safeParse(await readJson(path)).data;
+  const record = await readJson(path).catch((error) => log(`a recovery record can't be read: ${error}`, "WARN"));
+  return recordSchema.safeParse(record).data;
 }
 
 export function findCopy(key: string): Promise<CopyRecord | undefined> {
@@ -70,6 +79,14 @@ export async function findCopyOfNewWorkbook(): Promise<CopyRecord | undefined> {
   return records
     .flatMap((record) => (record?.key.startsWith("new:") && !record.key.startsWith(RUN) ? record : []))
     .sort((a, b) => b.savedAtMs - a.savedAtMs)[0];
+}
+
+/** For a copy that can't be opened. Answers where it is from now on; nobody offers it again. */
+export async function putCopyAside(key: string): Promise<string> {
+  const { copyPath, recordPath, restoredPath, unreadablePath } = placeOf(key);
+  await rename(copyPath, unreadablePath);
+  for (const path of [recordPath, restoredPath]) await removeQuietly(path);
+  return unreadablePath;
 }
 
 export async function removeCopy(key: string): Promise<void> {

@@ -29,10 +29,14 @@ export async function offerCopy(view: SheetsView, given: string | undefined): Pr
 async function offer(view: SheetsView, copy: CopyRecord, fileName: string, changedAtMs: number): Promise<Offer> {
   const { key, baseDigest, savedAtMs } = copy;
   const copyPath = copyPathFor(key);
-  if ((await unlessMissing(stat(copyPath))) && savedAtMs > changedAtMs) {
+  if (await unlessMissing(stat(copyPath))) {
+    // A save asks too before it replaces what the file holds by now.
+    const isOutrun = changedAtMs > savedAtMs;
     const restores = await askInView(view, {
       title: "恢复未保存的更改",
-      body: "上次关闭前有更改尚未保存到此工作簿。是否恢复？",
+      body: isOutrun
+        ? "上次关闭前有更改尚未保存到此工作簿，而文件此后又被更改过。是否恢复当时未保存的内容？"
+        : "上次关闭前有更改尚未保存到此工作簿。是否恢复？",
       restoreLabel: "恢复",
       discardLabel: "放弃更改",
       ...{ fileName, savedAtMs },

@@ -1,6 +1,7 @@
 /** Saves of a captured state, and what the view decides about the workbook that each leaves. */
 import { z } from "zod";
-import { CodedError, errorCode, errorMessage } from "../../../shared/index.ts";
+import { writeFailureCode } from "../../../pptx-runtime/persistence/index.ts";
+import { CodedError, errorMessage } from "../../../shared/index.ts";
 import {
   isSameSaveSource,
   MAX_SAVE_HANDOFF_BYTES,
@@ -109,7 +110,7 @@ function repeated(earlier: RecordedHandoff, source: SaveHandoffSource): SaveResu
 }
 
 function failureCode(error: unknown): string {
-  const code = errorCode(error);
+  const code = writeFailureCode(error);
   if (code !== undefined) return code.slice(0, 128);
   return error instanceof z.ZodError ? "SAVE_REQUEST_INVALID" : "SAVE_FAILED";
 }

@@ -1,7 +1,7 @@
 /** Where a save goes, and whether the file there is still the one that the workbook was read from. */
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { realpath } from "node:fs/promises";
+import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, extname, join, parse } from "node:path";
 import {
   captureDiskStamp,
@@ -66,6 +66,11 @@ export async function targetBeside(path: string, file: FileSession["file"]): Pro
     const free = join(dir, `${name}${count > 0 ? ` (${count})` : ""}.${extensionFor(path, file)}`);
     if (!(await unlessMissing(captureDiskStamp(free)))) return { path: free };
   }
+}
+
+/** Then the view's workbook is all that there is of it, whether or not it has changes. */
+export async function hasLostFile({ bound }: SheetsView): Promise<boolean> {
+  return bound?.target !== undefined && (await unlessMissing(stat(bound.target.path))) === undefined;
 }
 
 /** The file behind the workbook. What another program has changed there is replaced only if the user says so. */

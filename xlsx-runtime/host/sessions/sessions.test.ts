@@ -187,7 +187,27 @@ test.each([
   await expect(untilSheetsViewHasFile(view.page)).rejects.toThrow(reason);
 });
 
-test("a copy that is older than its file is of no use", async () => {
+test("a copy that can't be read is put aside, and the workbook opens without it", async () => {
+  const engine = testEngine();
+  const { view, file, path } = await openWorkbook(engine);
+  await view.ask("writeRecoveryCopy", {
+    ...{ sessionId: file.sessionId, mode: "save", ...payloadOf({ edits: [editOf("A1", 8)] }) },
+  });
+  view.emit("destroyed");
+  const copies = join(engine.folder, "data", "xlsx-recovery-copies");
+  for (const name of readdirSync(copies)) if (name.endsWith(".xlsx")) writeFileSync(join(copies, name), "cut off");
+  const reopened = engine.openView();
+  queueWorkbookForView(reopened.page, path);
+  reopened.answers.recoveryPrompt = ({ promptId }) => reopened.tell("replyRecoveryPrompt", { promptId, restore: true });
+  expect(await firstCell(reopened, await reopened.ask<WorkbookFile>("selectWorkbook"))).toBe(7);
+  expect(engine.questions).toEqual(["上次未保存的更改无法读取。"]);
+  expect(readdirSync(copies)).toEqual([expect.stringContaining("-unreadable.xlsx")]);
+});
+
+test.each([
+  [true, 8],
+  [false, 9],
+])("work whose file another program has changed since is not dropped without a word: %s", async (restore, value) => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);
   await view.ask("writeRecoveryCopy", {
@@ -199,5 +219,9 @@ test("a copy that is older than its file is of no use", async () => {
   utimesSync(path, later, later);
   const reopened = engine.openView();
   queueWorkbookForView(reopened.page, path);
-  expect(await firstCell(reopened, await reopened.ask<WorkbookFile>("selectWorkbook"))).toBe(9);
+  reopened.answers.recoveryPrompt = ({ promptId, body }) => {
+    expect(body).toContain("文件此后又被更改过");
+    reopened.tell("replyRecoveryPrompt", { promptId, restore });
+  };
+  expect(await firstCell(reopened, await reopened.ask<WorkbookFile>("selectWorkbook"))).toBe(value);
 });

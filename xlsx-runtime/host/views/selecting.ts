@@ -2,12 +2,14 @@
 import { realpath } from "node:fs/promises";
 import type { DesktopPage } from "@quorvel/desktop";
 import { unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
+import { errorCode, errorMessage, isOneOf } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import { putCopyAside } from "../recovery/copies.ts";
 import { offerCopy } from "../recovery/offer.ts";
 import { closeSession } from "../sessions/calls.ts";
 import { openingError } from "../sessions/open-errors.ts";
-import { bindSession, openFile } from "../sessions/opening.ts";
-import { assertOpening, requireRuntime } from "../state/runtime.ts";
+import { bindSession, type CopyToRestore, openFile } from "../sessions/opening.ts";
+import { assertOpening, log, requireRuntime } from "../state/runtime.ts";
 import type { FileSession, SheetsView } from "../state/view.ts";
 import { otherViewOf } from "./showing.ts";
 
@@ -60,10 +62,26 @@ async function openChosen(view: SheetsView): Promise<FileSession | undefined> {
   if (path === undefined && !isNew) return undefined;
   view.queued = undefined;
   const offer = await offerCopy(view, path);
-  if (offer !== "cancel") return openFile(path, offer);
+  if (offer !== "cancel") return offer ? openRestored(view, path, offer) : openFile(path);
   // A view that was made for this file has nothing else to show.
   if (!view.bound) requireRuntime().options.onWorkbookOpenCanceled(view.page);
   return undefined;
+}
+
+const UNREADABLE = ["XLSX_NOT_A_WORKBOOK", "XLSX_DAMAGED"];
+
+/** The workbook itself is opened where the copy of its unsaved work can't be. */
+async function openRestored(view: SheetsView, path: string | undefined, copy: CopyToRestore): Promise<FileSession> {
+  try {
+    return await openFile(path, copy);
+  } catch (error) {
+    if (!isOneOf(errorCode(error), UNREADABLE)) throw error;
+    log(`a recovery copy can't be opened: ${errorMessage(error)}`, "ERROR");
+    const detail = `它们保留在：${await putCopyAside(copy.key)}`;
+    const box = { type: "warning", title: "无法恢复未保存的更改", message: "上次未保存的更改无法读取。" } as const;
+    await requireRuntime().options.app.dialogs.showMessageBox({ ...box, detail, buttons: ["确定"] }, view.window);
+    return openFile(path);
+  }
 }
 
 /** Nothing as well when another view has the file, which then comes to the front. */

@@ -1,9 +1,9 @@
 /** The projects, and which conversation and project each presentation has. */
-import { readFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
 import type { ChatProject } from "../../../../pptx-runtime/contract/index.ts";
-import { attempt, makePrivateFolder, unlessMissing } from "../../../../pptx-runtime/host-services/index.ts";
+import { makePrivateFolder } from "../../../../pptx-runtime/host-services/index.ts";
 import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
 
 export const DEFAULT_PROJECT_ID = "default";
@@ -33,8 +33,7 @@ export interface ProjectIndex {
 
 /** An entry that makes no sense costs only itself. Fails for a file that cannot be read, which must not be replaced. */
 export async function readIndex(path: string): Promise<ProjectIndex> {
-  const text = (await unlessMissing(readFile(path, "utf8"))) ?? "";
-  const stored = attempt(() => indexSchema.parse(JSON.parse(text)));
+  const stored = indexSchema.safeParse(await readJson(path)).data;
   const projects = (stored?.projects ?? []).flatMap((entry) => projectSchema.safeParse(entry).data ?? []);
   if (!projects.some(({ id }) => id === DEFAULT_PROJECT_ID))
     projects.unshift(newProject(DEFAULT_PROJECT_ID, "Default Project"));

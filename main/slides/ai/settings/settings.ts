@@ -1,10 +1,11 @@
 /** The settings and their keys lie in two files, which a revision pairs. The keys are written first. */
 import { join } from "node:path";
+import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
 import { type ProviderId, perProvider } from "../../../../ai-core/index.ts";
 import type { AiSettings } from "../../../../pptx-runtime/contract/index.ts";
 import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
-import { readJson, writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
+import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
 import { CodedError, runUnobserved } from "../../../../shared/index.ts";
 import type { AiCall, AiService } from "../service/state.ts";
 import { sentinelOf } from "./credential-broker.ts";

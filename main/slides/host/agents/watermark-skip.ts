@@ -3,7 +3,7 @@ import { randomBytes } from "node:crypto";
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { renameSync } from "@quorvel/service-host/held-files";
-import { runUnobserved } from "../../../../shared/index.ts";
+import { errorCode, runUnobserved } from "../../../../shared/index.ts";
 
 export const WATERMARK_SKIP_MANIFEST = ".watermark-skip.json";
 
@@ -11,10 +11,10 @@ export const WATERMARK_SKIP_MANIFEST = ".watermark-skip.json";
 export function registerWatermarkSkip(path: string, system = process.platform): boolean {
   const manifest = join(dirname(path), WATERMARK_SKIP_MANIFEST);
   const fold = (text: string) => (system === "win32" ? text.toLowerCase() : text);
-  const paths = listedIn(manifest);
-  if (paths.some((entry) => [basename(path), path].map(fold).includes(fold(entry)))) return true;
   const temporary = `${manifest}.${process.pid}.${randomBytes(4).toString("hex")}.tmp`;
   try {
+    const paths = listedIn(manifest);
+    if (paths.some((entry) => [basename(path), path].map(fold).includes(fold(entry)))) return true;
     writeFileSync(temporary, `${JSON.stringify({ paths: [...paths, basename(path)] }, null, 2)}\n`);
     renameSync(temporary, manifest);
     return true;
@@ -24,11 +24,12 @@ export function registerWatermarkSkip(path: string, system = process.platform): 
   }
 }
 
-/** One that cannot be read is begun anew. */
+/** One that makes no sense is begun anew, but none that others only hold for a moment. */
 function listedIn(manifest: string): string[] {
   try {
     return JSON.parse(readFileSync(manifest, "utf8")).paths.filter((entry: unknown) => typeof entry === "string");
-  } catch {
+  } catch (error) {
+    if (errorCode(error) !== undefined && errorCode(error) !== "ENOENT") throw error;
     return [];
   }
 }

@@ -6,7 +6,6 @@ import { metricsOf, writingEditors } from "../state/lookups.ts";
 import { backOff, dirtySince, forgetAllBut, isDue, type RecoveryCheckpointState } from "./timing.ts";
 
 const MAX_RECOVERY_CHECKPOINT_FAILURES = 5;
-const DEFERRED_RETRY_MS = 5000;
 /** What a crash may cost is a few seconds of work. A deck that takes long to write is written less often. */
 const IDLE_MS = { least: 2000, most: 30_000 };
 const IDLE_PER_COST = 30;
@@ -37,7 +36,7 @@ function shouldCreatePptxRecoveryCheckpoint(state: RecoveryCheckpointState, revi
 
 async function checkpointIfDue(host: SlidesHost, access: string, now: number): Promise<void> {
   const { workspace, recoveryCheckpointStates: states } = host;
-  const { documentId, revision, dirty } = workspace.persistenceStatus(access);
+  const { documentId, revision, dirty } = workspace.recoveryStatus(access);
   const state = states.get(documentId);
   if (!dirty) return void states.delete(documentId);
   if (!state) return void states.set(documentId, dirtySince(now, revision));
@@ -50,9 +49,8 @@ async function checkpointIfDue(host: SlidesHost, access: string, now: number): P
   const result = await workspace.checkpointRecovery(access);
   const costMs = Date.now() - startedAt;
   if (result.kind === "clean") states.delete(documentId);
-  if (result.kind === "deferred") state.retryAt = now + DEFERRED_RETRY_MS;
   if (result.kind !== "checkpointed") return;
-  const after = workspace.persistenceStatus(access);
+  const after = workspace.recoveryStatus(access);
   if (!after.dirty) return void states.delete(documentId);
   states.set(documentId, { ...dirtySince(now, after.revision), lastCheckpointRevision: result.revision, costMs });
 }

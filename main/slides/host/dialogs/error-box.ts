@@ -1,4 +1,5 @@
 import type { DesktopWindow } from "@quorvel/desktop";
+import { writeFailureCode } from "../../../../pptx-runtime/persistence/index.ts";
 import { ended, errorCode, errorMessage } from "../../../../shared/index.ts";
 import { appendLog } from "../../../base/index.ts";
 import type { SlidesHost } from "../state/host.ts";
@@ -8,13 +9,17 @@ const MAX_LOGGED_STACK = 4000;
 /** What people can do something about is told in their own words. */
 const EXPLAINED: Readonly<Record<string, string>> = {
   EXTERNAL_MODIFICATION: "文件已被其他程序修改、移动或删除。你的更改仍在编辑器中，可另存为新文件。",
-  PERSISTENCE_FAILED: "文件没有写入，你的更改仍在编辑器中。请检查该位置能否写入、磁盘是否已满，或换一个位置保存。",
+  NO_SPACE: "磁盘空间不足，文件没有写入。你的更改仍在编辑器中：请腾出空间后重试，或另存到别的磁盘。",
+  PERMISSION_DENIED:
+    "文件没有写入，你的更改仍在编辑器中。它可能正在 PowerPoint 等程序中打开，或者没有写入权限：请关闭后重试，或另存为新文件。",
+  PATH_UNAVAILABLE: "文件所在的位置已不可用，文件没有写入。你的更改仍在编辑器中，可另存到别的位置。",
+  PERSISTENCE_FAILED: "文件没有写入，你的更改仍在编辑器中。请重试，或换一个位置保存。",
   DOCUMENT_OWNED_BY_OTHER_PROCESS: "这个文件已经打开。请先关闭它，或换一个文件名。",
   EEXIST: "已有同名文件，它不会被替换。请换一个文件名。",
 };
 
 export function explain(error: unknown): string {
-  return EXPLAINED[errorCode(error) ?? ""] ?? errorMessage(error);
+  return EXPLAINED[writeFailureCode(error) ?? ""] ?? errorMessage(error);
 }
 
 /** Ends when the user has closed the box. It never fails: where no box can be shown, the log has the error. */

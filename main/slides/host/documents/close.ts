@@ -11,7 +11,7 @@ import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { accessOf, metricsOf } from "../state/lookups.ts";
-import { saveAs } from "./save-as.ts";
+import { needsAnswerToSave, saveForClose } from "./save.ts";
 
 export type CloseReason = "window-closed" | "window-create-failed" | "document-switch" | "renderer-crashed";
 
@@ -82,7 +82,7 @@ async function saveUnasked(host: SlidesHost, editor: Editor, open: OpenClose): P
   } catch (error) {
     if (errorCode(error) !== "EXTERNAL_MODIFICATION") throw error;
     throw new Error(
-      "Another program has changed the previous document's file; ask the user to save it before switching",
+      "Another program has changed or removed the previous document's file; ask the user to save it before switching",
     );
   }
   return host.workspace.resolveAccessClose(open.handle, "save");
@@ -102,10 +102,9 @@ async function decide(
   }
   checkpointBehindQuestion(host);
   const decision = await ask(host, UNSAVED_AT_CLOSE, editor.window);
-  if (decision !== "save" || !editor.file.untitled) return workspace.resolveAccessClose(handle, decision);
+  if (decision !== "save" || !(await needsAnswerToSave(host, editor)))
+    return workspace.resolveAccessClose(handle, decision);
   // A closing access takes no Save As.
-  await workspace.cancelAccessClose(handle);
-  const saved = await saveAs(host, editor, access);
-  if (!saved.ok) throw new Error(["未能保存未命名演示文稿", saved.error].filter(Boolean).join("："));
-  return workspace.beginCloseAccess(access);
+  const cancelled = await workspace.cancelAccessClose(handle);
+  return (await saveForClose(host, editor)) ? workspace.beginCloseAccess(access) : cancelled;
 }

@@ -1,6 +1,7 @@
 /** Opening and saving, as the page asks for them. None of it overlaps a rebuild of that page. */
 import { flushEditor } from "../flush/flush.ts";
 import type { PlatformCall, PlatformMethods } from "../platform/methods.ts";
+import { saveForUser } from "./save.ts";
 import { type SaveAnswer, saveAs } from "./save-as.ts";
 import { type DocumentChoice, switchDocument } from "./switch.ts";
 
@@ -17,11 +18,10 @@ export const documentMethods = {
     }),
 } satisfies PlatformMethods;
 
-/** Answers nothing for a deck with a file of its own, which is ready to be saved in place then. */
-export function saveIfUntitled({ host, editor, accessToken }: PlatformCall): Promise<SaveAnswer | undefined> {
+export function save({ host, editor, accessToken }: PlatformCall): Promise<SaveAnswer> {
   return host.reloads.runBlocking(editor.id, async () => {
     await flushEditor(host, editor, "save");
-    return editor.file.untitled ? saveAs(host, editor, accessToken) : undefined;
+    return saveForUser(host, editor, accessToken);
   });
 }
 

@@ -1,14 +1,15 @@
-/** Saving under a name that the user chooses, which is the only way to save an untitled deck. */
+/** Writing a deck where the user wants it. A name of their choice is the only way to save an untitled one. */
 
 import { MAIN_PROCESS_SURFACE, type SaveAsTarget } from "../../../../pptx-runtime/host-services/index.ts";
-import type { SaveStatus } from "../../../../pptx-runtime/workspace/index.ts";
-import { compact } from "../../../../shared/index.ts";
+import { type SaveStatus, SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";
+import { compact, errorMessage } from "../../../../shared/index.ts";
 import { rebindConversationAfterSave } from "../ai/conversation-keys.ts";
-import { explain, showError } from "../dialogs/error-box.ts";
+import { explain } from "../dialogs/error-box.ts";
 import { besideDeck, DECK_FILTERS } from "../files/deck-files.ts";
 import { sendPublicApiEvent } from "../messages/outgoing.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
+import { logHost } from "../state/log.ts";
 import { accessOf, editorsOfDocument } from "../state/lookups.ts";
 import { refreshHostedDisplay } from "../surface/events.ts";
 
@@ -17,35 +18,38 @@ export type SaveAnswer =
   /** Without an error, the user cancelled. */
   | { readonly ok: false; readonly error?: string };
 
-/** Fails when the chosen file cannot be had; a failure to write it is answered, in words for the user. */
+/** Fails when the chosen file cannot be had. */
 export async function saveAs(host: SlidesHost, editor: Editor, access: string, name?: string): Promise<SaveAnswer> {
   const target = await chooseSaveTarget(host, editor, name);
-  if (!target) return { ok: false };
-  return saveTo(host, editor, access, target).catch((error) => ({ ok: false, error: explain(error) }));
+  return target ? saveTo(host, editor, access, target) : { ok: false };
 }
 
-/** False when the user cancelled, or has been told why it failed. */
-export async function saveUntitledForClose(host: SlidesHost, editor: Editor): Promise<boolean> {
-  const access = accessOf(host, editor);
-  if (access === undefined) return true;
+/** The user has decided on what is there by now. */
+export function saveInPlace(host: SlidesHost, editor: Editor, access: string): Promise<SaveAnswer> {
+  return saveTo(host, editor, access, "in-place");
+}
+
+/** A failure to write is answered, in words for the user. The page has its own for a document that is not free. */
+async function saveTo(
+  host: SlidesHost,
+  editor: Editor,
+  access: string,
+  target: SaveAsTarget | "in-place",
+): Promise<SaveAnswer> {
   try {
-    const target = await chooseSaveTarget(host, editor);
-    return target !== undefined && (await saveTo(host, editor, access, target)).ok;
+    const { path, sourceRevision, revision, stateId, dirty } = await write(host, editor, access, target);
+    adoptPath(host, editor, path);
+    await host.recentFiles.add(path);
+    return { ok: true, path, sourceRevision, revision, stateId, dirty };
   } catch (error) {
-    await showError(host, "无法保存未命名演示文稿", error, editor.window);
-    return false;
+    if (error instanceof SlidesWorkspaceError) throw error;
+    logHost(`save failed: ${errorMessage(error)}`, "WARN");
+    return { ok: false, error: explain(error) };
   }
 }
 
-async function saveTo(host: SlidesHost, editor: Editor, access: string, target: SaveAsTarget | "in-place") {
-  const { path, sourceRevision, revision, stateId, dirty } = await write(host, editor, access, target);
-  adoptPath(host, editor, path);
-  await host.recentFiles.add(path);
-  return { ok: true, path, sourceRevision, revision, stateId, dirty } as const;
-}
-
 function write({ workspace }: SlidesHost, editor: Editor, access: string, target: SaveAsTarget | "in-place") {
-  if (target === "in-place") return workspace.save(access);
+  if (target === "in-place") return workspace.save(access, undefined, { whateverIsThere: true });
   // While its page is dead, an access takes no ordinary Save As.
   const isContained = access === editor.containedAccess;
   return isContained ? workspace.saveCrashRecoveryAs(access, target) : workspace.saveAs(access, target);

@@ -4,9 +4,11 @@ import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import type { DesktopWindow } from "@quorvel/desktop";
 import { writeBytesAtomically } from "../../../../pptx-runtime/persistence/index.ts";
-import type { Editor } from "../state/editor.ts";
+import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { newDeck } from "./new-deck.ts";
+
+const DRAFTS_FOLDER = "pptx-untitled-drafts";
 
 export const DECK_FILTERS = [{ name: "PowerPoint 演示文稿", extensions: ["pptx"] }];
 
@@ -32,13 +34,18 @@ export function besideDeck({ file }: Editor, name = ""): string {
   return file.untitled ? basename(name) : join(dirname(file.path), basename(name));
 }
 
+/** A draft that is opened by its path is as untitled as it was. */
+export function editorFileAt(path: string): EditorFile {
+  return { path, untitled: isDraftName(basename(path)) && basename(dirname(path)) === DRAFTS_FOLDER };
+}
+
 export function isDraftName(fileName: string): boolean {
   return /^untitled-\d+-[0-9a-f]{16}\.pptx$/.test(fileName);
 }
 
 export async function writeUntitledDraft(host: SlidesHost): Promise<string> {
   const name = `untitled-${Date.now()}-${randomBytes(8).toString("hex")}.pptx`;
-  const path = join(host.options.app.paths.userData, "pptx-untitled-drafts", name);
+  const path = join(host.options.app.paths.userData, DRAFTS_FOLDER, name);
   await writeBytesAtomically(path, await newDeck());
   return path;
 }

@@ -1,6 +1,7 @@
 import { join, resolve } from "node:path";
 import type { DesktopApp } from "@quorvel/desktop";
-import { readJson, writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
+import { readJson } from "@quorvel/service-host/small-files";
+import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
 import { AsyncMutex } from "../../../../shared/index.ts";
 import { logHost } from "../state/log.ts";
 
@@ -14,17 +15,17 @@ export function recentFilesPath({ paths }: Pick<DesktopApp, "paths">): string {
 export class RecentFiles {
   readonly #path: string;
   readonly #additions = new AsyncMutex();
-  #paths: Promise<readonly string[]> | undefined;
+  /** Of this run, newest first. */
+  #added: readonly string[] = [];
+  #stored: readonly string[] | undefined;
 
   constructor(path: string) {
     this.#path = path;
   }
 
   async list(): Promise<string[]> {
-    this.#paths ??= readJson(this.#path).then((stored) =>
-      Array.isArray(stored) ? stored.filter((entry) => typeof entry === "string").slice(0, MAX_RECENT_FILES) : [],
-    );
-    return [...(await this.#paths)];
+    const stored = await this.#read().catch(() => []);
+    return [...new Set([...this.#added, ...stored])].slice(0, MAX_RECENT_FILES);
   }
 
   /** The list's own spelling of the path. */
@@ -35,9 +36,21 @@ export class RecentFiles {
   /** Never fails, since whoever adds a deck has opened or saved it. */
   add(path: string): Promise<void> {
     return this.#additions.run(async () => {
-      const paths = [...new Set([path, ...(await this.list())])].slice(0, MAX_RECENT_FILES);
-      this.#paths = Promise.resolve(paths);
-      await writeDurableJson(this.#path, paths).catch((error) => logHost(`recent files not written: ${error}`, "WARN"));
+      this.#added = [...new Set([path, ...this.#added])].slice(0, MAX_RECENT_FILES);
+      try {
+        // Without it, what is written would be all that is left of the list.
+        await this.#read();
+        await writeDurableJson(this.#path, await this.list());
+      } catch (error) {
+        logHost(`recent files not written: ${error}`, "WARN");
+      }
     });
+  }
+
+  async #read(): Promise<readonly string[]> {
+    if (this.#stored) return this.#stored;
+    const stored = await readJson(this.#path);
+    this.#stored = Array.isArray(stored) ? stored.filter((entry) => typeof entry === "string") : [];
+    return this.#stored;
   }
 }

@@ -7,7 +7,7 @@ import type { QuiesceDecision, QuiesceStatus } from "../../../../pptx-runtime/wo
 import { ended, errorMessage } from "../../../../shared/index.ts";
 import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { showError } from "../dialogs/error-box.ts";
-import { saveUntitledForClose } from "../documents/save-as.ts";
+import { needsAnswerToSave, saveForClose } from "../documents/save.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
@@ -58,12 +58,14 @@ export async function resolveLifecycle(
   decisions: readonly QuiesceDecision[],
 ): Promise<SlidesLifecycleResult> {
   requireCurrent(host, handle);
-  const untitled = decisions
-    .filter(({ decision }) => decision === "save")
-    .flatMap(({ documentId }) => editorsOfDocument(host, documentId).find(({ file }) => file.untitled) ?? []);
-  if (untitled.length === 0) return track(host, host.workspace.resolveQuiesce(handle, decisions));
+  const asking: Editor[] = [];
+  for (const { documentId, decision } of decisions) {
+    const [editor] = decision === "save" ? editorsOfDocument(host, documentId) : [];
+    if (editor && (await needsAnswerToSave(host, editor))) asking.push(editor);
+  }
+  if (asking.length === 0) return track(host, host.workspace.resolveQuiesce(handle, decisions));
   try {
-    const result = await resolveWithUntitled(host, handle, decisions, untitled);
+    const result = await resolveWithAnswers(host, handle, decisions, asking);
     if (result.status === "cancelled") giveBack(host);
     return result;
   } catch (error) {
@@ -123,18 +125,18 @@ async function settleQuiesceGroups(groups: Record<string, () => Promise<unknown>
 }
 
 /** A frozen workspace takes no Save As, so it thaws for them and is frozen again under a new handle. */
-async function resolveWithUntitled(
+async function resolveWithAnswers(
   host: SlidesHost,
   handle: string,
   decisions: readonly QuiesceDecision[],
-  untitled: readonly Editor[],
+  asking: readonly Editor[],
 ): Promise<SlidesLifecycleResult> {
   await host.workspace.cancelQuiesce(handle);
   host.quiesce = undefined;
-  for (const editor of untitled) {
-    if (!(await saveUntitledForClose(host, editor))) return { status: "cancelled", handle };
+  for (const editor of asking) {
+    if (!(await saveForClose(host, editor))) return { status: "cancelled", handle };
   }
-  // The other windows took input while the picker was open.
+  // The other windows took input while the questions stood.
   await Promise.all(writingEditors(host).map((editor) => flushEditor(host, editor, "quiesce")));
   const again = await track(host, host.workspace.beginQuiesce());
   if (again.status !== "decision-required") return again;

@@ -7,7 +7,7 @@ import type { SlidesApiCallContext, SlidesApiPlatform } from "../../../../pptx-r
 import type { SlidesApiAnswer } from "../../../../pptx-runtime/workspace/index.ts";
 import { MIB, sumOf } from "../../../../shared/index.ts";
 import { streamOwner } from "../../ipc/index.ts";
-import { saveIfUntitled } from "../documents/methods.ts";
+import { save } from "../documents/methods.ts";
 import { pickInsertFile } from "../media/insert-file.ts";
 import { downloadRemoteImage } from "../media/remote-image.ts";
 import type { Caller } from "../messages/internal-handlers.ts";
@@ -25,8 +25,7 @@ export function createApiPlatform(getHost: () => SlidesHost, methods: PlatformMe
       if (!context) throw new Error(`${request.method} requires a bound editor window`);
       const call = { ...callerOf(getHost(), context), accessToken, context };
       if (request.method !== "save") return dispatch(methods, call, request);
-      const value = await saveIfUntitled(call);
-      return value ? { handled: true, value } : { handled: false };
+      return { handled: true, value: await save(call) };
     },
     currentDocumentPath({ viewPageId }) {
       const file = getHost().editors.get(viewPageId)?.file;

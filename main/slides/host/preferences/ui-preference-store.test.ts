@@ -25,11 +25,11 @@ test("only a real change is written, and of two on the same reading the first wi
   await expect(store.setAutoSaveIfVersion(true, 1.5)).rejects.toThrow("non-negative safe integer");
 });
 
-test("a failed write changes nothing, leaves nothing and holds up no other", async () => {
+test("while it can't be read nothing is saved unasked, and nothing is lost", async () => {
   const { path, store } = newStore();
   mkdirSync(path);
   await expect(store.setAutoSave(false)).rejects.toThrow();
-  expect(await store.getAutoSave()).toEqual(DEFAULT);
+  expect(await store.getAutoSave()).toMatchObject({ enabled: false });
   rmdirSync(path);
   expect(readdirSync(dirname(path))).toEqual([]);
   expect(await store.setAutoSave(false)).toMatchObject({ enabled: false, preferenceVersion: 1 });

@@ -1,6 +1,8 @@
+import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
-import { readJson, writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
+import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
 import { AsyncMutex } from "../../../../shared/index.ts";
+import { logHost } from "../state/log.ts";
 
 const version = z.int().nonnegative();
 const storedPreferences = z.object({
@@ -11,22 +13,29 @@ const storedPreferences = z.object({
 export type AutoSavePolicy = Readonly<z.infer<typeof storedPreferences>["autoSave"]>;
 
 const DEFAULT_POLICY: AutoSavePolicy = { enabled: true, preferenceVersion: 0, updatedAt: "" };
+/** Whoever switched it off must not find their file written because a virus scanner had the preference in its hands. */
+const UNKNOWN_POLICY: AutoSavePolicy = { ...DEFAULT_POLICY, enabled: false };
 
 /** The editor's preferences. The file is read once; a change counts only when it has been written. */
 export class PptxUiPreferenceStore {
   readonly #path: string;
   readonly #writes = new AsyncMutex();
-  #policy: Promise<AutoSavePolicy> | undefined;
+  #policy: AutoSavePolicy | undefined;
 
   constructor(path: string) {
     this.#path = path;
   }
 
-  async getAutoSave(): Promise<AutoSavePolicy> {
-    this.#policy ??= readJson(this.#path).then(
-      (stored) => storedPreferences.safeParse(stored).data?.autoSave ?? DEFAULT_POLICY,
-    );
-    return { ...(await this.#policy) };
+  getAutoSave(): Promise<AutoSavePolicy> {
+    return this.#read().catch((error) => {
+      logHost(`the autosave preference could not be read: ${error}`, "WARN");
+      return UNKNOWN_POLICY;
+    });
+  }
+
+  async #read(): Promise<AutoSavePolicy> {
+    this.#policy ??= storedPreferences.safeParse(await readJson(this.#path)).data?.autoSave ?? DEFAULT_POLICY;
+    return { ...this.#policy };
   }
 
   setAutoSave(enabled: boolean): Promise<AutoSavePolicy> {
@@ -39,18 +48,18 @@ export class PptxUiPreferenceStore {
       throw new Error("Auto-save preference version must be a non-negative safe integer");
     }
     return this.#writes.run(async () => {
-      const stored = await this.getAutoSave();
+      const stored = await this.#read();
       const accepted = stored.preferenceVersion === expectedVersion;
       return { accepted, policy: accepted ? await this.#change(enabled) : stored };
     });
   }
 
   async #change(enabled: boolean): Promise<AutoSavePolicy> {
-    const stored = await this.getAutoSave();
+    const stored = await this.#read();
     if (stored.enabled === enabled) return stored;
     const autoSave = { enabled, preferenceVersion: stored.preferenceVersion + 1, updatedAt: new Date().toISOString() };
     await writeDurableJson(this.#path, { schemaVersion: 1, autoSave });
-    this.#policy = Promise.resolve(autoSave);
+    this.#policy = autoSave;
     return { ...autoSave };
   }
 }

@@ -1,10 +1,10 @@
 /** An older version cannot read the recovery store, so what only the store holds is exported before one is installed. */
 import { join } from "node:path";
+import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
 import { sha256 } from "../../../../pptx-runtime/host-services/index.ts";
 import {
   type RecoveryDowngradeCandidate,
-  readJson,
   readRecoveryDowngradeCheckpoint,
   scanRecoveryDowngradeCandidates,
   writeDurableJson,

@@ -1,45 +1,100 @@
 /** What the user hears of crash protection: that it has kept something, or that it is off. */
-import { reviewAbandonedWork } from "../../../../pptx-runtime/persistence/index.ts";
+
+import { stat } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { type AbandonedWork, reviewAbandonedWork } from "../../../../pptx-runtime/persistence/index.ts";
 import { ended, stemOf } from "../../../../shared/index.ts";
+import { showError } from "../dialogs/error-box.ts";
 import { ask, type Question } from "../dialogs/questions.ts";
-import { isDraftName } from "../files/deck-files.ts";
+import { findEditorOf } from "../documents/opened-again.ts";
+import { canonicalDeckPath, isDraftName } from "../files/deck-files.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
-import { frontWindow, writingEditors } from "../state/lookups.ts";
-import { EXPORT_TEXTS, exportRecoveryCopy } from "./export-copy.ts";
+import { accessOf, frontWindow, writingEditors } from "../state/lookups.ts";
+import { exportRecoveryCopy } from "./export-copy.ts";
+
+/** Shows the deck to the user, wherever this program shows decks. */
+export type OpenDeck = (path: string) => Promise<unknown>;
+
+type Answer = "return" | "export" | "remove" | "keep";
 
 /** It names the deck: several may be offered in a row, and nobody should discard blindly. */
-function recoveredWork(deck: string): Question<"export" | "remove" | "keep"> {
+function recoveredWork(deck: string, hasFile: boolean): Question<Answer> {
+  const choices = [
+    ["恢复", "return"],
+    ["另存为副本…", "export"],
+    ["放弃", "remove"],
+  ] as const;
   return {
     type: "warning",
-    ...EXPORT_TEXTS,
-    detail: `上次运行结束时，“${deck}”有更改尚未保存。可以把它们导出为新的 PPTX 文件；原文件不会被改动。`,
-    choices: [
-      ["导出副本", "export"],
-      ["放弃", "remove"],
-    ],
+    title: "恢复未保存的更改",
+    message: `上次运行结束时，“${deck}”有更改尚未保存。`,
+    detail: hasFile
+      ? "恢复后会打开该演示文稿，其中的更改仍待保存；在你保存之前，原文件不会被改动。"
+      : "原文件已被移动或删除，可以把恢复的内容另存为新的 PPTX 文件。",
+    choices: hasFile ? choices : choices.slice(1),
     dismissal: ["稍后", "keep"],
   };
 }
 
+function unreadableWork(folder: string): Question<"remove" | "keep"> {
+  return {
+    type: "warning",
+    title: "恢复未保存的更改",
+    message: "上次运行留下的一份恢复数据无法读取。",
+    detail: `其中可能有尚未保存的更改。数据保留在：${folder}`,
+    choices: [["删除", "remove"]],
+    dismissal: ["保留", "keep"],
+    defaultsToDismissal: true,
+  };
+}
+
 /** For each entry to call once, when its first windows are open. It never fails. */
-export async function offerRecoveredWork(host: SlidesHost): Promise<void> {
+export async function offerRecoveredWork(host: SlidesHost, open: OpenDeck): Promise<void> {
   await Promise.allSettled(writingEditors(host).map(({ mounted }) => mounted.promise));
   await reviewAbandonedWork(host.generations, {
-    async offer({ fileName, bytes }) {
-      const deck = fileName === undefined || isDraftName(fileName) ? "未命名演示文稿" : fileName;
-      while (host.phase === "active") {
-        const answer = await ask(host, recoveredWork(deck), frontWindow(host));
-        if (answer !== "export") return answer;
-        const copy = await exportRecoveryCopy(host, stemOf(deck), async () => bytes);
-        if (!copy) continue;
-        await host.recentFiles.add(copy.outputPath);
-        return "remove";
-      }
-      return "keep";
+    offer: (work) => offer(host, work, open),
+    onUnreadable(recoveryId, error) {
+      logHost(`recovery data ${recoveryId} is kept as it is: ${error}`, "ERROR");
+      if (host.phase !== "active") return "keep";
+      return ask(host, unreadableWork(join(host.generations.rootDirectory, recoveryId)), frontWindow(host));
     },
-    onUnreadable: (recoveryId, error) => logHost(`recovery data ${recoveryId} is kept as it is: ${error}`, "ERROR"),
   }).catch((error) => logHost(`recovery data could not be looked through: ${error}`, "ERROR"));
+}
+
+async function offer(host: SlidesHost, work: AbandonedWork, open: OpenDeck): Promise<"remove" | "keep"> {
+  const fileName = basename(work.path ?? "");
+  const deck = !fileName || isDraftName(fileName) ? "未命名演示文稿" : fileName;
+  while (host.phase === "active") {
+    const hasFile = work.path !== undefined && (await stat(work.path).then(Boolean, () => false));
+    const answer = await ask(host, recoveredWork(deck, hasFile), frontWindow(host));
+    if (answer === "keep" || answer === "remove") return answer;
+    if (answer === "export") {
+      const copy = await exportRecoveryCopy(host, stemOf(deck), async () => work.bytes);
+      if (!copy) continue;
+      await host.recentFiles.add(copy.outputPath);
+      return "remove";
+    }
+    try {
+      await returnToDeck(host, work, open);
+      return "remove";
+    } catch (error) {
+      await showError(host, "无法恢复未保存的更改", error, frontWindow(host));
+    }
+  }
+  return "keep";
+}
+
+/** Ends when the store has the work again, under the deck that is open now. */
+async function returnToDeck(host: SlidesHost, work: AbandonedWork, open: OpenDeck): Promise<void> {
+  const path = await canonicalDeckPath(work.path ?? "");
+  await open(path);
+  const editor = findEditorOf(host, path);
+  await editor?.mounted.promise;
+  const access = editor && accessOf(host, editor);
+  if (access === undefined) throw new Error("演示文稿没有打开。");
+  await host.workspace.returnRecoveredWork(access, work);
+  await host.workspace.checkpointRecovery(access);
 }
 
 export function reportProtectionLost(host: SlidesHost, cause: unknown): void {

@@ -12,7 +12,8 @@ import type { HostedCloseResult, HostedEditorIdentity, HostedFlushResult } from 
 import { saveBeforeReclaim } from "../autosave/autosave.ts";
 import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { isAlreadyClosedAccess } from "../documents/close.ts";
-import { saveRecoveryCopy, saveUntitledForClose } from "../documents/save-as.ts";
+import { needsAnswerToSave, saveForClose } from "../documents/save.ts";
+import { saveRecoveryCopy } from "../documents/save-as.ts";
 import { destroyEditor } from "../editors/release.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { SlidesHost } from "../state/host.ts";
@@ -80,12 +81,13 @@ export async function resolveClose(
   decision: CloseDecision | "cancel",
 ): Promise<HostedCloseResult> {
   const hosted = requireCloseOwner(host, handle);
-  if (decision !== "save" || !hosted.editor.file.untitled) {
+  // While it is reclaimed, nobody is there to answer.
+  if (decision !== "save" || hosted.reclaiming || !(await needsAnswerToSave(host, hosted.editor))) {
     return toHostedClose(host, hosted, await host.workspace.resolveAccessClose(handle, decision));
   }
   // A closing access takes no Save As.
   const cancelled = await host.workspace.cancelAccessClose(handle);
-  const isSaved = await saveUntitledForClose(host, hosted.editor);
+  const isSaved = await saveForClose(host, hosted.editor);
   return isSaved ? beginClose(host, hosted.identity) : toHostedClose(host, hosted, cancelled);
 }
 

@@ -4,7 +4,7 @@ import type { HostedEditorOpenRequest } from "../../../editor-surface/index.ts";
 import { randomToken } from "../../ipc/index.ts";
 import { loadEditor } from "../editors/admission.ts";
 import { destroyEditor } from "../editors/release.ts";
-import { canonicalDeckPath, pickDeck, writeUntitledDraft } from "../files/deck-files.ts";
+import { canonicalDeckPath, editorFileAt, pickDeck, writeUntitledDraft } from "../files/deck-files.ts";
 import { assertActive, type SaveOrigin, type SlidesHost } from "../state/host.ts";
 import type { HostedEditor } from "../state/hosted.ts";
 import { accessOf } from "../state/lookups.ts";
@@ -31,7 +31,7 @@ export async function createHostedEditor(
 ): Promise<HostedEditorSnapshot> {
   assertActive(host);
   const { path, origin } = await resolveSource(host, request);
-  const file = { path, untitled: request.source === "untitled" };
+  const file = editorFileAt(path);
   const { editor, view } = await createHostedView(host, shellKey, { file });
   const hosted: HostedEditor = {
     ...{ shellKey, editor, view },

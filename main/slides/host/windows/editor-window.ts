@@ -6,7 +6,7 @@ import { findEditorOf, showOpenEditor } from "../documents/opened-again.ts";
 import { admitEditor, type EditorStart, loadEditor, prepareView } from "../editors/admission.ts";
 import { reattach } from "../editors/reattach.ts";
 import { containAccess, destroyEditor } from "../editors/release.ts";
-import { canonicalDeckPath, pickDeck } from "../files/deck-files.ts";
+import { canonicalDeckPath, editorFileAt, pickDeck } from "../files/deck-files.ts";
 import type { Editor } from "../state/editor.ts";
 import { assertActive, type SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
@@ -30,11 +30,12 @@ export async function openWindow(host: SlidesHost, filePath: string): Promise<De
 }
 
 async function openFile(host: SlidesHost, path: string, bounds?: Rectangle): Promise<DesktopWindow> {
-  const editor = await createEditorWindow(host, { file: { path, untitled: false } }, bounds);
+  const file = editorFileAt(path);
+  const editor = await createEditorWindow(host, { file }, bounds);
   try {
     await loadEditor(host, editor);
     host.lastFocused = editor;
-    await host.recentFiles.add(path);
+    if (!file.untitled) await host.recentFiles.add(path);
     logHost("writable window opened");
     return editor.window;
   } catch (error) {

@@ -91,9 +91,10 @@ export async function flushForReclaim(
   const prepared = await requestPhase(host, hosted, execution, "prepare");
   execution.prepared = prepared;
   const { state } = prepared;
+  const isLost = await host.sheets.hasSheetsLostFile(execution.page);
   const isUnused = hosted.externalRevision === execution.externalRevision && !hasExternalWork(host, hosted);
   const { busy, hasTarget } = pageActivity(host, hosted);
-  if ((state !== "clean" && state !== "dirty") || !isUnused || busy || !hasTarget) {
+  if ((state !== "clean" && state !== "dirty") || !isUnused || busy || !hasTarget || isLost) {
     return { kind: "blocked", reason: "renderer-busy" };
   }
   hosted.resident.state = state;

@@ -86,7 +86,7 @@ test("a save is asked for once, however often its outcome is looked at", async (
   expect(page.phases.filter((phase) => phase === "save")).toHaveLength(1);
 });
 
-test.each([{ busy: true }, { hasTarget: false }, { state: "blocked" as const }])(
+test.each([{ busy: true }, { hasTarget: false }, { hasLostFile: true }, { state: "blocked" as const }])(
   "one that is %j is left alone",
   async (change) => {
     const { reclaim, flush, close } = rig(change);

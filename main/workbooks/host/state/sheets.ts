@@ -12,6 +12,7 @@ export type Sheets = Pick<
   | "findSheetsPage"
   | "requestSheetsClose"
   | "hasUnsavedSheets"
+  | "hasSheetsLostFile"
   | "requestSheetsSave"
   | "getSheetsResidentSource"
   | "getSheetsResidentActivity"

@@ -15,6 +15,7 @@ export class ResidentPage {
   dirty = false;
   busy = false;
   hasTarget = true;
+  hasLostFile = false;
   state: ResidentCloseState | undefined;
   mutationRevision = 4;
   sessionId = "session";
@@ -31,6 +32,7 @@ export class ResidentPage {
       hasTarget: this.hasTarget,
       needsSaveAs: !this.hasTarget,
     }),
+    hasSheetsLostFile: async () => this.hasLostFile,
     beginSheetsResidentClose: () => void this.phases.push("begin"),
     requestSheetsResidentPhase: async (_, request) => this.#answer(request),
     releaseSheetsResidentClose: async (_, request) => this.#answer(request),

@@ -1,0 +1,77 @@
+/** A damaged database is put aside, and what can be read of it begins a new one. */
+import { existsSync } from "node:fs";
+import { rename, rm, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { Database, JSValue } from "node-sqlite3-wasm";
+import { STORE_NOTICE_FILE, type StoreNotice } from "../../shared/desktop/index.ts";
+import { errorMessage, orElse } from "../../shared/index.ts";
+
+export function isDamaged(error: unknown): boolean {
+  return /file is not a database|disk image is malformed|malformed database schema/.test(errorMessage(error));
+}
+
+/** Answers its new place. What the log beside it holds belongs to it. */
+export async function putAside(path: string, now = new Date()): Promise<string> {
+  const stamp = now.toISOString().slice(0, 19).replaceAll(":", "-");
+  const aside = join(dirname(path), `store-damaged-${stamp}.db`);
+  await rename(path, aside);
+  if (existsSync(`${path}-wal`)) await rename(`${path}-wal`, `${aside}-wal`);
+  await rm(`${path}-shm`, { force: true });
+  return aside;
+}
+
+export async function leaveNotice(folder: string, notice: StoreNotice): Promise<void> {
+  await writeFile(join(folder, STORE_NOTICE_FILE), JSON.stringify(notice), { mode: 0o600 });
+}
+
+type Row = Record<string, JSValue>;
+
+/** The tables are there in both. */
+export function copyReadable(from: Database, to: Database): void {
+  const tables = to.all("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'");
+  to.exec("PRAGMA foreign_keys = OFF; BEGIN");
+  for (const { name } of tables) for (const row of readableRows(from, String(name))) insert(to, String(name), row);
+  removeOrphans(to);
+  to.exec("COMMIT; PRAGMA foreign_keys = ON");
+}
+
+const ROWS_AT_ONCE = 200;
+
+/** From both ends to where the damage begins. */
+function* readableRows(database: Database, table: string): Generator<Row> {
+  let [low, high] = [-Number.MAX_SAFE_INTEGER, Number.MAX_SAFE_INTEGER];
+  for (const order of ["ASC", "DESC"] as const) {
+    let count = ROWS_AT_ONCE;
+    for (;;) {
+      const sql = `SELECT rowid AS at, * FROM ${table} WHERE rowid > ? AND rowid < ? ORDER BY rowid ${order} LIMIT ${count}`;
+      const rows = orElse(() => database.all(sql, [low, high]) as Row[], undefined);
+      if (rows?.length === 0 || (!rows && count === 1)) break;
+      if (!rows) count = 1;
+      for (const { at, ...row } of rows ?? []) {
+        if (order === "ASC") low = Number(at);
+        else high = Number(at);
+        if (isWhole(row)) yield row;
+      }
+    }
+  }
+}
+
+/** One record that is no JSON any more would keep its whole list from being read. */
+function isWhole({ record }: Row): boolean {
+  return record === undefined || orElse(() => typeof JSON.parse(String(record)) === "object", false);
+}
+
+function insert(database: Database, table: string, row: Row): void {
+  const columns = Object.keys(row);
+  const places = columns.map(() => "?").join();
+  database.run(`INSERT OR IGNORE INTO ${table} (${columns.join()}) VALUES (${places})`, Object.values(row));
+}
+
+/** A message whose conversation could not be read, say. Their removal may leave others without a home. */
+function removeOrphans(database: Database): void {
+  for (;;) {
+    const orphans = database.all("PRAGMA foreign_key_check");
+    if (orphans.length === 0) return;
+    for (const { table, rowid } of orphans) database.run(`DELETE FROM ${table} WHERE rowid = ?`, [rowid as JSValue]);
+  }
+}

@@ -1,0 +1,56 @@
+import { openSync, readdirSync, readFileSync, statSync, writeSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { STORE_NOTICE_FILE } from "../../shared/desktop/index.ts";
+import { temporaryFolder } from "../testing/rig.ts";
+import { Store } from "./store.ts";
+
+const THREADS = 400;
+
+async function filledStore() {
+  const folder = temporaryFolder();
+  const store = await Store.open(folder);
+  for (let number = 0; number < THREADS; number++) {
+    store.save("threads", { id: `t${number}`, title: "x".repeat(400) } as { id: string });
+    const values = [`m${number}`, `t${number}`, JSON.stringify({ text: "y".repeat(400) })];
+    store.run("INSERT INTO messages VALUES (NULL, ?, ?, 0, '', ?)", ...values);
+  }
+  await store.close();
+  return folder;
+}
+
+const countOf = (store: Store, table: string) => Number(store.values(`SELECT count(*) FROM ${table}`)[0]);
+
+/** Writes over that part of the file, from 0 to 1. */
+function damage(folder: string, from: number, bytes: number): void {
+  const path = join(folder, "store.db");
+  writeSync(openSync(path, "r+"), Buffer.alloc(bytes, 0xff), 0, bytes, Math.floor(statSync(path).size * from));
+}
+
+test("a store that is no database any more is put aside, and an empty one begins", async () => {
+  const folder = await filledStore();
+  damage(folder, 0, 4096);
+  const store = await Store.open(folder);
+  expect(countOf(store, "threads")).toBe(0);
+  await store.close();
+  const { putAside, threads } = JSON.parse(readFileSync(join(folder, STORE_NOTICE_FILE), "utf8"));
+  expect([threads, statSync(putAside).size > THREADS * 800]).toEqual([0, true]);
+});
+
+test("damage that shows later is mended at the next start, with all that can still be read", async () => {
+  const folder = await filledStore();
+  damage(folder, 0.5, 20_000);
+  const damaged = await Store.open(folder);
+  const readAll = (store: Store) => ["threads", "messages"].map((table) => store.values(`SELECT record FROM ${table}`));
+  expect(() => readAll(damaged)).toThrow("malformed");
+  await damaged.close();
+
+  const store = await Store.open(folder);
+  const [threads = [], messages = []] = readAll(store);
+  expect(threads.length + messages.length).toBeGreaterThan(THREADS);
+  expect(store.values("PRAGMA integrity_check")).toEqual(["ok"]);
+  expect(store.values("PRAGMA foreign_key_check")).toEqual([]);
+  await store.close();
+  await (await Store.open(folder)).close();
+  expect(readdirSync(folder).filter((name) => /^store-damaged.*db$/.test(name))).toHaveLength(1);
+});

@@ -1,0 +1,65 @@
+/** Saving as people ask for it: nothing that another program has done to the file is undone behind their back. */
+import { fileNameOf } from "../../../../shared/index.ts";
+import { showError } from "../dialogs/error-box.ts";
+import { ask, type Question } from "../dialogs/questions.ts";
+import type { Editor } from "../state/editor.ts";
+import type { SlidesHost } from "../state/host.ts";
+import { accessOf } from "../state/lookups.ts";
+import { type SaveAnswer, saveAs, saveInPlace } from "./save-as.ts";
+
+const FILE_QUESTIONS: Record<"rewritten" | "missing", (name: string) => Question<"in-place" | "copy" | "cancel">> = {
+  rewritten: (name) => ({
+    type: "warning",
+    title: "文件已被其他程序更改",
+    message: `“${name}”在打开之后被其他程序更改过。`,
+    detail: "可以把这里的内容另存为副本，两份都会保留；也可以用它覆盖文件。",
+    choices: [
+      ["另存为副本…", "copy"],
+      ["覆盖文件", "in-place"],
+    ],
+    dismissal: ["取消", "cancel"],
+  }),
+  missing: (name) => ({
+    type: "warning",
+    title: "找不到原文件",
+    message: `“${name}”已被移动或删除。`,
+    detail: "是否保存到原来的位置？",
+    choices: [
+      ["保存到原位置", "in-place"],
+      ["另存为…", "copy"],
+    ],
+    dismissal: ["取消", "cancel"],
+  }),
+};
+
+/** It can't go ahead without an answer: the deck has no file yet, or another program has been at it. */
+export async function needsAnswerToSave(host: SlidesHost, editor: Editor): Promise<boolean> {
+  const access = accessOf(host, editor);
+  if (access === undefined) return false;
+  return editor.file.untitled || (await host.workspace.fileCondition(access)) !== "unchanged";
+}
+
+export async function saveForUser(host: SlidesHost, editor: Editor, access: string): Promise<SaveAnswer> {
+  if (editor.file.untitled) return saveAs(host, editor, access);
+  const condition = await host.workspace.fileCondition(access);
+  if (condition !== "unchanged") {
+    const answer = await ask(host, FILE_QUESTIONS[condition](fileNameOf(editor.file.path)), editor.window);
+    if (answer === "cancel") return { ok: false };
+    if (answer === "copy") return saveAs(host, editor, access);
+  }
+  return saveInPlace(host, editor, access);
+}
+
+/** False when the user cancelled, or has been told why it failed. */
+export async function saveForClose(host: SlidesHost, editor: Editor): Promise<boolean> {
+  const access = accessOf(host, editor);
+  if (access === undefined) return true;
+  try {
+    const answer = await saveForUser(host, editor, access);
+    if (!answer.ok && answer.error) throw new Error(answer.error);
+    return answer.ok;
+  } catch (error) {
+    await showError(host, editor.file.untitled ? "无法保存未命名演示文稿" : "无法保存演示文稿", error, editor.window);
+    return false;
+  }
+}

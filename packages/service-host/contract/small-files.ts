@@ -1,0 +1,41 @@
+/**
+ * Small files that are read and written whole. Only a missing one is empty: whoever took one for empty that could not be
+ * read just now would replace all that it holds with their own change.
+ */
+import { readFileSync, renameSync } from "node:fs";
+import { readFile, rename } from "node:fs/promises";
+import { onceLetGo, onceLetGoSync } from "./held-files.ts";
+
+/** What is left of a file that made no sense. Nobody reads it, but it may be all that there is. */
+const DAMAGED = ".damaged";
+
+/** Nothing for a file that is missing, or was damaged and is put aside. It fails for one that can't be read. */
+export async function readJson(path: string): Promise<unknown> {
+  try {
+    return parsed(await onceLetGo(() => readFile(path, "utf8")));
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    if (!(error instanceof SyntaxError)) throw error;
+    await onceLetGo(() => rename(path, path + DAMAGED));
+    return undefined;
+  }
+}
+
+export function readJsonSync(path: string): unknown {
+  try {
+    return parsed(onceLetGoSync(() => readFileSync(path, "utf8")));
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    if (!(error instanceof SyntaxError)) throw error;
+    onceLetGoSync(() => renameSync(path, path + DAMAGED));
+    return undefined;
+  }
+}
+
+function parsed(text: string): unknown {
+  return JSON.parse(text.replace(/^\uFEFF/, ""));
+}
+
+function isMissing(error: unknown): boolean {
+  return error instanceof Error && "code" in error && error.code === "ENOENT";
+}

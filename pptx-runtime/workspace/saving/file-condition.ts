@@ -1,0 +1,45 @@
+/** What other programs do to a document's file while the document is open. */
+import { captureDiskStamp, isRewritten, unlessMissing } from "../../host-services/index.ts";
+import { PersistenceCoordinatorError } from "../../persistence/index.ts";
+import type { DocumentSession } from "../session/records.ts";
+import { documentOf, type Workspace } from "../session/workspace.ts";
+import { forgetFile } from "./saved-versions.ts";
+import { publishPersistenceChanged } from "./status.ts";
+
+/** Since the document last read or wrote it. */
+export type FileCondition = "unchanged" | "rewritten" | "missing";
+
+export async function conditionOfFile({ path, diskStamp }: DocumentSession): Promise<FileCondition> {
+  const found = await unlessMissing(captureDiskStamp(path));
+  if (!found) return "missing";
+  return isRewritten(diskStamp, found) ? "rewritten" : "unchanged";
+}
+
+/** What a save in place would meet. The changes to a protected source go to a file of their own. */
+export function fileCondition(workspace: Workspace, accessToken: string): Promise<FileCondition> {
+  const document = documentOf(workspace, accessToken);
+  // Behind a save that is under way, whose file the document doesn't know yet.
+  return workspace.saveQueue.run(document.documentId, async () =>
+    workspace.settings.savePolicy?.isProtectedSource(document.path) ? "unchanged" : conditionOfFile(document),
+  );
+}
+
+/** A save replaces its file whatever that holds by now, so whoever saves unasked looks first. */
+export function assertUnchangedElsewhere(workspace: Workspace, documentId: string): Promise<void> {
+  return workspace.saveQueue.run(documentId, async () => {
+    const document = workspace.documentsById.get(documentId);
+    if (!document?.state.dirty || workspace.settings.savePolicy?.isProtectedSource(document.path)) return;
+    if ((await conditionOfFile(document)) !== "unchanged") throw modifiedElsewhere();
+  });
+}
+
+/** A document whose file is gone is the only copy, and so as good as unsaved. */
+export async function noticeMissingFile(workspace: Workspace, document: DocumentSession): Promise<void> {
+  if (document.state.dirty || !document.persistence || (await conditionOfFile(document)) !== "missing") return;
+  forgetFile(document);
+  publishPersistenceChanged(workspace, document, document.revision);
+}
+
+export function modifiedElsewhere(): PersistenceCoordinatorError {
+  return new PersistenceCoordinatorError("EXTERNAL_MODIFICATION", "The source was modified by another program");
+}

@@ -1,0 +1,30 @@
+/** Unsaved work of an earlier run comes back into its document. */
+import { openPptx } from "../../file/index.ts";
+import { type DiskStamp, isRewritten } from "../../host-services/index.ts";
+import { newId, runWrite } from "../session/operations.ts";
+import type { Workspace } from "../session/workspace.ts";
+
+export interface RecoveredWork {
+  /** A complete presentation file. */
+  readonly bytes: Uint8Array;
+  /** Of the file that the work was done on, where that is known. */
+  readonly diskStamp?: DiskStamp | undefined;
+}
+
+/** As one step, which can be undone. It is unsaved again, and no other program's version is replaced by it unasked. */
+export async function returnRecoveredWork(
+  workspace: Workspace,
+  ownerToken: string,
+  { bytes, diskStamp }: RecoveredWork,
+): Promise<void> {
+  const opened = await openPptx(bytes);
+  await runWrite(workspace, ownerToken, {
+    operationId: newId("return-recovered"),
+    run({ document }) {
+      const snapshot = { opened, parsedParts: new Map(), dirty: true };
+      const { revision: expectedRevision } = document;
+      workspace.scheduler.restoreSnapshot(document, { ownerToken, expectedRevision, snapshot, reason: "recovery" });
+      if (diskStamp && isRewritten(diskStamp, document.diskStamp)) document.diskStamp = diskStamp;
+    },
+  });
+}
