@@ -1,5 +1,16 @@
 /** The text of Word, PowerPoint and Excel files, for a model to read. */
-import { decodeCharRefs, findElement, findElements, getAttr, innerXml } from "./xml/index.ts";
+import {
+  attrOfFirst,
+  decodeCharRefs,
+  escapeXmlText,
+  findElement,
+  findElements,
+  getAttr,
+  innerXml,
+  leadingInt,
+  ownChildXml,
+  replaceElements,
+} from "./xml/index.ts";
 import { readZip } from "./zip/index.ts";
 
 export const MAX_EXTRACTED_CHARS = 4_000_000;
@@ -26,12 +37,14 @@ export async function parseOpenXmlAttachment(extension: string, bytes: Uint8Arra
 function documentText(parts: Parts): string {
   const xml = xmlOf(parts, "word/document.xml");
   if (!xml) throw new Error("Invalid docx: missing word/document.xml");
-  return paragraphs(xml, "w:p").join("\n");
+  // What was moved away, and what a text box says a second time for old programs.
+  const current = ["w:moveFrom", "mc:Fallback"].reduce((kept, name) => replaceElements(kept, name, () => ""), xml);
+  return paragraphs(current, "w").join("\n");
 }
 
 function presentationText(parts: Parts): string {
   const slides = numberedParts(parts, /^ppt\/slides\/slide(\d+)\.xml$/i, "Invalid pptx: no slides found");
-  return slides.map(({ number, xml }) => [`## Slide ${number}`, ...paragraphs(xml, "a:p")].join("\n")).join("\n\n");
+  return slides.map(({ number, xml }) => [`## Slide ${number}`, ...paragraphs(xml, "a")].join("\n")).join("\n\n");
 }
 
 function workbookText(parts: Parts): string {
@@ -84,13 +97,40 @@ function contents(xml: string, name: string): string[] {
   return findElements(xml, name).map((element) => innerXml(xml, element));
 }
 
-function paragraphs(xml: string, name: string): string[] {
-  return contents(xml, name).flatMap((paragraph) => textOf(paragraph).trim() || []);
+/** Word's and PowerPoint's texts go by the same names but for this. */
+type Prefix = "w" | "a";
+
+function paragraphs(xml: string, prefix: Prefix): string[] {
+  const tablesAsText = replaceElements(xml, `${prefix}:tbl`, (table) =>
+    contents(table, `${prefix}:tr`)
+      .map((row) => tableRow(row, prefix))
+      .map((text) => `<${prefix}:p>${escapeXmlText(text)}</${prefix}:p>`)
+      .join(""),
+  );
+  return contents(tablesAsText, `${prefix}:p`).flatMap((paragraph) => textOf(paragraph).trim() || []);
+}
+
+/** An empty cell keeps its place, and so does what a wide one covers, so that values stay under their headings. */
+function tableRow(row: string, prefix: Prefix): string {
+  const texts = findElements(row, `${prefix}:tc`).flatMap((cell) => {
+    const text = paragraphs(innerXml(row, cell), prefix).join(" ").replaceAll("\n", " ");
+    // PowerPoint writes the covered cells too.
+    const properties = ownChildXml(row.slice(cell.start, cell.end), ["w:tcPr"]) ?? "";
+    return [text, ...blanks(attrOfFirst(properties, "w:gridSpan", "w:val"), 1)];
+  });
+  if (!texts.some(Boolean)) return "";
+  return `| ${[...blanks(attrOfFirst(row, "w:gridBefore", "w:val"), 0), ...texts].join(" | ")} |`;
+}
+
+function blanks(columns: string | undefined, filled: number): string[] {
+  const count = Math.min(leadingInt(columns) ?? 0, MAX_ALIGNED_COLUMNS) - filled;
+  return count > 0 ? Array<string>(count).fill("") : [];
 }
 
 /** The paragraphs of a text box lie inside another, and each gets a line of its own. */
 function textOf(fragment: string): string {
   const bare = fragment
+    .replace(/<w:(delText|instrText|delInstrText)(?:\s[^<>]*)?>[^<]*<\/w:\1>/g, "")
     .replace(/<w:tab(?:\s[^<>]*)?\/?>/g, "\t")
     .replace(/<[wa]:(?:br|cr)(?:\s[^<>]*)?\/?>|<\/w:p>/g, "\n")
     .replace(/<[^<>]*>/g, "");

@@ -2,10 +2,9 @@
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import type { JsonObject } from "../../ai-core/index.ts";
 import { type McpConnector, MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
-import { ended, errorMessage, waitForAll } from "../../shared/index.ts";
+import { deferred, ended, errorMessage, waitForAll } from "../../shared/index.ts";
 import { type Backend, logFailure } from "../base/index.ts";
-import type { ToolResult } from "../office/index.ts";
-import { ConnectionFailure, isBroken, isForgotten } from "./failures.ts";
+import { ConnectionFailure, isBroken, isForgotten, isLate, isUnauthorized } from "./failures.ts";
 import { mayLogIn, offersLogin } from "./logging-in.ts";
 import { type McpServer, openServer } from "./mcp-server.ts";
 import { OrphanGuard } from "./orphan-guard.ts";
@@ -18,8 +17,8 @@ import {
   noteOnConnector,
   withSecrets,
 } from "./records.ts";
+import type { LoginDemand } from "./remote-fetch.ts";
 import { ServerLogin } from "./server-login.ts";
-import { toolResultOf } from "./tool-answers.ts";
 import { shortly } from "./tool-definitions.ts";
 
 declare module "../base/state.ts" {
@@ -48,11 +47,18 @@ const ENDING_MS = 3000;
 /** Some answer with a whole page. */
 const MAX_REFUSAL_LENGTH = 2000;
 const BROKEN_OFF = "The connection to the service broke off.";
+const MAY_BE_DONE = "Find out whether the call was carried out before you repeat it.";
+const KEY_REFUSED =
+  "The service did nothing: it refuses the key that the person gave it. Ask them to check it on the page for connectors.";
+const LOGIN_WANTED =
+  "The service did nothing: it wants the person to authorize this first, and offers that now on the page for connectors. Tell them so.";
 const SECRETS_LOST = "凭据已丢失，请在配置中重新输入";
 
 export class ConnectorConnections {
   /** What ends the wait for a person's login, by connector. */
   readonly logins = new Map<string, () => void>();
+  /** What a server said of the login that it wants, by connector. */
+  readonly loginDemands = new Map<string, LoginDemand>();
   readonly #links = new Map<string, Link>();
   readonly #guard = new OrphanGuard();
 
@@ -71,6 +77,17 @@ export class ConnectorConnections {
     return this.#open(backend, id, link?.isLost ?? isLost);
   }
 
+  /** For agents, who are told why it can't be reached. */
+  async connectFor(backend: Backend, id: string, signal: AbortSignal): Promise<void> {
+    const stopped = deferred();
+    const stop = () => stopped.resolve();
+    signal.addEventListener("abort", stop);
+    await Promise.race([this.connect(backend, id), stopped.promise]);
+    signal.removeEventListener("abort", stop);
+    signal.throwIfAborted();
+    if (!this.serverOf(id)) this.#refuse(id);
+  }
+
   /** Those that went away by themselves are tried again. Nothing waits for them. */
   revive(backend: Backend): void {
     for (const [id, link] of this.#links) {
@@ -79,10 +96,16 @@ export class ConnectorConnections {
   }
 
   /** For agents, who are told in plain words when the server is gone. */
-  async call(backend: Backend, id: string, tool: string, input: JsonObject, signal: AbortSignal): Promise<ToolResult> {
+  async call(
+    backend: Backend,
+    id: string,
+    tool: string,
+    input: JsonObject,
+    signal: AbortSignal,
+  ): Promise<{ answer: CallToolResult; hideKeys: McpServer["hideKeys"] }> {
     const server = this.serverOf(id) ?? this.#refuse(id);
     const answer = await this.#ask(backend, id, server, (one) => one.call(tool, input, signal), signal);
-    return toolResultOf(answer, server.hideKeys);
+    return { answer, hideKeys: server.hideKeys };
   }
 
   async #ask(
@@ -96,14 +119,26 @@ export class ConnectorConnections {
       return await call(server);
     } catch (error) {
       signal.throwIfAborted();
+      if (await this.wantsLogin(backend, id, error)) throw new Error(LOGIN_WANTED);
+      if (isLate(error)) throw new Error(`The service did not answer in time, and may still be at it. ${MAY_BE_DONE}`);
       if (!isBroken(error)) throw new Error(shortly(server.hideKeys(errorMessage(error)), MAX_REFUSAL_LENGTH));
       if (!findConnector(backend, id)?.isWanted) this.#refuse(id);
       await this.giveUp(id, server);
       await this.connect(backend, id);
       const again = this.serverOf(id) ?? this.#refuse(id);
       if (isForgotten(error)) return call(again);
-      throw new Error(`${BROKEN_OFF} It is back now. Find out whether the call was carried out before you repeat it.`);
+      throw new Error(isUnauthorized(error) ? KEY_REFUSED : `${BROKEN_OFF} It is back now. ${MAY_BE_DONE}`);
     }
+  }
+
+  /** Whether a login would mend what a call failed of. Pages offer it then, and what works without stays there. */
+  async wantsLogin(backend: Backend, id: string, error: unknown): Promise<boolean> {
+    if (!isUnauthorized(error) || !this.loginDemands.has(id)) return false;
+    const link = this.#links.get(id);
+    if (!link || !(await offersLogin(backend, findConnector(backend, id)))) return false;
+    link.state = { ...link.state, needsLogin: true };
+    publishConnectors(backend);
+    return true;
   }
 
   /** Unless another call has found out before, and it is being connected again. */
@@ -117,13 +152,15 @@ export class ConnectorConnections {
   }
 
   #refuse(id: string): never {
-    const { statusMessage } = this.stateOf(id);
+    const { statusMessage, needsLogin } = this.stateOf(id);
+    if (needsLogin) throw new Error(LOGIN_WANTED);
     throw new Error(`The service is not connected${statusMessage ? ` (${statusMessage})` : ""}. Tell the person so.`);
   }
 
   async disconnect(id: string): Promise<void> {
     const link = this.#links.get(id);
     this.#links.delete(id);
+    this.loginDemands.delete(id);
     link?.attempt.abort();
     await link?.server?.close();
     // Two of one program might get in each other's way.

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { readFileSync } from "node:fs";
 import { createServer, type ServerResponse } from "node:http";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -316,6 +317,69 @@ test("a server that wants a login gets the person's, which lasts until it is rev
   const withoutLogin = site((await stockSite("streamable")).url, { name: "b", headers: [] });
   const other = await client.call("createConnector", { body: withoutLogin });
   expect(other).toMatchObject({ statusMessage: "身份认证失败", credentialState: "none" });
+});
+
+const CONNECTING = ["initialize", "notifications/initialized"];
+
+test.each([
+  ["its list of tools", CONNECTING],
+  ["a tool", [...CONNECTING, "tools/list"]],
+])("a server that lets anyone connect, and wants a login for %s, gets one", async (_, forAnyone) => {
+  const { client, run } = await threadWithModel();
+  const { url } = await stockSiteWithLogin(forAnyone);
+  const { id } = await client.call("createConnector", { body: site(url, { headers: [] }) });
+  const call: Call = ["site__tell_credential", {}];
+  if (forAnyone.includes("tools/list")) expect(await run(call)).toEqual([expect.stringContaining("to authorize this")]);
+  const credentialState = async () => (await client.call("connectors", {}))[0]?.credentialState;
+  expect(await credentialState()).toBe("authorization_required");
+  const { url: page } = await client.call("authorizeConnector", { params: { id } });
+  expect(await (await fetch(page)).text()).toContain("授权成功");
+  await until(async () => expect(await credentialState()).toBe("none"));
+  expect(await run(call)).toEqual(["You are a guest"]);
+});
+
+/** `answers` is JavaScript: what each tool answers. "wait" never does. */
+function officeProgram(answers: string): McpConnectorInput {
+  const server = `const answers = { wait: {}, ...${answers} };
+  const tools = Object.keys(answers).map((name) => ({ name, inputSchema: { type: "object" } }));
+  require("node:readline").createInterface({ input: process.stdin }).on("line", (line) => {
+    const { id, method, params } = JSON.parse(line);
+    if (id === undefined || params?.name === "wait") return;
+    const result = {
+      initialize: { protocolVersion: params?.protocolVersion, capabilities: { tools: {} }, serverInfo: { name: "a", version: "1" } },
+      "tools/list": { tools },
+      "tools/call": { content: [answers[params?.name]] },
+    }[method];
+    console.log(JSON.stringify({ jsonrpc: "2.0", id, result }));
+  });`;
+  return stockProgram({ name: "共享文件", args: ["-e", server], timeoutMs: 1000 });
+}
+
+test("after a start, an agent knows the services by their names, and keeps the files that they answer", async () => {
+  const { client, id, model, projectPath, restart, begin, run } = await threadWithModel();
+  const answers = `{
+    draw: { type: "image", mimeType: "image/jpeg", data: "${Buffer.from(TINY_PNG).toString("base64")}" },
+    fetch: { type: "resource", resource: { uri: "file:///%E5%90%88%E5%90%8C.pdf", blob: btoa("%PDF") } },
+    log: { type: "text", text: "第一行。".repeat(10_000) + "末行" },
+  }`;
+  await client.call("createConnector", { body: officeProgram(answers) });
+  await client.call("createConnector", { body: stockProgram({ name: "坏了", command: "no-such-program-here" }) });
+  await restart();
+  await run(["list_files", {}]);
+  const [, prefix] = /^- (connector_\w+)__: 共享文件$/m.exec(model.requests.at(-1)?.system ?? "") ?? [];
+  expect(model.requests.at(-1)?.system).toContain("- 坏了: 未找到连接器命令");
+
+  const tools = ["draw", "fetch", "log", "wait"].map((tool): Call => [`${prefix}__${tool}`, {}]);
+  await begin([...tools, ["connect_service", { service: "坏了" }]]);
+  for (const _ of tools) await answerNext(client, true, "once");
+  const reply = await answered(client, id);
+  const [drawn, fetched, log, late, broken] = model.requests.at(-1)?.toolOutputs.slice(-5) ?? [];
+  expect([drawn, fetched]).toEqual(["A picture, saved as output/draw.png", "A file, saved as output/合同.pdf"]);
+  expect(log).toContain("The whole: saved as output/log.txt");
+  expect(readFileSync(join(projectPath, "output", "log.txt"), "utf8")).toContain("末行");
+  expect(late).toContain("Find out whether the call was carried out");
+  expect(broken).toContain("is not connected");
+  expect(reply?.extra?.sendFileReady?.events[0]?.paths).toHaveLength(3);
 });
 
 test("a login that was only begun ends when the connector is pointed at another server", async () => {

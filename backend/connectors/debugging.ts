@@ -25,7 +25,7 @@ export async function debugTool(
   try {
     return { result: await server.call(tool, input, signal) };
   } catch (error) {
-    if (!signal.aborted && isBroken(error)) {
+    if (!signal.aborted && !(await backend.connectors.wantsLogin(backend, id, error)) && isBroken(error)) {
       await backend.connectors.giveUp(id, server);
       publishConnectors(backend);
     }

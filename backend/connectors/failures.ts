@@ -64,6 +64,17 @@ export function isBroken(error: unknown): boolean {
   return status === CONNECTION_CLOSED || status === 401 || status >= 500 || isForgotten(error);
 }
 
+/** It took longer than the connector may, and perhaps goes on. */
+export function isLate(error: unknown): boolean {
+  return errorStatus(error) === REQUEST_TIMED_OUT;
+}
+
+/** The server wants to know who asks, or that the person allows more than they did. */
+export function isUnauthorized(error: unknown): boolean {
+  const status = errorStatus(error);
+  return status === 401 || status === 403;
+}
+
 function firstCause(error: unknown): unknown {
   return error instanceof Error && error.cause ? firstCause(error.cause) : error;
 }

@@ -2,7 +2,7 @@
 import { timingSafeEqual } from "node:crypto";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { ended, withDeadline } from "../../shared/index.ts";
+import { withDeadline } from "../../shared/index.ts";
 import { type Backend, logFailure, refuse } from "../base/index.ts";
 import { connectorById, noteOnConnector, type StoredConnector } from "./records.ts";
 import { remoteFetch } from "./remote-fetch.ts";
@@ -21,7 +21,9 @@ export function mayLogIn({ transport, headers }: StoredConnector): boolean {
 export async function offersLogin(backend: Backend, connector: StoredConnector | undefined): Promise<boolean> {
   if (!connector?.url || !mayLogIn(connector)) return false;
   const { discoverOAuthServerInfo } = await import("@modelcontextprotocol/sdk/client/auth.js");
-  const found = discoverOAuthServerInfo(connector.url, { fetchFn: remoteFetch(backend) }).then(
+  const { resourceMetadataUrl } = backend.connectors.loginDemands.get(connector.id) ?? {};
+  const where = { fetchFn: remoteFetch(backend), ...(resourceMetadataUrl && { resourceMetadataUrl }) };
+  const found = discoverOAuthServerInfo(connector.url, where).then(
     ({ authorizationServerMetadata }) => authorizationServerMetadata?.registration_endpoint !== undefined,
     () => false,
   );
@@ -35,8 +37,7 @@ export async function beginLogin(backend: Backend, id: string): Promise<{ url: s
   const { logins } = backend.connectors;
   logins.get(id)?.();
   const keys = await backend.keys.unlock();
-  const { StreamableHTTPClientTransport } = await import("@modelcontextprotocol/sdk/client/streamableHttp.js");
-  const { Client } = await import("@modelcontextprotocol/sdk/client/index.js");
+  const { auth } = await import("@modelcontextprotocol/sdk/client/auth.js");
 
   const listener = createServer((request, response) => {
     answer(request, response).catch((error) => {
@@ -55,14 +56,15 @@ export async function beginLogin(backend: Backend, id: string): Promise<{ url: s
 
   const { port } = listener.address() as AddressInfo;
   const login = ServerLogin.begun(keys, id, `http://127.0.0.1:${port}/callback`);
-  const server = new StreamableHTTPClientTransport(new URL(address), {
-    authProvider: login,
-    fetch: remoteFetch(backend),
-  });
-  const client = new Client({ name: "quorvel", version: "1" });
-  // It fails where the person has to agree first, and has asked for the page by then.
-  await client.connect(server).catch((error) => login.pageUrl || logFailure("beginning a login", error));
-  await ended(client.close());
+  const { resourceMetadataUrl, scope } = backend.connectors.loginDemands.get(id) ?? {};
+  const asked = {
+    serverUrl: address,
+    fetchFn: remoteFetch(backend),
+    ...(resourceMetadataUrl && { resourceMetadataUrl }),
+    ...(scope && { scope }),
+  };
+  // The server is not asked itself: many let anyone connect, and want the login only for what their tools do.
+  await auth(login, asked).catch((error) => logFailure("beginning a login", error));
   if (!login.pageUrl || !/^https?:$/.test(login.pageUrl.protocol)) {
     stop();
     return refuse("CONNECTOR_CALL_FAILED", { error: NO_LOGIN });
@@ -75,7 +77,7 @@ export async function beginLogin(backend: Backend, id: string): Promise<{ url: s
     const code = searchParams.get("code");
     try {
       if (!code) throw new Error(searchParams.get("error") ?? "The browser brought no code");
-      await server.finishAuth(code);
+      await auth(login, { ...asked, authorizationCode: code });
       if (logins.get(id) !== stop) {
         backend.keys.forget(loginRef(id));
         throw new Error("The connector was changed or deleted meanwhile");

@@ -11,7 +11,7 @@ import { hidingCredentials } from "./credentials.ts";
 import { ConnectionFailure } from "./failures.ts";
 import type { OrphanGuard } from "./orphan-guard.ts";
 import type { StoredConnector } from "./records.ts";
-import { remoteFetch } from "./remote-fetch.ts";
+import { hearingDemands, remoteFetch } from "./remote-fetch.ts";
 import type { ServerLogin } from "./server-login.ts";
 
 /** Some list their tools a page at a time, and one that never ends is cut off. */
@@ -68,7 +68,7 @@ export async function openServer(
 async function roadsTo(
   backend: Backend,
   guard: OrphanGuard,
-  { transport, command, args, env, url, headers }: StoredConnector,
+  { id, transport, command, args, env, url, headers }: StoredConnector,
   login: ServerLogin | undefined,
 ): Promise<(() => Road)[]> {
   const valuesOf = (items: StoredConnector["env"]) =>
@@ -89,7 +89,7 @@ async function roadsTo(
   const address = new URL(url ?? "");
   const options = {
     requestInit: { headers: valuesOf(headers) },
-    fetch: remoteFetch(backend),
+    fetch: hearingDemands(remoteFetch(backend), (demand) => backend.connectors.loginDemands.set(id, demand)),
     ...(login && { authProvider: login }),
   };
   return [StreamableHTTPClientTransport, SSEClientTransport].map((Kind) => () => ({
@@ -170,7 +170,9 @@ async function listTools(client: Client, patience: Patience): Promise<ConnectorT
     const page = await stoppable(patience.signal, (signal) =>
       client.request({ method: "tools/list", params }, ListToolsResultSchema, { ...patience, signal }),
     );
-    for (const tool of page.tools) tools.set(tool.name, toolOf(tool));
+    // A call that only begins a task, and has to ask for the outcome, is not among what we can do.
+    const callable = page.tools.filter(({ execution }) => execution?.taskSupport !== "required");
+    for (const tool of callable) tools.set(tool.name, toolOf(tool));
     cursor = page.nextCursor;
     if (cursor === undefined) break;
   }

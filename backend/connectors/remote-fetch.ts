@@ -5,9 +5,10 @@ import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { Agent, Response as ServerResponse } from "undici";
 import { hostOf } from "../../pptx-runtime/host-services/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
-import { CodedError, MIB } from "../../shared/index.ts";
+import { CodedError } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import { loadUndici, proxyAgentFor } from "../network/index.ts";
+import { checkedLength, WholeLines } from "./whole-lines.ts";
 
 /** Its message is for people. */
 export class RemoteAddressError extends CodedError<"REMOTE_ADDRESS"> {
@@ -83,6 +84,25 @@ export function remoteFetch(backend: Backend): FetchLike {
   };
 }
 
+/** What a server says of the login that it wants, when it refuses. */
+export interface LoginDemand {
+  readonly resourceMetadataUrl?: URL | undefined;
+  readonly scope?: string | undefined;
+}
+
+/** `onDemand` hears of refusals that a login would mend. */
+export function hearingDemands(fetch: FetchLike, onDemand: (demand: LoginDemand) => void): FetchLike {
+  return async (address, options) => {
+    const response = await fetch(address, options);
+    if (response.status === 401 || response.status === 403) {
+      const { extractWWWAuthenticateParams } = await import("@modelcontextprotocol/sdk/client/auth.js");
+      const { error, ...demand } = extractWWWAuthenticateParams(response);
+      if (response.status === 401 || error === "insufficient_scope") onDemand(demand);
+    }
+    return response;
+  };
+}
+
 /** The same under HTTPS too, to which many send people on. */
 function isSameServer(one: URL, other: URL): boolean {
   const isSafer = one.protocol === "http:" && other.protocol === "https:" && !one.port && !other.port;
@@ -94,20 +114,16 @@ function withoutKeys(headers: Headers): Headers {
   return new Headers([...headers].filter(([name]) => plain.includes(name)));
 }
 
-/** As much as a program may say at once. */
-const MAX_MESSAGE_LENGTH = 10 * MIB;
-const LINE_END = 10;
-
 /** A message is a line of an event stream, or else the whole answer. */
 function measured({ status, headers, body }: ServerResponse): Response {
   const isStream = headers.get("content-type")?.includes("text/event-stream");
+  const lines = new WholeLines();
   let length = 0;
   const measure = new TransformStream<Uint8Array, Uint8Array>({
     transform(bytes, controller) {
-      const lineEnd = isStream ? bytes.lastIndexOf(LINE_END) : -1;
-      length = lineEnd < 0 ? length + bytes.length : bytes.length - lineEnd;
-      if (length > MAX_MESSAGE_LENGTH) throw new Error("The server answers more than can be taken in");
-      controller.enqueue(bytes);
+      if (!isStream) length = checkedLength(length + bytes.length);
+      const ready = isStream ? lines.add(bytes) : bytes;
+      if (ready) controller.enqueue(ready);
     },
   });
   // One class of streams, with two descriptions: Node's and the browser's.

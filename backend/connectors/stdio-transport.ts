@@ -1,13 +1,14 @@
 /** A server that is a program on this computer, spoken to over its standard input and output. */
 import { type ChildProcessWithoutNullStreams, spawn as nodeSpawn } from "node:child_process";
 import { homedir } from "node:os";
-import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
+import { deserializeMessage, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
 import spawn from "cross-spawn";
 import { deferred, waitForAll } from "../../shared/index.ts";
 import type { OrphanGuard } from "./orphan-guard.ts";
 import { programEnvironment } from "./program-environment.ts";
+import { WholeLines } from "./whole-lines.ts";
 
 interface Program {
   readonly command: string;
@@ -28,7 +29,7 @@ export class StdioTransport implements Transport {
   complaint = "";
   readonly #program: Program;
   readonly #guard: OrphanGuard;
-  readonly #received = new ReadBuffer();
+  readonly #received = new WholeLines();
   readonly #ended = deferred();
   #process: ChildProcessWithoutNullStreams | undefined;
 
@@ -93,19 +94,18 @@ export class StdioTransport implements Transport {
   }
 
   #receive(bytes: Buffer): void {
+    let lines: Uint8Array | undefined;
     try {
-      this.#received.append(bytes);
+      lines = this.#received.add(bytes);
     } catch (error) {
       // It answers more than anyone can read.
       this.onerror?.(error instanceof Error ? error : new Error(String(error)));
       void this.close();
       return;
     }
-    for (;;) {
+    for (const line of new TextDecoder().decode(lines).split(/[\r\n]+/)) {
       try {
-        const message = this.#received.readMessage();
-        if (!message) return;
-        this.onmessage?.(message);
+        if (line) this.onmessage?.(deserializeMessage(line));
       } catch (error) {
         // Some servers greet their terminal first. A line that is no message is passed over.
         this.onerror?.(error instanceof Error ? error : new Error(String(error)));

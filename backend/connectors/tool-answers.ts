@@ -1,49 +1,90 @@
 /** What a connector's tool answered, as the model gets it. */
+import { basename } from "node:path";
 import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/types.js";
+import { getExtension } from "hono/utils/mime";
 import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES } from "../../ai-core/index.ts";
 import { imageType } from "../../pptx-runtime/host-services/index.ts";
-import { isOneOf } from "../../shared/index.ts";
+import { errorMessage, isOneOf } from "../../shared/index.ts";
 import type { ToolResult } from "../office/index.ts";
+import type { KeepFile } from "./received-files.ts";
 import { shortly } from "./tool-definitions.ts";
 
 const MAX_LENGTH = 24_000;
 const MAX_IMAGES = 4;
 
-/** A tool's refusal is thrown, in its own words. */
-export function toolResultOf(
-  { content, structuredContent, isError }: CallToolResult,
-  hideKeys: (text: string) => string,
-): ToolResult {
-  const texts = content.map(textOf).filter(Boolean);
-  const whole = hideKeys(texts.join("\n") || (structuredContent ? JSON.stringify(structuredContent) : ""));
-  const output =
-    whole.length > MAX_LENGTH
-      ? `${shortly(whole, MAX_LENGTH)}\n(This is cut off: it has ${whole.length} characters in all. Ask for less at a time.)`
-      : whole;
-  if (isError) throw new Error(output || "The tool failed without saying why");
-  return { output: output || "(The tool answered nothing.)", images: content.flatMap(imageOf).slice(0, MAX_IMAGES) };
+interface Receiver {
+  /** That of the tool, for files without one. */
+  readonly name: string;
+  readonly hideKeys: (text: string) => string;
+  readonly keep: KeepFile;
 }
 
-function textOf(block: ContentBlock): string {
-  switch (block.type) {
-    case "text":
-      return block.text;
-    case "resource":
-      return "text" in block.resource ? block.resource.text : `(A file that cannot be shown: ${block.resource.uri})`;
-    case "resource_link":
-      return `${block.name}: ${block.uri}`;
-    case "image":
-      return imageOf(block).length > 0 ? "" : "(A picture that cannot be shown)";
-    default:
-      return "(A sound that cannot be played)";
+/** A tool's refusal is thrown, in its own words. */
+export async function toolResultOf(
+  { content, structuredContent, isError }: CallToolResult,
+  { name, hideKeys, keep }: Receiver,
+): Promise<ToolResult> {
+  const texts: string[] = [];
+  const images: AgentImage[] = [];
+  for (const block of content) {
+    const file = fileIn(block, name);
+    const image = file && imageOf(file.bytes);
+    const isShown = image !== undefined && images.length < MAX_IMAGES;
+    if (isShown) images.push(image);
+    texts.push(file ? `${isShown ? "A picture" : "A file"}, ${await kept(file, keep)}` : textOf(block));
+  }
+  const whole = hideKeys(
+    texts.filter(Boolean).join("\n") || (structuredContent ? JSON.stringify(structuredContent) : ""),
+  );
+  if (isError) throw new Error(shortly(whole, MAX_LENGTH) || "The tool failed without saying why");
+  if (whole.length <= MAX_LENGTH) return { output: whole || "(The tool answered nothing.)", images };
+  const place = await kept({ name: `${name}.txt`, bytes: Buffer.from(whole) }, keep);
+  return { output: `${shortly(whole, MAX_LENGTH)}\n(This is cut off. The whole: ${place})`, images };
+}
+
+interface ReceivedFile {
+  readonly name: string;
+  readonly bytes: Buffer;
+}
+
+async function kept({ name, bytes }: ReceivedFile, keep: KeepFile): Promise<string> {
+  try {
+    return `saved as ${await keep(name, bytes)}`;
+  } catch (error) {
+    return `which could not be saved: ${errorMessage(error)}`;
   }
 }
 
+function fileIn(block: ContentBlock, toolName: string): ReceivedFile | undefined {
+  if (block.type === "image" || block.type === "audio") return named(toolName, block.data, block.mimeType);
+  if (block.type !== "resource" || !("blob" in block.resource)) return undefined;
+  const { uri, blob, mimeType } = block.resource;
+  return named(nameIn(uri) || toolName, blob, mimeType);
+}
+
+function named(name: string, base64: string, mimeType = ""): ReceivedFile {
+  const bytes = Buffer.from(base64, "base64");
+  const extension = imageType(bytes) ?? getExtension(mimeType) ?? "bin";
+  return { name: /\.\w{1,8}$/.test(name) ? name : `${name}.${extension}`, bytes };
+}
+
+function nameIn(uri: string): string {
+  try {
+    return basename(decodeURIComponent(new URL(uri).pathname));
+  } catch {
+    return "";
+  }
+}
+
+function textOf(block: ContentBlock): string {
+  if (block.type === "text") return block.text;
+  if (block.type === "resource_link") return `${block.name}: ${block.uri}`;
+  return block.type === "resource" && "text" in block.resource ? block.resource.text : "";
+}
+
 /** Its type is taken from its bytes, since providers refuse one that is misnamed. */
-function imageOf(block: ContentBlock): AgentImage[] {
-  if (block.type !== "image") return [];
-  const bytes = Buffer.from(block.data, "base64");
+function imageOf(bytes: Buffer): AgentImage | undefined {
   const type = imageType(bytes);
-  if (!isOneOf(type, ["png", "jpeg", "gif", "webp"]) || bytes.length > ATTACHMENT_IMAGE_MAX_BYTES) return [];
-  return [{ base64: bytes.toString("base64"), mime: `image/${type}` }];
+  if (!isOneOf(type, ["png", "jpeg", "gif", "webp"]) || bytes.length > ATTACHMENT_IMAGE_MAX_BYTES) return undefined;
+  return { base64: bytes.toString("base64"), mime: `image/${type}` };
 }

@@ -8,7 +8,7 @@ import { defineTool } from "./tool.ts";
 
 const RULES = `- ${SITE_INDEX} is where it begins. Styles, scripts, pictures and further pages may lie beside it, named by relative paths.
 - It gets no network. Carry everything in the folder. Only ECharts may be named by its CDN address: a copy takes its place.
-- localStorage works, and is this page's own: keep there what the person enters, and read it back at the start.
+- localStorage works, and is this page's own: keep there what the person enters, and read it back at the start. You never get to see it: where you will need it, give the page a button that copies it for them to paste here.
 - Ask and confirm within the page, not with alert, confirm or prompt. Printing, downloads and new windows do nothing: for an export, copy the text.
 - It is seen in a panel 400 to 800 px wide, and in a browser.`;
 

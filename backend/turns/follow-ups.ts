@@ -24,10 +24,10 @@ export async function sendFollowUp(
   body: FollowUp,
   answers?: readonly QuestionAnswer[],
 ): Promise<ChatMessage> {
-  const { clientMessageId, content, attachments = [], queueEntryId } = body;
+  const { clientMessageId, content, attachments = [], inView, queueEntryId } = body;
   const thread = threadById(backend, threadId);
   const queued = waitingMessages(backend, threadId).find(({ id }) => id === queueEntryId);
-  const said = queued ?? { id: randomUUID(), content, inputs: await attach(backend, threadId, attachments) };
+  const said = queued ?? { id: randomUUID(), content, inView, inputs: await attach(backend, threadId, attachments) };
   const instruction = await instructionOf(backend, thread, said);
 
   // Nothing waits from here on, so the turn can't end between the check and the hand-over.

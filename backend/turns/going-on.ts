@@ -15,7 +15,11 @@ export function goingOnNote(backend: Backend, threadId: string, content: string)
   if (!last || !(canGoOn(last) || last.extra?.errorFallback)) return "";
   const left = unfinished(last);
   const tasks = left.length > 0 ? ` Still to do: ${left.join("; ")}.` : "";
-  return `[They want you to go on with the work that was cut short, not to begin anew.${tasks}]`;
+  // What stands in an editor only goes with a quit, and its tasks are still ticked off.
+  const check = last.extra?.stream?.interrupted
+    ? " The program was closed meanwhile: of what counts as done, first check in the files that it is there."
+    : "";
+  return `[They want you to go on with the work that was cut short, not to begin anew.${tasks}${check}]`;
 }
 
 function unfinished({ extra }: ChatMessage): string[] {

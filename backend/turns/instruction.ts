@@ -8,15 +8,16 @@ import { namedSkillsNote } from "../skills/index.ts";
 import type { WaitingMessage } from "./queue.ts";
 import { quickActionNote } from "./quick-actions.ts";
 
-type Said = Pick<WaitingMessage, "content" | "agentContent" | "inputs" | "slides">;
+type Said = Pick<WaitingMessage, "content" | "agentContent" | "inputs" | "slides" | "inView">;
 
 /** `note`: what else the model should know of it. */
 export function instructionText(backend: Backend, message: Said, note = ""): string {
-  const { content, agentContent = content, inputs = [] } = message;
+  const { content, agentContent = content, inputs = [], inView } = message;
   const files = inputs.map(({ path, attachment }) => `${path} (${attachment.fileSize} bytes)`);
   const said = withFiles(agentContent, "Attached", files);
   // Below it, since an exchange is found again by how it begins.
-  return [said, note, quickActionNote(message), namedSkillsNote(backend, `${content}\n${agentContent}`)]
+  const looking = inView && `[The person is looking at ${inView}. "This page", "here" and the like mean that.]`;
+  return [said, looking, note, quickActionNote(message), namedSkillsNote(backend, `${content}\n${agentContent}`)]
     .filter(Boolean)
     .join("\n\n");
 }

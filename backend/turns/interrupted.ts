@@ -11,6 +11,9 @@ import { readTranscript, saveTranscript } from "./transcript.ts";
 import { unansweredQuestions } from "./unanswered.ts";
 
 const INTERRUPTED_NOTE = "(the service restarted here, before the answer was complete)";
+/** An editor's edits go with a quit, and the transcript still says that they were made. */
+const EDITS_GONE_NOTE =
+  "(edits of this answer in a presentation or workbook that were not saved by then may be gone; before going on, open the file and read what is really there)";
 
 /** A page may have seen events that were never stored. The closed reply must count as newer than any of them. */
 const CLOSING_SEQ = Number.MAX_SAFE_INTEGER;
@@ -72,6 +75,7 @@ function closeReply(backend: Backend, threadId: string, reply: ChatMessage): voi
   const lastResultAt = toolEvents.findLast(({ type }) => type === "tool_result")?.timestamp ?? 0;
   const said = chunks.filter((chunk) => chunk.timestamp > lastResultAt).map(({ text }) => text);
   const done = extra?.teamRun && finishedWork(extra.teamRun, lastResultAt);
-  const text = [said.join("").trim(), asked, done, INTERRUPTED_NOTE].filter(Boolean).join("\n\n");
+  const notes = [INTERRUPTED_NOTE, toolEvents.length > 0 && EDITS_GONE_NOTE];
+  const text = [said.join("").trim(), asked, done, ...notes].filter(Boolean).join("\n\n");
   saveTranscript(store, threadId, [...readTranscript(store, threadId), { role: "assistant", text }]);
 }

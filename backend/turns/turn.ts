@@ -38,6 +38,7 @@ export class Turn {
   readonly #thread: Thread;
   readonly #slides: TurnSlides;
   readonly #workbook: TurnWorkbook;
+  readonly #connectors: TurnConnectors;
   readonly #model: StoredModel | undefined;
   readonly #team: TeamAtWork | undefined;
   readonly #loop: AgentLoop;
@@ -72,6 +73,7 @@ export class Turn {
     const secrets = this.#secrets;
     this.#takeSecretsOf(request.id);
     const connectors = new TurnConnectors(backend);
+    this.#connectors = connectors;
     const shared = { secrets, decisions: this.#decisions, written: this.#written };
     const context = { backend, thread, reply, slides, workbook, connectors, ...shared };
     const setupOf = (one: AgentRecord) =>
@@ -118,6 +120,7 @@ export class Turn {
       this.#slides.begin(),
       // A request from a slides editor is about its presentation alone.
       this.#slides.isConfined || this.#workbook.begin(),
+      this.#slides.isConfined || this.#connectors.arrive(),
     ]);
     if (this.#phase === "running") this.#loop.run(text, images);
     else if (this.#phase === "ending") this.#end("stopped");

@@ -31,7 +31,7 @@ test("an answer becomes a Word file and a PDF, with its drawings in them", async
 test("a report becomes a Word file from where it is read", async () => {
   const home = testHome();
   const chat = await startChat(home);
-  const report = { path: "output/季度分析.md", content: "# 季度分析\n\n华东增长最快。" };
+  const report = { path: "output/季度分析.md", content: "# 季度分析\n\n华东增长最快。[[1]](https://example.com/a)" };
   await chat.ask("写一份报告", { toolCalls: [{ name: "write_file", input: report }] }, { text: "写好了。" });
   await fileCards(chat).click();
   await panelOf(chat.page).getByRole("button", { name: "导出", exact: true }).click();
@@ -39,5 +39,5 @@ test("a report becomes a Word file from where it is read", async () => {
   await pickPath(chat.window, home.path("分析.docx"));
   await noticed(chat.page, "已导出");
   const parts = unzipSync(readFileSync(home.path("分析.docx")));
-  expect(strFromU8(parts["word/document.xml"] ?? new Uint8Array())).toContain("华东增长最快。");
+  expect(strFromU8(parts["word/document.xml"] ?? new Uint8Array())).toMatch(/华东增长最快。.*来源.*example\.com\/a/s);
 });

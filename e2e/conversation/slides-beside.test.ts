@@ -95,6 +95,7 @@ test("slides appear beside the thread as they are made, the editor can ask back,
   expect([translation.tools.includes("read_slide"), translation.tools.includes("write_file")]).toEqual([true, false]);
   const check = await lastRequestAfter(chat, () => editor.button("事实核查").click());
   expect(check.userTexts.at(-1)).toContain("不要修改文稿");
+  expect(check.userTexts.at(-1)).toMatch(/looking at 新品.*, page 2 \(slideId s_/);
   const edit = await lastRequestAfter(chat, async () => {
     await editor.button("选区优化").click();
     await editor.page.getByText("点击幻灯片元素").waitFor();

@@ -53,7 +53,8 @@ test("an editor comes without taking the keys, outlives a broken line, and can b
   await chat.reload();
   await editorInPanel(launcher, "回顾");
 
-  chat.model.script({ toolCalls: REVIEW_CALLS.slice(2, 3) }, { text: "还在做", hold: true });
+  const look = { name: "get_deck_outline", input: {} };
+  chat.model.script({ toolCalls: [look, ...REVIEW_CALLS.slice(2, 3)] }, { text: "还在做", hold: true });
   await chat.send("再加一页");
   await chat.list.getByText("还在做").waitFor();
   await panelOf(chat.page)

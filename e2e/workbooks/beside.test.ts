@@ -71,6 +71,9 @@ test("a person and an agent work in a sent workbook at once, have it checked, an
   const write = { name: "propose_operations", input: { summary: "改 B1", operations: [cell] } };
   await chat.ask("把 B1 改成 9", { toolCalls: [write] }, { text: "改好了" });
   expect(await valuesIn(path)).toEqual([42, 9]);
+  expect(chat.model.requests.at(-1)?.userTexts.at(-1)).toContain(
+    'looking at 预算.xlsx, sheet "预算", with A2 selected',
+  );
 
   await editor.getByRole("tab", { name: "审阅" }).click();
   chat.model.script({ text: "没有发现问题" });

@@ -14,6 +14,8 @@ export interface ReportExportProps {
   readonly name: string;
   /** As Markdown. */
   readonly text: string;
+  /** By the addresses that it cites. */
+  readonly sourceTitles: ReadonlyMap<string, string> | undefined;
   readonly host: RichContentHost;
 }
 

@@ -32,6 +32,17 @@ const CitationsSchema = z.object({
 });
 export type ReportCitations = z.infer<typeof CitationsSchema>;
 
+/** By their addresses. */
+export function sourceTitlesOf({ citations, citation_anchors }: ReportCitations): ReadonlyMap<string, string> {
+  const titles = new Map(
+    citations.flatMap((one) => {
+      const { id, title } = CitationSourceSchema.safeParse(one).data ?? {};
+      return id !== undefined && title ? [[id, title] as const] : [];
+    }),
+  );
+  return new Map(citation_anchors.flatMap(({ id, url }) => (titles.has(id) ? [[url, titles.get(id) ?? ""]] : [])));
+}
+
 export function parseReportCitations(text: string): ReportCitations | undefined {
   return CitationsSchema.safeParse(parsedJson(text)).data;
 }

@@ -60,6 +60,8 @@ const CONTROLS = {
   "register-thread": ask({ surface, threadId: text(200) }, nothing),
   "reserve-send": ask({ surface, ownerKey: key, active: z.boolean() }, nothing),
   "translation-selection": ask({ surface }, translationSelection.nullable()),
+  /** What its person looks at and has selected, in words for agents. */
+  "describe-view": ask({ surface }, text(2000).nullable()),
   "complete-factcheck": ask({ requestId: key, ok: z.boolean(), error }, wasWaiting),
   "complete-translation": ask({ requestId: key, ok: z.boolean(), error }, wasWaiting),
   "complete-mcp-open": ask({ requestId: key, surface: surface.nullable(), error }, wasWaiting),

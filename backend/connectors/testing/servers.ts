@@ -9,7 +9,7 @@ import { onTestFinished } from "vitest";
 import { asObject } from "../../../ai-core/index.ts";
 import { stockServer } from "./stock-server.ts";
 
-type Handler = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
+type Handler = (request: IncomingMessage, response: ServerResponse, message?: unknown) => Promise<void>;
 
 /** Answers the port. It closes with the test. */
 export async function listening(server: Server): Promise<number> {
@@ -46,8 +46,8 @@ export async function stockSite(kind: "streamable" | "sse") {
   };
 }
 
-/** One that the person logs in to, and agrees at once. `revoke` ends all logins. */
-export async function stockSiteWithLogin() {
+/** One that the person logs in to, and agrees at once. Some methods it lets anyone call. `revoke` ends all logins. */
+export async function stockSiteWithLogin(forAnyone: readonly string[] = []) {
   let token = randomUUID();
   const handle = todaysProtocol();
   const server = createServer((request, response) => void answer(request, response));
@@ -77,7 +77,9 @@ export async function stockSiteWithLogin() {
       if (isAgreed) return json({ access_token: token, token_type: "Bearer" });
       return void response.writeHead(400).end('{"error":"invalid_grant"}');
     }
-    if (request.headers.authorization === `Bearer ${token}`) return await handle(request, response);
+    const message = request.method === "POST" ? asObject(JSON.parse(await text(request))) : undefined;
+    const isLoggedIn = request.headers.authorization === `Bearer ${token}`;
+    if (isLoggedIn || forAnyone.includes(String(message?.method))) return await handle(request, response, message);
     response.writeHead(401, { "WWW-Authenticate": "Bearer" }).end();
   }
   const origin = `http://127.0.0.1:${await listening(server)}`;
@@ -92,7 +94,7 @@ export async function stockSiteWithLogin() {
 
 function todaysProtocol(): Handler {
   const sessions = new Map<string, StreamableHTTPServerTransport>();
-  return async (request, response) => {
+  return async (request, response, message) => {
     const id = String(request.headers["mcp-session-id"] ?? "");
     const known = sessions.get(id);
     if (id && !known) return void response.writeHead(404).end();
@@ -103,7 +105,7 @@ function todaysProtocol(): Handler {
         onsessioninitialized: (session) => void sessions.set(session, transport),
       });
     if (!known) await stockServer({ credential: "a guest" }).connect(transport);
-    await transport.handleRequest(request, response);
+    await transport.handleRequest(request, response, message);
   };
 }
 

@@ -17,37 +17,50 @@ const RUN_TIMEOUT_MS = 30 * 60_000;
 const SAVE_ATTEMPTS = 4;
 const SAVE_RETRY_MS = 250;
 
-const REFUSED_IN_A_RUN = new Set(["undo", "redo", "restore_ai_snapshot"]);
-
 const ROLLED_BACK =
   "Your earlier edits of this answer were taken back, and this one was not made. Read the deck again.";
+
+const GATHERED =
+  "Nothing was undone: your edits up to here have become a single step, and undoing it would take back all of them. Change back just what you want undone.";
 
 const EDITED_SINCE = "The person has edited the deck since you last looked at it. Read what you want to change again.";
 
 const StateSchema = z.object({
+  documentId: z.string(),
   revision: z.number(),
+  stateId: z.string(),
   aiRun: z.object({
     status: z.string(),
     deadline: z.number().optional(),
     acknowledgementRequired: z.boolean().optional(),
   }),
 });
+type DeckState = z.infer<typeof StateSchema>;
+/** Which presentation a model has seen, and as it was then. */
+export type SeenDeck = Pick<DeckState, "documentId" | "stateId">;
 const SavedSchema = z.object({ workingPath: z.string(), saveReceipt: z.string().optional() });
 
 export class DeckSession {
   /** Something has been written since the last save. */
   isEdited = false;
-  /** That of the last answer which the model has had. */
-  #seenRevision: number | undefined;
+  /** As the last tool told it to the model. */
+  #seen: SeenDeck | undefined;
   #showsSpecial = false;
+  #hasBegunRun = false;
   readonly #mcp: McpConnection;
   readonly #release: () => Promise<void>;
   /** The server refuses a second call of a lease while one runs. */
   readonly #calls = new AsyncMutex();
   readonly #keepAlive: NodeJS.Timeout;
 
-  private constructor(mcp: McpConnection, renew: () => Promise<void>, release: () => Promise<void>) {
+  private constructor(
+    mcp: McpConnection,
+    seen: SeenDeck | undefined,
+    renew: () => Promise<void>,
+    release: () => Promise<void>,
+  ) {
     this.#mcp = mcp;
+    this.#seen = seen;
     this.#release = release;
     // A model may think for longer than a lease lasts, and work for longer than a run may, which would be rolled back.
     const keepAlive = () => renew().then(() => this.commit(Date.now() + 3 * KEEP_ALIVE_MS));
@@ -59,11 +72,15 @@ export class DeckSession {
     const release = () => server.release(capability);
     try {
       const mcp = await connectMcp(server.mcpUrl, { [LIVE_MCP_CAPABILITY_HEADER]: capability });
-      return new DeckSession(mcp, () => server.renew(capability), release);
+      return new DeckSession(mcp, server.seenDecks.get(thread.id), () => server.renew(capability), release);
     } catch (error) {
       await release();
       throw error;
     }
+  }
+
+  get seen(): SeenDeck | undefined {
+    return this.#seen;
   }
 
   get tools(): AgentToolDef[] {
@@ -92,16 +109,16 @@ export class DeckSession {
     const { properties, required } = asObject(this.#offered.find((tool) => tool.name === name)?.inputSchema);
     const isWrite = "requestId" in asObject(properties);
     return this.#calls.run(async () => {
-      if (isWrite) await (REFUSED_IN_A_RUN.has(name) ? this.#commitRun() : this.#joinRun());
+      if (isWrite) await (name === "restore_ai_snapshot" ? this.#commitRun() : this.#joinRun(name));
       const needsRevision = Array.isArray(required) && required.includes("expectedRevision");
       try {
         const said = needsRevision ? { ...input, expectedRevision: (await this.#state()).revision } : input;
         const result = await this.#mcp.call(name, said);
-        this.#seenRevision = metaOf(result.output)?.revision ?? this.#seenRevision;
+        this.#seen = metaOf(result.output) ?? this.#seen;
         this.isEdited ||= isWrite;
         return result;
       } catch (error) {
-        this.#seenRevision = metaOf(errorMessage(error))?.revision ?? this.#seenRevision;
+        this.#seen = metaOf(errorMessage(error)) ?? this.#seen;
         throw error;
       }
     });
@@ -146,18 +163,25 @@ export class DeckSession {
     }
   }
 
-  async #joinRun(): Promise<void> {
-    const { revision, aiRun } = await this.#state();
+  async #joinRun(tool: string): Promise<void> {
+    const state = await this.#state();
+    const { revision, aiRun } = state;
     if (aiRun.status === "active") return;
-    const isPlannedOnThis = revision === (this.#seenRevision ?? revision);
+    const isEditedSince = this.#seen?.documentId === state.documentId && this.#seen.stateId !== state.stateId;
     // Said once: whoever goes on regardless has been told.
-    this.#seenRevision = revision;
-    if (!isPlannedOnThis && !aiRun.acknowledgementRequired) throw new Error(EDITED_SINCE);
+    this.#seen = state;
+    if (isEditedSince && !aiRun.acknowledgementRequired) throw new Error(EDITED_SINCE);
+    if ((tool === "undo" || tool === "redo") && !aiRun.acknowledgementRequired) {
+      // Without a run, they move the person's history, in which a whole answer is one step.
+      if (this.#hasBegunRun) throw new Error(GATHERED);
+      return;
+    }
     await this.#mcp.call("begin_ai_run", {
       expectedRevision: revision,
       timeoutMs: RUN_TIMEOUT_MS,
       acknowledgeRollback: true,
     });
+    this.#hasBegunRun = true;
     if (aiRun.acknowledgementRequired) throw new Error(ROLLED_BACK);
   }
 
@@ -170,7 +194,7 @@ export class DeckSession {
       await this.#mcp.call("commit_ai_run", { expectedRevision: revision });
   }
 
-  async #state(): Promise<z.infer<typeof StateSchema>> {
+  async #state(): Promise<DeckState> {
     const { output } = await this.#mcp.call("ping", {});
     const state = metaOf(output);
     if (!state) throw new Error("The slides editor did not tell the deck's state");
@@ -178,7 +202,7 @@ export class DeckSession {
   }
 }
 
-function metaOf(output: string): z.infer<typeof StateSchema> | undefined {
+function metaOf(output: string): DeckState | undefined {
   const meta = /<session-meta>(.*)<\/session-meta>/.exec(output)?.[1];
   return meta ? StateSchema.safeParse(JSON.parse(meta)).data : undefined;
 }

@@ -7,6 +7,7 @@ import { ended } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
 import type { EditorServerSettings } from "../../base/index.ts";
 import { UsageReports } from "../usage-reports.ts";
+import type { SeenDeck } from "./deck-session.ts";
 
 const REQUEST_TIMEOUT_MS = 30_000;
 
@@ -32,6 +33,8 @@ export class SlidesServer {
   readonly mcpUrl: URL;
   /** A turn's use goes before any lease. */
   readonly usage: UsageReports;
+  /** By thread: a later answer goes by what an earlier one has seen, and the person may have edited in between. */
+  readonly seenDecks = new Map<string, SeenDeck>();
   readonly #processToken: string;
 
   constructor({ url, processToken }: EditorServerSettings) {

@@ -156,6 +156,24 @@ test("a deck of the person's own is edited in the editor, and left to them to sa
   expect(await delivered()).toEqual([]);
 });
 
+test("a model takes back its last edit, and a whole answer only when it begins with that", async () => {
+  const { run, asPerson } = await withEditor();
+  const person = asPerson.bind(undefined, "新品.pptx");
+  const edits = await run(NEW_DECK, page("市场"), page("计划"), ["undo", {}], ["undo", {}], ["undo", {}], page("客户"));
+  expect(edits.slice(3, 6).map((said) => /(nothing to )?undo( ok)?/.exec(said)?.[0])).toEqual([
+    "undo ok",
+    "undo ok",
+    "nothing to undo",
+  ]);
+  expect(person().pages()).toBe(2);
+
+  const [, , saved, refused] = await run(NEW_DECK, page("展望"), ["save_pptx", {}], ["undo", {}]);
+  expect([saved, refused]).toEqual([expect.anything(), expect.stringContaining("Nothing was undone")]);
+  expect(person().pages()).toBe(3);
+  await run(NEW_DECK, ["undo", {}]);
+  expect(person().pages()).toBe(2);
+});
+
 test("special tools come when asked for, and the person's edits are not written over unseen", async () => {
   const { client, id, model, run, outputs, asPerson } = await withEditor();
   await run(NEW_DECK, page("市场"));
@@ -184,6 +202,27 @@ test("special tools come when asked for, and the person's edits are not written 
     expect.stringContaining("session-meta"),
   ]);
   expect(person.pages()).toBe(pages + 1);
+});
+
+test("an agent doesn't go on from edits that are gone", async () => {
+  const { client, id, model, run, begin, outputs, asPerson, restart } = await withEditor();
+  await run(NEW_DECK, page("市场"), page("计划"));
+  const person = asPerson("新品.pptx");
+  await person.undo();
+  await begin([page("客户"), page("客户")], { pptxSurface: { surfaceId: "新品.pptx", surfaceEpoch: 1 } });
+  const said = await outputs();
+  expect(said).toEqual([expect.stringContaining("has edited the deck"), expect.stringContaining('"applied": true')]);
+
+  model.script({ toolCalls: [{ name: "list_files", input: {} }] }, { hold: true });
+  const count = model.requests.length;
+  await client.send(id, "再加一页");
+  await until(() => expect(model.requests).toHaveLength(count + 2));
+  await restart();
+  model.script({ text: "好。" });
+  await client.send(id, "继续");
+  await answered(client, id);
+  expect(model.requests.at(-1)?.assistantTexts.at(-1)).toContain("read what is really there");
+  expect(model.requests.at(-1)?.userTexts.at(-1)).toContain("first check in the files");
 });
 
 test.each(["a stop", "a question"])("after %s in mid-edit the pages stay, and the person can edit", async (event) => {

@@ -197,6 +197,7 @@ export class TurnSlides {
   async #leave(): Promise<void> {
     const deck = this.#deck;
     this.#deck = undefined;
+    if (deck?.session.seen) this.#server.seenDecks.set(this.#thread.id, deck.session.seen);
     await deck?.session.end();
     await this.#backend.slidesServer?.usage.end(this.#reply.invocationId);
   }

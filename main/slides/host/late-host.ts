@@ -64,6 +64,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   readonly resolveSelectionEditSource = this.#now((host) => host.resolveSelectionEditSource);
   readonly resolveAiPresetSource = this.#now((host) => host.resolveAiPresetSource);
   readonly getTranslationSelection = this.#now((host) => host.getTranslationSelection);
+  readonly describeView = this.#now((host) => host.describeView);
   readonly resolveHostedAccessToken = this.#now((host) => host.resolveHostedAccessToken);
   readonly getHostedPptxAccessForMcp = this.#now((host) => host.getHostedPptxAccessForMcp);
   readonly switchHostedPptxForMcp = this.#now((host) => host.switchHostedPptxForMcp);

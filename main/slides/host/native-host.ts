@@ -64,6 +64,7 @@ export class PptxNativeHost implements HostedEditorHost {
   readonly resolveSelectionEditSource = this.#bind(sources.resolveSelectionEditSource);
   readonly resolveAiPresetSource = this.#bind(sources.resolveAiPresetSource);
   readonly getTranslationSelection = this.#bind(sources.getTranslationSelection);
+  readonly describeView = this.#bind(sources.describeView);
 
   // How all editors look
   readonly setTheme = this.#bind(setTheme);

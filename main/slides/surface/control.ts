@@ -28,7 +28,8 @@ export function serveControl(shell: Shell, { factChecks, translations, opens, cl
     shellPageId: window.page.id,
     allowsFrameUrl: (url) => allowsFrameUrl(shell, url),
     handlers: {
-      "translation-selection": ({ surface }) => translationSelection(shell, surface),
+      "translation-selection": ({ surface }) => slides.getTranslationSelection(shownEditor(shell, surface)) ?? null,
+      "describe-view": ({ surface }) => slides.describeView(shownEditor(shell, surface)) ?? null,
       "complete-factcheck": ({ requestId, ok, error }) => factChecks.complete(requestId, ok, error),
       "complete-translation": ({ requestId, ok, error }) => translations.complete(requestId, ok, error),
       "complete-mcp-open": ({ requestId, surface, error }) => opens.complete(requestId, surface, error),
@@ -55,7 +56,7 @@ export function serveControl(shell: Shell, { factChecks, translations, opens, cl
   ];
 }
 
-function translationSelection({ manager, slides }: Shell, surface: SurfaceHandle) {
+function shownEditor({ manager }: Shell, surface: SurfaceHandle) {
   const isOurs = manager
     .snapshotForHost(MAIN_HOST)
     .surfaces.some(
@@ -64,5 +65,5 @@ function translationSelection({ manager, slides }: Shell, surface: SurfaceHandle
   if (!isOurs) throw new SurfaceRefusal("SURFACE_UNAVAILABLE", "The PPT surface does not belong to this host");
   const identity = manager.resolveHostedEditor(surface);
   if (!identity) throw new SurfaceRefusal("SURFACE_UNAVAILABLE", "The PPT surface is not ready");
-  return slides.getTranslationSelection(identity) ?? null;
+  return identity;
 }

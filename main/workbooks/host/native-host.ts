@@ -1,4 +1,5 @@
 import type { HostedEditorHost } from "../../editor-surface/index.ts";
+import { describeView } from "./agents/calls.ts";
 import * as capabilities from "./agents/capabilities.ts";
 import { startLiveMcp } from "./agents/live-mcp.ts";
 import * as requests from "./agents/requests.ts";
@@ -70,6 +71,7 @@ export class XlsxNativeHost implements HostedEditorHost {
   readonly bindAgentThreadToHost = this.#bind(threads.bindAgentThreadToHost);
   readonly activateThreadBinding = this.#bind(threads.activateThreadBinding);
   readonly getHostedOwnerThread = this.#bind(threads.getHostedOwnerThread);
+  readonly describeView = this.#bind(describeView);
   readonly issueCapability = this.#bind(capabilities.issueCapability);
   readonly resolveCapability = this.#bind(capabilities.resolveCapability);
   readonly releaseCapability = this.#bind(capabilities.releaseCapability);

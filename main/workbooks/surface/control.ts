@@ -49,6 +49,8 @@ export function serveControl({
         workbooks.prepareNextView(MAIN_HOST, bounds);
         return null;
       },
+      "describe-view": async ({ surface }) =>
+        (await workbooks.describeView(manager.getHostedIdentity(surface, MAIN_HOST))) ?? null,
       "complete-factcheck": ({ requestId, ok, error }) => factChecks.complete(requestId, ok, error),
       "complete-mcp-open": ({ requestId, surface, error }) => opens.complete(requestId, surface, error),
     },

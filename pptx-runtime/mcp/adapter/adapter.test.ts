@@ -46,6 +46,9 @@ test("a run shuts others out, shows in the editor, and becomes one undo step", a
   await adapter.beginRun(capability, { expectedRevision: 0 });
   await write(40);
   await write(50);
+  await write(60);
+  for (const step of ["undo", "undo", "redo"] as const) await adapter[step](capability, revision());
+  await expect(undo()).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
   await expect(edit(move(1, 99))).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
   await expect(adapter.save(capability, revision())).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
   await expect(adapter.commitRun(capability, 0)).rejects.toMatchObject({ code: "STALE_REVISION" });

@@ -69,11 +69,15 @@ export function mutateScript(
 }
 
 export function undo(adapter: Adapter, capability: string, expected: number): Promise<Written<MutationReceipt>> {
-  return written(adapter, capability, expected, ({ accessToken }) => adapter.workspace.undo(accessToken, expected));
+  return written(adapter, capability, expected, ({ accessToken, activeRun }) =>
+    adapter.workspace.undo(accessToken, expected, activeRun?.runId),
+  );
 }
 
 export function redo(adapter: Adapter, capability: string, expected: number): Promise<Written<MutationReceipt>> {
-  return written(adapter, capability, expected, ({ accessToken }) => adapter.workspace.redo(accessToken, expected));
+  return written(adapter, capability, expected, ({ accessToken, activeRun }) =>
+    adapter.workspace.redo(accessToken, expected, activeRun?.runId),
+  );
 }
 
 export function restoreSnapshot(

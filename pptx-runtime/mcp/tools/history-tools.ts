@@ -11,7 +11,7 @@ export const beginAiRunTool = defineTool({
   kind: "write",
   exclusive: true,
   description:
-    "Take the deck exclusively for an edit of several steps. Until commit_ai_run or cancel_ai_run nobody else can edit, and undo, redo and saving are refused. The run times out after 5 minutes unless you set timeoutMs to fit the task; aiRun.deadline in the session-meta is in Unix milliseconds. A run that times out is rolled back: its edits are cancelled, not committed. Then re-read the deck and start again with acknowledgeRollback:true.",
+    "Take the deck exclusively for an edit of several steps. Until commit_ai_run or cancel_ai_run nobody else can edit, undo and redo move within the run, and saving is refused. The run times out after 5 minutes unless you set timeoutMs to fit the task; aiRun.deadline in the session-meta is in Unix milliseconds. A run that times out is rolled back: its edits are cancelled, not committed. Then re-read the deck and start again with acknowledgeRollback:true.",
   args: {
     ...atRevision,
     timeoutMs: z
@@ -84,7 +84,7 @@ function historyTool(name: "undo" | "redo", description: string): Tool {
   return defineTool({
     name,
     kind: "write",
-    description: `${description} Not available during an AI run. expectedRevision is required.`,
+    description: `${description} expectedRevision is required.`,
     args: atRevision,
     async run({ expectedRevision }, call) {
       try {
@@ -100,9 +100,9 @@ function historyTool(name: "undo" | "redo", description: string): Tool {
 
 export const undoTool = historyTool(
   "undo",
-  "Undo the latest step of the shared deck, whether you or the user made it.",
+  "Undo the latest step: during an AI run your last edit of it, and never more than the run; otherwise the last step of the shared deck, which can be a whole earlier run or an edit of the user's.",
 );
-export const redoTool = historyTool("redo", "Redo the step of the shared deck that was undone last.");
+export const redoTool = historyTool("redo", "Redo the step that was undone last, during an AI run one of it.");
 
 export const savePptxTool = defineTool({
   name: "save_pptx",

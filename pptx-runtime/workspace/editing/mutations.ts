@@ -104,17 +104,36 @@ export function mutateEditScript(
   });
 }
 
-export function undo(workspace: Workspace, accessToken: string, expected: ExpectedRevision): Promise<MutationReceipt> {
-  return runWrite(workspace, accessToken, {
-    operationId: newId("undo"),
-    run: async ({ document }) => workspace.scheduler.undo(document, await resolveRevision(expected)),
-  });
+/** Under a run, the last step within it. */
+export function undo(
+  workspace: Workspace,
+  accessToken: string,
+  expected: ExpectedRevision,
+  runId?: string,
+): Promise<MutationReceipt> {
+  return travel(workspace, accessToken, expected, "undo", runId);
 }
 
-export function redo(workspace: Workspace, accessToken: string, expected: ExpectedRevision): Promise<MutationReceipt> {
-  return runWrite(workspace, accessToken, {
-    operationId: newId("redo"),
-    run: async ({ document }) => workspace.scheduler.redo(document, await resolveRevision(expected)),
+export function redo(
+  workspace: Workspace,
+  accessToken: string,
+  expected: ExpectedRevision,
+  runId?: string,
+): Promise<MutationReceipt> {
+  return travel(workspace, accessToken, expected, "redo", runId);
+}
+
+function travel(
+  workspace: Workspace,
+  ownerToken: string,
+  expected: ExpectedRevision,
+  direction: "undo" | "redo",
+  runId: string | undefined,
+): Promise<MutationReceipt> {
+  return runWrite(workspace, ownerToken, {
+    operationId: newId(direction),
+    run: async ({ document }) =>
+      workspace.scheduler[direction](document, await resolveRevision(expected), compact({ ownerToken, runId })),
   });
 }
 

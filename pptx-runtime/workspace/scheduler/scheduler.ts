@@ -3,6 +3,7 @@ import { type DocumentState, newStateId } from "../../persistence/index.ts";
 import { SchedulerError, staleRevisionMessage } from "../errors.ts";
 import type { RenderChange, ResetCause } from "../events/records.ts";
 import {
+  type History,
   type HistoryLimits,
   type HistoryUsage,
   historyEntry,
@@ -74,8 +75,10 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     return this.#stageAndCommit(document, base, request, (change) => {
       const slot = this.#slots.get(document);
       const continued = request.continuesLastStep && document.undoStack.at(-1);
-      if (slot) slot.change = slot.change ? joinedChange(slot.change, change) : change;
-      else if (continued) {
+      if (slot) {
+        slot.change = slot.change ? joinedChange(slot.change, change) : change;
+        if (slot.mode === "exclusive") recordStep(stepsOf(slot, document), base, change, this.#limits);
+      } else if (continued) {
         continued.change = joinedChange(continued.change, change);
         document.redoStack.length = 0;
       } else recordStep(document, base, change, this.#limits);
@@ -93,12 +96,13 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     });
   }
 
-  undo(document: Document, expectedRevision: number): MutationReceipt {
-    return this.#travel(document, expectedRevision, "undo");
+  /** For the `holder` of a run, the last step within it. */
+  undo(document: Document, expectedRevision: number, holder?: Partial<RunRef>): MutationReceipt {
+    return this.#travel(document, expectedRevision, "undo", holder);
   }
 
-  redo(document: Document, expectedRevision: number): MutationReceipt {
-    return this.#travel(document, expectedRevision, "redo");
+  redo(document: Document, expectedRevision: number, holder?: Partial<RunRef>): MutationReceipt {
+    return this.#travel(document, expectedRevision, "redo", holder);
   }
 
   /** The restore is itself a step that can be undone. */
@@ -213,9 +217,15 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     }
   }
 
-  #travel(document: Document, expectedRevision: number, direction: "undo" | "redo"): MutationReceipt {
-    this.#admit(document, expectedRevision);
-    const { undoStack, redoStack } = document;
+  #travel(
+    document: Document,
+    expectedRevision: number,
+    direction: "undo" | "redo",
+    holder?: Partial<RunRef>,
+  ): MutationReceipt {
+    this.#admit(document, expectedRevision, holder);
+    const slot = this.#slots.get(document);
+    const { undoStack, redoStack } = slot?.steps ?? document;
     const [source, target] = direction === "undo" ? [undoStack, redoStack] : [redoStack, undoStack];
     const entry = source.pop();
     if (!entry) {
@@ -224,7 +234,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     const left = document.state;
     target.push(historyEntry(left, entry, entry.change));
     const receipt = advance(document, stateOf(entry));
-    trimHistory(document, this.#limits);
+    trimHistory(slot ? stepsOf(slot, document) : document, this.#limits);
     this.#announceReset(document, compact({ direction, reach: reachOf(entry.change, left, document.state) }));
     return receipt;
   }
@@ -234,7 +244,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     const { runId, ownerToken } = request;
     const { documentId, revision: revisionAtStart, stateId: stateIdAtStart } = document;
     const lease = { runId, ownerToken, documentId, revisionAtStart, stateIdAtStart };
-    this.#slots.set(document, { mode, lease, start: document.state });
+    this.#slots.set(document, { mode, lease, start: document.state, steps: { undoStack: [], redoStack: [] } });
     return lease;
   }
 
@@ -261,6 +271,10 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     runUnobserved(() => afterChange?.(outbox, document));
     if (!inCompound) runUnobserved(() => publishEvents(outbox, document));
   }
+}
+
+function stepsOf({ steps }: Slot, { state }: ScheduledDocument): History {
+  return { ...steps, state };
 }
 
 function advance(document: ScheduledDocument, state: DocumentState): MutationReceipt {

@@ -6,6 +6,7 @@ import { isSha256 } from "../../host-services/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 import { SchedulerError } from "../errors.ts";
 import type { RenderChange } from "../events/records.ts";
+import type { History } from "./history.ts";
 import type {
   CompoundRef,
   ExclusiveLease,
@@ -17,11 +18,13 @@ import type {
 
 export const COMPOUND_ID = /^compound:[A-Za-z0-9._-]{1,240}$/;
 
-/** Nothing can move the history while a slot is held, so a cancel has only the state to put back. */
+/** Nothing can move the document's history while a slot is held, so a cancel has only the state to put back. */
 export interface Slot {
   readonly mode: "exclusive" | "compound";
   readonly lease: ExclusiveLease;
   readonly start: DocumentState;
+  /** What was written inside a run, for its holder to go back in. They are gone when it ends. */
+  readonly steps: Pick<History, "undoStack" | "redoStack">;
   /** Of all mutations that were committed inside it; absent while there is none. */
   change?: RenderChange;
   /** Seals a compound operation: no further mutations, and only this ending. */

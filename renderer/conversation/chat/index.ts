@@ -1,6 +1,7 @@
 /** The messages and queues of the threads that the page follows, sending to them, and what their composers take over. */
 export { deleteExchange, deleteTeamMessage } from "./deleting.ts";
 export { loadOlderMessages, upsertSteeringMessage } from "./history.ts";
+export { describeViews, inView } from "./in-view.ts";
 export {
   NEW_THREAD,
   type PendingChatInsert,

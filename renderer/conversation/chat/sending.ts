@@ -8,6 +8,7 @@ import {
 import { LruCache } from "../../../shared/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
+import { inView } from "./in-view.ts";
 import { t } from "./texts.ts";
 import { withMessage, withoutOutgoing } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
@@ -24,7 +25,7 @@ const doubtful = new Map<string, { readonly said: string; readonly idempotencyKe
 /** What the history doesn't keep of a message, by its key: the presentation that it was about, and passwords. */
 const besidesHistory = new LruCache<
   string,
-  Pick<OutgoingMessage, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation" | "secrets" | "slides">
+  Pick<OutgoingMessage, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation" | "secrets" | "slides" | "inView">
 >(20);
 
 export type SendOutcome = "accepted" | "refused" | "unknown";
@@ -42,15 +43,17 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   const isRepeat = earlier?.said === said;
   const idempotencyKey = isRepeat ? earlier.idempotencyKey : (message.idempotencyKey ?? crypto.randomUUID());
   const { content, displayContentBlocks = [], attachments = [] } = message;
-  const { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides } = message;
-  besidesHistory.set(idempotencyKey, { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides });
   const contentBlocks = [...displayContentBlocks, ...attachments];
   const shown: ChatMessage = { id: idempotencyKey, type: "user", content, contentBlocks, timestamp: Date.now() };
   changeThreadState(threadId, (state) =>
     state.queue.queue.length > 0 || isRepeat ? state : { ...state, outgoing: [...state.outgoing, shown] },
   );
   try {
-    const body = { ...message, idempotencyKey };
+    const seen = message.inView ?? (await inView(threadId));
+    const { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides } = message;
+    const besides = { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides, inView: seen };
+    besidesHistory.set(idempotencyKey, besides);
+    const body = { ...message, inView: seen, idempotencyKey };
     const { message: stored } = await callBackend("sendMessage", { params: { id: threadId }, body });
     if (stored) changeThreadState(threadId, (state) => withMessage(state, stored));
     return "accepted";

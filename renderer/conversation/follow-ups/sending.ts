@@ -1,6 +1,6 @@
 import { toast } from "../../ui-kit/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
-import { isRefusal, upsertSteeringMessage } from "../chat/index.ts";
+import { inView, isRefusal, upsertSteeringMessage } from "../chat/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { type PendingFollowUp, type Said, setPendingFollowUp, usePendingFollowUps } from "./pending.ts";
 import { isUnderWay, runningInvocationId } from "./situation.ts";
@@ -23,7 +23,7 @@ export async function sendFollowUp(id: string, said: Said, queueEntryId?: string
   const body = { clientMessageId: crypto.randomUUID(), ...said, queueEntryId };
   setPendingFollowUp(id, { ...body, invocationId, status: "sending" });
   try {
-    const input = { params: { id, invocationId }, body };
+    const input = { params: { id, invocationId }, body: { ...body, inView: await inView(id) } };
     upsertSteeringMessage(id, await callBackend("sendFollowUp", input, { timeoutMs: SEND_TIMEOUT_MS }));
     setPendingFollowUp(id, undefined);
     return true;

@@ -1,4 +1,5 @@
 /** Editors that the main process lays over the page, whatever they edit. The page gives them a slot. */
 export { handleOf, isResident, SurfaceClient, SurfaceRefusal } from "./client.ts";
+export { tellOfViews } from "./in-view.ts";
 export { fileKey, SurfaceOpenings } from "./openings.ts";
 export { SurfaceOpening, SurfaceView } from "./surface-view.tsx";

@@ -1,4 +1,5 @@
 /** A thread's workbooks get editors. The page names a file to the backend only, and passes on what that attests. */
+
 import { z } from "zod";
 import type { DesktopGlobals } from "../../../shared/desktop/index.ts";
 import { ended, errorCode } from "../../../shared/index.ts";
@@ -6,13 +7,15 @@ import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { storedState } from "../base/index.ts";
 import { likelyEditorBounds } from "../panel/index.ts";
-import { fileKey, handleOf, SurfaceClient, SurfaceOpenings } from "../surfaces/index.ts";
+import { fileKey, handleOf, SurfaceClient, SurfaceOpenings, tellOfViews } from "../surfaces/index.ts";
 import { t } from "./texts.ts";
 
 export const workbooks = new SurfaceClient("XLSX", () => {
   const control = (globalThis as DesktopGlobals).xlsxSurface;
   return control?.mode === "embedded" ? control : undefined;
 });
+
+tellOfViews(workbooks);
 
 export const { useIsLost: useIsWorkbookControlLost } = workbooks;
 

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useCallback, useMemo, useState } from "react";
 import { UPLOAD_PREFIX } from "../../../shared/conversation/index.ts";
 import { folderOf } from "../../../shared/index.ts";
-import { citationsPathOf, provenancePathOf } from "../../../shared/reports/index.ts";
+import { citationsPathOf, provenancePathOf, sourceTitlesOf } from "../../../shared/reports/index.ts";
 import {
   MARKDOWN_ELEMENTS,
   MarkdownTree,
@@ -87,7 +87,14 @@ export function MarkdownPreview({ source }: PreviewProps) {
       tools={
         <>
           {scroller && headings.length > 1 && <Contents headings={headings} scroller={scroller} />}
-          {host.ReportExport && text.trim() && <host.ReportExport name={source.name} text={text} host={linkHost} />}
+          {host.ReportExport && text.trim() && (
+            <host.ReportExport
+              name={source.name}
+              text={text}
+              sourceTitles={citations && sourceTitlesOf(citations)}
+              host={linkHost}
+            />
+          )}
         </>
       }
     >

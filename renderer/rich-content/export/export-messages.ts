@@ -4,6 +4,7 @@ import { layOutMessage } from "../text/message-layout.ts";
 import { markdownWithBlocks, words } from "./block-text.ts";
 import type { MediaPlaces } from "./paper-tree.ts";
 import { withoutLocalAddresses } from "./portable-markdown.ts";
+import type { SourceTitles } from "./source-list.ts";
 
 interface ExportedMessage {
   /** Named above it, where there is more than one. */
@@ -15,6 +16,7 @@ interface ExportedMessage {
 interface Exported extends MediaPlaces {
   readonly messages: readonly ExportedMessage[];
   readonly title: string;
+  readonly sourceTitles?: SourceTitles | undefined;
 }
 
 function markdownFile({ messages, title }: Exported): string {
@@ -30,9 +32,9 @@ function element(tagName: string, text?: string): ElementContent {
 }
 
 /** Several messages stand under a title, each with its speaker as a heading that keeps to it. */
-async function paperTree({ messages, title, ...places }: Exported): Promise<Root> {
+async function paperTree({ messages, title, sourceTitles, ...places }: Exported): Promise<Root> {
   const { readPaperTree } = await import("./paper-tree.ts");
-  const trees = await Promise.all(messages.map(({ content }) => readPaperTree(content, places)));
+  const trees = await Promise.all(messages.map(({ content }) => readPaperTree(content, places, sourceTitles)));
   const children = trees.flatMap((tree, at): Root["children"] => {
     const speaker = messages[at]?.speaker;
     if (!speaker) return tree.children;

@@ -9,12 +9,14 @@ import { codeLanguageOf, textOf } from "../markdown/html-tree.ts";
 import { layOutMessage } from "../text/message-layout.ts";
 import { markdownWithBlocks } from "./block-text.ts";
 import { DRAWERS, loadPicture, type PaperPicture } from "./pictures.ts";
+import { type SourceTitles, sourceList } from "./source-list.ts";
 
 export type MediaPlaces = Pick<RichContentHost, "fileUrl" | "basePath">;
 
-export async function readPaperTree(content: string, places: MediaPlaces): Promise<Root> {
+export async function readPaperTree(content: string, places: MediaPlaces, titles?: SourceTitles): Promise<Root> {
   const markdown = markdownWithBlocks(layOutMessage(content, { parseRichContent: true }));
   const tree = CHAT_DIALECT.toHtmlTree(CHAT_DIALECT.parse(markdown));
+  tree.children.push(...sourceList(tree, titles));
   const pending: Promise<void>[] = [];
   visit(tree, "element", (node, _, parent) => {
     if (!parent) return;

@@ -7,6 +7,7 @@ import {
   MAX_AGGREGATE_TOP_VALUES,
   parseCell,
 } from "../../../shared/workbook/index.ts";
+import { sheetIdOf } from "../plans/index.ts";
 import { type CellRecord, isSheetInGrid } from "../reading/index.ts";
 import type { AgentQueue } from "./connection/agent-queue.ts";
 import {
@@ -92,24 +93,26 @@ export function createToolHost(access: WorkbookAccess, queue: AgentQueue): XlsxT
     if (cellCountOf(area) > MAX_LOADED_CELLS) return false;
     return access.loadRange(sheet, area);
   }
+  const idOf = (named: string | undefined) => named && sheetIdOf(listSheets(access)?.sheets ?? [], named);
   return {
     getActiveSheetInfo: () => describeWorkbook(access),
-    aggregateRange: (range, sheetId, top = MAX_AGGREGATE_TOP_VALUES) => aggregateRange(access, range, sheetId, top),
-    ensureRangeLoaded,
-    readCells: (addresses, sheetId) => readCells(access, addresses, sheetId),
-    async readFormats(addresses, sheetId) {
-      findSheet(access, sheetId);
-      for (const area of areasOf(addresses)) await ensureRangeLoaded(area, sheetId);
-      const sheet = gridSheet(access, sheetId);
+    aggregateRange: (range, sheet, top = MAX_AGGREGATE_TOP_VALUES) => aggregateRange(access, range, idOf(sheet), top),
+    ensureRangeLoaded: (area, sheet) => ensureRangeLoaded(area, idOf(sheet)),
+    readCells: (addresses, sheet) => readCells(access, addresses, idOf(sheet)),
+    async readFormats(addresses, named) {
+      const { id } = findSheet(access, idOf(named));
+      for (const area of areasOf(addresses)) await ensureRangeLoaded(area, id);
+      const sheet = gridSheet(access, id);
       const formats = sheet ? readGridFormats(sheet, addresses) : new Map<string, FormatRecord>();
       await restoreSight(access);
       return formats;
     },
-    readSheetFeatures: (sheetId) => readSheetFeatures(access, sheetId),
-    findCells: (query) => findCells(access, query),
-    selectRange: (sheetId, area) => selectRange(access, sheetId, area),
-    tracePrecedents: (sheetId, address) => tracePrecedents(access, sheetId, address),
-    traceDependents: (sheetId, address) => traceDependents(access, sheetId, address),
+    readSheetFeatures: (sheet) => readSheetFeatures(access, idOf(sheet)),
+    findCells: ({ sheetId: sheet, ...query }) =>
+      findCells(access, { ...query, ...(sheet && { sheetId: idOf(sheet) }) }),
+    selectRange: (sheet, area) => selectRange(access, idOf(sheet), area),
+    tracePrecedents: (sheet, address) => tracePrecedents(access, idOf(sheet), address),
+    traceDependents: (sheet, address) => traceDependents(access, idOf(sheet), address),
     proposeOperations: (input) => queue.enqueueXlsxPlan(input),
   };
 }

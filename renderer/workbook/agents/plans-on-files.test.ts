@@ -107,6 +107,39 @@ test("formats, rows, columns, sheets and names reach the file", async () => {
   expect(book.pending()).toBe(0);
 });
 
+test("dates are entered and read as dates, and sheets go by their names, also those of the same plan", async () => {
+  const book = await openForAgents(SALES);
+  const sheetId = "汇总";
+  const outcome = await book.change(
+    { op: "add_sheet", name: sheetId },
+    { op: "set_range", sheetId, start: "A1", values: [["2026-03-05"], ["2026/4/9 08:30"], ["2026-02-30"]] },
+    { op: "set_range", sheetId, start: "B1", values: [[5], [7]] },
+    { op: "set_formula", sheetId, address: "C1", formula: '=SUMIFS(B1:B2,A1:A2,">="&DATE(2026,4,1))' },
+    { op: "format_range", sheetId, range: "A4", format: { numberFormat: "@" } },
+    { op: "set_cell", sheetId, address: "A4", value: "2026-03-05" },
+    { op: "set_cell", sheetId: "sales", address: "D1", value: "2026-03-05" },
+  );
+  expect(outcome.changes).toContain("A1: (empty) → 2026-03-05");
+  const cells = await book.tools.readCells(["A1", "A2", "A3", "A4", "C1"], sheetId);
+  expect([...cells.values()]).toMatchObject([
+    { value: 46086, date: "2026-03-05" },
+    { date: "2026-04-09 08:30:00" },
+    { value: "2026-02-30" },
+    { value: "2026-03-05" },
+    { value: 7 },
+  ]);
+  expect((await book.tools.aggregateRange("A1:A4", sheetId)).dates).toEqual({
+    count: 2,
+    first: "2026-03-05",
+    last: "2026-04-09 08:30:00",
+  });
+  const saved = await book.save();
+  expect(cellsOf(saved).D1).toBe(46086);
+  await expect(book.change({ op: "clear_cell", sheetId: "没有", address: "A1" })).rejects.toThrow(
+    "Unknown sheet: 没有",
+  );
+});
+
 test("rules, links and notes reach the file", async () => {
   const book = await openForAgents(SALES);
   book.state.appliedDvSheets.add(sheetId);

@@ -1,4 +1,5 @@
 /** The road of a plan: checked, previewed, carried out. */
+
 import { errorMessage } from "../../../shared/index.ts";
 import {
   buildPlanPreview,
@@ -6,10 +7,12 @@ import {
   checkPlan,
   type PlanPreview,
   type PlanTarget,
+  sheetsDuring,
   summarisePlanPreview,
   type WorkbookPlan,
+  withSheetIds,
 } from "../plans/index.ts";
-import { settleFormulas } from "../reading/index.ts";
+import { areaCells, settleFormulas } from "../reading/index.ts";
 import { pruneDefaultSheet } from "../untitled/index.ts";
 import { runWorkbookTask, type WorkbookTask } from "../view/index.ts";
 import { applyToFile } from "./applying/apply-to-file.ts";
@@ -65,17 +68,21 @@ function targetOf(surface: PlanSurface, { state, workbook, runtime, isCurrent }:
 }
 
 async function previewPlan(surface: PlanSurface, plan: WorkbookPlan): Promise<PlanPreview> {
-  const sheets = (listSheets(surface)?.sheets ?? []).map(({ id, name }) => ({
+  const present = (listSheets(surface)?.sheets ?? []).map(({ id, name }) => ({
     id,
     name,
     ...sheetDimensions(surface, id),
   }));
-  const readCell = await checkPlan(plan.operations, {
+  const sheets = sheetsDuring(present, plan.operations, (name) => ({ id: name, name, rows: 0, columns: 0 }));
+  const operations = plan.operations.map((op) => withSheetIds(op, sheets));
+  const readCell = await checkPlan(operations, {
     sheets,
     state: openedFile(surface),
-    readCells: (sheetId, area) => readShownCells(surface, sheetId, area),
+    readCells: async (sheetId, area) =>
+      present.some(({ id }) => id === sheetId) ? readShownCells(surface, sheetId, area) : areaCells([]),
   });
-  return buildPlanPreview(plan, readCell, (sheetId) => sheets.find(({ id }) => id === sheetId)?.name ?? sheetId);
+  const nameOf = (sheetId: string) => sheets.find(({ id }) => id === sheetId)?.name ?? sheetId;
+  return buildPlanPreview({ ...plan, operations }, readCell, nameOf);
 }
 
 export async function carryOutPlan(

@@ -14,7 +14,8 @@ function scalarText(value: CellScalar): string {
 }
 
 /** A cell as agents read it: its value, and behind a formula what that gives. */
-export function cellText({ value, formula }: CellRecord): string {
-  if (formula === undefined) return scalarText(value);
-  return value === null ? formula : `${formula} [${scalarText(value)}]`;
+export function cellText({ value, formula, date }: CellRecord): string {
+  const shown = date ?? scalarText(value);
+  if (formula === undefined) return shown;
+  return value === null ? formula : `${formula} [${shown}]`;
 }

@@ -20,7 +20,7 @@ export {
 export { formulasAsValues, repeatBlock, replaceText } from "./cell-changes.ts";
 export { cellText, numberText } from "./cell-text.ts";
 export { checkPlan } from "./check-plan.ts";
-export { buildPlanPreview, plannedCell, summarisePlanPreview } from "./preview.ts";
+export { buildPlanPreview, plannedCell, plannedValue, summarisePlanPreview } from "./preview.ts";
 export {
   areaFrom,
   areaOf,
@@ -31,5 +31,6 @@ export {
   layOutValues,
   sizeOf,
 } from "./range-checks.ts";
+export { sheetIdOf, sheetsDuring, withSheetIds } from "./sheet-names.ts";
 export { compareSortKeys, planSortRange, sortSpecOf } from "./sorting.ts";
 export type { PlanPreview, WorkbookPlan } from "./workbook-plan.ts";

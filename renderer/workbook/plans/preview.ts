@@ -1,5 +1,5 @@
 import type { CellScalar, WorkbookOperation, WorkbookOperationOf } from "../../../shared/workbook/index.ts";
-import { type CellRecord, EMPTY_CELL } from "../reading/index.ts";
+import { type CellRecord, dateCell, EMPTY_CELL } from "../reading/index.ts";
 import { cellText } from "./cell-text.ts";
 import { describeFormatChange, describeOperation } from "./labels.ts";
 import { checkSetRange, layOutValues } from "./range-checks.ts";
@@ -8,11 +8,16 @@ import type { PlanPreview, WorkbookPlan } from "./workbook-plan.ts";
 
 type ReadAnyCell = (address: string, sheetId: string) => CellRecord;
 
+/** A single value, in which only a date is more than it seems. */
+export function plannedValue(value: CellScalar): CellRecord {
+  return (typeof value === "string" && dateCell(value)) || { value };
+}
+
 /** In a block of values a text that begins with "=" is a formula. */
 export function plannedCell(value: CellScalar): CellRecord {
   return typeof value === "string" && value.length > 1 && value.startsWith("=")
     ? { value: null, formula: value }
-    : { value };
+    : plannedValue(value);
 }
 
 type CellWrite = WorkbookOperationOf<"set_cell" | "set_formula" | "clear_cell" | "set_range" | "sort_range">;
@@ -31,7 +36,7 @@ function isCellWrite(op: WorkbookOperation): op is CellWrite {
 function writtenCells(op: CellWrite, readCell: ReadAnyCell): { address: string; after: CellRecord }[] {
   switch (op.op) {
     case "set_cell":
-      return [{ address: op.address, after: { value: op.value } }];
+      return [{ address: op.address, after: plannedValue(op.value) }];
     case "set_formula":
       return [{ address: op.address, after: { value: null, formula: op.formula } }];
     case "clear_cell":

@@ -7,6 +7,7 @@ import { areaContains, type CellArea, type CellScalar, cellCountOf, cellKey } fr
 import type { GridRuntime } from "../grid/index.ts";
 import { cellKeyOf } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
+import { dateOf } from "./dates.ts";
 import { readScreen } from "./screen-read.ts";
 import { settleFormulas } from "./settled-formulas.ts";
 
@@ -15,6 +16,8 @@ export interface CellRecord {
   readonly value: CellScalar;
   /** Begins with "=". */
   readonly formula?: string;
+  /** What the number stands for, where it is shown as a date. */
+  readonly date?: string;
 }
 
 export const EMPTY_CELL: CellRecord = { value: null };
@@ -51,23 +54,24 @@ function valueOfGridCell(data: Nullable<ICellData>): CellScalar {
   return t === CellValueType.BOOLEAN && typeof v === "number" ? v === 1 : v;
 }
 
-export function readGridCell(sheet: FWorksheet, row: number, column: number): CellRecord {
+export function readGridCell(sheet: FWorksheet, row: number, column: number, date1904 = false): CellRecord {
   const data = sheet.getSheet().getCellRaw(row, column);
   const value = valueOfGridCell(data);
-  const formula = data?.f || data?.si ? sheet.getRange(row, column).getFormula() : "";
-  return formula ? { value, formula } : { value };
+  const formula = (data?.f || data?.si) && sheet.getRange(row, column).getFormula();
+  const date = dateOf(value, sheet.getWorkbook().getStyles().getStyleByCell(data)?.n?.pattern, date1904);
+  return { value, ...(formula && { formula }), ...(date && { date }) };
 }
 
 const isFilled = ({ value, formula }: CellRecord) => formula !== undefined || (value !== null && value !== "");
 
-function readGridArea(sheet: FWorksheet, area: CellArea): AreaCells {
+function readGridArea(sheet: FWorksheet, area: CellArea, date1904: boolean | undefined): AreaCells {
   const found: PlacedRecord[] = [];
   const matrix = sheet.getSheet().getCellMatrix().getMatrix();
   const within = (keys: readonly string[], first: number, last: number) =>
     keys.map(Number).filter((index) => index >= first && index <= last);
   for (const row of within(Object.keys(matrix), area.startRow, area.endRow))
     for (const column of within(Object.keys(matrix[row] ?? {}), area.startColumn, area.endColumn)) {
-      const cell = readGridCell(sheet, row, column);
+      const cell = readGridCell(sheet, row, column, date1904);
       if (isFilled(cell)) found.push({ row, column, cell });
     }
   return areaCells(found);
@@ -87,20 +91,28 @@ async function readFileScreen(state: LazyWorkbook, sheetId: string, area: CellAr
 }
 
 async function readFileArea(state: LazyWorkbook, sheetId: string, area: CellArea): Promise<AreaCells> {
-  const { editJournal, recalc } = state;
+  const { editJournal, file, recalc } = state;
   const cells = new Map<number, PlacedRecord>();
   const put = (row: number, column: number, cell: CellRecord) => {
     if (areaContains(area, row, column)) cells.set(cellKey(row, column), { row, column, cell });
   };
   const read = await readFileScreen(state, sheetId, area);
-  for (const { row, column, value, formula } of read?.screen.cells ?? [])
+  const formats = new Map<number, string | undefined>();
+  for (const { row, column, value, formula, styleIndex = 0 } of read?.screen.cells ?? []) {
     put(row, column, formula ? { value, formula } : { value });
-  for (const { row, column, hasValue, value, formula } of editJournal.cells.get(sheetId)?.values() ?? [])
+    formats.set(cellKey(row, column), file.styles[styleIndex]?.numberFormat);
+  }
+  for (const { row, column, hasValue, value, formula, style } of editJournal.cells.get(sheetId)?.values() ?? []) {
     if (hasValue) put(row, column, formula ? { value, formula } : { value });
+    if (style?.numberFormat !== undefined) formats.set(cellKey(row, column), style.numberFormat);
+  }
   const computed = recalc.overlay.get(sheetId);
   const found = [...cells.values()].map((entry) => {
-    const value = entry.cell.formula && computed?.get(cellKeyOf(entry.row, entry.column))?.value;
-    return value === undefined || value === "" ? entry : { ...entry, cell: { ...entry.cell, value } };
+    const { row, column, cell } = entry;
+    const result = cell.formula && computed?.get(cellKeyOf(row, column))?.value;
+    const value = result === undefined || result === "" ? cell.value : result;
+    const date = dateOf(value, formats.get(cellKey(row, column)), file.date1904);
+    return { ...entry, cell: { ...cell, value, ...(date && { date }) } };
   });
   return areaCells(found.filter(({ cell }) => isFilled(cell)).sort((a, b) => a.row - b.row || a.column - b.column));
 }
@@ -121,7 +133,7 @@ export async function readAreaCells(
 ): Promise<AreaCells> {
   const sheet = workbook.getSheetBySheetId(sheetId);
   if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
-  if (!state || isSheetInGrid(state, sheetId)) return readGridArea(sheet, area);
+  if (!state || isSheetInGrid(state, sheetId)) return readGridArea(sheet, area, state?.file.date1904);
   const used = usedPart(sheet, area);
   if (cellCountOf(used) > MAX_READ_CELLS)
     throw new Error("The range covers more than 1,000,000 cells — read it in several ranges.");

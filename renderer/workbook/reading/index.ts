@@ -9,6 +9,7 @@ export {
   readFileCells,
   readGridCell,
 } from "./area-cells.ts";
+export { dateCell, formatOfDate } from "./dates.ts";
 export { currentFormulas } from "./file-formulas.ts";
 export { readingTexts } from "./messages.ts";
 export { readNumericRange, readRangeValues } from "./range-values.ts";

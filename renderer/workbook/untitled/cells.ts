@@ -9,13 +9,21 @@ import {
   formulasAsValues,
   layOutValues,
   plannedCell,
+  plannedValue,
   planSortRange,
   repeatBlock,
   replaceText,
   sortSpecOf,
 } from "../plans/index.ts";
-import { type AreaCells, areaCells, type CellRecord, EMPTY_CELL, type PlacedRecord } from "../reading/index.ts";
-import { type Draft, draftSheet, type SessionOperations } from "./draft.ts";
+import {
+  type AreaCells,
+  areaCells,
+  type CellRecord,
+  EMPTY_CELL,
+  formatOfDate,
+  type PlacedRecord,
+} from "../reading/index.ts";
+import { type Draft, type DraftSheet, draftSheet, type SessionOperations } from "./draft.ts";
 
 function read(draft: Draft, sheetId: string, area: CellArea): AreaCells {
   const found = [...draftSheet(draft, sheetId).cells].flatMap(([address, cell]): PlacedRecord[] => {
@@ -35,6 +43,11 @@ function write(draft: Draft, sheetId: string, changes: readonly PlacedRecord[]):
 function put(cells: Map<string, CellRecord>, address: string, cell: CellRecord): void {
   if (cell.value === null && cell.formula === undefined) cells.delete(address);
   else cells.set(address, cell);
+}
+
+function enter({ cells, styles }: DraftSheet, address: string, cell: CellRecord): void {
+  put(cells, address, cell);
+  if (cell.date !== undefined) styles.push([address, { numberFormat: formatOfDate(cell.date) }]);
 }
 
 function repeat(
@@ -59,13 +72,13 @@ export const CELL_CHANGES: SessionOperations<
   | "find_replace"
 > = {
   set_cell(draft, { sheetId, address, value, expectedValue }) {
-    const { cells } = draftSheet(draft, sheetId);
-    const before = cells.get(address) ?? EMPTY_CELL;
-    if (expectedValue !== undefined && before.value !== expectedValue)
+    const sheet = draftSheet(draft, sheetId);
+    const before = sheet.cells.get(address) ?? EMPTY_CELL;
+    if (expectedValue !== undefined && before.value !== expectedValue && before.date !== expectedValue)
       throw new Error(
         `${address} holds ${cellText(before)} instead of the expected ${cellText({ value: expectedValue })}.`,
       );
-    put(cells, address, { value });
+    enter(sheet, address, plannedValue(value));
   },
   set_formula(draft, { sheetId, address, formula, expectedFormula }) {
     const { cells } = draftSheet(draft, sheetId);
@@ -76,9 +89,9 @@ export const CELL_CHANGES: SessionOperations<
   },
   clear_cell: (draft, { sheetId, address }) => void draftSheet(draft, sheetId).cells.delete(address),
   set_range(draft, op) {
-    const { cells } = draftSheet(draft, op.sheetId);
+    const sheet = draftSheet(draft, op.sheetId);
     for (const { address, value } of layOutValues(checkSetRange(op), op.values))
-      put(cells, address, plannedCell(value));
+      enter(sheet, address, plannedCell(value));
   },
   clear_range(draft, { sheetId, range }) {
     const filled = read(draft, sheetId, areaOf(range)).entries();

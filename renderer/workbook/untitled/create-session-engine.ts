@@ -1,5 +1,5 @@
 import type { CellScalar, VisualObject, WorkbookOperationName } from "../../../shared/workbook/index.ts";
-import type { OperationsByName } from "../plans/index.ts";
+import { type OperationsByName, withSheetIds } from "../plans/index.ts";
 import { CELL_CHANGES } from "./cells.ts";
 import { type Draft, draftOf, type SessionOperations, sheetFrom } from "./draft.ts";
 import { LAYOUT_CHANGES } from "./layout.ts";
@@ -45,7 +45,7 @@ export function createSessionEngine(
     getSnapshot: () => current,
     plan({ operations }) {
       const draft: Draft = { sheets: current.sheets.map(draftOf), resultOf };
-      for (const op of operations) change(draft, op.op, op);
+      for (const op of operations) change(draft, op.op, withSheetIds(op, draft.sheets));
       return { from: current, sheets: draft.sheets.map(sheetFrom) };
     },
     apply({ from, sheets }) {

@@ -4,11 +4,16 @@ import { AttachmentListSchema } from "./files.ts";
 
 export const FOLLOW_UP_MAX_LENGTH = 10_000;
 
+/** As a surface describes it, with its title. */
+export const InViewSchema = z.string().max(10_000);
+
 export const FollowUpSchema = z.object({
   /** A second send with the same id changes nothing, and gets the same message. */
   clientMessageId: z.string().min(1).max(200),
   content: z.string().max(FOLLOW_UP_MAX_LENGTH),
   attachments: AttachmentListSchema.optional(),
+  /** What the person looked at, as with any message. */
+  inView: InViewSchema.optional(),
   /** That waiting message becomes the follow-up, with its own text and attachments. */
   queueEntryId: z.string().optional(),
 });

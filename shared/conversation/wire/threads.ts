@@ -2,6 +2,7 @@ import { z } from "zod";
 import { translationRequestSchema } from "../../slide-translation/index.ts";
 import { surfaceHandle } from "../../surfaces/index.ts";
 import { AttachmentListSchema, AttachmentSchema } from "./files.ts";
+import { InViewSchema } from "./follow-ups.ts";
 import { QuestionAnswerSchema } from "./interactions.ts";
 import { ChatMessageSchema, TextBlockSchema } from "./messages.ts";
 import { DocumentCopyBindingSchema, SaveBaselineSchema } from "./office.ts";
@@ -84,6 +85,8 @@ export const SendSchema = z
     displayContentBlocks: z.array(TextBlockSchema).max(10).optional(),
     /** The slides editor beside the thread. The agent begins bound to its presentation. */
     pptxSurface: surfaceHandle.optional(),
+    /** What the person looked at in the editor beside it when they sent this, in words for the agent. */
+    inView: InViewSchema.optional(),
     /** It lies on the person's disk and not in the project, so what becomes of the edits is theirs to decide. */
     pptxIsOwnFile: z.boolean().optional(),
     /** Asked for in that editor: the agent gets the tools for its presentation, and no others. */

@@ -11,12 +11,7 @@ export const MAX_FIND_RESULTS = 200;
 export const MAX_AGGREGATE_CELLS = 1_000_000;
 export const MAX_AGGREGATE_TOP_VALUES = 50;
 
-const sheetId = z
-  .string()
-  .trim()
-  .min(1)
-  .optional()
-  .describe("Sheet ID from get_workbook_context; defaults to the active sheet.");
+const sheetId = z.string().trim().min(1).optional().describe("The sheet's ID or name; defaults to the active sheet.");
 
 function boundedRange(limit: number, more = ".") {
   return readRangeSchema

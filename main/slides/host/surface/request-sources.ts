@@ -4,6 +4,7 @@
  * shown to the user.
  */
 import { z } from "zod";
+import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
 import { isPptxTranslationRequest, type PptxTranslationRequest } from "../../../../shared/slide-translation/index.ts";
 import {
@@ -24,6 +25,8 @@ const binding = z.strictObject({
 });
 const selectionEdit = binding.extend({ instruction: editInstruction });
 const preset = binding.extend(aiPresetRequestSchema.shape);
+
+const MAX_VIEW_LENGTH = 2000;
 
 interface Refusals {
   readonly unbound: string;
@@ -82,6 +85,24 @@ export function getTranslationSelection(
   if (currentSlideId === undefined) return undefined;
   const selected = new Set(selectedSlideIds.length > 0 ? selectedSlideIds : [currentSlideId]);
   return { documentId, currentSlideId, selectedSlideIds: slideIds.filter((id) => selected.has(id)) };
+}
+
+/** For agents, by the ids that their tools know. */
+export function describeView(host: SlidesHost, identity: HostedEditorIdentity): string | undefined {
+  const selection = getTranslationSelection(host, identity);
+  const viewToken = shownBinding(host, findHosted(host, identity))?.viewToken;
+  if (!selection || !viewToken) return undefined;
+  const { currentSlideId, selectedSlideIds } = selection;
+  const { page } = host.workspace.inspectView(viewToken);
+  const elements = attempt(() => host.workspace.selectionEditRefs(viewToken)) ?? [];
+  return [
+    `page ${page + 1} (slideId ${currentSlideId})`,
+    selectedSlideIds.length > 1 && `with these pages selected: ${selectedSlideIds.join(", ")}`,
+    elements.length > 0 && `with these elements selected: ${elements.map(({ toolId }) => toolId).join(", ")}`,
+  ]
+    .filter(Boolean)
+    .join(", ")
+    .slice(0, MAX_VIEW_LENGTH);
 }
 
 function admit<Request extends z.infer<typeof binding>>(

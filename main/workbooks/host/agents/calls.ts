@@ -1,10 +1,12 @@
 /** What the agents' server asks of this host. */
 import { randomUUID } from "node:crypto";
+import { z } from "zod";
 import { errorMessage, pause } from "../../../../shared/index.ts";
 import type { XlsxAgentReplyEnvelope, XlsxToolName } from "../../../../shared/workbook/index.ts";
 import type { OpenWorkbookInfo, SeenWorkbook, XlsxAgentIdentity } from "../../../../xlsx-runtime/mcp/index.ts";
+import type { HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import type { WorkbookHost } from "../state/host.ts";
-import { findBySession } from "../state/hosted.ts";
+import { findBySession, requireHosted } from "../state/hosted.ts";
 import { changeDisplay } from "../surface/events.ts";
 import { issueCapability, releaseCapability, resolveCapability, workbookFor } from "./capabilities.ts";
 import { dispatchAgentRequest } from "./requests.ts";
@@ -38,6 +40,23 @@ export async function callWorkbook(
   } finally {
     releaseCapability(host, capability);
   }
+}
+
+const ViewSchema = z.object({
+  activeSheetId: z.string(),
+  selection: z.string().optional(),
+  sheets: z.array(z.object({ id: z.string(), name: z.string() })),
+});
+
+/** What its person looks at, for an agent of the thread that has it. */
+export async function describeView(host: WorkbookHost, workbook: HostedEditorIdentity): Promise<string | undefined> {
+  const { ownerThreadId: threadId } = requireHosted(host, workbook);
+  if (threadId === undefined) return undefined;
+  const agent = { threadId, workbook, toolProfile: "read_only" } as const;
+  const { result } = await callWorkbook(host, agent, "get_workbook_context", {});
+  const { activeSheetId, selection, sheets } = ViewSchema.parse(result);
+  const name = sheets.find(({ id }) => id === activeSheetId)?.name;
+  return `sheet ${JSON.stringify(name)}${selection ? `, with ${selection} selected` : ""}`;
 }
 
 async function issueWhenReady(host: WorkbookHost, agent: XlsxAgentIdentity): Promise<string> {

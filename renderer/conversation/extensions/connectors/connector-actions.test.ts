@@ -7,6 +7,7 @@ const HANDLERS = { remove() {}, edit() {}, connect() {}, diagnose() {}, cancel()
 
 test.each<[Pick<McpConnector, "status" | "credentialState">, string]>([
   [{ status: "connected", credentialState: "missing" }, "删除 配置"],
+  [{ status: "connected", credentialState: "authorization_required" }, "删除 配置 重新连接"],
   [{ status: "connection_failed", credentialState: "missing" }, "删除 配置 重新连接"],
   [{ status: "disconnected", credentialState: "kept" }, "删除 配置 连接"],
   [{ status: "connection_failed", credentialState: "none" }, "删除 AI诊断 配置 重连"],

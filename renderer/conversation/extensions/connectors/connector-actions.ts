@@ -33,7 +33,9 @@ export function connectorStatusActions(
   const remove = { label: t.delete(), run: handlers.remove };
   const configure = { label: t.configure(), run: handlers.edit };
   const connecting = (label: string) => ({ label, run: handlers.connect });
-  if (connector.status === "connected") return [remove, configure];
+  // A server may let anyone connect, and want a login for some of its tools.
+  const isWhole = connector.status === "connected" && connector.credentialState !== "authorization_required";
+  if (isWhole) return [remove, configure];
   if (connectorNeedsReauthorization(connector)) return [remove, configure, connecting(t.renew())];
   if (connector.status === "disconnected") return [remove, configure, connecting(t.connect())];
   if (connector.status === "connection_failed")

@@ -18,7 +18,10 @@ function LoginDialog({ connector: { id, name }, onClose }: LoginDialogProps) {
   const [problem, setProblem] = useState<string>();
   const [isOpened, setOpened] = useState(false);
   const isConnected = useConnectors(({ connectors }) =>
-    connectors.some((connector) => connector.id === id && connector.status === "connected"),
+    connectors.some(
+      ({ status, credentialState, ...connector }) =>
+        connector.id === id && status === "connected" && credentialState !== "authorization_required",
+    ),
   );
   useEffect(() => {
     callBackend("authorizeConnector", { params: { id } }).then(

@@ -2,7 +2,7 @@ import { IUndoRedoService } from "@univerjs/core";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import { GridHistory } from "../../grid/index.ts";
-import type { PlanTarget } from "../../plans/index.ts";
+import { type PlanTarget, withSheetIds } from "../../plans/index.ts";
 import { executeOperation } from "./executors.ts";
 
 export interface PlanFailure {
@@ -21,6 +21,8 @@ export async function applyToFile(
   const unitId = target.workbook.getId();
   const before = history.topOf(unitId);
   let isChanged = false;
+  const sheetsNow = () =>
+    target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
   const { flags } = target.state;
   flags.appliesPlan = true;
   try {
@@ -34,7 +36,7 @@ export async function applyToFile(
             isChanged = false;
           },
         },
-        op,
+        withSheetIds(op, sheetsNow()),
       );
       isChanged = true;
       history.joinSince(unitId, before);

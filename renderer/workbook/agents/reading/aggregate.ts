@@ -17,7 +17,10 @@ export async function aggregateRange(
   const used = { ...area, endRow: Math.min(area.endRow, rows - 1), endColumn: Math.min(area.endColumn, columns - 1) };
   const isEmpty = used.endRow < used.startRow || used.endColumn < used.startColumn;
   const filled = isEmpty ? [] : (await readShownCells(access, id, used)).entries();
-  for (const { cell } of filled) statistics.add(cell.value);
+  for (const { cell } of filled) {
+    if (cell.date === undefined) statistics.add(cell.value);
+    else statistics.addDate(cell.date);
+  }
   statistics.addEmpty(cellCountOf(area) - filled.length);
   return statistics.finish(top);
 }

@@ -46,8 +46,8 @@ function matcherOf(query: FindQuery): Matches {
   if (query.errorsOnly) return ({ value }) => ERROR_VALUES.has(value);
   const matches = textMatcher(query);
   const { lookIn } = query;
-  return ({ value, formula }) =>
-    (lookIn !== "formulas" && value !== null && matches(String(value))) ||
+  return ({ value, formula, date }) =>
+    (lookIn !== "formulas" && value !== null && (matches(String(value)) || (date !== undefined && matches(date)))) ||
     (lookIn !== "values" && formula !== undefined && matches(formula));
 }
 

@@ -15,6 +15,8 @@ export interface ValueStatistics {
   readonly min: number | null;
   readonly max: number | null;
   readonly average: number | null;
+  /** In ISO form. Dates don't count as numbers. */
+  readonly dates?: { readonly count: number; readonly first: string; readonly last: string };
   /** The most frequent first. */
   readonly topValues: readonly { readonly value: string; readonly count: number }[];
 }
@@ -22,6 +24,7 @@ export interface ValueStatistics {
 export interface StatisticsCollector {
   add(value: CellScalar): void;
   addRepeated(value: CellScalar, count: number): void;
+  addDate(date: string): void;
   addEmpty(count: number): void;
   finish(top: number): ValueStatistics;
 }
@@ -30,6 +33,7 @@ export function collectValueStatistics(): StatisticsCollector {
   let [cells, nonEmpty, numericCount, sum] = [0, 0, 0, 0];
   let [min, max]: [number | null, number | null] = [null, null];
   let counts: Map<string, number> | undefined = new Map();
+  let dates: ValueStatistics["dates"];
 
   /** The number 1 and the text 1 are two values. */
   function countApart(value: string | number | boolean, count: number): void {
@@ -57,6 +61,14 @@ export function collectValueStatistics(): StatisticsCollector {
   return {
     add: (value) => addRepeated(value, 1),
     addRepeated,
+    addDate(date) {
+      cells++;
+      nonEmpty++;
+      const { count, first, last } = dates ?? { count: 0, first: date, last: date };
+      const [earliest = date, , latest = date] = [first, date, last].sort();
+      dates = { count: count + 1, first: earliest, last: latest };
+      countApart(date, 1);
+    },
     addEmpty(count) {
       cells += Math.max(0, count);
     },
@@ -69,6 +81,7 @@ export function collectValueStatistics(): StatisticsCollector {
       min,
       max,
       average: numericCount > 0 ? sum / numericCount : null,
+      ...(dates && { dates }),
       topValues: [...(counts ?? [])]
         .sort(([, a], [, b]) => b - a)
         .slice(0, Math.max(0, top))
@@ -80,7 +93,7 @@ export function collectValueStatistics(): StatisticsCollector {
 const SHOWN_VALUE_LENGTH = 80;
 
 export function formatValueStatistics(range: string, statistics: ValueStatistics, top: number): string {
-  const { distinct, average, min, max } = statistics;
+  const { distinct, average, min, max, dates } = statistics;
   const lines = [
     `Statistics for ${range}:`,
     `- cells: ${numberText(statistics.cells)}, non-empty: ${numberText(statistics.nonEmpty)}`,
@@ -90,6 +103,7 @@ export function formatValueStatistics(range: string, statistics: ValueStatistics
     lines.push(
       `- numeric cells: ${numberText(statistics.numericCount)}, sum: ${numberText(statistics.sum)}, average: ${numberText(average)}, min: ${numberText(min)}, max: ${numberText(max)}`,
     );
+  if (dates) lines.push(`- dates: ${numberText(dates.count)}, from ${dates.first} to ${dates.last}`);
   const listed = statistics.topValues.slice(0, Math.max(0, top));
   if (listed.length > 0) lines.push("- top values by frequency:");
   for (const { value, count } of listed) {

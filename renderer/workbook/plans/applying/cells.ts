@@ -1,10 +1,11 @@
-import type { IStyleData } from "@univerjs/core";
+import type { ICellData, IStyleData } from "@univerjs/core";
 import { areaAddress, type CellArea, cellCountOf, cellKey, parseCell } from "../../../../shared/workbook/index.ts";
+import { DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { makeRoom } from "../../grid/index.ts";
-import { type CellRecord, EMPTY_CELL, type PlacedRecord } from "../../reading/index.ts";
+import { type CellRecord, EMPTY_CELL, formatOfDate, type PlacedRecord } from "../../reading/index.ts";
 import { formulasAsValues, repeatBlock, replaceText } from "../cell-changes.ts";
 import { cellText } from "../cell-text.ts";
-import { plannedCell } from "../preview.ts";
+import { plannedCell, plannedValue } from "../preview.ts";
 import { areaOf, checkSetRange, copyDestination, layOutValues, MAX_WRITTEN_CELLS } from "../range-checks.ts";
 import { planSortRange, sortSpecOf } from "../sorting.ts";
 import { cellStyleAt, gridContent, styleInPlaceOf, writeGridCells } from "./grid-cells.ts";
@@ -24,8 +25,20 @@ async function readCell(target: PlanTarget, sheetId: string, address: string): P
 }
 
 function write(target: PlanTarget, sheetId: string, cells: readonly PlacedRecord[]): void {
-  const placed = cells.map(({ row, column, cell }) => ({ row, column, data: gridContent(cell) }));
-  writeGridCells(target, sheetOf(target, sheetId), placed);
+  const sheet = sheetOf(target, sheetId);
+  const placed = cells.map(({ row, column, cell }) => {
+    const data = cell.date === undefined ? gridContent(cell) : gridDate(target, cellStyleAt(sheet, row, column), cell);
+    return { row, column, data };
+  });
+  writeGridCells(target, sheet, placed);
+}
+
+/** A cell for texts keeps it as one, and a format of dates stays. */
+function gridDate({ state }: PlanTarget, style: IStyleData | null, { value, date = "" }: CellRecord): ICellData {
+  const format = style?.n?.pattern ?? "General";
+  if (format === "@") return gridContent({ value: date });
+  const content = gridContent({ value: state.file.date1904 ? Number(value) - DAYS_FROM_1900 : value });
+  return showsDays(format) ? content : { ...content, s: { n: { pattern: formatOfDate(date) } } };
 }
 
 const at = (address: string, cell: CellRecord): PlacedRecord => ({ ...cellAt(address), cell });
@@ -83,12 +96,12 @@ export const CELL_EXECUTORS: Executors<
   async set_cell(target, { sheetId, address, value, expectedValue }) {
     if (expectedValue !== undefined) {
       const before = await readCell(target, sheetId, address);
-      if (before.value !== expectedValue)
+      if (before.value !== expectedValue && before.date !== expectedValue)
         throw new Error(
           `${address} holds ${cellText(before)} instead of the expected ${cellText({ value: expectedValue })} — read it again before changing it.`,
         );
     }
-    write(target, sheetId, [at(address, { value })]);
+    write(target, sheetId, [at(address, plannedValue(value))]);
   },
 
   async set_formula(target, { sheetId, address, formula, expectedFormula }) {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type { ConnectorTool } from "../../../../../shared/conversation/index.ts";
 import { CodeView } from "../../../../previews/index.ts";
 import { Button, Field, Tag, TextArea } from "../../../../ui-kit/index.ts";
@@ -6,14 +6,21 @@ import { callBackend } from "../../../backend-access/index.ts";
 import { AlertBar, describeError } from "../../../notices/index.ts";
 import { ArgumentField } from "./argument-fields.tsx";
 import { buildDebugForm, collectDebugArguments, type DebugForm } from "./debug-form.ts";
+import { shownResult } from "./shown-result.ts";
 import { t } from "./texts.ts";
 import styles from "./tools.module.css";
 
-function DebugResultView({ text }: { readonly text: string }) {
+function DebugResultView({ result }: { readonly result: unknown }) {
+  const { json, pictures } = useMemo(() => shownResult(result), [result]);
   return (
-    <section aria-label={t.result()} className={styles.result}>
-      <CodeView name="result.json" label={t.resultLabel()} text={text} />
-    </section>
+    <>
+      {pictures.map((address) => (
+        <img key={address} src={address} alt={t.result()} className={styles.picture} />
+      ))}
+      <section aria-label={t.result()} className={styles.result}>
+        <CodeView name="result.json" label={t.resultLabel()} text={json} />
+      </section>
+    </>
   );
 }
 
@@ -38,7 +45,7 @@ export function ToolTrial({ connectorId, tool }: { readonly connectorId: string;
   const [entries, setEntries] = useState(() => initialEntries(form));
   const [errors, setErrors] = useState<Readonly<Record<string, string>>>({});
   const [running, setRunning] = useState<AbortController>();
-  const [outcome, setOutcome] = useState<{ readonly result: string } | { readonly failure: string }>();
+  const [outcome, setOutcome] = useState<{ readonly result: unknown } | { readonly failure: string }>();
   const current = useRef<AbortController>(undefined);
   useEffect(() => () => current.current?.abort(), []);
 
@@ -57,7 +64,7 @@ export function ToolTrial({ connectorId, tool }: { readonly connectorId: string;
     try {
       const request = { params: { id: connectorId }, body: { tool: tool.name, arguments: collected.arguments } };
       const { result } = await callBackend("debugConnectorTool", request, { signal: attempt.signal });
-      setOutcome({ result: JSON.stringify(result, undefined, 2) });
+      setOutcome({ result });
     } catch (error) {
       if (!attempt.signal.aborted) setOutcome({ failure: describeError(error).message });
     } finally {
@@ -120,7 +127,7 @@ export function ToolTrial({ connectorId, tool }: { readonly connectorId: string;
           {t.callFailed()}：{outcome.failure}
         </AlertBar>
       )}
-      {outcome && "result" in outcome && <DebugResultView text={outcome.result} />}
+      {outcome && "result" in outcome && <DebugResultView result={outcome.result} />}
     </div>
   );
 }

@@ -1,0 +1,26 @@
+/** What the person looks at beside the open thread, in words for its agents: they say "this page" and "these cells". */
+
+import { withDeadline } from "../../../shared/index.ts";
+import { openThreadId } from "../base/index.ts";
+
+/** An editor that is busy keeps no message waiting. */
+const PATIENCE_MS = 1000;
+
+/** Answers `undefined` at once while it has nothing in sight. */
+type Describe = () => Promise<string | undefined> | undefined;
+
+const describers: Describe[] = [];
+
+/** From now on these editors are asked too. */
+export function describeViews(describe: Describe): void {
+  describers.push(describe);
+}
+
+export async function inView(threadId: string): Promise<string | undefined> {
+  if (threadId !== openThreadId()) return undefined;
+  for (const describe of describers) {
+    const view = describe();
+    if (view) return withDeadline(view, PATIENCE_MS, () => undefined);
+  }
+  return undefined;
+}

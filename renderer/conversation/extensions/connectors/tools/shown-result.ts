@@ -1,0 +1,29 @@
+/** What a tool answered, for people to read. */
+import { isRecord } from "../../../../../shared/index.ts";
+
+const PICTURE_TYPE = /^image\/(png|jpeg|gif|webp)$/;
+
+interface ShownResult {
+  readonly json: string;
+  /** As addresses. */
+  readonly pictures: readonly string[];
+}
+
+/** In the JSON, its size stands for what nobody can read. */
+export function shownResult(result: unknown): ShownResult {
+  const pictures: string[] = [];
+  const briefly = (_: string, value: unknown) => {
+    if (!isRecord(value)) return value;
+    const { type, mimeType, data, blob } = value;
+    if (typeof data === "string" && (type === "image" || type === "audio")) {
+      if (PICTURE_TYPE.test(String(mimeType))) pictures.push(`data:${mimeType};base64,${data}`);
+      return { ...value, data: sizeOf(data) };
+    }
+    return typeof blob === "string" ? { ...value, blob: sizeOf(blob) } : value;
+  };
+  return { json: JSON.stringify(result, briefly, 2), pictures };
+}
+
+function sizeOf(base64: string): string {
+  return `(${Math.ceil((base64.length * 3) / 4 / 1024)} KB)`;
+}

@@ -1,0 +1,15 @@
+import { describeViews } from "../chat/index.ts";
+import { handleOf, type SurfaceClient } from "./client.ts";
+
+/** From now on messages say what is in sight in editors of this kind. */
+export function tellOfViews({ useHost, control }: SurfaceClient): void {
+  describeViews(() => {
+    const shown = useHost.getState()?.surfaces.find(({ lifecycle }) => lifecycle === "active-visible");
+    return shown && describe(shown.title, control({ kind: "describe-view", surface: handleOf(shown) }));
+  });
+}
+
+async function describe(title: string, asked: Promise<string | null>): Promise<string | undefined> {
+  const view = await asked.catch(() => null);
+  return view ? `${title}, ${view}` : undefined;
+}

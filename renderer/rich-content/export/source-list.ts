@@ -1,0 +1,44 @@
+/** On the screen a mark such as [1] opens its source. On paper, the sources stand at the end. */
+import type { Element, ElementContent, Root } from "hast";
+import { visit } from "unist-util-visit";
+import { decodeAddress, isWebAddress } from "../addresses.ts";
+import { textOf } from "../markdown/html-tree.ts";
+
+/** Of sources, by their addresses. */
+export type SourceTitles = ReadonlyMap<string, string>;
+
+interface Source {
+  readonly number: number;
+  readonly address: string;
+}
+
+/** Nothing for a text that marks no sources, or lists them itself. */
+export function sourceList(tree: Root, titles: SourceTitles = new Map()): Element[] {
+  const marked = new Map<string, Source>();
+  const listed = new Set<string>();
+  visit(tree, "element", (node) => {
+    if (node.tagName !== "a") return;
+    const address = String(node.properties.href);
+    const number = /^\[(\d+)\]$/.exec(textOf(node))?.[1];
+    if (number) marked.set(`${number} ${address}`, { number: Number(number), address });
+    else listed.add(address);
+  });
+  const sources = [...marked.values()].sort((one, other) => one.number - other.number);
+  if (sources.every(({ address }) => listed.has(address))) return [];
+  return [element("h6", {}, "来源"), ...sources.map((source) => entry(source, titles.get(source.address)))];
+}
+
+function entry({ number, address }: Source, title: string | undefined): Element {
+  const place = decodeAddress(address);
+  const shown = isWebAddress(address) ? element("a", { href: address }, place) : text(place);
+  return element("p", {}, `[${number}] ${title ? `${title}，` : ""}`, shown);
+}
+
+function element(tagName: string, properties: Element["properties"], ...inner: (string | ElementContent)[]): Element {
+  const children = inner.map((child) => (typeof child === "string" ? text(child) : child));
+  return { type: "element", tagName, properties, children };
+}
+
+function text(value: string): ElementContent {
+  return { type: "text", value };
+}
