@@ -39,10 +39,10 @@ async function workingCopy(context: ToolContext, path: string): Promise<{ path: 
 export function morePresentationTools(names: readonly string[]) {
   return defineTool({
     name: "show_more_deck_tools",
-    description: `Adds the editor's special tools, for when those that you have won't do: ${names.join(", ")}.`,
-    input: z.object({}),
-    async run(_, { slides }) {
-      slides.showAllTools();
+    description: "Adds special tools of the editor, for when those that you have won't do. Name those that you need.",
+    input: z.object({ names: z.array(z.enum(names)) }),
+    async run({ names }, { slides }) {
+      slides.showTools(names);
       return "They are there from your next step on.";
     },
   });

@@ -1,6 +1,7 @@
 /** What every part of the main process stands on: where things lie, the log, preferences and the started desktop. */
 
 export { type DesktopActivation, isSchemeUri, parseActivationUri, URL_SCHEMES } from "./activation-uri.ts";
+export { chooseAgentPorts } from "./agent-ports.ts";
 export {
   configureLumaroUserDataRoot,
   editionId,
@@ -36,7 +37,7 @@ export {
   resolveProjectRoot,
   workerPath,
 } from "./installation.ts";
-export { appendLog, type LogLevel, logFilePath } from "./log.ts";
+export { appendLog, complain, type LogLevel, logFilePath } from "./log.ts";
 export { type PreferenceKey, Preferences } from "./preferences.ts";
 export { launcherProxy } from "./proxy-hint.ts";
 export { readSetting } from "./settings.ts";

@@ -1,7 +1,9 @@
 /** Finds the lengths in an op, and turns them from canvas pixels into EMU. */
+
 import { compact, EMU_PER_PX, isPlainRecord, mapValues } from "../../shared/index.ts";
 import { geometryLooksLikeEmuError, looksLikeEmu, pxToEmu } from "../analysis/index.ts";
 import type { OpRecord } from "../ops/index.ts";
+import { GuidedError } from "../ops/portable.ts";
 import type { Fields } from "./op-paragraphs.ts";
 
 export interface Canvas {
@@ -38,7 +40,7 @@ export function convertLengths(op: OpRecord, canvas: Canvas): void {
 }
 
 function looksLikeEmuError({ w, h }: Canvas): Error {
-  return new Error(geometryLooksLikeEmuError(w, h));
+  return new GuidedError(geometryLooksLikeEmuError(w, h));
 }
 
 /** What is no number is left for the engine to refuse. */
@@ -119,7 +121,8 @@ function convertBodyProps({ insets, ...props }: Fields, canvas: Canvas): Fields 
   if (!isPlainRecord(insets)) return props;
   const insetsEmu: Fields = { ...DEFAULT_INSETS_EMU, ...lengthsIn(insets, DISTANCES, canvas) };
   const bad = Object.keys(DEFAULT_INSETS_EMU).find((side) => !Number.isFinite(insetsEmu[side]));
-  if (bad) throw new Error(`bodyPr.insets.${bad} must be a finite px number; received ${JSON.stringify(insets[bad])}`);
+  if (bad)
+    throw new GuidedError(`bodyPr.insets.${bad} must be a finite px number; received ${JSON.stringify(insets[bad])}`);
   return { ...props, insetsEmu };
 }
 
@@ -128,7 +131,7 @@ function convertSlideSize(op: OpRecord, canvas: Canvas): void {
   for (const key of ["cx", "cy"]) {
     const px = op[key];
     if (typeof px !== "number") continue;
-    if (px <= 0) throw new Error(`setSlideSize ${key} must be a positive px value`);
+    if (px <= 0) throw new GuidedError(`setSlideSize ${key} must be a positive px value`);
     if (px > MAX_SLIDE_SIDE_PX) throw looksLikeEmuError(canvas);
     op[key] = pxToEmu(px, EMU_PER_PX);
   }

@@ -1,6 +1,8 @@
 /** The paragraphs and runs that ops carry: where they lie, which fields they know, and their two names for spacing. */
+
 import { isRecord } from "../../shared/index.ts";
 import type { OpRecord } from "../ops/index.ts";
+import { GuidedError } from "../ops/portable.ts";
 
 export type Fields = Record<string, unknown>;
 
@@ -103,7 +105,7 @@ export function resolveSpacingAliases(op: OpRecord): void {
   for (const { fields } of paragraphsOf(op, "")) {
     for (const [edit, create] of SPACING_ALIASES) {
       if (edit in fields && create in fields && fields[edit] !== fields[create]) {
-        throw new Error(`Conflicting paragraph fields ${edit} and ${create}; provide ${edit} only.`);
+        throw new GuidedError(`Conflicting paragraph fields ${edit} and ${create}; provide ${edit} only.`);
       }
       const [from, to] = createsElement(op) ? [edit, create] : [create, edit];
       if (!(from in fields)) continue;

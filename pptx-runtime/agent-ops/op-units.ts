@@ -1,7 +1,9 @@
 /** Agents work in canvas pixels, the engine in EMU and points. EMU from an agent is a mistake, and is refused. */
+
 import { isOneOf, isPlainRecord, mapValues } from "../../shared/index.ts";
 import { GEOMETRY_PX_ERROR, pxToPt } from "../analysis/index.ts";
 import type { OpRecord } from "../ops/index.ts";
+import { GuidedError } from "../ops/portable.ts";
 import { normalizeOpFields } from "./op-fields.ts";
 import { type Canvas, convertLengths } from "./op-lengths.ts";
 import { type Fields, LITERAL_NEWLINE_NOTICE, runsOf, withRealLineBreaks } from "./op-paragraphs.ts";
@@ -22,9 +24,9 @@ export function normalizeOpUnits(
   canvas: Canvas,
   hints: string[] = [],
 ): OpRecord[] {
-  if (unit === "emu") throw new Error(GEOMETRY_PX_ERROR);
+  if (unit === "emu") throw new GuidedError(GEOMETRY_PX_ERROR);
   if (ops.length > 1 && ops.some(({ op }) => op === "setSlideSize")) {
-    throw new Error(
+    throw new GuidedError(
       "setSlideSize must be the only op in its batch; read the new canvas before applying further edits.",
     );
   }
@@ -32,7 +34,7 @@ export function normalizeOpUnits(
   return normalizeOpFields(ops, hints).map(({ unit: ownUnit, ...op }, index) => {
     const path = `ops[${index}]`;
     if (convertLiteralNewlines(op)) hints.push(`${path}: ${LITERAL_NEWLINE_NOTICE}`);
-    if (ownUnit === "emu") throw new Error(GEOMETRY_PX_ERROR);
+    if (ownUnit === "emu") throw new GuidedError(GEOMETRY_PX_ERROR);
     acceptEmuInsets(op, path, canvas.factor, hints);
     forEachRecord(op, refuseEmuNames);
     convertLengths(op, canvas);
@@ -67,7 +69,7 @@ function acceptEmuInsets(op: OpRecord, path: string, factor: number, hints: stri
   const name = op.op === "addElement" ? "bodyPr" : "props";
   const owner = op[name];
   if (!isPlainRecord(owner) || !isPlainRecord(owner.insetsEmu)) return;
-  if ("insets" in owner) throw new Error(`${path}.${name}.insetsEmu conflicts with ${name}.insets`);
+  if ("insets" in owner) throw new GuidedError(`${path}.${name}.insetsEmu conflicts with ${name}.insets`);
   owner.insets = mapValues(owner.insetsEmu, (side) => (typeof side === "number" ? side / factor : side));
   delete owner.insetsEmu;
   hints.push(`${path}.${name}.insetsEmu (EMU) → ${name}.insets (px)`);
@@ -76,7 +78,7 @@ function acceptEmuInsets(op: OpRecord, path: string, factor: number, hints: stri
 function refuseEmuNames(record: Fields): void {
   for (const [key, pixelName] of PIXEL_NAMES) {
     if (!(key in record)) continue;
-    throw new Error(
+    throw new GuidedError(
       pixelName in record
         ? `record carries both ${pixelName} (px) and ${key} (EMU); pass ${pixelName} only`
         : `${key} is EMU; this surface is px — pass ${pixelName} instead`,
@@ -88,7 +90,7 @@ function refuseEmuNames(record: Fields): void {
 function convertFontSize(record: Fields, isFontPatch: boolean, factor: number): void {
   const { fontSize, fontSizePt } = record;
   if (typeof fontSize === "number" && typeof fontSizePt === "number") {
-    throw new Error("record carries both fontSize (px) and fontSizePt (pt); pass exactly one");
+    throw new GuidedError("record carries both fontSize (px) and fontSizePt (pt); pass exactly one");
   }
   const points = typeof fontSize === "number" ? pxToPt(fontSize, factor) : fontSizePt;
   if (typeof points !== "number") return;

@@ -4,12 +4,13 @@
  */
 export { countContentBlocks } from "./audit/cards.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";
+export { isReadableIn, textsThatFaded } from "./audit/contrast.ts";
 export { diffAuditIssues, formatAuditDelta } from "./audit/delta.ts";
 export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";
 export { formatAudit, formatPanelAudit } from "./audit/report.ts";
 export { formatNativeDeckOutline, truncateOutline } from "./reading/deck-outline.ts";
 export { hex6 } from "./reading/node-colors.ts";
-export { collidingToolIds, depthFirst, lastingIds, projectedNodeId } from "./reading/node-ids.ts";
+export { collidingToolIds, depthFirst, lastingIds, nodeIndex, projectedNodeId } from "./reading/node-ids.ts";
 export { collectNodeInfos, editable, findNodeInfo, hasText, type NodeInfo } from "./reading/node-infos.ts";
 export type { OutlineElement, OutlineFill, OutlineSlide, OutlineText } from "./reading/outline-slide.ts";
 export { formatSlideDump } from "./reading/slide-dump.ts";
@@ -27,10 +28,19 @@ export {
 export { areaOf, bottomOf, centreInside, intersectionArea, pageRect, rightOf } from "./rectangles.ts";
 export { formatLayoutDensity, formatLayoutWhitespace } from "./reports/density.ts";
 export { renderPageMarkdown } from "./reports/page-markdown.ts";
+export {
+  contentArea,
+  type FreeRoom,
+  freeRoom,
+  isVacant,
+  type TemplateLayout,
+  templateArea,
+} from "./space/content-area.ts";
 export { type BlockRegion, largestFreeRegion, regionOf } from "./space/free-region.ts";
 export { visibleRects } from "./space/visible-rects.ts";
 export { inferDeckAccent } from "./style/colors.ts";
+export { type HouseStyle, houseStyle } from "./style/house-style.ts";
 export { type CardStyle, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "./style/page-style.ts";
 export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";
-export { bestBy, median, neighbours } from "./tally.ts";
+export { bestBy, median, neighbours, tally } from "./tally.ts";
 export { percent } from "./wording.ts";

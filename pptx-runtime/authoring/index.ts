@@ -5,6 +5,7 @@
 export { type ContentBlock, deckPlanPageSchema } from "./blocks/content-block.ts";
 export { buildChartBlockOps, buildTableBlockOps, chartMarkColors, isColoredByCategory } from "./blocks/data-blocks.ts";
 export { resolveBlockRegion } from "./blocks/placement.ts";
+export { leastTableHeight } from "./blocks/table-fit.ts";
 export { coverCropFractions } from "./cover-crop.ts";
 export {
   contentRegionFraction,
@@ -29,11 +30,17 @@ export { deckCanvasSchema, roleBackgroundOps, roleBackgroundsFileSchema } from "
 export { planDeckStructure, planShell } from "./deck/structure.ts";
 export { buildGeneratedPagePptx, type FetchedImage } from "./generated/page-deck.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";
+export { planNewPage } from "./pages/new-page.ts";
 export { buildCardReflowOps } from "./restyle/card-row.ts";
 export { buildBatchLabelOps } from "./restyle/labels.ts";
 export { sectionsFromPageRanges } from "./restyle/sections.ts";
-export { SEMANTIC_THEME_NAMES, semanticTheme } from "./restyle/themes.ts";
-export { buildExecutiveStyleOps, buildLightCleanupOps, buildTitleNormalizationOps } from "./restyle/titles.ts";
+export { buildReadableTextOps, SEMANTIC_THEME_NAMES, semanticTheme, type ThemePreset } from "./restyle/themes.ts";
+export {
+  buildExecutiveStyleOps,
+  buildLightCleanupOps,
+  buildTitleNormalizationOps,
+  isUsualTitleSize,
+} from "./restyle/titles.ts";
 export { buildDisplayTextReplaceOps, type SkippedTable } from "./text/display-text.ts";
 export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";
 export { replaceFullText, replaceParagraphText } from "./text/full-text.ts";

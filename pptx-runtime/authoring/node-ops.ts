@@ -1,8 +1,10 @@
 /** From an element as agents see it to ops on it. */
+
 import { EMU_PER_PX } from "../../shared/index.ts";
 import { collectNodeInfos, editable, hasText, type NodeInfo, pxToEmu } from "../analysis/index.ts";
 import type { EmuRect } from "../file/index.ts";
 import type { OpName, OpRecord } from "../ops/index.ts";
+import { GuidedError } from "../ops/index.ts";
 import type { PxRect, RenderSlide } from "../render/index.ts";
 
 /** A rendered page and its place in the deck. */
@@ -14,7 +16,7 @@ export interface PageAt {
 export function targetPages(slides: readonly RenderSlide[], indexes: readonly number[]): PageAt[] {
   return indexes.map((slideIndex) => {
     const slide = slides[slideIndex];
-    if (!slide) throw new Error(`target slideIndex ${slideIndex} is outside the deck.`);
+    if (!slide) throw new GuidedError(`target slideIndex ${slideIndex} is outside the deck.`);
     return { slide, slideIndex };
   });
 }

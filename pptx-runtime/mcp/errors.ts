@@ -1,5 +1,6 @@
 /** What the server refuses with, and how any failure is put to a client. */
 import { CodedError, compact, errorMessage } from "../../shared/index.ts";
+import { GuidedError } from "../ops/index.ts";
 import { SchedulerError, SlidesWorkspaceError } from "../workspace/index.ts";
 
 type SessionErrorCode =
@@ -49,11 +50,12 @@ export interface ErrorPayload {
 
 const PUBLIC_KINDS = [LivePptxHttpError, LiveMcpSessionError, SlidesWorkspaceError, SchedulerError];
 
-/** Any other failure loses its code and keeps its message, which often tells the agent what to send instead. */
+/** A request that can't be met says what to send instead. Any other failure loses its code and keeps its message. */
 export function serverErrorPayload(error: unknown): ErrorPayload {
   const isPublic = error instanceof CodedError && PUBLIC_KINDS.some((kind) => error instanceof kind);
+  const otherCode = error instanceof GuidedError ? "INVALID_REQUEST" : "INTERNAL_ERROR";
   const currentSurface = error instanceof PptxSurfaceUnavailableError ? error.currentSurface : undefined;
-  return compact({ code: isPublic ? error.code : "INTERNAL_ERROR", message: errorMessage(error), currentSurface });
+  return compact({ code: isPublic ? error.code : otherCode, message: errorMessage(error), currentSurface });
 }
 
 const STATUS_BY_CODE: Readonly<Record<string, number>> = {

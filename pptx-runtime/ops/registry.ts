@@ -42,9 +42,7 @@ export const REGISTRY: ReadonlyMap<string, RegisteredOp> = new Map(FAMILIES.flat
 export function lookup(name: string): RegisteredOp {
   const registered = REGISTRY.get(name);
   if (registered) return registered;
-  const supported = OP_NAMES.filter((known) => !OP_DOCS[known].pending).map((known) =>
-    OP_DOCS[known].aiCallable === false ? `${known} (main-process only)` : known,
-  );
+  const supported = OP_NAMES.filter((known) => !OP_DOCS[known].pending && OP_DOCS[known].aiCallable !== false);
   throw new GuidedError(`unknown op "${name}". Supported ops: [${supported.join(", ")}].`);
 }
 

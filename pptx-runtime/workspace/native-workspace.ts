@@ -17,7 +17,7 @@ import { backgroundImageMediaPath, readMediaResource } from "./reading/media.ts"
 import * as queries from "./reading/queries.ts";
 import { querySlideState } from "./reading/slide-state.ts";
 import { querySlidesApi } from "./reading/slides-api.ts";
-import { queryTemplateStructure } from "./reading/template-structure.ts";
+import { querySlideTemplate, queryTemplateStructure } from "./reading/template-structure.ts";
 import { readEditableText, readSearchableTexts } from "./reading/texts.ts";
 import {
   checkpointAllDocuments,
@@ -115,6 +115,7 @@ export class NativeSlidesWorkspace {
   readonly querySlideState = this.#bind(querySlideState);
   readonly querySlidesApi = this.#bind(querySlidesApi);
   readonly queryTemplateStructure = this.#bind(queryTemplateStructure);
+  readonly querySlideTemplate = this.#bind(querySlideTemplate);
   readonly queryFontSizeSuggestion = this.#bind(queryFontSizeSuggestion);
   readonly readEditableText = this.#bind(readEditableText);
   readonly readSearchableTexts = this.#bind(readSearchableTexts);

@@ -45,8 +45,9 @@ export class DeckSession {
   isEdited = false;
   /** As the last tool told it to the model. */
   #seen: SeenDeck | undefined;
-  #showsSpecial = false;
   #hasBegunRun = false;
+  /** The special tools that the model asked for. */
+  readonly #shown = new Set<string>();
   readonly #mcp: McpConnection;
   readonly #release: () => Promise<void>;
   /** The server refuses a second call of a lease while one runs. */
@@ -84,16 +85,16 @@ export class DeckSession {
   }
 
   get tools(): AgentToolDef[] {
-    return this.#offered.filter((tool) => this.#showsSpecial || !isSpecial(tool)).map(briefly);
+    return briefly(this.#offered.filter((tool) => !this.#isHidden(tool)));
   }
 
-  /** The names of those that `showAllTools` adds. */
+  /** The names of those that `showTools` can add. */
   get hiddenTools(): string[] {
-    return this.#showsSpecial ? [] : this.#offered.filter(isSpecial).map(({ name }) => name);
+    return this.#offered.filter((tool) => this.#isHidden(tool)).map(({ name }) => name);
   }
 
-  showAllTools(): void {
-    this.#showsSpecial = true;
+  showTools(names: readonly string[]): void {
+    for (const name of names) this.#shown.add(name);
   }
 
   /** Answers where the presentation is shown. */
@@ -143,6 +144,10 @@ export class DeckSession {
     clearInterval(this.#keepAlive);
     await ended(this.#mcp.close());
     await this.#release();
+  }
+
+  #isHidden(tool: AgentToolDef): boolean {
+    return isSpecial(tool) && !this.#shown.has(tool.name);
   }
 
   get #offered(): readonly AgentToolDef[] {

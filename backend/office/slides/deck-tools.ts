@@ -1,5 +1,5 @@
 /** Which of the editor's tools a model gets, and how it is told of them. */
-import { type AgentToolDef, asObject } from "../../../ai-core/index.ts";
+import { type AgentToolDef, asObject, asText, isJsonObject, type JsonObject } from "../../../ai-core/index.ts";
 
 /** These are ours to call. A model that forgot one of them would lose its work, or lock the person out. */
 const NOT_FOR_MODELS = new Set([
@@ -34,12 +34,83 @@ const SPECIAL = new Set([
   "register_asset",
   "register_media",
   "render_slide",
+  "replace_text",
   "replace_text_with_reflow",
   "restore_ai_snapshot",
   "suggest_font_size",
 ]);
 /** What a client says of itself with each call. The session knows it better than a model that copies it. */
-const OURS_TO_SAY = new Set(["requestId", "expectedRevision", "expectedDocumentId"]);
+const OURS_TO_SAY = new Set([
+  "requestId",
+  "expectedRevision",
+  "expectedDocumentId",
+  "expectedSlideRevision",
+  // Pixels are all that there is.
+  "unit",
+]);
+const ABOUT_OURS = /requestId|expectedRevision|expectedDocumentId|expectedSlideRevision|session-meta|AI run\b/;
+/** Bounds that no sensible call comes near, and what the server's refusal would say as well. */
+const IDLE_BOUNDS = new Set(["minLength", "minItems", "minimum", "maximum", "additionalProperties", "$schema"]);
+const FAR_BOUNDS: Readonly<Record<string, number>> = { maxItems: 30, maxLength: 80 };
+/** What is longer than this, and has been said of one tool, is not said again of the next. */
+const WORTH_SAYING_ONCE = 24;
+
+interface Terse {
+  readonly description: string;
+  /** Headings of the server's description whose paragraphs go on after ours. */
+  readonly keeps?: readonly string[];
+  /** Arguments for which our models have no use. */
+  readonly hides?: readonly string[];
+}
+
+/** The tools that are described at the greatest length, in as many words as a model needs that has the prompt's advice. */
+const TERSE: Readonly<Record<string, Terse>> = {
+  get_deck_outline: {
+    description:
+      "Start here: the canvas size, and per page its slideId and its elements with ids, px boxes and the beginning of their text. Indexes count from 0 (P1 is slideIndex 0).",
+    hides: ["maxChars"],
+  },
+  read_slide: {
+    description:
+      'Read a page before you edit it. "elements": its elements with ids, full text and px boxes. "state": JSON with notes, comments, animations, chart data, every paragraph and run, and tables (table.rows[row][col]).',
+  },
+  check_layout: {
+    description:
+      "Audit the layout of a page: out of bounds, overflow, overlaps, contrast. Writing tools return the same for the pages they touch.",
+  },
+  describe_ops: { description: "The exact fields of ops, with an example of each.", hides: ["slideId"] },
+  apply_ops: {
+    description: `Edit the deck with ops, all or nothing, as one undo step. target is {slide, el}; for a group's child, add group beside op. A creating op may have clientRef:"name", and later ops of the call then say "@name". All lengths and font sizes are canvas px. A failing op returns its usage. The answer has a layoutAudit.`,
+    keeps: ["Ops:", "Common signatures"],
+    hides: ["isolation", "dry_run", "slideId"],
+  },
+  batch_replace_text: {
+    description:
+      'Reword texts of one page, all or nothing, keeping every paragraph\'s and run\'s form. mode "full_text" gives elements their whole new text, a line for each paragraph, as for a translation; "exact" replaces a phrase. For a chart\'s text, copy its chartText from read_slide. Table cells take the op setTableCell. textCoverage.uncovered lists what the batch left.',
+  },
+  insert_web_image: {
+    description:
+      "Place an image on a page. Without offset it is centred at the top, whatever lies there, so give one on a page that has content.",
+  },
+  find_replace_display_text: {
+    description:
+      'Replace a phrase in every text and table cell of the deck, keeping its looks. Check for status "partial".',
+  },
+  append_slide: {
+    description: `Add a page at the end of the deck and fill it. It comes in the likeness of its neighbours, with their title, footer, number and logo. Write its title and its running text with setText on target.el "@title" and "@body": these have the deck's fonts, sizes, colours and bullets, so give none. The other ops are those of apply_ops, without target.slide.`,
+  },
+  add_chart_to_slide: {
+    description:
+      "Add a native chart to a page, in the deck's sizes and colours. It goes into the largest free room beside text, footer and logo, unless you give replaceElementId or region. Every series needs a value per category. Send only numbers that you were given.",
+  },
+  add_table_to_slide: {
+    description: "Add a native table to a page, placed and dressed like a chart. Every row needs a cell per header.",
+  },
+  snapshot_slide: { description: "See a page as a picture." },
+  duplicate_slide: { description: "Copy a page to just after itself." },
+  move_slide: { description: "Move a page." },
+  delete_slide: { description: "Delete a page." },
+};
 
 export function isForModels({ name }: AgentToolDef): boolean {
   return !NOT_FOR_MODELS.has(name) && !FOR_TEMPLATE_PACKS.has(name);
@@ -49,16 +120,87 @@ export function isSpecial({ name }: AgentToolDef): boolean {
   return SPECIAL.has(name);
 }
 
-/** Without what the session says itself, and without bounds that no number passes. */
-export function briefly({ inputSchema, ...tool }: AgentToolDef): AgentToolDef {
-  const schema = asObject(
-    JSON.parse(JSON.stringify(inputSchema), (_, value) =>
-      Math.abs(value) === Number.MAX_SAFE_INTEGER ? undefined : value,
-    ),
+/**
+ * The tools as a model is told of them: without what the session says itself, and with everything said once. They are
+ * read together, so what several have in common stands with the first that has it.
+ */
+export function briefly(tools: readonly AgentToolDef[]): AgentToolDef[] {
+  const firstWith = new Map<string, string>();
+  return tools.map(tersely).map(({ name, description = "", inputSchema, ...tool }) => {
+    const isKnown = (text: string) => {
+      const first = firstWith.get(text) ?? name;
+      if (text.length > WORTH_SAYING_ONCE) firstWith.set(text, first);
+      return first !== name;
+    };
+    const said = withoutKnown(description, isKnown, firstWith);
+    return { ...tool, name, description: said, inputSchema: brief(inputSchema, isKnown) };
+  });
+}
+
+function tersely({ inputSchema, ...tool }: AgentToolDef): AgentToolDef {
+  const terse = TERSE[tool.name];
+  if (!terse) return { ...tool, inputSchema };
+  const { keeps = [], hides = [] } = terse;
+  const kept = (tool.description ?? "")
+    .split("\n\n")
+    .filter((text) => keeps.some((heading) => text.startsWith(heading)));
+  const schema = asObject(inputSchema);
+  const properties = Object.entries(asObject(schema.properties)).filter(([name]) => !hides.includes(name));
+  return {
+    ...tool,
+    description: [terse.description, ...kept].join("\n\n"),
+    inputSchema: { ...schema, properties: Object.fromEntries(properties) },
+  };
+}
+
+type IsKnown = (text: string) => boolean;
+type Json = JsonObject[string];
+
+function briefValue(value: Json, isKnown: IsKnown): Json {
+  if (Array.isArray(value)) return value.map((item) => briefValue(item, isKnown));
+  if (!isJsonObject(value)) return value;
+  const { properties, required: _, ...rest } = value;
+  // A record that an earlier tool takes as well is known by its name.
+  return brief(properties && isKnown(JSON.stringify(properties)) ? rest : value, isKnown);
+}
+
+function brief({ properties, required, description, ...rest }: JsonObject, isKnown: IsKnown): JsonObject {
+  const said = sentencesOf(asText(description)).filter((text) => !ABOUT_OURS.test(text));
+  const text = said.join(" ");
+  const shown: JsonObject = text && !isKnown(text) ? { description: text } : {};
+  const fields = Object.entries(rest).filter(([key, value]) => !isIdle(key, value));
+  const schema = { ...Object.fromEntries(fields.map(([key, value]) => [key, briefValue(value, isKnown)])), ...shown };
+  if (!isJsonObject(properties)) return schema;
+  const named = Array.isArray(required) ? required.filter((key) => !OURS_TO_SAY.has(String(key))) : [];
+  const own = Object.entries(properties).filter(([key]) => !OURS_TO_SAY.has(key));
+  return {
+    ...schema,
+    properties: Object.fromEntries(own.map(([key, value]) => [key, briefValue(value, isKnown)])),
+    ...(named.length > 0 && { required: named }),
+  };
+}
+
+function isIdle(key: string, value: unknown): boolean {
+  return IDLE_BOUNDS.has(key) || (typeof value === "number" && value >= (FAR_BOUNDS[key] ?? Infinity));
+}
+
+/** Paragraphs stay apart. */
+function withoutKnown(description: string, isKnown: IsKnown, firstWith: ReadonlyMap<string, string>): string {
+  const others = new Set<string>();
+  const paragraphs = description.split("\n\n").map((paragraph) =>
+    sentencesOf(paragraph)
+      .filter((sentence) => {
+        if (ABOUT_OURS.test(sentence)) return false;
+        const known = isKnown(sentence);
+        if (known) others.add(firstWith.get(sentence) ?? "");
+        return !known;
+      })
+      .join(" "),
   );
-  const properties = Object.entries(asObject(schema.properties)).filter(([name]) => !OURS_TO_SAY.has(name));
-  const required = Array.isArray(schema.required)
-    ? schema.required.filter((name) => !OURS_TO_SAY.has(String(name)))
-    : [];
-  return { ...tool, inputSchema: { ...schema, properties: Object.fromEntries(properties), required } };
+  const rest = others.size > 0 ? [`For the rest, see ${[...others].join(" and ")}.`] : [];
+  return [...paragraphs, ...rest].filter(Boolean).join("\n");
+}
+
+function sentencesOf(text: string): string[] {
+  return text.split(/(?<=[.:]) (?=[A-Z])/);
 }

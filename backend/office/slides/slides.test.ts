@@ -178,9 +178,9 @@ test("special tools come when asked for, and the person's edits are not written 
   const { client, id, model, run, outputs, asPerson } = await withEditor();
   await run(NEW_DECK, page("市场"));
   expect(model.requests.at(-1)?.tools).not.toContain("execute_slide_script");
-  await run(NEW_DECK, ["show_more_deck_tools", {}], page("客户"));
+  await run(NEW_DECK, ["show_more_deck_tools", { names: ["execute_slide_script"] }], page("客户"));
   expect(model.requests.at(-1)?.tools).toContain("execute_slide_script");
-  expect(model.requests.at(-1)?.tools).not.toContain("show_more_deck_tools");
+  expect(model.requests.at(-1)?.tools).not.toContain("render_slide");
 
   const calls = (...all: Call[]) => ({ toolCalls: all.map(([name, input]) => ({ name, input })) });
   const edited = deferred<void>();

@@ -58,13 +58,13 @@ export class TurnSlides {
     return this.#deck?.session.tools ?? [];
   }
 
-  /** The names of those that `showAllTools` adds. */
+  /** The names of those that `showTools` can add. */
   get hiddenTools(): string[] {
     return this.#deck?.session.hiddenTools ?? [];
   }
 
-  showAllTools(): void {
-    this.#openDeck.session.showAllTools();
+  showTools(names: readonly string[]): void {
+    this.#openDeck.session.showTools(names);
   }
 
   /** For the model, with the person's message. */

@@ -4,7 +4,12 @@
  */
 import { randomBytes, randomUUID } from "node:crypto";
 import { ended } from "../../../shared/index.ts";
-import { editionId, readBundledDistributionPayload, readPackagedDistributionId } from "../../base/index.ts";
+import {
+  chooseAgentPorts,
+  editionId,
+  readBundledDistributionPayload,
+  readPackagedDistributionId,
+} from "../../base/index.ts";
 import {
   resolveServiceHostProfile,
   type ServiceHostHandle,
@@ -14,7 +19,6 @@ import {
 import { logMain } from "../log.ts";
 import { createPptxSurfaceBootstrap } from "../settings.ts";
 import { type LaunchFacts, launchIdentity } from "../state.ts";
-import { chooseAgentPorts } from "./agent-ports.ts";
 
 /** How the services of this launch are started, the first time and at every restart. */
 export interface ServicePlan {

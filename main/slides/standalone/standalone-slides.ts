@@ -4,6 +4,8 @@ import { errorMessage } from "../../../shared/index.ts";
 import {
   appendLog,
   bootstrap,
+  chooseAgentPorts,
+  complain,
   createDesktopApp,
   DocumentQueue,
   decksAmong,
@@ -23,6 +25,7 @@ export async function runStandaloneSlides(installation: Installation): Promise<v
     await new StandaloneSlides(app, installation).start();
   } catch (error) {
     log(`startup failed: ${errorMessage(error)}`, "ERROR");
+    complain(`The slides editor could not start: ${errorMessage(error)}`);
     await app.exit(1);
   }
 }
@@ -139,8 +142,10 @@ class StandaloneSlides {
 /** Any local program may edit the focused deck. Only one that set the token itself can use the control routes. */
 async function serveAgents(host: PptxNativeHost): Promise<void> {
   const givenToken = process.env.QUORVEL_PPTX_PROCESS_TOKEN?.trim();
+  await chooseAgentPorts();
   const { url } = await host.startLiveMcp({ processToken: givenToken || randomBytes(24).toString("base64url") });
   log(`ready; live MCP listening at ${url}`);
+  console.log(`Agents reach this editor at ${url}`);
   const { LIVE_MCP_PROCESS_TOKEN_HEADER } = await import("../../../pptx-runtime/mcp/index.ts");
   if (givenToken) log(`deck switches: POST ${new URL("/rebind", url)} with ${LIVE_MCP_PROCESS_TOKEN_HEADER}`);
 }

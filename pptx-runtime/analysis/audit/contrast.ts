@@ -4,7 +4,7 @@ import { contrastRatio, luminance } from "../../file/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { rectGap, rightOf, unionRect } from "../rectangles.ts";
 import { bestBy } from "../tally.ts";
-import { type AuditEntry, decorationLayers, type Layer } from "./entries.ts";
+import { type AuditEntry, collectEntries, decorationLayers, type Layer } from "./entries.ts";
 import { type AuditIssue, normalIssue } from "./issue.ts";
 import { colorBeneath, opaqueColor } from "./paint.ts";
 import { SAMPLE_STEP_PX } from "./shapes-and-text.ts";
@@ -18,6 +18,9 @@ const WHOLE_TEXT_SHARE = 0.9;
 const SAMPLE_ROW = 0.55;
 const SAMPLE_INSET = 0.15;
 
+/** What a change of colours must not make of text that could be read before. */
+const READABLE_CONTRAST = 3;
+
 interface Sample {
   readonly x: number;
   readonly color: string;
@@ -26,6 +29,30 @@ interface Sample {
 }
 
 export function lowContrastIssues(slide: RenderSlide, entries: readonly AuditEntry[]): AuditIssue[] {
+  return sampledTexts(slide, entries).flatMap(({ entry, samples }) => finding(entry, samples));
+}
+
+/** The elements whose text a change of colours has made hard to read, each with the colours that it now stands on. */
+export function textsThatFaded(before: RenderSlide, after: RenderSlide): { id: string; grounds: string[] }[] {
+  const textsOf = (slide: RenderSlide) =>
+    sampledTexts(slide, collectEntries(slide)).map(({ entry: { id }, samples }) => {
+      const readable = samples.filter(({ ratio }) => ratio >= READABLE_CONTRAST).length;
+      return { id, grounds: samples.map(({ beneath }) => beneath), isReadable: 2 * readable > samples.length };
+    });
+  const readableBefore = new Set(textsOf(before).flatMap(({ id, isReadable }) => (isReadable ? id : [])));
+  return textsOf(after).filter(
+    ({ id, grounds, isReadable }) => !isReadable && grounds.length > 0 && readableBefore.has(id),
+  );
+}
+
+/** Whether an element's text would stand out in this colour; it would where nothing is known of its ground. */
+export function isReadableIn(slide: RenderSlide, id: string, color: string): boolean {
+  const { samples = [] } = sampledTexts(slide, collectEntries(slide)).find(({ entry }) => entry.id === id) ?? {};
+  const readable = samples.filter(({ beneath }) => contrast(color, beneath) >= READABLE_CONTRAST);
+  return 2 * readable.length >= samples.length;
+}
+
+function sampledTexts(slide: RenderSlide, entries: readonly AuditEntry[]) {
   const background = opaqueColor(slide.background);
   const decorations = decorationLayers(slide);
   return entries.flatMap((entry) => {
@@ -34,7 +61,7 @@ export function lowContrastIssues(slide: RenderSlide, entries: readonly AuditEnt
     // The text's own frame is among the layers: its fill is what the text stands on.
     const layers = [...decorations, ...entries.slice(0, entry.nodeIndex + 1)];
     const topDown = layers.filter((layer) => rectGap(layer, bounds) === 0).reverse();
-    return finding(entry, sampleText(entry, topDown, background));
+    return { entry, samples: sampleText(entry, topDown, background) };
   });
 }
 

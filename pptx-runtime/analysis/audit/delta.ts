@@ -20,7 +20,7 @@ const AUDIT_ISSUE_KINDS = Object.entries({
 });
 
 /** An id and its type, or an id and a preview, which may hold quotes of its own. */
-const LABEL = /([A-Za-z_][\w-]*)(?:"[^\n]{1,19}?"(?=$| [a-z[(]|'s |, leaving )|\([a-z-]+\))/g;
+const LABEL = /([A-Za-z_][\w-]*)(?:"[^\n]{1,19}?"(?=$| [a-z[(]| \d+px past |'s |, leaving )|\([a-z-]+\))/g;
 const RAW = "raw|";
 const NOISE_PX = 2;
 
@@ -37,10 +37,17 @@ export function auditIssueSignature(line: string): string {
   const { grade, page, text } = classifyIssue(line);
   const kind = AUDIT_ISSUE_KINDS.find(([prefix]) => text.startsWith(prefix))?.[1];
   if (!kind) return RAW + text;
-  const ids = Array.from(text.matchAll(LABEL), ([, id]) => id).sort();
+  const ids = Array.from(text.matchAll(LABEL), ([label, id = ""]) =>
+    isPassing(id) ? label.slice(id.length) : id,
+  ).sort();
   const edges = Array.from(text.matchAll(/past the (left|right|top|bottom) edge/g), ([, edge]) => edge).sort();
   if (text.includes("past the bottom edge of the slide")) edges.push("slide-bottom");
   return [kind, grade, ids.join(","), edges.join(","), page].join("|");
+}
+
+/** What has no lasting id, such as the shapes of a diagram, gets a new one whenever its slide is read again. */
+function isPassing(id: string): boolean {
+  return !id.startsWith("e_");
 }
 
 export function diffAuditIssues(before: readonly string[], after: readonly string[]): AuditDelta {

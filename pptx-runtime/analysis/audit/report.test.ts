@@ -63,6 +63,11 @@ test.each([
     "Out of bounds: e_2(shape) 50px past the left edge",
     "Out of bounds: e_2(shape) 50px past the top edge",
   ],
+  [
+    "introduced",
+    'Out of bounds: e_2"Sales" 50px past the left edge',
+    'Out of bounds: e_3"Sales" 50px past the left edge',
+  ],
   ["uncompared", "page could not be rendered", "page could not be rendered"],
 ] as const)("%s: %s, then %s", (verdict, before, after) => {
   expect(diffAuditIssues([before], [after, "[warning] W"])).toEqual({

@@ -4,6 +4,7 @@ import { joinPresent } from "../wording.ts";
 import { type AuditLine, classifyIssue } from "./lines.ts";
 
 const PASSED = "✅ Passed: no overlap/out-of-bounds/text overflow.";
+const ONLY_MINOR = "✅ No issue that must be mended.";
 const YOURS_TO_FIX = "→ Your change caused these. Findings outside this list are not yours to fix.";
 
 export interface AuditWording {
@@ -29,7 +30,7 @@ export function formatAudit(
   const [normal, warnings] = [listed("normal"), listed("warning")];
   const minorTotal = sumOf(classified.map(({ minorCount }) => minorCount));
   return auditBlock([
-    headline ?? (warnings.length === lines.length ? PASSED : foundHeadline(normal.length)),
+    headline ?? headlineFor(normal.length, warnings.length === lines.length, graded("summary").length > 0),
     ...normal,
     ...graded("summary"),
     minorTotal > 0 && `Minor: ${minorTotal}`,
@@ -52,6 +53,11 @@ export function formatPanelAudit(issues: readonly string[]): string {
       "the work complete. Compute from els, which reflects the positions after the last apply. Stop after at most " +
       "2 fix attempts, and then tell the user honestly what remains.",
   ]);
+}
+
+function headlineFor(count: number, isClean: boolean, hidesMore: boolean): string {
+  if (isClean) return PASSED;
+  return count > 0 || hidesMore ? foundHeadline(count) : ONLY_MINOR;
 }
 
 function foundHeadline(count: number): string {

@@ -1,5 +1,6 @@
 /** A page as agents see it: one flat record for each rendered node. */
 import { compact, maxOf, roundTo } from "../../../shared/index.ts";
+import type { TextAlign } from "../../file/index.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { isBlank } from "../../render/portable.ts";
 import { type NodeColors, nodeColors } from "./node-colors.ts";
@@ -26,6 +27,8 @@ export interface NodeInfo extends PxRect, NodeColors {
   /** Of the largest run. */
   readonly fontSizePt?: number;
   readonly fontSizePx?: number;
+  /** Of its first paragraph; absent for plain left. */
+  readonly align?: TextAlign;
   readonly autofit?: string;
   readonly fontScale?: number;
 }
@@ -91,6 +94,7 @@ function nodeInfo(
     ...nodeColors(node),
     aliases: aliases.length > 0 ? aliases : undefined,
     ...(fontPx > 0 && { fontSizePt: roundTo(renderedPt(fontPx, scale), 0), fontSizePx: roundTo(fontPx, 1) }),
+    align: layout?.lines[0]?.align,
     autofit: layout?.autofit,
     fontScale: layout?.fontScale,
   });

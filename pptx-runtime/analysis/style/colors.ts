@@ -50,7 +50,7 @@ export function donorPalette(infos: readonly NodeInfo[]): string[] {
 }
 
 /** The vivid colour that shapes and texts use most. */
-export function inferDeckAccent(slides: readonly RenderSlide[]): string {
+export function inferDeckAccent(slides: readonly RenderSlide[], fallback = FALLBACK_ACCENT): string {
   const shapes = slides.flatMap(({ nodes }) => depthFirst(nodes).filter(isShapeNode));
   const uses = shapes.flatMap(({ fill, stroke, text }) => [
     fill.kind === "solid" ? fill.color : undefined,
@@ -61,7 +61,7 @@ export function inferDeckAccent(slides: readonly RenderSlide[]): string {
     ([color]) =>
       OPAQUE_HEX.test(color) && chromaOf(color) >= ACCENT_MIN_CHROMA && Math.min(...hexToRgb(color)) < TINT_CHANNEL,
   );
-  return bestBy(candidates, ([color, count]) => count * (1 + chromaOf(color) / 255))?.[0] ?? FALLBACK_ACCENT;
+  return bestBy(candidates, ([color, count]) => count * (1 + chromaOf(color) / 255))?.[0] ?? fallback;
 }
 
 /** Such as "dark blue". A translucent colour has none. */

@@ -1,57 +1,88 @@
 import { expect, test } from "vitest";
-import { pageOf, panel, text } from "../../analysis/testing/pages.ts";
+import { houseStyle } from "../../analysis/index.ts";
+import { pageOf, panel, picture, text } from "../../analysis/testing/pages.ts";
+import { shapeXml } from "../../testing/index.ts";
 import { buildChartBlockOps, buildTableBlockOps, chartMarkColors, resolveBlockRegion } from "../index.ts";
 import { applied, boxOf, SIZE } from "../testing/applied.ts";
 
-const SHAPES = [text(2, [0, 0, 640, 720], " Old words ")];
-const page = await pageOf(SHAPES, { layout: [panel(20, [0, 0, 10, 10])] });
-const STYLE = { accent: "#c2410c", palette: ["#F3F4F6", "#C2410C", "#2563EB"], card: { fill: "#F3F4F6" } };
+const HALF = { x: 0, y: 0, w: 0.5, h: 0.5 };
+const STYLE = { accent: "#C2410C", palette: ["#F3F4F6", "#C2410C", "#2563EB"], card: { fill: "#F3F4F6" } };
+const CHART = { chartKind: "pie", categories: ["a", "b"], series: [{ name: "S", values: [1, 2] }] } as const;
+const inPx = ({ x, y, w, h }: typeof HALF) => [x * 1280, y * 720, w * 1280, h * 720].map(Math.round);
 
-test("a chart goes into the free half, on a card, in the page's vivid colours", async () => {
-  const { region } = resolveBlockRegion(page, {});
+test("a chart stands on a card, in the page's vivid colours, and its caption where a table's would", async () => {
   const colors = chartMarkColors(STYLE, 3);
   expect(colors).toEqual(["#C2410C", "#2563EB", "#CF6B41"]);
-  const chart = {
-    chartKind: "pie",
-    categories: ["a", "b", "c"],
-    series: [{ name: "S", values: [1, 2, 3] }],
-    caption: "Share",
-  } as const;
-  const { slides, infos } = await applied([SHAPES], buildChartBlockOps(SIZE, 0, region, chart, STYLE, colors));
-  expect(infos[0]!.slice(1).map(boxOf)).toEqual([
-    [640, 0, 640, 720],
-    [655, 9, 609, 36],
-    [655, 45, 609, 667],
+  const house = { ...houseStyle([await pageOf([])], 0), ...STYLE };
+  const ops = [
+    ...buildChartBlockOps(SIZE, 0, HALF, { ...CHART, caption: "Share" }, house, colors.slice(0, 2)),
+    ...buildTableBlockOps(SIZE, 0, HALF, { headers: ["A", "B"], rows: [["1", "2"]], caption: "Share" }, house),
+  ];
+  const { slides, infos } = await applied([[]], ops);
+  const [card, caption, chart, otherCaption, table] = infos[0]!;
+  expect([boxOf(card!), boxOf(caption!)]).toEqual([
+    [0, 0, 640, 360],
+    [15, 9, 609, 32],
   ]);
-  expect(slides[0]!.nodes.at(-1)).toMatchObject({ wedges: colors.map((color) => ({ color })) });
+  expect([boxOf(otherCaption!), [table!.x, table!.y]]).toEqual([boxOf(caption!), [chart!.x, chart!.y]]);
+  expect(slides[0]!.nodes[2]).toMatchObject({ wedges: [{ color: "#C2410C" }, { color: "#2563EB" }] });
 });
 
-test("without a card too, the caption stands above the chart", async () => {
-  const chart = { chartKind: "bar", categories: ["a"], series: [{ name: "S", values: [1] }], caption: "Sums" } as const;
-  const half = { x: 0, y: 0, w: 0.5, h: 0.5 };
-  const { infos } = await applied([[]], buildChartBlockOps(SIZE, 0, half, chart, { accent: "#C2410C" }));
-  expect(infos[0]!.map(boxOf)).toEqual([
-    [15, 9, 609, 36],
-    [15, 45, 609, 307],
-  ]);
+test("a table is set in the deck's sizes and colours, with numbers to the right and whole words", async () => {
+  const pages = [[text(2, [60, 60, 900, 200], "Running text on a dark page", { px: 32, color: "FFFFFF" })]];
+  const slide = { ...(await pageOf(pages[0]!)), background: { kind: "solid", color: "#102A43" } } as const;
+  const theme = new Map([["accent1", "#F59E0B"]]);
+  const table = {
+    headers: ["Region", "Revenue"],
+    rows: ["North", "South and the islands"].map((name) => [name, "1,204 €"]),
+  };
+  const region = { x: 0.5, y: 0.5, w: 0.25, h: 0.45 };
+  const { slides } = await applied([[]], buildTableBlockOps(SIZE, 0, region, table, houseStyle([slide], 0, theme)));
+  const node = slides[0]!.nodes[0]!;
+  if (node.type !== "table") throw new Error("no table");
+  const look = (row: number, col: number) => {
+    const cell = node.cells.find((each) => each.row === row && each.col === col)!;
+    const line = cell.text!.lines[0]!;
+    return [cell.fill, line.align, line.runs[0]!.color, Math.round(line.runs[0]!.fontSizePx * 0.75)];
+  };
+  expect(look(0, 1)).toEqual([{ kind: "solid", color: "#F59E0B" }, "right", "#000000", 14]);
+  expect(look(2, 0)).toEqual([{ kind: "solid", color: "#102A43" }, "left", "#FFFFFF", 14]);
+  expect(node.cells[1]!.text!.lines).toHaveLength(1);
+  expect(node.box.h).toBeLessThan(0.45 * 720);
+  expect(houseStyle([...slides, await pageOf([])], 1).table).toMatchObject({
+    header: { fill: "#F59E0B" },
+    fontSize: 14,
+  });
 });
 
-test("a table takes the place of an element", async () => {
-  const { region, replaced } = resolveBlockRegion(page, { replaceElementId: "e_2" });
-  expect(replaced).toEqual({ id: "e_2", text: "Old words" });
-  const { infos } = await applied(
-    [[]],
-    buildTableBlockOps(SIZE, 0, region, { headers: ["A", "B"], rows: [["1", "2"]], caption: "Sums" }, STYLE),
-  );
-  expect(infos[0]!.map((info) => [info.text, ...boxOf(info)])).toEqual([
-    ["Sums", 0, 0, 640, 36],
-    ["A\tB\n1\t2", 0, 36, 640, 684],
-  ]);
+test("a new element takes free room, and what is empty there gives way", async () => {
+  const footerBand = { layout: [panel(20, [0, 660, 1280, 60], "102A43"), picture(21, [1100, 20, 120, 60])] };
+  const vacant = shapeXml({
+    id: 3,
+    placeholder: 'type="body" idx="1"',
+    box: [762000, 1428750, 10668000, 4286250],
+    paragraphs: "<a:p/>",
+  });
+  const filled = text(3, [80, 150, 1120, 450], "Short\npoints");
+  const title = text(2, [80, 40, 900, 60], "Title", { px: 40 });
+  const template = { x: 0.0625, y: 0.2, w: 0.875, h: 0.65 };
+
+  const onVacant = resolveBlockRegion(await pageOf([title, vacant], footerBand), 0, {}, { template });
+  expect(inPx(onVacant.region)).toEqual([80, 147, 1120, 453]);
+  expect(onVacant.commands).toMatchObject([{ op: "deleteElement", target: { el: "e_3" } }]);
+
+  const besideText = resolveBlockRegion(await pageOf([title, filled], footerBand), 0, {}, { template });
+  expect(besideText.region.x * 1280).toBeGreaterThan(150);
+  const { infos } = await applied([[title, filled]], besideText.commands);
+  expect(infos[0]![1]!.x + infos[0]![1]!.w).toBeLessThanOrEqual(besideText.region.x * 1280);
 });
 
-test("places that can't be used are refused", async () => {
-  expect(() => resolveBlockRegion(page, { region: { x: 0.5, y: 0, w: 0.5002, h: 1 } })).toThrow("inside the page");
-  expect(() => resolveBlockRegion(page, { replaceElementId: page.nodes[0]!.sourceId })).toThrow("is locked");
-  const full = await pageOf([panel(2, [0, 0, 1280, 640])]);
-  expect(() => resolveBlockRegion(full, {})).toThrow("largest empty area is 100%x11%, below the 25%x14%");
+test("a block takes the place of an element, and places that can't be used are refused", async () => {
+  const page = await pageOf([text(2, [0, 0, 640, 720], " Old words ")], { layout: [panel(20, [0, 0, 10, 10])] });
+  const { replaced, region } = resolveBlockRegion(page, 0, { replaceElementId: "e_2" });
+  expect([replaced, inPx(region)]).toEqual([{ id: "e_2", text: "Old words" }, [0, 0, 640, 720]]);
+  expect(() => resolveBlockRegion(page, 0, { region: { x: 0.5, y: 0, w: 0.5002, h: 1 } })).toThrow("inside the page");
+  expect(() => resolveBlockRegion(page, 0, { replaceElementId: page.nodes[0]!.sourceId })).toThrow("is locked");
+  const full = await pageOf([panel(2, [0, 0, 1280, 300]), panel(3, [0, 300, 1280, 280])]);
+  expect(() => resolveBlockRegion(full, 0, {})).toThrow(/largest empty area is 88%x\d%, below the 25%x14%/);
 });

@@ -1,7 +1,8 @@
-/** A native chart or table in a region, with its caption, dressed in the page's style. */
+/** A native chart or table in a region, with its caption, dressed in the deck's style. */
 
-import { type BlockRegion, hex6, type PageStyle } from "../../analysis/index.ts";
-import { chromaOf, type SlideSize } from "../../file/index.ts";
+import { EMU_PER_PT } from "../../../shared/index.ts";
+import { type BlockRegion, type HouseStyle, hex6, type PageStyle } from "../../analysis/index.ts";
+import { chromaOf, contrastRatio, luminance, mixColors, type SlideSize } from "../../file/index.ts";
 import { expandMarks, NEAR_NEUTRAL_CHROMA, type OpRecord } from "../../ops/index.ts";
 import {
   BLOCK_INSET,
@@ -12,10 +13,17 @@ import {
   paragraph,
   textOp,
 } from "./region-ops.ts";
+import { fitTable } from "./table-fit.ts";
 
-const CAPTION = { maxHeight: 0.05, share: 0.18 };
-const TABLE_HEADER = { maxPt: 10, color: "#FFFFFF" };
-const TABLE_BODY = { minPt: 7, color: "#333333" };
+/** A caption is as high as its line of text, insets included. */
+const CAPTION = { lineHeight: 1.2, insetsPt: 7.2, mostShare: 0.25 };
+/** A mark of less contrast is lost on the page. */
+const MIN_MARK_CONTRAST = 1.6;
+/** How far the lines between a table's rows lie from its ground toward its text. */
+const RULE_SHADE = 0.25;
+/** With a sign, a currency or a unit, and without words. */
+const NUMBER =
+  /^[-+−±(]*\p{Sc}?\s*\d[\d\s.,:/–-]*\s*(?:%|‰|\p{Sc}|[a-zA-Z]{1,3}|[万亿千百元人次年月天个倍]{1,3})?\)?$/u;
 
 export interface ChartBlock {
   readonly chartKind: "bar" | "line" | "area" | "pie" | "doughnut";
@@ -35,10 +43,13 @@ export function isColoredByCategory(kind: ChartBlock["chartKind"]): boolean {
   return kind === "pie" || kind === "doughnut";
 }
 
-/** The page's own vivid colours, the accent first, and then shades of the first of them. */
-export function chartMarkColors({ accent, palette = [] }: PageStyle, count: number): string[] {
+/** The page's own vivid colours that show on it, the accent first, and then shades of the first of them. */
+export function chartMarkColors({ accent, palette = [], background = "#FFFFFF" }: PageStyle, count: number): string[] {
   const usable = new Set([accent, ...palette].flatMap((color) => hex6(color) ?? []));
-  const vivid = [...usable].filter((color) => chromaOf(color) >= NEAR_NEUTRAL_CHROMA);
+  const ground = luminance(background) ?? 1;
+  const vivid = [...usable].filter(
+    (color) => chromaOf(color) >= NEAR_NEUTRAL_CHROMA && contrastRatio(color, ground) >= MIN_MARK_CONTRAST,
+  );
   return expandMarks(vivid.length > 0 ? vivid : [hex6(accent) ?? ""], count);
 }
 
@@ -52,7 +63,7 @@ export function buildChartBlockOps(
 ): OpRecord[] {
   const ctx = { size, slideIndex, region, style };
   const { chartKind: kind, categories, series, caption } = chart;
-  const above = captionHeight(region, caption);
+  const { captionRegion, plot } = partsOf(ctx, caption);
   const addChart = {
     op: "addChart",
     target: { slide: slideIndex },
@@ -62,40 +73,45 @@ export function buildChartBlockOps(
     dataLabels: true,
     legendPos: isColoredByCategory(kind) || series.length > 1 ? "b" : "none",
     ...markFields(chart, markColors),
-    offset: offsetOf(size, below(padded(region, style.card || caption ? BLOCK_INSET : 0), above)),
+    ...(style.detail?.color && { textColor: style.detail.color }),
+    offset: offsetOf(size, plot),
   };
-  return [...cardOps(ctx, region), ...captionOps(ctx, { ...padded(region, BLOCK_INSET), h: above }, caption), addChart];
+  return [...cardOps(ctx, region), ...captionOps(ctx, captionRegion, caption), addChart];
 }
 
+/** The table is as high as its rows need, and no higher than the region. */
 export function buildTableBlockOps(
   size: SlideSize,
   slideIndex: number,
   region: BlockRegion,
   { headers, rows, caption }: TableBlock,
-  style: PageStyle,
+  style: HouseStyle,
 ): OpRecord[] {
-  const headerPt = Math.min(TABLE_HEADER.maxPt, style.detail?.fontSize ?? DEFAULT_DETAIL_PT);
-  // The table's style paints the header band dark on every page; only the body follows the page.
-  const headerLook = { fontSize: headerPt, color: TABLE_HEADER.color, bold: true };
-  const bodyLook = {
-    fontSize: Math.max(TABLE_BODY.minPt, headerPt - 1),
-    color: style.detail?.color ?? TABLE_BODY.color,
-    bold: false,
-  };
-  const above = captionHeight(region, caption);
+  const ctx = { size, slideIndex, region, style };
+  const { captionRegion, plot } = partsOf(ctx, caption);
+  const { header, body, band, fontSize: usualPt = style.detail?.fontSize ?? DEFAULT_DETAIL_PT } = style.table;
+  const { fontSize, ...sizes } = fitTable([headers, ...rows], offsetOf(size, plot), usualPt);
+  const isNumeric = headers.map((_, col) => rows.every((row) => NUMBER.test(row[col] ?? "")));
+  const cells = (row: readonly string[], look: { color: string; bold: boolean }) =>
+    row.map((text, col) => [paragraph(text, { fontSize, ...look }, { align: isNumeric[col] ? "right" : "left" })]);
   const addTable = {
     op: "addTable",
     target: { slide: slideIndex },
     rows: 1 + rows.length,
     cols: headers.length,
     cells: [
-      headers.map((text) => [paragraph(text, headerLook, { align: "center" })]),
-      ...rows.map((row) => row.map((text) => [paragraph(text, bodyLook, { align: "left" })])),
+      cells(headers, { color: header.text, bold: true }),
+      ...rows.map((row) => cells(row, { color: body.text, bold: false })),
     ],
-    styleName: "headerDarkBlue",
-    offset: offsetOf(size, below(region, above)),
+    style: {
+      header: { ...header, bold: true },
+      body,
+      ...(band && { band }),
+      border: { color: mixColors(body.text, RULE_SHADE, body.fill), mode: "horizontal" },
+    },
+    ...sizes,
   };
-  return [...captionOps({ size, slideIndex, region, style }, { ...region, h: above }, caption), addTable];
+  return [...captionOps(ctx, captionRegion, caption), addTable];
 }
 
 function markFields({ chartKind, series }: ChartBlock, colors: readonly string[]): object {
@@ -104,13 +120,18 @@ function markFields({ chartKind, series }: ChartBlock, colors: readonly string[]
   return { pointColors: Array.from({ length: Math.max(1, series.length) }, () => colors) };
 }
 
-function captionHeight(region: BlockRegion, caption: string | undefined): number {
-  return caption ? Math.min(CAPTION.maxHeight, CAPTION.share * region.h) : 0;
+/** A chart's and a table's caption stand alike, so that two blocks side by side line up. */
+function partsOf({ size, region, style }: BlockContext, caption: string | undefined) {
+  const inner = style.card ? padded(region, BLOCK_INSET) : region;
+  const pt = style.detail?.fontSize ?? DEFAULT_DETAIL_PT;
+  const line = ((pt * CAPTION.lineHeight + CAPTION.insetsPt) * EMU_PER_PT) / size.cy;
+  const h = caption ? Math.min(line, CAPTION.mostShare * inner.h) : 0;
+  return { captionRegion: { ...inner, h }, plot: below(inner, h) };
 }
 
 function captionOps(ctx: BlockContext, region: BlockRegion, caption: string | undefined): OpRecord[] {
   const { detail, title } = ctx.style;
-  const look = { fontSize: detail?.fontSize ?? DEFAULT_DETAIL_PT, color: detail?.color };
+  const look = { fontSize: detail?.fontSize ?? DEFAULT_DETAIL_PT, color: detail?.color, bold: true };
   return caption ? [textOp(ctx, region, paragraph(caption, look, { align: title?.align ?? "left" }))] : [];
 }
 

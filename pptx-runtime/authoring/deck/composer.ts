@@ -1,8 +1,10 @@
 /** A whole deck from one plan: for every page its role's background, and its blocks in the template's content region. */
+
 import { z } from "zod";
 import type { BlockRegion, PageStyle } from "../../analysis/index.ts";
 import type { SlideSize } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import type { ContentBlock, DeckPlanPage } from "../blocks/content-block.ts";
 import { buildContentBlockOps } from "../blocks/content-ops.ts";
 import { layoutBlocks, type PlannedBlock } from "../blocks/stacking.ts";
@@ -44,7 +46,7 @@ export interface PlannedPage {
 }
 
 export function contentRegionFraction({ x, y, cx, cy }: CanvasBox, { width, height }: DeckCanvas): BlockRegion {
-  if (width <= 0 || height <= 0) throw new Error("canvas must have positive size.");
+  if (width <= 0 || height <= 0) throw new GuidedError("canvas must have positive size.");
   return { x: x / width, y: y / height, w: cx / width, h: cy / height };
 }
 

@@ -1,5 +1,7 @@
 /** From a template whose pages each stand for a role, to the pages that a deck needs, in their order. */
+
 import type { OpRecord } from "../../ops/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import { PageOrder } from "./page-order.ts";
 import { CONTENT_ROLE, type ShellExpectation } from "./page-plan.ts";
 
@@ -38,7 +40,7 @@ export function planDeckStructure({
   const order = new PageOrder(template.templatePageCount);
   const copies = roles.map((role) => {
     const source = order.originals[sourceIndex(template, role) ?? 0];
-    if (!source) throw new Error(`角色 ${role} 的母版页下标越界`);
+    if (!source) throw new GuidedError(`角色 ${role} 的母版页下标越界`);
     return order.copy(source);
   });
   order.replaceOriginals(copies);
@@ -60,7 +62,7 @@ function freshShell(request: ShellRequest, bodyRoles: readonly string[]): Struct
     const source = order.originals[sourceIndex(request, role) ?? -1];
     if (source) return order.copy(source);
     if (order.pageCount > 0) return order.addBlankAfterFirst();
-    throw new Error(`正文第 ${bodyRoles.indexOf(role) + 1} 页无法从角色 ${role} 的母版页复制`);
+    throw new GuidedError(`正文第 ${bodyRoles.indexOf(role) + 1} 页无法从角色 ${role} 的母版页复制`);
   };
   const cover = request.includeCover ? ["cover"] : [];
   const ending = request.includeEnding ? ["closing"] : [];
@@ -82,7 +84,7 @@ function extendShell(request: ShellRequest, bodyRoles: readonly string[], existi
   for (const [place, role] of added.entries()) {
     const index = bodyStart + (existingRoles.includes(role) ? existingRoles.indexOf(role) : existingCount - 1);
     const source = order.originals[index];
-    if (!source) throw new Error(`正文第 ${existingCount + place + 1} 页无法从下标 ${index} 复制`);
+    if (!source) throw new GuidedError(`正文第 ${existingCount + place + 1} 页无法从下标 ${index} 复制`);
     order.move(order.copy(source), bodyStart + existingCount + place);
   }
   const fellBackRoles = added.filter((role) => rolePage(request, role) === undefined && !existingRoles.includes(role));
@@ -94,7 +96,8 @@ function rolesOf(
   count: number,
   [rolesName, countName]: [string, string],
 ): string[] {
-  if (given && given.length !== count) throw new Error(`${rolesName} 长度 ${given.length} ≠ ${countName} ${count}`);
+  if (given && given.length !== count)
+    throw new GuidedError(`${rolesName} 长度 ${given.length} ≠ ${countName} ${count}`);
   return Array.from({ length: count }, (_, index) => given?.[index] ?? CONTENT_ROLE);
 }
 

@@ -17,7 +17,7 @@ test.each([
   ["{}", 'the "elements" array is missing or empty'],
   [answer({ ...RECT, x: true }), "no valid elements (element 0: missing/non-numeric x/y/w/h, dropped)"],
   [answer({ ...RECT, y: 720 }), "outside the canvas"],
-  [answer({ ...RECT, w: 0.5 }), "empty after clamping"],
+  [answer({ ...RECT, w: 0.5, h: 0 }), "empty after clamping"],
   [answer({ ...RECT, fill: "red" }), "shape has no appearance"],
   [answer({ type: "text", ...BOX, paragraphs: [{ runs: [{ text: " " }] }] }), "text element has no text"],
   [answer(image("http://a/b.png")), "image URL or image count is invalid"],
@@ -53,6 +53,7 @@ test("a description becomes a sound deck, without the images that failed", async
       { ...RECT, shape: "star7", x: "-100", stroke: { color: "#11223380" } },
       { type: "text", ...BOX, x: 1200, paragraphs, valign: "middle" },
       { type: "shape", shape: "lineArrow", ...BOX },
+      { ...RECT, y: 500, h: 0 },
       image("https://a/gone"),
       image("https://a/ok"),
       image("https://a/gone"),
@@ -69,9 +70,10 @@ test("a description becomes a sound deck, without the images that failed", async
     { x: 0, w: 300, fill: "#AABBCC", strokeColor: "#112233" },
     { w: 80, text: "A & B", fontSizePt: 160, textColor: "#FFFFFF" },
     { strokeColor: "#000000" },
+    { y: 500, w: 400, h: 1, fill: "#AABBCC" },
     { type: "picture" },
   ]);
-  expect(slide.nodes[3]).toMatchObject({ srcRect: { l: 0.25, r: 0.25, t: 0 } });
+  expect(slide.nodes[4]).toMatchObject({ srcRect: { l: 0.25, r: 0.25, t: 0 } });
   expect(opened.deck.slides[0]!.elements[1]).toMatchObject({
     text: {
       anchor: "middle",

@@ -100,7 +100,7 @@ function readElement(fields: Record<string, unknown>, imageCount: number): Image
   return compact({ type, shape, ...box, fill, stroke, paragraphs, valign });
 }
 
-/** Cut to the canvas. */
+/** Cut to the canvas. A shape may be as thin as a line, for a rule is often described as a box without a height. */
 function readBox(fields: Record<string, unknown>): PxRect | Drop {
   const [x, y, w, h] = [fields.x, fields.y, fields.w, fields.h].map(numberValue);
   if (x === undefined || y === undefined || w === undefined || h === undefined) return "missing/non-numeric x/y/w/h";
@@ -110,7 +110,10 @@ function readBox(fields: Record<string, unknown>): PxRect | Drop {
     return [from, Math.min(length - Math.abs(from - start), extent - from)] as const;
   };
   const [[left, width], [top, height]] = [cut(x, w, CANVAS_WIDTH), cut(y, h, CANVAS_HEIGHT)];
-  return width < 1 || height < 1 ? "empty after clamping" : { x: left, y: top, w: width, h: height };
+  const isEmpty = fields.type === "shape" ? Math.max(width, height) < 1 : Math.min(width, height) < 1;
+  if (isEmpty) return "empty after clamping";
+  const thinnest = isOneOf(fields.shape, LINES) ? 0 : 1;
+  return { x: left, y: top, w: Math.max(width, thinnest), h: Math.max(height, thinnest) };
 }
 
 /** A new outline can't be translucent; losing the alpha is better than losing the page. */

@@ -1,7 +1,9 @@
 /** One small label on several pages, in the corner that is freest on all of them. */
+
 import { clamp, sumOf } from "../../../shared/index.ts";
 import { areaOf, collectNodeInfos, intersectionArea, pageRect } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { paragraph, textBoxOp } from "../blocks/region-ops.ts";
 import { emuBox, targetPages } from "../node-ops.ts";
@@ -25,7 +27,7 @@ export function buildBatchLabelOps(
   label: string,
   accent: string,
 ): OpRecord[] {
-  if (indexes.length === 0) throw new Error("targetSlideIndexes must contain at least one page.");
+  if (indexes.length === 0) throw new GuidedError("targetSlideIndexes must contain at least one page.");
   const pages = targetPages(slides, indexes).map((page) => ({ ...page, obstacles: obstaclesOn(page.slide) }));
   const covered = (corner: Corner) =>
     sumOf(

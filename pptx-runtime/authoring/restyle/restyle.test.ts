@@ -19,8 +19,10 @@ const ROW = [
   group(6, [900, 210, 300, 160], panel(7, [900, 210, 300, 160]), text(8, [910, 220, 100, 30], "Inside")),
 ];
 
-test("a detected row is evened, and the texts on its cards ride along", async () => {
-  const { infos } = await applied([ROW], buildCardReflowOps(await pageOf(ROW), 0));
+test("a detected row is evened, and what lies on its cards rides along", async () => {
+  const onSecondCard = [panel(9, [500, 220, 300, 6], "C2410C"), picture(10, [520, 230, 40, 50])];
+  const shapes = [...ROW, ...onSecondCard, panel(11, [0, 300, 1280, 2], "C2410C")];
+  const { infos } = await applied([shapes], buildCardReflowOps(await pageOf(shapes), 0));
   expect(infos[0]!.map(boxOf)).toEqual([
     [100, 200, 334, 200],
     [482, 200, 334, 200],
@@ -28,6 +30,9 @@ test("a detected row is evened, and the texts on its cards ride along", async ()
     [864, 200, 334, 200],
     [864, 200, 334, 200],
     [874, 210, 100, 30],
+    [482, 200, 334, 6],
+    [502, 210, 40, 50],
+    [0, 300, 1280, 2],
   ]);
 });
 
@@ -57,7 +62,10 @@ test("titles follow the reference, also inside a group", async () => {
   const box = [40, 40, 400, 60] as const;
   const pages = [
     [text(2, [240, 40, 800, 60], "One", { px: 32, color: "102A43" })],
-    [group(2, box, text(3, box, "Two")), ...ROW.slice(0, 2).map((xml) => xml.replace('id="', 'id="1'))],
+    [
+      group(2, box, text(3, box, "Two").replace("<a:p>", '<a:p><a:pPr algn="r"/>')),
+      ...ROW.slice(0, 2).map((xml) => xml.replace('id="', 'id="1')),
+    ],
     [],
   ];
   const slides = await pagesOf(...pages);
@@ -71,8 +79,8 @@ test("titles follow the reference, also inside a group", async () => {
     textColor: "#0F3C78",
   });
   expect(buildLightCleanupOps(slides, [0, 1, 2]).map(({ format }) => format)).toEqual([
-    { align: "center", spaceAfterPt: 10 },
-    { align: "left", spaceAfterPt: 10 },
+    { spaceAfterPt: 10 },
+    { align: "right", spaceAfterPt: 10 },
   ]);
   expect(() => buildTitleNormalizationOps(slides, 0, [2])).toThrow("no editable title was detected on target page P3.");
   expect(() => buildLightCleanupOps(slides, [3])).toThrow("target slideIndex 3 is outside the deck.");

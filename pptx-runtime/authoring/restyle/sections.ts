@@ -1,3 +1,5 @@
+import { GuidedError } from "../../ops/index.ts";
+
 /** Its pages count from 1, and both ends belong to it. */
 export interface SectionRange {
   readonly name: string;
@@ -12,10 +14,10 @@ export function sectionsFromPageRanges(
 ): { name: string; slideIndices: number[] }[] {
   return ranges.map(({ name, fromPage, toPage }, place) => {
     if (fromPage < 1 || toPage < fromPage || toPage > pageCount) {
-      throw new Error(`section "${name}" must use pages within P1–P${pageCount}.`);
+      throw new GuidedError(`section "${name}" must use pages within P1–P${pageCount}.`);
     }
     if (ranges.slice(0, place).some((earlier) => earlier.fromPage <= toPage && fromPage <= earlier.toPage)) {
-      throw new Error("section page ranges must not overlap.");
+      throw new GuidedError("section page ranges must not overlap.");
     }
     return { name, slideIndices: Array.from({ length: toPage - fromPage + 1 }, (_, offset) => fromPage - 1 + offset) };
   });

@@ -1,4 +1,11 @@
-/** The themes that agents can ask for by name. */
+/** The themes that agents can ask for by name, and what keeps a deck readable under a new one. */
+import { sumOf } from "../../../shared/index.ts";
+import { collectNodeInfos, editable, textsThatFaded } from "../../analysis/index.ts";
+import { contrastRatio, luminance } from "../../file/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { nodeOp } from "../node-ops.ts";
+
 export const SEMANTIC_THEME_NAMES = ["formal-deep-blue", "executive-blue", "technology-blue"] as const;
 
 type SemanticThemeName = (typeof SEMANTIC_THEME_NAMES)[number];
@@ -38,4 +45,25 @@ const THEMES: Record<SemanticThemeName, Pick<ThemePreset, "name" | "colors">> = 
 
 export function semanticTheme(preset: SemanticThemeName): ThemePreset {
   return { ...THEMES[preset], majorFont: "Aptos Display", minorFont: "Aptos" };
+}
+
+/**
+ * Text in one colour of the scheme on a shape in another may stand out under one theme and sink under the next. What
+ * could be read before the change takes the theme's dark or light colour, whichever stands out more.
+ */
+export function buildReadableTextOps(
+  before: readonly RenderSlide[],
+  after: readonly RenderSlide[],
+  { colors }: ThemePreset,
+): OpRecord[] {
+  return after.flatMap((slide, slideIndex) => {
+    const earlier = before[slideIndex];
+    const infos = collectNodeInfos(slide).filter(editable);
+    return (earlier ? textsThatFaded(earlier, slide) : []).flatMap(({ id, grounds }) => {
+      const info = infos.find((each) => each.id === id);
+      const standsOut = (color = "") => sumOf(grounds.map((ground) => contrastRatio(color, luminance(ground) ?? 0)));
+      const color = standsOut(colors.dk1) > standsOut(colors.lt1) ? colors.dk1 : colors.lt1;
+      return info ? nodeOp("setFont", slideIndex, info, { font: { color } }) : [];
+    });
+  });
 }

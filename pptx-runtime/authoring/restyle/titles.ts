@@ -1,23 +1,30 @@
 /** Restyling the titles of several pages alike. */
+
 import { compact } from "../../../shared/index.ts";
-import { DEFAULT_TITLE_PT, likeliestTitle, type NodeInfo, type PageStyle } from "../../analysis/index.ts";
+import {
+  DEFAULT_TITLE_PT,
+  isReadableIn,
+  likeliestTitle,
+  median,
+  type NodeInfo,
+  type PageStyle,
+} from "../../analysis/index.ts";
 import type { ElementFontPatch } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { nodeOp, type PageAt, targetPages, textNodes } from "../node-ops.ts";
 import { buildCardReflowOps } from "./card-row.ts";
 
-/** In shares of the page. */
+/** A share of the page's height. */
 const TITLE_ZONE = 0.42;
-const CENTRED_WITHIN = 0.12;
+const USUAL_SIZE_LEEWAY = 0.15;
 const SIZE_TOLERANCE_PT = 0.5;
 const SPACE_AFTER_PT = 10;
 const EXECUTIVE = { titlePt: 30, spaceAfterPt: 12 };
 
 interface Title extends NodeInfo {
   readonly slideIndex: number;
-  /** Inferred from where its box stands. */
-  readonly align: "left" | "center";
 }
 
 /** Makes the targets' titles look like that of the reference page. */
@@ -27,11 +34,11 @@ export function buildTitleNormalizationOps(
   indexes: readonly number[],
 ): OpRecord[] {
   const slide = slides[referenceIndex];
-  if (!slide) throw new Error(`referenceSlideIndex ${referenceIndex} is outside the deck.`);
+  if (!slide) throw new GuidedError(`referenceSlideIndex ${referenceIndex} is outside the deck.`);
   const {
     fontSizePt = DEFAULT_TITLE_PT,
     textColor,
-    align,
+    align = "left",
   } = requireTitle({ slide, slideIndex: referenceIndex }, "reference");
   return targetPages(slides, indexes).flatMap((page) => {
     const title = requireTitle(page, "target");
@@ -56,40 +63,46 @@ export function buildLightCleanupOps(
         : [];
     return [...resized, formatOp(title, SPACE_AFTER_PT)];
   });
-  if (ops.length === 0) throw new Error("no editable headings were detected on the selected pages.");
+  if (ops.length === 0) throw new GuidedError("no editable headings were detected on the selected pages.");
   return ops;
 }
 
-/** Bold titles in one size and colour, and evened card rows. */
+/** Whether titles mostly have about this size, so that a page with it can set the example. */
+export function isUsualTitleSize(slides: readonly RenderSlide[], fontSizePt: number): boolean {
+  const titles = slides.flatMap((slide, slideIndex) => detectSlideTitle({ slide, slideIndex }) ?? []);
+  const usual = median(titles.flatMap((title) => title.fontSizePt ?? [])) ?? fontSizePt;
+  return Math.abs(fontSizePt - usual) <= USUAL_SIZE_LEEWAY * usual;
+}
+
+/** Bold titles in one size, and in one colour wherever that can be read, and evened card rows. */
 export function buildExecutiveStyleOps(
   slides: readonly RenderSlide[],
   indexes: readonly number[],
   accent: string,
   style?: PageStyle,
 ): OpRecord[] {
-  const font = { fontSizePt: style?.title?.fontSize ?? EXECUTIVE.titlePt, color: style?.title?.color ?? accent };
+  const fontSizePt = style?.title?.fontSize ?? EXECUTIVE.titlePt;
+  const color = style?.title?.color ?? accent;
   const ops = targetPages(slides, indexes).flatMap((page) => {
     const title = detectSlideTitle(page);
+    const font = title && isReadableIn(page.slide, title.id, color) ? { fontSizePt, color } : { fontSizePt };
     return [...(title ? [boldFontOp(title, font), formatOp(title, EXECUTIVE.spaceAfterPt)] : []), ...safeCardOps(page)];
   });
-  if (ops.length === 0) throw new Error("no editable title or card row was detected on the selected pages.");
+  if (ops.length === 0) throw new GuidedError("no editable title or card row was detected on the selected pages.");
   return ops;
 }
 
 function detectSlideTitle({ slide, slideIndex }: PageAt): Title | undefined {
-  const { widthPx, heightPx } = slide;
   const title = likeliestTitle(
-    textNodes(slide).filter(({ y }) => y <= TITLE_ZONE * heightPx),
+    textNodes(slide).filter(({ type, y }) => type !== "table" && y <= TITLE_ZONE * slide.heightPx),
     slide,
   );
-  if (!title) return undefined;
-  const isCentred = Math.abs(title.x + title.w / 2 - widthPx / 2) <= CENTRED_WITHIN * widthPx;
-  return { ...title, slideIndex, align: isCentred ? "center" : "left" };
+  return title && { ...title, slideIndex };
 }
 
 function requireTitle(page: PageAt, kind: "reference" | "target"): Title {
   const title = detectSlideTitle(page);
-  if (!title) throw new Error(`no editable title was detected on ${kind} page P${page.slideIndex + 1}.`);
+  if (!title) throw new GuidedError(`no editable title was detected on ${kind} page P${page.slideIndex + 1}.`);
   return title;
 }
 
@@ -98,7 +111,9 @@ function boldFontOp(title: Title, font: ElementFontPatch): OpRecord {
 }
 
 function formatOp(title: Title, spaceAfterPt: number): OpRecord {
-  return nodeOp("setParagraphFormat", title.slideIndex, title, { format: { align: title.align, spaceAfterPt } });
+  return nodeOp("setParagraphFormat", title.slideIndex, title, {
+    format: compact({ align: title.align, spaceAfterPt }),
+  });
 }
 
 /** A page without a row that can be evened safely keeps its cards as they are. */

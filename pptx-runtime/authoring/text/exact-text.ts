@@ -1,9 +1,11 @@
 /** Find and replace across runs. Text that isn't matched keeps its runs; new text takes the style of the match's start. */
+
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import { replaceFullText } from "./full-text.ts";
 import { continuing, insertedAt, paragraphText, type SourceParagraph, sliceRuns, sourceText } from "./source-runs.ts";
 
-export class TextMatchMismatchError extends Error {
+export class TextMatchMismatchError extends GuidedError {
   override readonly name = "TextMatchMismatchError";
 
   constructor(
@@ -37,14 +39,14 @@ export function replaceExactText(
   skipExisting = false,
   { allowParagraphBreaks, allowWholeElementReplacement }: ReplacementOptions = {},
 ): TextReplacement {
-  if (find === "") throw new Error("Exact replacement needs non-empty find text.");
+  if (find === "") throw new GuidedError("Exact replacement needs non-empty find text.");
   const replacement = replace.replace(/\r\n?/g, "\n");
   const [findBreaks, replacementBreaks] = [/[\r\n]/.test(find), replacement.includes("\n")];
   if (allowWholeElementReplacement && (findBreaks || replacementBreaks)) {
     return { paragraphs: replaceFullText(paragraphs, replacement), occurrences: 1 };
   }
   if (findBreaks || (replacementBreaks && !allowParagraphBreaks)) {
-    throw new Error("Exact replacement needs non-empty find and single-paragraph find/replace text.");
+    throw new GuidedError("Exact replacement needs non-empty find and single-paragraph find/replace text.");
   }
 
   const existing = skipExisting && replacement.includes(find) ? offsetsOf(replacement, sourceText(paragraphs)) : [];

@@ -1,15 +1,21 @@
 /** A text grows to hold longer wording, and the texts that flow below it move down by as much. */
-import { maxOf, sumOf } from "../../../shared/index.ts";
-import { bottomOf, DEFAULT_TITLE_PT, findNodeInfo, type NodeInfo, rightOf } from "../../analysis/index.ts";
+
+import { clamp, maxOf, sumOf } from "../../../shared/index.ts";
+import { bottomOf, DEFAULT_TITLE_PT, findNodeInfo, type NodeInfo, nodeIndex, rightOf } from "../../analysis/index.ts";
 import type { EditParagraph, OpRecord } from "../../ops/index.ts";
-import { ptToPx, type RenderSlide } from "../../render/index.ts";
+import { GuidedError } from "../../ops/index.ts";
+import { HeuristicMetrics, ptToPx, type RenderSlide } from "../../render/index.ts";
 import { moveOp, nodeOp, textNodes } from "../node-ops.ts";
 
 /** A follower may start a little above the text's bottom, left of it, or indented by a share of its width. */
 const FOLLOWER = { abovePx: 2, leftPx: 24, indentShare: 0.42 };
 const FLOW_GAP = { leastPx: 72, pxPerPt: 4, defaultPt: 20 };
+/** In ems. */
 const MIN_LINE_CAPACITY = 8;
+/** The usual ones, together. */
+const SIDE_INSETS_PX = 19.2;
 const LINE_HEIGHT = 1.3;
+const ADVANCE = { least: 0.75, most: 1.2 };
 const HEIGHT_PAD_PX = 18;
 const BOTTOM_MARGIN_PX = 18;
 
@@ -28,10 +34,14 @@ export function buildTextReflowPlan(
 ): ReflowPlan {
   const texts = textNodes(slide);
   const node = findNodeInfo(texts, elementId);
-  if (!node) throw new Error(`elementId "${elementId}" is not an editable text element on P${slideIndex + 1}.`);
+  if (!node) throw new GuidedError(`elementId "${elementId}" is not an editable text element on P${slideIndex + 1}.`);
   const followers = verticalTextFollowers(texts, node);
   const room = slide.heightPx - BOTTOM_MARGIN_PX - maxOf(followers.map(bottomOf), bottomOf(node));
-  const shift = Math.max(0, Math.min(neededHeight(slide, node, replacement) - node.h, room));
+  const advance = advanceOf(slide, node);
+  const needed = neededHeight(slide, node, replacement, advance);
+  // The estimate is generous, and may call a box too small that holds its present text well.
+  const grows = needed > neededHeight(slide, node, node.text, advance);
+  const shift = grows ? Math.max(0, Math.min(needed - node.h, room)) : 0;
   const moved = shift >= 1 ? followers : [];
   const page = { slide, slideIndex };
   return {
@@ -44,12 +54,29 @@ export function buildTextReflowPlan(
   };
 }
 
-/** Every character is taken to be one em wide, as Chinese ones are. */
-function neededHeight({ scale }: RenderSlide, { fontSizePt = DEFAULT_TITLE_PT, w }: NodeInfo, text: string): number {
+function neededHeight(
+  { scale }: RenderSlide,
+  { fontSizePt = DEFAULT_TITLE_PT, w }: NodeInfo,
+  text: string,
+  advance: number,
+): number {
   const em = ptToPx(fontSizePt, scale);
-  const capacity = Math.max(MIN_LINE_CAPACITY, Math.floor(w / Math.max(1, em)));
-  const lines = sumOf(text.split("\n").map(({ length }) => Math.max(1, Math.ceil(length / capacity))));
+  const capacity = Math.max(MIN_LINE_CAPACITY, (w - SIDE_INSETS_PX * scale) / Math.max(1, em));
+  const lines = sumOf(text.split("\n").map((line) => Math.max(1, Math.ceil((advance * emsOf(line)) / capacity))));
   return Math.ceil(lines * em * LINE_HEIGHT + HEIGHT_PAD_PX);
+}
+
+/** How wide the font runs against the estimate, which the present text shows. */
+function advanceOf(slide: RenderSlide, { id, text, fontSizePx = 0 }: NodeInfo): number {
+  const layout = nodeIndex(slide).get(id);
+  const runs = layout && "text" in layout ? (layout.text?.lines ?? []).flatMap((line) => line.runs) : [];
+  const width = sumOf(runs.map(({ widthPx, isBullet }) => (isBullet ? 0 : widthPx)));
+  const estimated = emsOf(text.replaceAll("\n", " ")) * fontSizePx;
+  return width > 0 && estimated > 0 ? clamp(width / estimated, ADVANCE.least, ADVANCE.most) : 1;
+}
+
+function emsOf(line: string): number {
+  return new HeuristicMetrics().measure(line, { fontFamily: "", fontSizePx: 1, bold: false, italic: false });
 }
 
 /** The texts below, down to the first wide gap. */

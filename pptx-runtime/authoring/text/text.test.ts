@@ -73,8 +73,15 @@ test.each([
     text(4, [1000, y + 120, 200, 30], "Aside"),
     text(5, [100, y + 300, 400, 30], "Far"),
   ];
-  const words = "x".repeat(60);
+  const words = "字".repeat(60);
   const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
   expect(plan.reflowedFollowerIds).toEqual(["e_3"]);
   expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)).toEqual(boxes);
+});
+
+test("a title that stays on its line moves nothing", async () => {
+  const page = await pageOf([text(2, [100, 100, 800, 40], "Our plan"), text(3, [100, 160, 400, 30], "Follows")]);
+  const words = "What we learnt from a year of customer visits";
+  const plan = buildTextReflowPlan(page, 0, "e_2", words, replaceParagraphText(source("Our plan"), words));
+  expect(plan.reflowedFollowerIds).toEqual([]);
 });

@@ -120,7 +120,11 @@ export const AI = {
   cloudGeneratePage: onPlatform(args(pageBrief), record(generatedPage)),
   localGeneratePage: onPlatform(
     args(record({ specJson: hugeText })),
-    record({ ...generatedPage, imageFailures: list(url, 10_000).optional() }),
+    record({
+      ...generatedPage,
+      imageFailures: list(url, 10_000).optional(),
+      warnings: list(longText, 10_000).optional(),
+    }),
   ),
 
   saveStyleSidecar: onPlatform(args(style), record({ ok: flag })),

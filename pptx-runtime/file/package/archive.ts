@@ -1,5 +1,13 @@
 import { createHash } from "node:crypto";
-import { PackageError, PartMap, PartStore, readZip, resolveTarget, type XmlElement } from "../../../ooxml/index.ts";
+import {
+  nextPartNumber,
+  PackageError,
+  PartMap,
+  PartStore,
+  readZip,
+  resolveTarget,
+  type XmlElement,
+} from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { PRESENTATION_PATH } from "./part-paths.ts";
 
@@ -15,10 +23,17 @@ export interface SlideChain {
   themePath?: string;
 }
 
+const SLIDE_PART_RE = /^ppt\/slides\/slide(\d+)\.xml$/;
 const DEFAULT_SLIDE_SIZE: SlideSize = { cx: 9144000, cy: 6858000 };
 
 /** A presentation's parts in memory. Clones share byte arrays: a part changes only by storing a new array. */
 export class PackageArchive extends PartStore {
+  /**
+   * The highest number that a slide has had since the file was opened. Slides are known by their numbers, and what was
+   * meant for a deleted one must not reach another.
+   */
+  #lastSlideNumber = 0;
+
   constructor(
     entries: PartMap,
     /** SHA-256 of the file that the archive was opened from. */
@@ -33,7 +48,20 @@ export class PackageArchive extends PartStore {
   }
 
   clone(): PackageArchive {
-    return new PackageArchive(this.entries.clone(), this.originalHash);
+    const copy = new PackageArchive(this.entries.clone(), this.originalHash);
+    copy.#lastSlideNumber = this.#lastSlideNumber;
+    return copy;
+  }
+
+  takeSlideNumber(): number {
+    this.#lastSlideNumber = Math.max(this.#lastSlideNumber + 1, nextPartNumber(this, SLIDE_PART_RE));
+    return this.#lastSlideNumber;
+  }
+
+  /** To be called before slides go: with the version itself, or with the one that it takes the place of. */
+  keepSlideNumbersOf(earlier: PackageArchive): void {
+    const highest = Math.max(earlier.#lastSlideNumber, nextPartNumber(earlier, SLIDE_PART_RE) - 1);
+    this.#lastSlideNumber = Math.max(this.#lastSlideNumber, highest);
   }
 
   readPresentation(): { size: SlideSize; slidePaths: string[] } {

@@ -2,9 +2,9 @@
 import { nextPartNumber } from "../../../ooxml/index.ts";
 import type { PackageArchive } from "./archive.ts";
 
-/** Gaps in the numbering are not filled. */
+/** Gaps in the numbering are not filled, and no number is given twice while the file is open. */
 export function nextSlidePath(archive: PackageArchive): string {
-  return `ppt/slides/slide${nextPartNumber(archive, /^ppt\/slides\/slide(\d+)\.xml$/)}.xml`;
+  return `ppt/slides/slide${archive.takeSlideNumber()}.xml`;
 }
 
 /** Stores bytes as a new media part and gives its path. One numbering runs through all prefixes. */

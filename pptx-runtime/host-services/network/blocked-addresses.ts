@@ -16,7 +16,6 @@ const BLOCKED_RANGES = [
   "203.0.113.0/24", // documentation
   "224.0.0.0/3", // multicast, reserved and broadcast
   "::/96", // unspecified, loopback and IPv4-compatible
-  "64:ff9b::/96", // IPv4/IPv6 translation
   "2001:2::/48", // benchmarking
   "2001:db8::/32", // documentation
   "fc00::/7", // unique local
@@ -34,6 +33,9 @@ for (const range of BLOCKED_RANGES) {
   BLOCKED.addSubnet(network, Number(prefix), familyOf(network));
 }
 
+const TRANSLATED = new BlockList();
+TRANSLATED.addSubnet("64:ff9b::", 96, "ipv6");
+
 function familyOf(address: string): "ipv4" | "ipv6" {
   return address.includes(":") ? "ipv6" : "ipv4";
 }
@@ -41,7 +43,20 @@ function familyOf(address: string): "ipv4" | "ipv6" {
 /** Whatever is no IP address at all is blocked too. */
 export function isBlockedRemoteAddress(address: string): boolean {
   const [withoutZone = ""] = address.split("%");
-  return isIP(withoutZone) === 0 || BLOCKED.check(withoutZone, familyOf(withoutZone));
+  if (isIP(withoutZone) === 0) return true;
+  const judged = translatedIpv4(withoutZone) ?? withoutZone;
+  return BLOCKED.check(judged, familyOf(judged));
+}
+
+/** On a network without IPv4, every IPv4 host is reached under an address that ends in its own. */
+function translatedIpv4(address: string): string | undefined {
+  if (familyOf(address) === "ipv4" || !TRANSLATED.check(address, "ipv6")) return undefined;
+  const [, tail = ""] = hostOf(new URL(`http://[${address}]`)).split("::");
+  const [low = 0, high = 0] = tail
+    .split(":")
+    .map((group) => Number.parseInt(group || "0", 16))
+    .reverse();
+  return [high >> 8, high & 255, low >> 8, low & 255].join(".");
 }
 
 /** Names that never belong to a public host, whatever they resolve to. */

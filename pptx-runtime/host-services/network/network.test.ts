@@ -23,9 +23,10 @@ const serve: RequestListener = ({ url = "", headers }, response) => {
 
 test("only public addresses pass", () => {
   const blocked = ["100.64.0.1", "172.31.0.1", "192.0.2.1", "255.255.255.255", "::", "::1", "::FFFF:127.0.0.1"];
-  blocked.push("::ffff:a00:1", "64:ff9b::808:808", "fec0::1", "fe80::1%eth0", "example.org", "");
+  blocked.push("::ffff:a00:1", "64:ff9b::a00:1", "64:ff9b::", "fec0::1", "fe80::1%eth0", "example.org", "");
+  const PUBLIC = ["8.8.8.8", "172.32.0.1", "::ffff:8.8.8.8", "64:ff9b::808:808", "2606:4700::1111"];
   expect(blocked.filter((address) => !isBlockedRemoteAddress(address))).toEqual([]);
-  expect(["8.8.8.8", "172.32.0.1", "::ffff:8.8.8.8", "2606:4700::1111"].filter(isBlockedRemoteAddress)).toEqual([]);
+  expect(PUBLIC.filter(isBlockedRemoteAddress)).toEqual([]);
 });
 
 test("a download follows its redirects to the vetted address, under the host's name", async () => {

@@ -43,6 +43,8 @@ export class LiveMcpSessionAdapter {
   readonly readPage = this.#bind(reads.readPage);
   readonly suggestFontSize = this.#bind(reads.suggestFontSize);
   readonly readTemplateStructure = this.#bind(reads.readTemplateStructure);
+  readonly readSlideTemplate = this.#bind(reads.readSlideTemplate);
+  readonly copyElements = this.#bind(reads.copyElements);
   readonly listSnapshots = this.#bind(reads.listSnapshots);
 
   // Writing

@@ -68,6 +68,14 @@ export function readTemplateStructure(adapter: Adapter, capability: string) {
   return adapter.workspace.queryTemplateStructure(authorize(adapter, capability).accessToken);
 }
 
+export function readSlideTemplate(adapter: Adapter, capability: string, slideIndex: number) {
+  return adapter.workspace.querySlideTemplate(authorize(adapter, capability).accessToken, slideIndex);
+}
+
+export function copyElements(adapter: Adapter, capability: string, slideIndex: number, ids: readonly string[]) {
+  return adapter.workspace.copyElementsData(authorize(adapter, capability).accessToken, slideIndex, ids);
+}
+
 export function listSnapshots(adapter: Adapter, capability: string): { ids: number[]; snapshot: DeckSnapshot } {
   const binding = authorize(adapter, capability);
   return { ids: adapter.workspace.listAiSnapshots(binding.accessToken), snapshot: snapshotOf(adapter, binding) };

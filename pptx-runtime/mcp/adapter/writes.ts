@@ -35,10 +35,12 @@ export interface MutateRequest {
   readonly page?: PagePrecondition;
   readonly isolation?: TxnIsolation;
   readonly dryRun?: boolean;
+  /** One undo takes this and the last step back together. */
+  readonly continuesLastStep?: boolean;
 }
 
 export async function mutate(adapter: Adapter, capability: string, request: MutateRequest): Promise<Written> {
-  const { commands, page, isolation, dryRun } = request;
+  const { commands, page, isolation, dryRun, continuesLastStep } = request;
   const binding = admitWrite(adapter, capability, request.expectedRevision ?? 0);
   // Taken before the wait: a write that was sent for a run must not land on its own once the run is rolled back.
   const runId = binding.activeRun?.runId;
@@ -47,7 +49,7 @@ export async function mutate(adapter: Adapter, capability: string, request: Muta
     assertRollbackAcknowledged(binding);
   }
   const expectedRevision = orCurrentRevision(adapter, binding, request.expectedRevision);
-  const batch = compact({ commands, isolation, dryRun, expectedRevision, runId });
+  const batch = compact({ commands, isolation, dryRun, continuesLastStep, expectedRevision, runId });
   const write = () => adapter.workspace.mutateBatch(binding.accessToken, page ? { ...batch, ...page } : batch);
   const mutation = await (dryRun ? write() : whileEditing(adapter, binding, write));
   recordMutationReceipt(mutation);

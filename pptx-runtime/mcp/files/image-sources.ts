@@ -1,4 +1,5 @@
 /** The three ways in which an agent names an image: a data URL, a public address, a local path. */
+
 import { isAbsolute } from "node:path";
 import {
   DownloadError,
@@ -6,6 +7,7 @@ import {
   downloadFromPublicHost,
   type PinnedNetwork,
 } from "../../host-services/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import type { FileScope } from "./authorized-scope.ts";
 import { type FileBytes, MAX_IMAGE_BYTES, readAuthorizedFileBytes } from "./local-files.ts";
 
@@ -30,19 +32,19 @@ export async function resolveImageBytes(
   if (source.startsWith("data:")) return decodeDataUrl(source);
   if (/^https?:/i.test(source)) return fetchImageBytes(source, network);
   if (!scope) {
-    throw new Error(
+    throw new GuidedError(
       "local image paths need an invocation workspace; pass an absolute path inside the authorized scope, or a data:/https: URL",
     );
   }
-  if (!isAbsolute(source)) throw new Error("local image paths must be absolute");
+  if (!isAbsolute(source)) throw new GuidedError("local image paths must be absolute");
   return readAuthorizedFileBytes(source, scope, LOCAL_IMAGE_EXTENSIONS, "image");
 }
 
 function decodeDataUrl(url: string): FileBytes {
   const [, subtype, payload] = /^data:image\/([a-z0-9.+-]+);base64,(.+)$/i.exec(url) ?? [];
-  if (!subtype || !payload) throw new Error("data URL must be image/<ext>;base64,…");
+  if (!subtype || !payload) throw new GuidedError("data URL must be image/<ext>;base64,…");
   const bytes = Buffer.from(payload, "base64");
-  if (bytes.length === 0 || bytes.length > MAX_IMAGE_BYTES) throw new Error("image is empty or exceeds 20MB cap");
+  if (bytes.length === 0 || bytes.length > MAX_IMAGE_BYTES) throw new GuidedError("image is empty or exceeds 20MB cap");
   return { bytes, ext: subtype.toLowerCase().replace("jpeg", "jpg") };
 }
 
@@ -50,10 +52,10 @@ async function fetchImageBytes(address: string, network?: PinnedNetwork): Promis
   const { bytes, mediaType, url } = await downloadFromPublicHost(address, { ...DOWNLOAD_RULES, network }).catch(
     (cause) => {
       const refusal = cause instanceof DownloadError && DOWNLOAD_REFUSALS[cause.code];
-      throw refusal ? new Error(refusal, { cause }) : cause;
+      throw refusal ? new GuidedError(refusal, { cause }) : cause;
     },
   );
-  if (bytes.length === 0) throw new Error("empty image response");
+  if (bytes.length === 0) throw new GuidedError("empty image response");
   const named = mediaType.split("/")[1] || /\.([a-z0-9]+)$/.exec(url.pathname.toLowerCase())?.[1] || "png";
   return { bytes, ext: named.replace("jpeg", "jpg").replace(/[^a-z0-9]/g, "") };
 }

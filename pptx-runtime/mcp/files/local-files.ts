@@ -2,6 +2,7 @@ import { readFile, realpath, stat } from "node:fs/promises";
 import { extname } from "node:path";
 import { MIB } from "../../../shared/index.ts";
 import { unlessMissing } from "../../host-services/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import { type FileScope, withinAuthorizedScope } from "./authorized-scope.ts";
 
 /** For media and templates as well. */
@@ -21,17 +22,17 @@ export async function readAuthorizedFileBytes(
   label: string,
 ): Promise<FileBytes> {
   const canonical = await unlessMissing(realpath(path));
-  if (!canonical) throw new Error("the local file does not exist");
+  if (!canonical) throw new GuidedError("the local file does not exist");
   if (!withinAuthorizedScope(scope, canonical)) {
-    throw new Error("the local path is outside the authorized filesystem scope");
+    throw new GuidedError("the local path is outside the authorized filesystem scope");
   }
   const status = await stat(canonical);
-  if (!status.isFile()) throw new Error("the local path is not a regular file");
-  if (status.size > MAX_IMAGE_BYTES) throw new Error(`${label} exceeds 20MB cap`);
-  if (status.size === 0) throw new Error(`${label} is empty`);
+  if (!status.isFile()) throw new GuidedError("the local path is not a regular file");
+  if (status.size > MAX_IMAGE_BYTES) throw new GuidedError(`${label} exceeds 20MB cap`);
+  if (status.size === 0) throw new GuidedError(`${label} is empty`);
   const ext = extname(canonical).slice(1).toLowerCase();
   if (!extensions.includes(ext)) {
-    throw new Error(`unsupported ${label} extension "${ext || "(none)"}" (${extensions.join("/")})`);
+    throw new GuidedError(`unsupported ${label} extension "${ext || "(none)"}" (${extensions.join("/")})`);
   }
   return { bytes: await readFile(canonical), ext };
 }

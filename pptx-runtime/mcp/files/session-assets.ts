@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
 import { MIB, sumOf } from "../../../shared/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import type { FileBytes } from "./local-files.ts";
 
 const SESSION_ASSET_BUDGET_BYTES = 256 * MIB;
@@ -26,7 +27,7 @@ export class SessionAssets {
     const id = `${kind === "image" ? "asset" : "media"}:${digest}`;
     if (this.#assets.has(id)) return id;
     const total = sumOf([...this.#assets.values(), asset].map((held) => held.bytes.length));
-    if (total > this.#budgetBytes) throw new Error(overBudgetMessage);
+    if (total > this.#budgetBytes) throw new GuidedError(overBudgetMessage);
     this.#assets.set(id, asset);
     return id;
   }

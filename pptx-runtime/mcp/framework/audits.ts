@@ -25,11 +25,18 @@ export function auditPage(snapshot: DeckSnapshot, index: number): string {
   return formatAudit(tagged(findingsOf(snapshot, index, false), index)).trim();
 }
 
+/** The page after which they put one stays as it is. */
+const PAGE_ADDING_OPS = ["addBlankSlide", "addSlideWithLayout", "duplicateSlide"];
+
 /** Every page when a master, a layout or the deck as a whole was edited. */
 export function touchedAuditIndexes({ mutation, snapshot: { slideIds } }: Written): number[] {
   const { records = [] } = mutation.transaction;
   if (records.some(({ op }) => targetedPart(op) || isDeckOp(op.op))) return [...slideIds.keys()];
-  const touched = new Set(records.flatMap(({ slideId, created = [] }) => [slideId, ...created]));
+  const touched = new Set(
+    records.flatMap(({ op, slideId, created = [] }) =>
+      PAGE_ADDING_OPS.includes(op.op) ? created : [slideId, ...created],
+    ),
+  );
   return [...slideIds.keys()].filter((index) => touched.has(slideIds[index]));
 }
 

@@ -1,4 +1,6 @@
+import { compact } from "../../../shared/index.ts";
 import type { Unit } from "../../agent-ops/index.ts";
+import { templateArea } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { SlideState, WorkspaceRenderSlide } from "../../workspace/index.ts";
 import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
@@ -53,6 +55,13 @@ export class ToolCall {
     return slides.map((_, slideIndex) => this.readState(slideIndex));
   }
 
+  /** What the page has from its template: its layout, the place for content, and the colours by slot. */
+  readTemplateOf(slideIndex: number) {
+    const { layoutPath, colors } = this.adapter.readSlideTemplate(this.capability, slideIndex);
+    const { layouts, sizeEmu } = this.adapter.readTemplateStructure(this.capability);
+    return compact({ layouts, layoutPath, colors, area: templateArea(layouts, layoutPath, sizeEmu) });
+  }
+
   inDeckUnits(ops: readonly OpRecord[], unit: Unit | undefined, snapshot: DeckSnapshot, hints?: string[]): OpRecord[] {
     return inDeckUnits(ops, unit, snapshot, this.session.assets, hints);
   }
@@ -86,10 +95,12 @@ export interface Page {
 export function requirePage(
   { slides }: DeckSnapshot,
   slideIndex: number | undefined,
-  complaint = "is out of range",
+  complaint = "is out of range.",
 ): Page {
-  const slide = slideIndex === undefined ? undefined : slides[slideIndex];
-  if (slideIndex === undefined || !slide) throw new ToolRefusal(`slideIndex ${slideIndex} ${complaint}`);
+  const range = slides.length > 0 ? `The deck has pages 0 to ${slides.length - 1}.` : "The deck has no pages.";
+  if (slideIndex === undefined) throw new ToolRefusal(`Give slideIndex, which counts from 0, or slideId. ${range}`);
+  const slide = slides[slideIndex];
+  if (!slide) throw new ToolRefusal(`slideIndex ${slideIndex} ${complaint} ${range}`);
   return { slideIndex, slide };
 }
 

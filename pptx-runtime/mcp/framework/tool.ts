@@ -16,6 +16,8 @@ interface ToolDeclaration<Args> {
   readonly description: string;
   /** It can be bound to a page by `slideId`, which then supplies its `slideIndex` and `expectedRevision`. */
   readonly onPage?: true;
+  /** It only looks, although it is no "read". */
+  readonly changesNothing?: true;
   /** Of all tools so marked, one at a time runs on a document. */
   readonly exclusive?: true;
   readonly isOffered?: (session: ToolSession) => boolean;
@@ -23,7 +25,7 @@ interface ToolDeclaration<Args> {
   run(args: Args, call: ToolCall): ToolResult | Promise<ToolResult>;
 }
 
-/** `run` gets only what `schema` has passed. */
+/** `run` gets only what `schema` has passed, which refuses an argument that the tool doesn't have. */
 export interface Tool extends ToolDeclaration<Record<string, unknown>> {
   readonly schema: z.ZodObject;
 }
@@ -87,11 +89,18 @@ export function defineTool({
   args,
   ...tool
 }: ToolDeclaration<Record<string, unknown>> & { args: z.ZodRawShape }): Tool {
-  const schema = z.object({
+  const shape = {
     ...args,
     ...(tool.onPage && pageArgs),
     ...(tool.kind === "write" && writeArgs),
     ...(tool.kind !== "session" && documentArgs),
+  };
+  // An argument that went unheard would leave the agent believing that it was followed.
+  const schema = z.strictObject(shape, {
+    error: (issue) =>
+      issue.code === "unrecognized_keys"
+        ? `${tool.name} has no argument ${issue.keys.map((key) => `"${key}"`).join(", ")}. It takes: ${Object.keys(shape).join(", ")}.`
+        : undefined,
   });
   return { ...tool, schema };
 }

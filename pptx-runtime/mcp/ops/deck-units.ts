@@ -1,8 +1,10 @@
 /** Ops as agents send them become ops that the engine runs. */
+
 import { z } from "zod";
 import type { Canvas } from "../../agent-ops/index.ts";
 import { normalizeOpUnits, type Unit } from "../../agent-ops/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { SessionAssets } from "../files/session-assets.ts";
 
@@ -12,7 +14,7 @@ export const UNIT_PARAM_DOC =
 /** The most that one transaction takes. */
 export const MAX_BATCH_OPS = 100;
 
-export const unitSchema = z.enum(["emu", "px", "canvas_px"]).optional();
+export const unitSchema = z.enum(["px", "canvas_px"]).optional();
 
 export const rawOpSchema = z
   .looseObject({
@@ -38,7 +40,7 @@ export const rawOpSchema = z
 
 /** All pages of a deck have one size. */
 export function canvasOf({ slides: [page], sizeEmu }: DeckSnapshot): Canvas {
-  if (!page) throw new Error("pixel geometry needs a rendered page width");
+  if (!page) throw new GuidedError("pixel geometry needs a rendered page width");
   return { w: page.widthPx, h: page.heightPx, factor: sizeEmu.cx / page.widthPx };
 }
 
@@ -61,14 +63,16 @@ function withAssetBytes(sent: OpRecord, documentId: string, assets: SessionAsset
   const { assetId, mediaId, ...op } = sent;
   const id = assetId ?? mediaId;
   if (id === undefined || (op.op !== "addPicture" && op.op !== "addMedia")) return sent;
-  if ("bytes" in op || "ext" in op) throw new Error("assetId cannot be combined with bytes or ext.");
+  if ("bytes" in op || "ext" in op) throw new GuidedError("assetId cannot be combined with bytes or ext.");
   const asset = assets.get(String(id));
   if (asset?.documentId !== documentId) {
-    throw new Error("Unknown asset reference for this document; register the asset in the current binding first.");
+    throw new GuidedError(
+      "Unknown asset reference for this document; register the asset in the current binding first.",
+    );
   }
-  if (op.op === "addPicture" && asset.kind !== "image") throw new Error("addPicture requires an image asset.");
+  if (op.op === "addPicture" && asset.kind !== "image") throw new GuidedError("addPicture requires an image asset.");
   if (op.op === "addMedia" && op.kind !== asset.kind) {
-    throw new Error(`addMedia kind must match the registered ${asset.kind} asset.`);
+    throw new GuidedError(`addMedia kind must match the registered ${asset.kind} asset.`);
   }
   return { ...op, bytes: asset.bytes, ext: asset.ext };
 }

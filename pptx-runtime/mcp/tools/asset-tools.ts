@@ -1,7 +1,9 @@
 /** An agent hands pictures and media over once, and then names them in ops by id. */
+
 import { isAbsolute } from "node:path";
 import { z } from "zod";
 import { readImageHeader } from "../../host-services/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import { LOCAL_IMAGE_EXTENSIONS, resolveImageBytes } from "../files/image-sources.ts";
 import { readAuthorizedFileBytes } from "../files/local-files.ts";
 import { fail, ok } from "../framework/results.ts";
@@ -34,9 +36,9 @@ export const registerAssetTool = defineTool({
     const documentId = call.adapter.documentId(call.capability);
     const { bytes, ext } = await imageFrom(source, call);
     if (!LOCAL_IMAGE_EXTENSIONS.includes(ext))
-      throw new Error("Unsupported image format; use png/jpg/gif/bmp/webp/tif.");
+      throw new GuidedError("Unsupported image format; use png/jpg/gif/bmp/webp/tif.");
     const { width, height } = readImageHeader(bytes) ?? {};
-    if (!width || !height) throw new Error("Image dimensions could not be decoded.");
+    if (!width || !height) throw new GuidedError("Image dimensions could not be decoded.");
     const assetId = call.session.assets.register(
       { documentId, bytes, ext, kind },
       "Prepared images exceed the 256MB session budget; use smaller assets or a fresh MCP session.",
@@ -67,7 +69,7 @@ export const registerMediaTool = defineTool({
     const documentId = call.adapter.documentId(call.capability);
     const extensions = Object.values(MEDIA_EXTENSIONS).flat();
     const { bytes, ext } = await readAuthorizedFileBytes(source, invocation.scope, extensions, "media");
-    if (!MEDIA_EXTENSIONS[kind].includes(ext)) throw new Error(`${kind} media must use a compatible extension.`);
+    if (!MEDIA_EXTENSIONS[kind].includes(ext)) throw new GuidedError(`${kind} media must use a compatible extension.`);
     const mediaId = assets.register(
       { documentId, bytes, ext, kind },
       "Prepared media exceeds the 256MB session budget.",

@@ -1,12 +1,14 @@
 /** A finished block is put on pages that exist. The tool works out its place and takes the page's style. */
 import { z } from "zod";
-import { type BlockRegion, inferDeckAccent, inferPageStyle, type PageStyle } from "../../analysis/index.ts";
+import { compact } from "../../../shared/index.ts";
+import { type BlockRegion, type HouseStyle, houseStyle, inferDeckAccent } from "../../analysis/index.ts";
 import {
   buildBatchLabelOps,
   buildChartBlockOps,
   buildTableBlockOps,
   chartMarkColors,
   isColoredByCategory,
+  leastTableHeight,
   resolveBlockRegion,
 } from "../../authoring/index.ts";
 import type { SlideSize } from "../../file/index.ts";
@@ -68,7 +70,7 @@ const placementArgs = {
 };
 
 const ON_PLACEMENT =
-  "For a new page, create it first with compose_slide or append_slide. The block goes into the page's largest free area, unless you give replaceElementId or region (never both). It fills that place to its edges, so on a mostly empty page give a region that keeps the page's margins.";
+  "For a new page, create it first with compose_slide or append_slide. The block goes into the largest free part of the page's place for content, beside its text, footer and logo, unless you give replaceElementId or region (never both).";
 
 export const addChartTool = defineTool({
   name: "add_chart_to_slide",
@@ -89,16 +91,16 @@ export const addChartTool = defineTool({
     if (uneven)
       return fail(`series "${uneven.name}" has ${uneven.values.length} values for ${categories.length} categories.`);
     const marks = isColoredByCategory(chartKind) ? categories : series;
-    return placeBlock(call, "chart", chart, (size, region, style) =>
-      buildChartBlockOps(size, slideIndex, region, chart, style, chartMarkColors(style, marks.length)),
-    );
+    const build: BuildBlock = (size, region, style) =>
+      buildChartBlockOps(size, slideIndex, region, chart, style, chartMarkColors(style, marks.length));
+    return placeBlock(call, "chart", chart, build, () => LEAST_CHART_HEIGHT);
   },
 });
 
 export const addTableTool = defineTool({
   name: "add_table_to_slide",
   kind: "write",
-  description: `Add one native, editable table to an existing page, in that page's own type scale and colours. ${ON_PLACEMENT} The rows share the height: about 0.06 of the page suits each. Every row needs one cell per header.`,
+  description: `Add one native, editable table to an existing page, in the deck's type sizes and colours. ${ON_PLACEMENT} Every row needs one cell per header.`,
   args: {
     ...placementArgs,
     headers: z.array(trimmedText(40)).min(2).max(6),
@@ -113,28 +115,36 @@ export const addTableTool = defineTool({
     const uneven = rows.find(({ length }) => length !== headers.length);
     if (uneven)
       return fail(`row ${rows.indexOf(uneven) + 1} has ${uneven.length} cells for ${headers.length} headers.`);
-    return placeBlock(call, "table", table, (size, region, style) =>
-      buildTableBlockOps(size, slideIndex, region, table, style),
-    );
+    const build: BuildBlock = (size, region, style) => buildTableBlockOps(size, slideIndex, region, table, style);
+    return placeBlock(call, "table", table, build, (size) => leastTableHeight(1 + rows.length) / size.cy);
   },
 });
 
-/** Its place was found on the page as it was read, so the write depends on that revision. */
+/** Of the page: lower, a chart's bars all look alike. */
+const LEAST_CHART_HEIGHT = 0.25;
+
+type BuildBlock = (size: SlideSize, region: BlockRegion, style: HouseStyle) => OpRecord[];
+
+/**
+ * Its place was found on the page as it was read, so the write depends on that revision. `leastHeight` is a share of the
+ * page.
+ */
 async function placeBlock(
   call: ToolCall,
   kind: "chart" | "table",
   request: z.infer<z.ZodObject<typeof placementArgs>>,
-  build: (size: SlideSize, region: BlockRegion, style: PageStyle) => OpRecord[],
+  build: BuildBlock,
+  leastHeight: (size: SlideSize) => number,
 ): Promise<ToolResult> {
   const before = call.readSnapshot();
+  const { slides, sizeEmu } = before;
   const { slide, slideIndex } = requirePage(before, request.slideIndex, OUTSIDE_THE_DECK);
-  const { region, replaced } = resolveBlockRegion(slide, request);
-  const commands = [
-    ...(replaced ? [{ op: "deleteElement", target: { slide: slideIndex, el: replaced.id } }] : []),
-    ...build(before.sizeEmu, region, inferPageStyle(slide, inferDeckAccent(before.slides))),
-  ];
+  const { colors, area: template } = call.readTemplateOf(slideIndex);
+  const room = compact({ template, leastHeight: leastHeight(sizeEmu) });
+  const { region, replaced, commands } = resolveBlockRegion(slide, slideIndex, request, room);
   const { expectedRevision = before.revision } = request;
-  const written = await call.commit({ commands, expectedRevision }, `${kind} block transaction failed`);
+  const ops = [...commands, ...build(sizeEmu, region, houseStyle(slides, slideIndex, colors))];
+  const written = await call.commit({ commands: ops, expectedRevision }, `${kind} block transaction failed`);
   const fields = {
     applied: true,
     slideIndex,

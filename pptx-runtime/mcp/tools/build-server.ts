@@ -82,7 +82,9 @@ export function buildLiveMcpServer(given: Omit<ToolSession, "assets" | "replays"
   const server = new McpServer({ name: "pptx-mcp", version: "0.3.0" });
   for (const tool of TOOLS.filter(({ isOffered }) => isOffered?.(session) ?? true)) {
     const { name, description, schema: inputSchema } = tool;
-    server.registerTool(name, { description, inputSchema }, (args) => callTool(session, tool, args));
+    // Clients ask people for leave before they call a tool that may change something.
+    const annotations = { readOnlyHint: tool.kind === "read" || tool.changesNothing === true };
+    server.registerTool(name, { description, inputSchema, annotations }, (args) => callTool(session, tool, args));
   }
   return server;
 }

@@ -57,7 +57,20 @@ test("what a write creates has the id that reads show, and an audit of the chang
 });
 
 test.each<[string, object, string]>([
-  ["read_slide", { slideIndex: 3 }, "slideIndex 3 is out of range"],
+  ["read_slide", { slideIndex: 3 }, "slideIndex 3 is out of range. The deck has pages 0 to 2."],
+  ["read_slide", {}, "Give slideIndex"],
+  ["save_pptx", { expectedRevision: 0, path: "copy.pptx" }, 'save_pptx has no argument "path". It takes: expectedR'],
+  [
+    "add_chart_to_slide",
+    {
+      slideIndex: 0,
+      chartKind: "bar",
+      categories: ["a", "b"],
+      series: [{ name: "S", values: [1, 2] }],
+      region: { x: 0.9, y: 0, w: 0.5, h: 1 },
+    },
+    '"code":"INVALID_REQUEST"',
+  ],
   ["describe_ops", { names: ["addText"] }, "Use addElement instead."],
   ["apply_ops", { ops: [onFirst({ op: "addPicture", assetId: "asset:0" })] }, "Unknown asset reference"],
   ["append_slide", { ops: [textBox("a"), { op: "applyTheme" }] }, `ops[1] uses "applyTheme" outside append_slide's`],

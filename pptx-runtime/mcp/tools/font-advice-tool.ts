@@ -10,6 +10,7 @@ const boxSchema = z.object({ x: z.number(), y: z.number(), cx: z.number().positi
 export const suggestFontSizeTool = defineTool({
   name: "suggest_font_size",
   kind: "write",
+  changesNothing: true,
   onPage: true,
   description:
     'Read-only advice, for when you have already decided to change the font size of one element. It tries sizes on a temporary copy and returns the largest uniform size on a 0.5 pt grid at which the text fits its frame, with the operations to send to apply_ops, or status "no_fit". It judges the text frame only, not its neighbours, and supports only top-level, unrotated, horizontal text or shape elements. It never edits. Name the page by slideId, or by slideIndex with expectedRevision.',

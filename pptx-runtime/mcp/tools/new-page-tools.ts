@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { errorCode } from "../../../shared/index.ts";
 import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
+import { planNewPage } from "../../authoring/index.ts";
 import { type OpRecord, targetOf } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
@@ -19,13 +20,12 @@ const newPageArgs = {
     .array(rawOpSchema)
     .min(1)
     .max(MAX_BATCH_OPS - 1)
-    .describe("What fills the page. Omit target.slide."),
+    .describe('What fills the page. Omit target.slide. Write the title with setText on target.el "@title".'),
   unit: unitSchema.describe(UNIT_PARAM_DOC),
   expectedRevision: revisionSchema.optional(),
 };
 
-const ON_NEW_PAGES =
-  "The ops are those of apply_ops, all aimed at the new page; deck-wide and structural ops are refused, and describe_ops explains unfamiliar fields. Returns the new slideId and the page's layout audit. Pass expectedRevision to be refused if the deck has changed, or omit it when several agents each build a page at once.";
+const ON_NEW_PAGES = `The page comes in the likeness of its neighbours, with their title, footer, number and logo. Write its title and its running text with setText on target.el "@title" and "@body": these have the deck's fonts, sizes, colours and bullets, so give none. What you leave unwritten is removed. The other ops are those of apply_ops, all aimed at the new page; deck-wide and structural ops are refused, and describe_ops explains unfamiliar fields. Returns the new slideId and the page's layout audit. Pass expectedRevision to be refused if the deck has changed, or omit it when several agents each build a page at once.`;
 
 type NewPageRequest = z.infer<z.ZodObject<typeof newPageArgs>>;
 
@@ -38,7 +38,7 @@ interface Placement {
 export const appendSlideTool = defineTool({
   name: "append_slide",
   kind: "write",
-  description: `Add a page at the end of the deck, in the last page's layout, and fill it, as one atomic transaction. ${ON_NEW_PAGES}`,
+  description: `Add a page at the end of the deck and fill it, as one atomic transaction. ${ON_NEW_PAGES}`,
   args: newPageArgs,
   run: (request, call) =>
     addPage(call, request, {
@@ -53,7 +53,7 @@ export const appendSlideTool = defineTool({
 export const composeSlideTool = defineTool({
   name: "compose_slide",
   kind: "write",
-  description: `Insert a page after a given page, in that page's layout, and fill it, as one atomic transaction. ${ON_NEW_PAGES}`,
+  description: `Insert a page after a given page and fill it, as one atomic transaction. ${ON_NEW_PAGES}`,
   args: { insertAfterSlideId: stableSlideIdSchema, ...newPageArgs },
   run: (request, call) =>
     addPage(call, request, {
@@ -62,19 +62,22 @@ export const composeSlideTool = defineTool({
     }),
 });
 
+const MAKING_OPS = ["duplicateSlide", "addSlideWithLayout", "addBlankSlide"];
+
 async function addPage(call: ToolCall, request: NewPageRequest, placement: Placement): Promise<ToolResult> {
   const problem = validateComposedOps(request.ops, `${placement.verb}_slide`);
   if (problem) throw new ToolRefusal(problem);
-  const written = await writePage(call, request, placement);
+  const { written, notices, ownFrom } = await writePage(call, request, placement);
   const { snapshot } = written;
-  const slideId = createdBy("addBlankSlide", written);
+  const slideId = MAKING_OPS.map((op) => createdBy(op, written)).find(Boolean);
   const slideIndex = snapshot.slideIds.indexOf(slideId ?? "");
   const fields = {
     applied: true,
     pageNumber: slideIndex + 1,
     slideIndex,
     slideId,
-    records: recordsOf(written),
+    notices: ifAny(notices),
+    records: recordsOf(written).slice(ownFrom),
     ignoredFields: ifAny(ignoredOpFields(normalizeOpFields(request.ops))),
     saved: null,
     ...auditNewPage(snapshot, slideIndex),
@@ -86,18 +89,25 @@ async function addPage(call: ToolCall, request: NewPageRequest, placement: Place
  * The new page has no id yet, so its ops name it by index, and an index holds only for the revision that it was read
  * at. For a caller that named no revision, the page is planned again whenever another write came between.
  */
-async function writePage(call: ToolCall, request: NewPageRequest, placement: Placement): Promise<Written> {
+async function writePage(
+  call: ToolCall,
+  request: NewPageRequest,
+  placement: Placement,
+): Promise<{ written: Written; notices: string[]; ownFrom: number }> {
   const before = call.readSnapshot();
   const anchor = placement.anchorIndex(before);
+  const deck = { slides: before.slides, ...call.readTemplateOf(anchor) };
+  const { making, shared, ops, notices } = planNewPage(deck, anchor, normalizeOpFields(request.ops));
+  const [create, ...arranging] = making;
+  const items = shared.length > 0 ? call.adapter.copyElements(call.capability, anchor, shared) : [];
+  const paste = { op: "pasteElements", target: { slide: anchor + 1 }, items, dx: 0, dy: 0 };
+  const building = [...(create ? [create] : []), ...(items.length > 0 ? [paste] : []), ...arranging];
   const onNewPage = (op: OpRecord) => ({ ...op, target: { ...targetOf(op), slide: anchor + 1 } });
-  const commands = [
-    { op: "addBlankSlide", target: { slide: anchor } },
-    ...call.inDeckUnits(request.ops, request.unit, before).map(onNewPage),
-  ];
+  const commands = [...building, ...call.inDeckUnits(ops, request.unit, before).map(onNewPage)];
   try {
     const { expectedRevision = before.revision } = request;
-    const written = asSent(await call.mutate({ commands, expectedRevision }), request.ops, 1);
-    if (written.mutation.transaction.applied) return written;
+    const written = asSent(await call.mutate({ commands, expectedRevision }), request.ops, building.length);
+    if (written.mutation.transaction.applied) return { written, notices, ownFrom: building.length };
     throw failedMutation(written, `${placement.verb} transaction failed`);
   } catch (error) {
     if (request.expectedRevision !== undefined || errorCode(error) !== "STALE_REVISION") throw error;

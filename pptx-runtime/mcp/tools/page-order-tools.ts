@@ -14,7 +14,10 @@ export const duplicateSlideTool = defineTool({
     "Copy one page to just after itself, as one undoable step, and return the copy's slideId. To add a page in the style of an existing one, set clearText and then fill the copy with focused edits.",
   args: {
     sourceSlideId: stableSlideIdSchema,
-    clearText: z.boolean().optional().describe("true empties the text, and keeps layout, pictures and charts."),
+    clearText: z
+      .boolean()
+      .optional()
+      .describe("true empties the text, that of tables too. Footer, page number, layout, pictures and charts stay."),
     expectedRevision: revisionSchema.optional(),
   },
   async run({ sourceSlideId, clearText, expectedRevision }, call) {

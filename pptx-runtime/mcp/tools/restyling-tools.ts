@@ -1,15 +1,20 @@
 /** The agent names pages and a look; the tool finds the titles and the cards itself. */
+
 import { z } from "zod";
 import { inferDeckAccent, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "../../analysis/index.ts";
 import {
   buildCardReflowOps,
   buildExecutiveStyleOps,
   buildLightCleanupOps,
+  buildReadableTextOps,
   buildTitleNormalizationOps,
+  isUsualTitleSize,
   SEMANTIC_THEME_NAMES,
   sectionsFromPageRanges,
   semanticTheme,
+  type ThemePreset,
 } from "../../authoring/index.ts";
+import { GuidedError } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { MutateRequest, Written } from "../adapter/writes.ts";
 import { auditChangedPage, auditTouchedPages } from "../framework/audits.ts";
@@ -55,6 +60,14 @@ async function restyle(
   return call.answer(fields, written.snapshot);
 }
 
+/** A page with an odd title would make the others odd. */
+function usualDonorIndex(slides: DeckSnapshot["slides"], anchor: number, accent: string): number {
+  const index = pickStyleDonorIndex(slides, anchor) ?? -1;
+  const slide = slides[index];
+  const { fontSize = 0 } = (slide && inferPageStyle(slide, accent).title) ?? {};
+  return isUsualTitleSize(slides, fontSize) ? index : -1;
+}
+
 /** The style of the reference page, if there is one, and the fields that tell the agent which it was. */
 function donorPageStyle(
   { slides, slideIds }: DeckSnapshot,
@@ -62,10 +75,10 @@ function donorPageStyle(
   accent: string,
   styleFrom?: string,
 ) {
-  const index = styleFrom === undefined ? (pickStyleDonorIndex(slides, anchor) ?? -1) : slideIds.indexOf(styleFrom);
+  const index = styleFrom === undefined ? usualDonorIndex(slides, anchor, accent) : slideIds.indexOf(styleFrom);
   const donor = slides[index];
   if (!donor && styleFrom !== undefined) {
-    throw new Error(
+    throw new GuidedError(
       `styleFrom "${styleFrom}" is not a stable slideId in this deck; use get_deck_outline to select the reference page.`,
     );
   }
@@ -100,13 +113,29 @@ export const applySemanticThemeTool = defineTool({
   description:
     "Restyle the whole deck with a complete, readable theme (colours and fonts) from a named preset. Explicit colours on pages and in charts move onto the new scheme; all content and the page order stay.",
   args: { preset: z.enum(SEMANTIC_THEME_NAMES), expectedRevision },
-  run({ preset, expectedRevision }, call) {
+  async run({ preset, expectedRevision }, call) {
     const before = call.readSnapshot();
-    const request = { commands: [{ op: "applyTheme", ...semanticTheme(preset) }], expectedRevision };
-    const summary = { preset, pages: before.slides.length };
-    return restyle(call, request, "theme transaction failed", summary, (written) => auditTouchedPages(written, before));
+    const theme = semanticTheme(preset);
+    const request = { commands: [{ op: "applyTheme", ...theme }], expectedRevision };
+    const written = await call.commit(request, "theme transaction failed");
+    const readable = await keptReadable(call, before, written, theme);
+    const fields = { applied: true, preset, pages: before.slides.length, saved: null, records: recordsOf(written) };
+    return call.answer({ ...fields, ...auditTouchedPages({ ...written, snapshot: readable }, before) }, readable);
   },
 });
+
+/** Which texts the new colours make hard to read shows only once they are there. */
+async function keptReadable(call: ToolCall, before: DeckSnapshot, { snapshot }: Written, theme: ThemePreset) {
+  const commands = buildReadableTextOps(before.slides, snapshot.slides, theme);
+  if (commands.length === 0) return snapshot;
+  const request = {
+    commands,
+    isolation: "per_op",
+    expectedRevision: snapshot.revision,
+    continuesLastStep: true,
+  } as const;
+  return (await call.commit(request)).snapshot;
+}
 
 export const normalizeTitleStyleTool = defineTool({
   name: "normalize_title_style",

@@ -45,6 +45,7 @@ export const switchFileTool = defineTool({
 export const pingTool = defineTool({
   name: "ping",
   kind: "session",
+  changesNothing: true,
   description: 'Check that the live session and its deck are reachable. Answers "pong" and the current session-meta.',
   args: {},
   run: (_, call) => ok(`pong${call.metadata(call.readSnapshot())}`),

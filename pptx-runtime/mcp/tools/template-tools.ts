@@ -26,7 +26,7 @@ export const createTemplateFamilyTool = defineTool({
     "Create one real theme and master, with its layouts and their placeholders, in the current deck. It is atomic and leaves existing families intact. Elements can be text, preset shapes and freeforms; offsets and font sizes are px of this canvas. Read the returned layout paths before you make preview pages with addSlideWithLayout or setSlideLayout, and publish a reusable template only after a structural and a visual review.",
   args: {
     family: templateFamilySchema,
-    unit: z.enum(["emu", "canvas_px"]).optional().describe('"canvas_px", the default, is the only unit accepted.'),
+    unit: z.literal("canvas_px").optional(),
     expectedRevision: revisionSchema.optional(),
   },
   async run({ family, unit, expectedRevision }, call) {

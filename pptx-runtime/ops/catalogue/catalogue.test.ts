@@ -57,6 +57,6 @@ describe("the catalogue", () => {
 
     const message = refusalOf(await openSampleDeck(), { op: "toString" });
     expect(message).toMatch(/^unknown op "toString"\. Supported ops: \[deleteElement, setFill, .* applyTheme\]\.$/);
-    expect(message?.match(/ \(main-process only\)/g)).toHaveLength(8);
+    expect(message).not.toContain("pasteSlide");
   });
 });

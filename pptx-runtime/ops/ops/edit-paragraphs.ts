@@ -55,7 +55,7 @@ export const EDIT_PARAGRAPH = z.object({
   lineSpacingPct: orAsItIs(z.number()),
   spaceBeforePt: orAsItIs(z.number()),
   spaceAfterPt: orAsItIs(z.number()),
-  /** The existing paragraph that this one continues; by default the one at its place. */
+  /** The existing paragraph that this one continues; by default the one at its place, or the last one. */
   srcPara: orAsItIs(z.int()),
 });
 
@@ -82,19 +82,20 @@ export function applyEditParagraphs(
 }
 
 /** An empty one when the edited paragraph continues none. */
-export function sourceParagraph(
-  old: readonly ParagraphModel[],
-  { srcPara }: EditParagraph,
-  index: number,
-): ParagraphModel {
-  return old[srcPara ?? index] ?? { runs: [] };
+export function sourceParagraph(old: readonly ParagraphModel[], edit: EditParagraph, index: number): ParagraphModel {
+  return old[sourceParagraphIndex(old, edit, index)] ?? { runs: [] };
+}
+
+/** What is written on at a text's end goes on looking like it. */
+function sourceParagraphIndex(old: readonly ParagraphModel[], { srcPara }: EditParagraph, index: number): number {
+  return srcPara ?? Math.min(index, old.length - 1);
 }
 
 /** Where an edited paragraph and its runs come from, for the writer of their XML. */
 export function paragraphOrigin(old: readonly ParagraphModel[], edit: EditParagraph, index: number): ParagraphOrigin {
   const { runs } = sourceParagraph(old, edit, index);
   return {
-    paragraph: edit.srcPara ?? index,
+    paragraph: sourceParagraphIndex(old, edit, index),
     runs: edit.runs.map((run, place) => sourceRunIndex(runs, run, place)),
     runParagraphs: edit.runs.map(({ srcPara }) => srcPara),
   };

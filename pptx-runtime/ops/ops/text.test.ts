@@ -92,7 +92,7 @@ describe("setText", () => {
       paragraph(tabs + field + run(accent, "new")),
       emptyLine,
       emptyLine.replace("<a:end", `${run('<a:rPr lang="de" sz="900"/>', "typed")}<a:end`),
-      paragraph(run("", "last")),
+      emptyLine.replace("<a:end", `${run('<a:rPr lang="de" sz="900"/>', "last")}<a:end`),
     ]);
   });
 

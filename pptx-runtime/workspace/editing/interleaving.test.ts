@@ -58,6 +58,18 @@ test("requests of every kind take their turns in the order of their calls", asyn
   expect([revision(), shown(), await onDisk()]).toEqual([6, [11, 21, 30], [11, 20, 30]]);
 });
 
+test("what was meant for a page that is gone reaches no other, whether it was deleted or undone", async () => {
+  const { edit, undo, snapshot, shown } = await editing();
+  await edit({ op: "deleteSlide", target: { slide: "s_3" } });
+  await edit({ op: "addBlankSlide", target: { slide: "s_1" } });
+  await undo();
+  await edit({ op: "duplicateSlide", target: { slide: "s_1" } });
+  expect(snapshot().slideIds).toEqual(["s_1", "s_5", "s_2"]);
+  const late = await Promise.all(["s_3", "s_4"].map((slide) => edit(move(slide, 99))));
+  expect(late.map(({ transaction }) => transaction.applied)).toEqual([false, false]);
+  expect(shown()).toEqual([10, 10, 20]);
+});
+
 test("a write that waits holds up its own document only, and a quiesce that comes meanwhile refuses it", async () => {
   const { workspace, token, put, edit, shown } = await editing();
   const gate = deferred<number>();

@@ -12,7 +12,8 @@ import {
 } from "../../file/index.ts";
 import { readablePart } from "../session/document-state.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";
-import { type PlaceholderRef, placeholderOf } from "./slide-lookup.ts";
+import { type PlaceholderRef, placeholderOf, requireSlideInRange } from "./slide-lookup.ts";
+import { themeColors } from "./theme-colors.ts";
 
 interface LayoutSlot extends PlaceholderRef {
   readonly id: string;
@@ -24,6 +25,20 @@ export interface TemplateStructure {
   readonly masters: (MasterPartInfo & { readonly themePath?: string })[];
   readonly layouts: (LayoutInfo & { readonly slots: LayoutSlot[]; readonly masterPath?: string })[];
   readonly sizeEmu: SlideSize;
+}
+
+/** What one slide has from its template. */
+export interface SlideTemplate {
+  readonly layoutPath?: string;
+  /** By slot, as the slide sees them. */
+  readonly colors: ReadonlyMap<string, string>;
+}
+
+export function querySlideTemplate(workspace: Workspace, accessToken: string, slideIndex: number): SlideTemplate {
+  const { opened } = documentOf(workspace, accessToken).state;
+  const slide = requireSlideInRange(opened, slideIndex);
+  const colors = new Map(themeColors(opened, slide).map(({ slot, color }) => [slot, color]));
+  return compact({ layoutPath: opened.archive.resolveSlideChain(slide.path).layoutPath, colors });
 }
 
 export function queryTemplateStructure(workspace: Workspace, accessToken: string): TemplateStructure {

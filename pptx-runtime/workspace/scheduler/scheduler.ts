@@ -279,6 +279,7 @@ function stepsOf({ steps }: Slot, { state }: ScheduledDocument): History {
 
 function advance(document: ScheduledDocument, state: DocumentState): MutationReceipt {
   document.state.opened.archive.forgetReadings(state.opened.archive);
+  state.opened.archive.keepSlideNumbersOf(document.state.opened.archive);
   document.state = state;
   document.stateId = newStateId(++document.revision);
   return receiptSince(document, document.revision - 1);

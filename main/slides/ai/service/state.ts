@@ -7,7 +7,13 @@ import type { EncryptionSource, PptxCredentialBroker } from "../settings/credent
 import type { RestrictedBrwRunner } from "../tools/brw-runner.ts";
 
 export type LocalPageBuild =
-  | { readonly ok: true; readonly bytes: Uint8Array; readonly imageFailures: readonly string[] }
+  | {
+      readonly ok: true;
+      readonly bytes: Uint8Array;
+      readonly imageFailures: readonly string[];
+      /** What of the description was left out. */
+      readonly warnings: readonly string[];
+    }
   | { readonly ok: false; readonly error: string };
 
 export interface LentModel extends Pick<Endpoint, "protocol" | "baseUrl"> {

@@ -23,7 +23,13 @@ export async function localGeneratePage(
     const built = await service.options.buildLocalPage(specJson);
     if (!built.ok) return { ok: false, error: built.error };
     const marker = await service.options.issueGeneratedPage(built.bytes, viewId, accessToken);
-    return { ok: true, marker, ...(built.imageFailures.length > 0 && { imageFailures: [...built.imageFailures] }) };
+    const [imageFailures, warnings] = [[...built.imageFailures], [...built.warnings]];
+    return {
+      ok: true,
+      marker,
+      ...(imageFailures.length > 0 && { imageFailures }),
+      ...(warnings.length > 0 && { warnings }),
+    };
   } catch (error) {
     return { ok: false, error: toolFailure(service, error) };
   }

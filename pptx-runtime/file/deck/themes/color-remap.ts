@@ -1,4 +1,4 @@
-/** Carries the colours that slides and charts spell as RGB over to a new palette, so that a deck restyles as a whole. */
+/** Carries the colours that are spelled as RGB over to a new palette, so that a deck restyles as a whole. */
 import {
   ACCENTS,
   collectExplicitColors,
@@ -14,7 +14,7 @@ import {
   rgbToHsl,
   themeLinks,
 } from "../../model/index.ts";
-import { CHART_PART_RE } from "../../package/index.ts";
+import { CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE } from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
 import { slideInheritanceCtx, TABLE_STYLES_PATH } from "../../slides/index.ts";
 import { relatedParts } from "../part-relations.ts";
@@ -28,7 +28,9 @@ const CLUSTER_RADIUS = 35;
  * The old theme's own colours become references to it, so this runs while it still has them; the rest is dealt out.
  */
 export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
-  const paths = [...deck.slides.map(({ path }) => path), ...archive.pathsMatching(CHART_PART_RE), TABLE_STYLES_PATH];
+  // Layouts and masters go along, or the next new slide would come in the old colours.
+  const shared = [CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts));
+  const paths = [...deck.slides.map(({ path }) => path), ...shared, TABLE_STYLES_PATH];
   const explicitColors = () => collectExplicitColors(paths.map((path) => archive.readText(path) ?? ""));
   const before = explicitColors().size;
   linkDeckColors({ deck, archive });

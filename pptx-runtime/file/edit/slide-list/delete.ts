@@ -15,6 +15,7 @@ export function deleteSlide(opened: OpenedPptx, slideIndex: number): boolean {
   if (!slide || deck.slides.length <= 1) return false;
   if (!readSlideEntries(archive).some(({ path }) => path === slide.path)) return false;
 
+  archive.keepSlideNumbersOf(archive);
   deck.slides.splice(slideIndex, 1);
   removePartWithOwnedResources(archive, slide.path, liveSlideXml(opened));
   const unlinked = [...archive.entries.keys()]
@@ -32,7 +33,7 @@ export function deleteSlide(opened: OpenedPptx, slideIndex: number): boolean {
 
 /**
  * Removes a part's relationships to the deleted slide and what names them: links, and entries of the slide list and of
- * custom shows. Left in place, they would lead to the next slide that takes the freed part name.
+ * custom shows. Left in place, they would lead nowhere, and once the file is opened anew to the next slide that takes the freed name.
  */
 function unlink({ archive, deck }: OpenedPptx, partPath: string, deletedPath: string): boolean {
   const gone = new Set(relsLeadingTo(archive, partPath, deletedPath).map(({ id }) => id));

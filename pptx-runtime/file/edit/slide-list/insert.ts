@@ -29,9 +29,10 @@ import {
   setSections,
 } from "../../deck/index.ts";
 import { patchSlideXml } from "../../document/index.ts";
-import { isShapeElement, type OpenedPptx, type SlideModel } from "../../model/index.ts";
+import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
+import { withEmptiedTexts } from "./emptied-texts.ts";
 
 /** Stores a slide part with its relationships, and makes it the slide after the one at `sourceIndex`. */
 export function registerNewSlide(
@@ -92,9 +93,8 @@ export function duplicateSlide(
   if (!source) return null;
   const path = nextSlidePath(opened.archive);
   const rels = duplicateRelationships(opened.archive, source.path, path);
-  const copy = registerNewSlide(opened, sourceIndex, path, patchSlideXml(source), rels);
-  if (copy && clearText) clearShapeTexts(copy);
-  return copy;
+  const xml = patchSlideXml(source);
+  return registerNewSlide(opened, sourceIndex, path, clearText ? withEmptiedTexts(xml) : xml, rels);
 }
 
 function duplicateRelationships(archive: PackageArchive, sourcePath: string, copyPath: string): string | undefined {
@@ -114,14 +114,6 @@ function duplicateRelationships(archive: PackageArchive, sourcePath: string, cop
 function copyEditablePart(archive: PackageArchive, type: string, path: string): string | undefined {
   if (type === relationshipType("comments")) return copyCommentList(archive, path);
   return isChartRelType(type) ? cloneChartPart(archive, path) : undefined;
-}
-
-function clearShapeTexts(slide: SlideModel): void {
-  for (const shape of slide.elements.filter(isShapeElement)) {
-    if (!shape.text) continue;
-    shape.text.paragraphs = [{ runs: [{ text: "" }] }];
-    shape.dirty = true;
-  }
 }
 
 /** `afterIndex` -1 puts the slide first. With `keepSourceFormatting` it brings its own layout, master and theme. */

@@ -3,12 +3,15 @@ import {
   buildDeck,
   type DeckDescription,
   editDeck,
+  groupXml,
   pictureXml,
   shapeXml,
   slideAt,
   TINY_PNG,
+  tableXml,
   themeXml,
 } from "../../../testing/index.ts";
+import { captures } from "../../deck/deck.fixture.ts";
 import {
   addSlideComment,
   copySlide,
@@ -67,6 +70,33 @@ describe("new slides", () => {
       { mediaRef: "ppt/media/image1.png" },
       { text: { paragraphs: [{ runs: [{ text: "" }] }] } },
     ]);
+  });
+
+  it("a duplicate's emptied texts keep their looks, and what writes itself keeps its text", async () => {
+    const run = (text: string, looks: string) => `<a:r><a:rPr ${looks}/><a:t>${text}</a:t></a:r>`;
+    const paragraphs = `<a:p><a:pPr algn="r"/>${run("Plan", 'b="1" sz="2800"')}${run("!", "")}</a:p><a:p/>${`<a:p>${run("Point", 'sz="1400"')}</a:p>`.repeat(2)}`;
+    const number = '<a:p><a:fld id="{1}" type="slidenum"><a:rPr/><a:t>7</a:t></a:fld></a:p>';
+    const shapes = [
+      shapeXml({ id: 2, paragraphs, bodyPr: '<a:bodyPr><a:normAutofit fontScale="50000"/></a:bodyPr>' }),
+      groupXml([shapeXml({ id: 4, text: "In a group" })], { id: 3 }),
+      tableXml([["In a cell"]], { id: 5 }),
+      shapeXml({ id: 6, placeholder: 'type="ftr"', text: "Footer" }),
+      shapeXml({ id: 7, paragraphs: number }),
+    ];
+    const { reopened } = await editDeck({ slides: [{ shapes }] }, (opened) =>
+      duplicateSlide(opened, 0, { clearText: true }),
+    );
+    const xml = slideAt(reopened, 1).originalXml;
+    expect(captures(xml, /<a:t>([^<]+)/g)).toEqual(["Footer", "7"]);
+    expect(xml).toContain("<a:normAutofit/>");
+    expect(slideAt(reopened, 1).elements[0]).toMatchObject({
+      text: {
+        paragraphs: [
+          { align: "right", runs: [{ text: "", bold: true, fontSize: 28 }] },
+          { runs: [{ text: "", fontSize: 14 }] },
+        ],
+      },
+    });
   });
 
   it("a duplicate has its own chart and no notes", async () => {
@@ -141,7 +171,7 @@ describe("merging", () => {
 });
 
 describe("deleting", () => {
-  it("frees the name and the parts that no other slide uses, but never takes the last slide", async () => {
+  it("frees the parts that no other slide uses, but not the name, and never takes the last slide", async () => {
     const { result, reopened } = await editDeck(WITH_PICTURE, (opened) => {
       const hasImage = () => opened.archive.has("ppt/media/image1.png");
       duplicateSlide(opened, 0);
@@ -154,8 +184,8 @@ describe("deleting", () => {
         insertBlankSlide(opened, 0)?.path,
       ];
     });
-    expect(result).toEqual([true, true, true, false, false, "ppt/slides/slide3.xml"]);
-    expect(numbers(reopened)).toEqual([2, 3]);
+    expect(result).toEqual([true, true, true, false, false, "ppt/slides/slide4.xml"]);
+    expect(numbers(reopened)).toEqual([2, 4]);
   });
 
   it("removes the links, custom-show entries and section entries that named the slide", async () => {

@@ -8,7 +8,6 @@ import {
   insertBlankSlide,
   insertSlideWithLayout,
   type MergeSlideSource,
-  materializeSlide,
   mergeSlideFromSource,
   moveSlide,
   type OpenedPptx,
@@ -39,8 +38,6 @@ const duplicateSlideOp = defineOp({
   apply({ index }, { opened }, op) {
     const copy = duplicateSlide(opened, index, { clearText: op.clearText === true });
     if (!copy) throw refusal(op, `slide ${index} could not be duplicated`);
-    // Only reading finds the font and the alignment that emptied text inherits.
-    if (op.clearText === true) materializeSlide(opened, index + 1);
     return { created: [slideDurableId(copy)], after: { index: index + 1 } };
   },
 });
@@ -65,8 +62,9 @@ const addSlideWithLayoutOp = defineOp({
   }),
   apply({ index, slide, layoutPath }, { opened }, op) {
     const partPath = ensureLayoutPart(opened, slide, layoutPath);
-    if (!insertSlideWithLayout(opened, index, partPath)) throw refusal(op, `layout "${layoutPath}" was not found`);
-    return { after: { index: index + 1 } };
+    const added = insertSlideWithLayout(opened, index, partPath);
+    if (!added) throw refusal(op, `layout "${layoutPath}" was not found`);
+    return { created: [slideDurableId(added)], after: { index: index + 1 } };
   },
 });
 

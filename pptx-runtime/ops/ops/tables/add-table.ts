@@ -23,7 +23,8 @@ import { NEW_PARAGRAPHS } from "../insert/new-paragraphs.ts";
 import { rereadElement } from "../reread.ts";
 import { PRESET_NAMES, restyleTable, restylingFor } from "./table-look.ts";
 
-const NEUTRAL_STYLE_NOTICE = "未传 style，已用中性表格样式；请按风格文件的表格配色传 style";
+const NEUTRAL_STYLE_NOTICE =
+  "No style was given, so the table has a neutral one. Give style, or a styleName, to match the deck.";
 
 /** Far more than a slide can show; two numbers could else ask for more cells than memory holds. */
 const MAX_CELLS = 10_000;

@@ -39,7 +39,7 @@ describe("addTable", () => {
     const { table, cell, record, liveId } = await edited(newTable);
     expect(table.colWidths).toEqual([1000000, 1000000, 1000000]);
     expect(cell?.fill).toMatchObject({ color: "#F2F2F2" });
-    expect(record).toMatchObject({ created: [liveId], notice: expect.stringContaining("中性表格样式") });
+    expect(record).toMatchObject({ created: [liveId], notice: expect.stringContaining("neutral") });
   });
 
   it("takes sizes, texts and a preset", async () => {

@@ -14,7 +14,7 @@ const landing = z.object({
 });
 
 async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<typeof landing>, call: ToolCall) {
-  const { marker, error = "The page could not be generated.", imageFailures = [] } = page;
+  const { marker, error = "The page could not be generated.", imageFailures = [], warnings = [] } = page;
   if (!marker) throw new Error(error);
   const { mode, slideIndex } = place;
   const { slides } = await edit(call, () =>
@@ -32,6 +32,7 @@ async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<type
   return [
     `The slide is at slideIndex ${slideIndex}; the deck has ${slides.length} slides.`,
     ...imageFailures.map((url) => `This picture could not be fetched and was left out: ${url}`),
+    ...warnings.map((warning) => `Left out of the slide: ${warning}`),
     ...(issues.length > 0 ? ["Layout issues (read_slide gives the ids to fix them with):"] : []),
     ...issues.map(({ text }) => `- ${text}`),
   ].join("\n");

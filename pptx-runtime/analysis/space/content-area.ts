@@ -1,0 +1,138 @@
+/** Where pages hold their content: beside title, footer, logo and bars, as the template or else the margins have it. */
+import { maxOf } from "../../../shared/index.ts";
+import type { EmuRect, SlideSize } from "../../file/index.ts";
+import type { PxRect, RenderNode, RenderSlide, ShapeRenderNode } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { nodeIndex } from "../reading/node-ids.ts";
+import { collectNodeInfos, type NodeInfo } from "../reading/node-infos.ts";
+import { runsOf } from "../reading/node-text.ts";
+import { areaOf, bottomOf, intersectionArea, pageRect, rightOf, unionRect } from "../rectangles.ts";
+import { type BlockRegion, largestFreeRegion } from "./free-region.ts";
+import { visibleRects } from "./visible-rects.ts";
+
+export interface TemplateLayout {
+  readonly path: string;
+  readonly masterPath?: string;
+  readonly placeholders: readonly ({ readonly type: string } & EmuRect)[];
+}
+
+const HEADING_TYPES = ["title", "ctrTitle", "subTitle"];
+/** In shares of the page. */
+const MARGINS = { x: 0.06, top: 0.06, bottom: 0.08 };
+/** A smaller one is a caption's or a number's. */
+const SMALLEST_AREA = 0.2;
+/** What covers this much of the area is the ground on which content stands: the template's sooner than the page's. */
+const GROUND_SHARE = { template: 0.4, page: 0.7 };
+/** The distance that a new element keeps from what is there. */
+const GUTTER = 0.014;
+/** Room that is worth more than what could be won from the empty ends of text boxes. */
+const AMPLE = { w: 0.35, h: 0.35 };
+/** Other programs set text a little wider; a box trimmed to the last pixel would wrap there. */
+const WRAP_SLACK = 0.03;
+
+/** A layout without a place for content has that of a sibling, since all stand on one master. */
+export function templateArea(
+  layouts: readonly TemplateLayout[],
+  layoutPath: string | undefined,
+  { cx, cy }: SlideSize,
+): BlockRegion | undefined {
+  const own = layouts.find(({ path }) => path === layoutPath);
+  const siblings = layouts.filter((layout) => own && layout.masterPath === own.masterPath);
+  for (const { placeholders } of own ? [own, ...siblings] : []) {
+    if (placeholders.some(({ type }) => type === "ctrTitle")) continue;
+    const slots = placeholders.filter(({ type }) => !HEADING_TYPES.includes(type));
+    const area = unionRect(slots.map(({ x, y, cx: w, cy: h }) => ({ x: x / cx, y: y / cy, w: w / cx, h: h / cy })));
+    if (area && areaOf(area) >= SMALLEST_AREA) return area;
+  }
+  return undefined;
+}
+
+export function contentArea(slide: RenderSlide, template?: BlockRegion): PxRect {
+  const { widthPx, heightPx } = slide;
+  const { x, top, bottom } = MARGINS;
+  const { x: left, y, w, h } = template ?? { x, y: top, w: 1 - 2 * x, h: 1 - top - bottom };
+  return { x: left * widthPx, y: y * heightPx, w: w * widthPx, h: h * heightPx };
+}
+
+/** Room for a new element, with what has to give way for it. */
+export interface FreeRoom {
+  readonly region: BlockRegion;
+  /** Placeholders that hold nothing. */
+  readonly vacant: NodeInfo[];
+  /** Text boxes whose empty end it takes, each with the size that its text needs. */
+  readonly trimmed: { readonly box: NodeInfo; readonly w: number; readonly h: number }[];
+}
+
+/** The largest empty part of the area; all zero when none reaches the minimum. */
+export function freeRoom(slide: RenderSlide, area: PxRect, minimum: Pick<BlockRegion, "w" | "h">): FreeRoom {
+  const standing = { ...slide, nodes: slide.nodes.filter((node) => !isGround(node, area) && !isVacant(node)) };
+  const search = (rects: readonly PxRect[]) =>
+    largestFreeRegion(slide, minimum, [...around(area, slide), ...rects.map((rect) => withGutter(rect, slide))]);
+  const textSizes = new Map(standing.nodes.flatMap((node) => (isShapeNode(node) ? [[node.id, textSize(node)]] : [])));
+  const beside = search(collectNodeInfos(standing));
+  const isAmple = beside.w >= AMPLE.w && beside.h >= AMPLE.h;
+  const region = isAmple
+    ? beside
+    : search(visibleRects(standing).map((rect) => ({ ...rect, ...textSizes.get(rect.id) })));
+
+  const taken = contentArea(slide, region);
+  const infos = collectNodeInfos(slide);
+  const inTheWay = [...nodeIndex(slide)].flatMap(([id, node]) => {
+    const info = infos.find((each) => each.id === id);
+    return info && !info.locked && !info.inGroup && intersectionArea(info, taken) > 0 ? { info, node } : [];
+  });
+  return {
+    region,
+    vacant: inTheWay.flatMap(({ info, node }) => (isVacant(node) ? info : [])),
+    trimmed: inTheWay.flatMap(({ info, node }) => {
+      const size = textSizes.get(node.id);
+      return size ? { box: info, w: Math.ceil(size.w), h: Math.ceil(size.h) } : [];
+    }),
+  };
+}
+
+/** The part of a plain text box that its text takes up, where cutting the rest off moves no word. */
+function textSize({ box, text, fill, stroke, line }: ShapeRenderNode): Pick<PxRect, "w" | "h"> | undefined {
+  const isPlain = fill.kind === "none" && !stroke && !line && box.rotationDeg === 0;
+  if (!text || !isPlain || text.vert || text.anchor !== "top" || runsOf(text).length === 0) return undefined;
+  const { insets, lines, contentHeight } = text;
+  const isLeft = lines.every(({ align = "left" }) => align === "left");
+  const right = maxOf(
+    runsOf(text).map(({ x, widthPx }) => x + widthPx),
+    0,
+  );
+  const slack = WRAP_SLACK * box.w;
+  return {
+    w: isLeft ? Math.min(box.w, insets.l + right + insets.r + slack) : box.w,
+    h: Math.min(box.h, insets.t + contentHeight + insets.b),
+  };
+}
+
+/** A template's panels and waves lie behind its place for content, and so does a panel that nearly fills it. */
+function isGround(node: RenderNode, area: PxRect): boolean {
+  if (node.background) return true;
+  const share = intersectionArea(node.box, area) / areaOf(area);
+  if (node.decoration) return share >= GROUND_SHARE.template;
+  return isShapeNode(node) && runsOf(node.text).length === 0 && share >= GROUND_SHARE.page;
+}
+
+/** It only asks to be filled. */
+export function isVacant(node: RenderNode): boolean {
+  if (!isShapeNode(node) || !node.placeholder || node.decoration || node.fill.kind !== "none") return false;
+  return runsOf(node.text).length === 0;
+}
+
+function around(area: PxRect, slide: RenderSlide): PxRect[] {
+  const { w, h } = pageRect(slide);
+  return [
+    { x: 0, y: 0, w, h: area.y },
+    { x: 0, y: bottomOf(area), w, h: h - bottomOf(area) },
+    { x: 0, y: 0, w: area.x, h },
+    { x: rightOf(area), y: 0, w: w - rightOf(area), h },
+  ].filter((strip) => areaOf(strip) > 0);
+}
+
+function withGutter({ x, y, w, h }: PxRect, { widthPx }: RenderSlide): PxRect {
+  const gutter = GUTTER * widthPx;
+  return { x: x - gutter, y: y - gutter, w: w + 2 * gutter, h: h + 2 * gutter };
+}

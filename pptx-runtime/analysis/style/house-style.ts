@@ -1,0 +1,105 @@
+/** The style in which something is added to a page: the page's own, in the sizes and colours that the whole deck keeps to. */
+import { clamp, compact, roundTo } from "../../../shared/index.ts";
+import { chromaOf, contrastRatio, luminance } from "../../file/portable.ts";
+import type { RenderSlide, TableRenderNode } from "../../render/index.ts";
+import { ptToPx } from "../../render/portable.ts";
+import { opaqueColor } from "../audit/paint.ts";
+import { hex6, solidHex6 } from "../reading/node-colors.ts";
+import { depthFirst } from "../reading/node-ids.ts";
+import { runsOf } from "../reading/node-text.ts";
+import { renderedPt } from "../reading/units.ts";
+import { median } from "../tally.ts";
+import { inferDeckAccent } from "./colors.ts";
+import { inferPageStyle, type PageStyle } from "./page-style.ts";
+
+/** The size of running text in a deck that has none. */
+const DEFAULT_BODY_PT = 18;
+/** How far a page's own size of running text may lie from the deck's. */
+const PAGE_LEEWAY = 0.75;
+/** What charts and tables say is set smaller than running text. */
+const DETAIL = { ratio: 0.75, least: 10, most: 20 };
+const READABLE_CONTRAST = 4.5;
+const BOLD_CONTRAST = 3;
+/** What can lead a page's colours. */
+const VIVID = { chroma: 60, contrast: 1.8 };
+
+/** How a deck paints its tables. */
+export interface TableLook {
+  readonly header: { readonly fill: string; readonly text: string };
+  readonly body: { readonly fill: string; readonly text: string };
+  readonly band?: string;
+  readonly fontSize?: number;
+}
+
+export interface HouseStyle extends PageStyle {
+  /** What content stands on, at least nearly. */
+  readonly background: string;
+  readonly table: TableLook;
+}
+
+/** `themeColors` are by slot. */
+export function houseStyle(
+  slides: readonly RenderSlide[],
+  slideIndex: number,
+  themeColors: ReadonlyMap<string, string> = new Map(),
+): HouseStyle {
+  const deckAccent = inferDeckAccent(slides, themeColors.get("accent1"));
+  const styles = slides.map((slide) => inferPageStyle(slide, deckAccent));
+  const own = styles[slideIndex] ?? { accent: deckAccent };
+  const slide = slides[slideIndex];
+  const background = (slide && hex6(opaqueColor(slide.background))) ?? themeColors.get("bg1") ?? "#FFFFFF";
+  const accent = own.palette?.find((color) => isVivid(color, background)) ?? deckAccent;
+  const color = readableOn(background, READABLE_CONTRAST, own.dominantText?.color, themeColors.get("tx1"));
+  const usualPt = median(styles.flatMap(({ dominantText }) => dominantText?.fontSize ?? [])) ?? DEFAULT_BODY_PT;
+  const bodyPt = clamp(own.dominantText?.fontSize ?? usualPt, PAGE_LEEWAY * usualPt, usualPt / PAGE_LEEWAY);
+  const fontSize = Math.round(clamp(DETAIL.ratio * bodyPt, DETAIL.least, DETAIL.most));
+  const detail = { fontSize, fontSizePx: roundTo(ptToPx(fontSize, slide?.scale ?? 1), 1), color };
+  const plainTable = {
+    header: { fill: accent, text: readableOn(accent, BOLD_CONTRAST, "#FFFFFF", color) },
+    body: { fill: background, text: color },
+  };
+  return { ...own, accent, background, detail, table: nearestTable(slides, slideIndex) ?? plainTable };
+}
+
+function isVivid(color: string, ground: string): boolean {
+  return chromaOf(color) >= VIVID.chroma && contrastRatio(color, luminance(ground) ?? 1) >= VIVID.contrast;
+}
+
+/** The first of the colours that can be read there, else black or white. */
+function readableOn(ground: string, contrast: number, ...colors: (string | undefined)[]): string {
+  const level = luminance(ground) ?? 1;
+  const isReadable = (color: string) => contrastRatio(color, level) >= contrast;
+  const fallback = contrastRatio("#000000", level) > contrastRatio("#FFFFFF", level) ? "#000000" : "#FFFFFF";
+  return colors.find((color) => color && isReadable(color)) ?? fallback;
+}
+
+/** That of a table whose header has a colour of its own, so that tables of one deck look alike. */
+function nearestTable(slides: readonly RenderSlide[], slideIndex: number): TableLook | undefined {
+  const byDistance = [...slides.keys()].sort((a, b) => Math.abs(a - slideIndex) - Math.abs(b - slideIndex));
+  for (const index of byDistance) {
+    const slide = slides[index];
+    for (const node of depthFirst(slide?.nodes ?? [])) {
+      const look = node.type === "table" && slide ? tableLook(node, slide.scale) : undefined;
+      if (look) return look;
+    }
+  }
+  return undefined;
+}
+
+function tableLook({ cells }: TableRenderNode, scale: number): TableLook | undefined {
+  const rowAt = (row: number) => {
+    const cell = cells.find((each) => each.row === row && runsOf(each.text).some(({ text }) => text.trim()));
+    const run = runsOf(cell?.text).find(({ text }) => text.trim());
+    const [fill, text] = [cell && solidHex6(cell.fill), hex6(run?.color)];
+    return fill && text && run ? { fill, text, pt: Math.round(renderedPt(run.fontSizePx, scale)) } : undefined;
+  };
+  const [header, first, second] = [rowAt(0), rowAt(1), rowAt(2)];
+  if (!header || !first || contrastRatio(header.fill, luminance(first.fill) ?? 1) < VIVID.contrast) return undefined;
+  const isBanded = second && second.fill !== first.fill;
+  return compact({
+    header: { fill: header.fill, text: header.text },
+    body: { fill: isBanded ? second.fill : first.fill, text: first.text },
+    band: isBanded ? first.fill : undefined,
+    fontSize: first.pt,
+  });
+}

@@ -1,0 +1,250 @@
+/** A new page in the deck's own likeness: with its title, its footer and number, and the looks of its running text. */
+import { compact, isRecord, mapValues } from "../../../shared/index.ts";
+import {
+  type BlockRegion,
+  centreInside,
+  contentArea,
+  freeRoom,
+  type HouseStyle,
+  houseStyle,
+  type TemplateLayout,
+} from "../../analysis/index.ts";
+import { type OpRecord, targetOf } from "../../ops/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { emuBox, nodeOp } from "../node-ops.ts";
+import { modelPage, sharedElements } from "./model-page.ts";
+
+/** A text further down is no title, in shares of the page. */
+const TITLE_ZONE = 0.3;
+const LONGEST_TITLE = 160;
+/** What a run or a paragraph says itself, whatever the place that it comes to looks like. */
+const KEPT_OF_RUN = ["text", "bold", "italic", "underline", "link"];
+const TYPED_BULLET = /^\s*[•·▪●◦–—*-]\s+/;
+/** Of a title in a deck that shows none: how much larger than running text it is, and its place in shares of the page. */
+const TITLE_SCALE = 1.6;
+const TITLE_BAND = { top: 0.05, height: 0.15 };
+/** What the house style's small text is of its running text. */
+const DETAIL_SHARE = 0.75;
+const ADDING_OPS = ["addElement", "addChart", "addTable", "addPicture", "addMedia"];
+
+/** The elements of a new page that take its texts, by their ids there. */
+type Places = Partial<Record<"title" | "body", { readonly id: string }>>;
+
+export interface NewPagePlan {
+  /** They make the page. `ops` are to run after them. */
+  readonly making: OpRecord[];
+  /** The anchor's elements of which the new page needs copies, once it is made. */
+  readonly shared: string[];
+  readonly ops: OpRecord[];
+  /** What was done otherwise than asked. */
+  readonly notices: string[];
+}
+
+export interface NewPageDeck {
+  readonly slides: readonly RenderSlide[];
+  readonly layouts: readonly TemplateLayout[];
+  /** These three are the anchor's: its layout, the template's place for content, and the theme's colours by slot. */
+  readonly layoutPath?: string;
+  readonly area?: BlockRegion;
+  readonly colors: ReadonlyMap<string, string>;
+}
+
+/** `ops` are in pixels, and their texts in the new page's title and body take those places' looks. */
+export function planNewPage(
+  { slides, layouts, layoutPath, area, colors }: NewPageDeck,
+  anchor: number,
+  ops: readonly OpRecord[],
+): NewPagePlan {
+  const slideIndex = anchor + 1;
+  const page = slides[anchor];
+  if (!page) throw new Error(`there is no page ${anchor + 1} to follow`);
+  const titleOp = ops.find((op) => names(op, "title")) ?? likelyTitle(ops, page);
+  const rest = ops.filter((op) => op !== titleOp);
+  const bodyOp = rest.find((op) => names(op, "body")) ?? likelyBody(rest);
+  const wanted = { title: titleOp, body: bodyOp };
+
+  const needsBody = bodyOp !== undefined;
+  const likeAnchor = modelPage(slides, anchor, { needsBody, onAnyTemplate: false });
+  const layout = likeAnchor ? undefined : layoutWithTitle(layouts, page, layoutPath);
+  const model = likeAnchor ?? (layout ? undefined : modelPage(slides, anchor, { needsBody, onAnyTemplate: true }));
+  const places: Places = model ? { title: model.title, ...(model.body && { body: model.body }) } : placesOf(layout);
+  const unfilled = (["title", "body"] as const).flatMap((role) => (wanted[role] ? [] : (places[role] ?? [])));
+  const remove = ({ id }: { id: string }) => nodeOp("deleteElement", slideIndex, { id }, {});
+
+  const making: OpRecord[] = [];
+  if (model) {
+    making.push({ op: "duplicateSlide", target: { slide: model.slideIndex }, clearText: true });
+    // The copy stands after its model.
+    if (model.slideIndex !== anchor)
+      making.push({ op: "moveSlide", target: { slide: model.slideIndex + 1 }, to: slideIndex });
+    making.push(...model.content.map(remove));
+  } else if (layout) making.push({ op: "addSlideWithLayout", target: { slide: anchor }, layoutPath: layout.path });
+  else making.push({ op: "addBlankSlide", target: { slide: anchor } });
+  making.push(...unfilled.map(remove));
+
+  const notices: string[] = [];
+  const ids = new Map<string, string>();
+  const filled = ops.map((op, index) => {
+    const role = op === titleOp ? "title" : op === bodyOp ? "body" : undefined;
+    const place = role && places[role];
+    if (!role) return op;
+    const hasCompany = role === "body" && rest.some((other) => other !== op && ADDING_OPS.includes(other.op));
+    const box = hasCompany ? boxOf(op) : undefined;
+    if (!place) return dressed(op, role, box, roomOn(page, role, area), houseStyle(slides, anchor, colors));
+    ids.set(`@${role}`, place.id);
+    if (op.op !== "addElement") return op;
+    if (typeof op.clientRef === "string") ids.set(`@${op.clientRef}`, place.id);
+    if (box) making.push(nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 }));
+    notices.push(`ops[${index}] became the page's ${role}, in the looks that this deck gives it.`);
+    return { op: "setText", target: { el: place.id }, paragraphs: inPlacesLooks(op.paragraphs) };
+  });
+  const shared = model ? [] : sharedElements(slides, anchor).map(({ id }) => id);
+  return { making, shared, ops: filled.map((op) => withIds(op, ids)), notices };
+}
+
+function names(op: OpRecord, role: string): boolean {
+  return targetOf(op).el === `@${role}`;
+}
+
+/** A new slide's placeholders are numbered from 2, in the layout's order. */
+function placesOf(layout: TemplateLayout | undefined): Places {
+  const places: Places = {};
+  for (const [index, { type }] of (layout?.placeholders ?? []).entries()) {
+    const role = type === "title" || type === "ctrTitle" ? "title" : "body";
+    places[role] ??= { id: `e_${index + 2}` };
+  }
+  return places;
+}
+
+/**
+ * For a deck that has no page to go by: the anchor's layout, or else a sibling with a title and one place for text. What
+ * only the anchor's layout shows, such as its logo, is worth more than a place for the title.
+ */
+function layoutWithTitle(layouts: readonly TemplateLayout[], { nodes }: RenderSlide, layoutPath?: string) {
+  const own = layouts.find(({ path }) => path === layoutPath);
+  const takesText = ({ placeholders }: TemplateLayout) =>
+    placeholders.length === 2 && placeholders.some(({ type }) => type === "title");
+  if (own && takesText(own)) return own;
+  if (nodes.some(({ decoration }) => decoration)) return undefined;
+  return layouts.find((layout) => layout.masterPath === own?.masterPath && takesText(layout));
+}
+
+/** What the template's own shapes leave for a title and for what follows. */
+function roomOn(page: RenderSlide, role: keyof Places, area: BlockRegion | undefined): PxRect {
+  const template = { ...page, nodes: page.nodes.filter(({ decoration }) => decoration) };
+  const { x, w, y, h } = contentArea(page, area);
+  const top = TITLE_BAND.top * page.heightPx;
+  const below = Math.max(y, top + TITLE_BAND.height * page.heightPx);
+  const part =
+    role === "title" ? { x, w, y: top, h: TITLE_BAND.height * page.heightPx } : { x, w, y: below, h: y + h - below };
+  return contentArea(page, freeRoom(template, part, { w: 0, h: 0 }).region);
+}
+
+function boxOf({ offset }: OpRecord): PxRect | undefined {
+  if (!isRecord(offset)) return undefined;
+  const [x, y, w, h] = [offset.x, offset.y, offset.cx, offset.cy].map(Number);
+  return [x, y, w, h].every(Number.isFinite) ? { x: x ?? 0, y: y ?? 0, w: w ?? 0, h: h ?? 0 } : undefined;
+}
+
+/** A text box without a ground of its own. */
+function isPlainText({ op, kind, fill, stroke, paragraphs }: OpRecord): boolean {
+  return op === "addElement" && kind === "textbox" && !fill && !stroke && textOf(paragraphs).trim() !== "";
+}
+
+function runsOf(paragraph: unknown): Record<string, unknown>[] {
+  return isRecord(paragraph) && Array.isArray(paragraph.runs) ? paragraph.runs.filter(isRecord) : [];
+}
+
+function textOf(paragraphs: unknown): string {
+  const lines = Array.isArray(paragraphs)
+    ? paragraphs.map((paragraph) =>
+        runsOf(paragraph)
+          .map(({ text }) => text)
+          .join(""),
+      )
+    : [];
+  return lines.join("\n");
+}
+
+/** The largest type at the top, or the first text where none has a size or a place. */
+function likelyTitle(ops: readonly OpRecord[], { heightPx }: RenderSlide): OpRecord | undefined {
+  const sizeOf = ({ paragraphs }: OpRecord) =>
+    Math.max(
+      0,
+      ...(Array.isArray(paragraphs) ? paragraphs : []).flatMap(runsOf).map(({ fontSize }) => Number(fontSize) || 0),
+    );
+  const topOf = (op: OpRecord) => boxOf(op)?.y ?? 0;
+  return ops
+    .filter(
+      (op) => isPlainText(op) && topOf(op) <= TITLE_ZONE * heightPx && textOf(op.paragraphs).length <= LONGEST_TITLE,
+    )
+    .filter(({ paragraphs }) => !textOf(paragraphs).includes("\n"))
+    .sort((a, b) => sizeOf(b) - sizeOf(a) || topOf(a) - topOf(b))[0];
+}
+
+/** Running text is one text box. Several are columns, captions or labels, which the model has laid out itself. */
+function likelyBody(ops: readonly OpRecord[]): OpRecord | undefined {
+  const texts = ops.filter(isPlainText);
+  const [text, another] = texts;
+  const isLaidOnShape = ops.some((op) => {
+    const [ground, box] = [boxOf(op), text && boxOf(text)];
+    return op !== text && ADDING_OPS.includes(op.op) && ground && box && centreInside(box, ground);
+  });
+  return another || isLaidOnShape ? undefined : text;
+}
+
+/** Sizes, colours and typed bullets are the place's to give. Lines that were only broken become paragraphs. */
+function inPlacesLooks(paragraphs: unknown): { runs: Record<string, unknown>[] }[] {
+  const sent = Array.isArray(paragraphs) ? paragraphs : [];
+  // Where everything is bold, nothing is stressed.
+  const isAllBold = sent.flatMap(runsOf).every(({ bold }) => bold);
+  const kept = KEPT_OF_RUN.filter((key) => key !== "bold" || !isAllBold);
+  return sent.flatMap((paragraph) => {
+    const runs = runsOf(paragraph).map((run) => ({
+      ...Object.fromEntries(kept.flatMap((key) => (run[key] === undefined ? [] : [[key, run[key]]]))),
+      text: String(run.text ?? ""),
+    }));
+    const [only, another] = runs;
+    const lines = only && !another ? only.text.split("\n").map((text) => [{ ...only, text }]) : [runs];
+    const level = isRecord(paragraph) && paragraph.level !== undefined ? { level: paragraph.level } : {};
+    return lines.map(([first, ...others]) => ({
+      ...level,
+      runs: first ? [{ ...first, text: first.text.replace(TYPED_BULLET, "") }, ...others] : [],
+    }));
+  });
+}
+
+/** For a page without such a place: a text box where it would be, in the deck's sizes and colours. */
+function dressed(op: OpRecord, role: keyof Places, box: PxRect | undefined, room: PxRect, house: HouseStyle): OpRecord {
+  const { detail, title } = house;
+  const bodyPx = (detail?.fontSizePx ?? 18) / DETAIL_SHARE;
+  const isTitle = role === "title";
+  const titlePx = Math.max(title?.fontSizePx ?? 0, bodyPx * TITLE_SCALE);
+  const look = isTitle
+    ? { fontSize: titlePx, color: title?.color ?? detail?.color }
+    : { fontSize: bodyPx, color: detail?.color };
+  const { x, y, w, h } = box ?? room;
+  const paragraphs = inPlacesLooks(op.paragraphs);
+  const isList = !isTitle && paragraphs.length > 1;
+  return {
+    op: "addElement",
+    kind: "textbox",
+    offset: { x, y, cx: w, cy: h },
+    ...(typeof op.clientRef === "string" && { clientRef: op.clientRef }),
+    paragraphs: paragraphs.map(({ runs, ...paragraph }) => ({
+      ...paragraph,
+      align: "left",
+      ...(isList && { bullet: "char", spaceAfter: 6 }),
+      runs: runs.map((run) => ({ ...run, ...compact(look) })),
+    })),
+  };
+}
+
+/** References to what became a place of the page lead to its element; the words of a text are none. */
+function withIds<Value>(value: Value, ids: ReadonlyMap<string, string>): Value;
+function withIds(value: unknown, ids: ReadonlyMap<string, string>): unknown {
+  if (typeof value === "string") return ids.get(value) ?? value;
+  if (Array.isArray(value)) return value.map((item) => withIds(item, ids));
+  if (!isRecord(value)) return value;
+  return mapValues(value, (field, key) => (key === "text" ? field : withIds(field, ids)));
+}

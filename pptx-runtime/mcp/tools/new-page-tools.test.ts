@@ -1,0 +1,80 @@
+import { expect, test } from "vitest";
+import { collectNodeInfos } from "../../analysis/index.ts";
+import { buildDeck, shapeXml, solidFillXml } from "../../testing/index.ts";
+import { px, textBox } from "../testing/decks.ts";
+import { agentOn } from "../testing/test-server.ts";
+
+const run = (text: string, looks: string) => `<a:p><a:r><a:rPr ${looks}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
+const titled = (text: string) =>
+  shapeXml({
+    id: 2,
+    placeholder: 'type="title"',
+    box: px(60, 40, 1100, 70),
+    paragraphs: run(text, `b="1" sz="2800">${solidFillXml("C00000")}`),
+  });
+const body = shapeXml({
+  id: 3,
+  placeholder: 'idx="1"',
+  box: px(60, 160, 1100, 440),
+  paragraphs: run("Old point", 'sz="2400">').repeat(2),
+});
+const number =
+  '<a:p><a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:rPr/><a:t>2</a:t></a:fld></a:p>';
+const footer = shapeXml({
+  id: 4,
+  placeholder: 'type="sldNum" idx="12"',
+  box: px(1100, 680, 100, 30),
+  paragraphs: number,
+});
+const note = shapeXml({ id: 5, box: px(700, 610, 400, 40), text: "Only on this page" });
+const cover = shapeXml({ id: 2, placeholder: 'type="ctrTitle"', box: px(100, 200, 900, 100), text: "Cover" });
+const DECK = buildDeck({
+  slides: [cover, [titled("First"), body, footer, note], [cover]].map((shapes) => ({ shapes })),
+});
+
+const heading = {
+  ...textBox("Summary", 30),
+  paragraphs: [{ runs: [{ text: "Summary", fontSize: 60, color: "#00FF00" }] }],
+};
+const points = {
+  ...textBox("", 200),
+  paragraphs: ["• Costs fell", "• Sales rose", "• Two open points"].map((text) => ({ runs: [{ text, fontSize: 12 }] })),
+};
+
+test.each([
+  ["as text boxes", [heading, points]],
+  [
+    "by name",
+    [
+      { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Summary" }] }] },
+      {
+        op: "setText",
+        target: { el: "@body" },
+        paragraphs: ["Costs fell", "Sales rose", "Two open points"].map((text) => ({ runs: [{ text }] })),
+      },
+    ],
+  ],
+])("a new page has the deck's title, running text and number, with its words sent %s", async (_, ops) => {
+  const { agent, snapshot } = await agentOn(DECK);
+  const { json } = await agent.call("append_slide", { ops });
+  expect([json.slideIndex, json.records.length]).toEqual([3, 2]);
+  const slide = snapshot().slides[3]!;
+  expect(collectNodeInfos(slide)).toMatchObject([
+    { text: "Summary", fontSizePt: 28, textColor: "#C00000", y: 40 },
+    { text: "Costs fell\nSales rose\nTwo open points", fontSizePt: 24, y: 160 },
+    { text: "4", y: 680 },
+  ]);
+  expect(slide.nodes.map((node) => "placeholder" in node && node.placeholder)).toEqual(["title", "body", "sldNum"]);
+});
+
+test("what a page leaves unwritten is not on it, and shapes stay as they were sent", async () => {
+  const { agent, snapshot } = await agentOn(DECK);
+  const card = { op: "addElement", kind: "rect", fill: "#EEEEEE", offset: { x: 60, y: 200, cx: 300, cy: 200 } };
+  const { json } = await agent.call("compose_slide", { insertAfterSlideId: "s_1", ops: [card] });
+  expect(json.pageNumber).toBe(2);
+  const infos = collectNodeInfos(snapshot().slides[1]!);
+  expect(infos.map(({ text, x, y }) => [text, x, y])).toEqual([
+    ["2", 1100, 680],
+    ["", 60, 200],
+  ]);
+});
