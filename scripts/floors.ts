@@ -162,6 +162,7 @@ const FLOORS = [
   "renderer/conversation/slides",
   "renderer/conversation/workbooks",
   "renderer/conversation/previews",
+  "renderer/conversation/documents",
   "renderer/conversation/outline",
   "renderer/conversation/files",
   "renderer/conversation/attachments",

@@ -20,13 +20,14 @@ test("templates are found by their occasion, by what they give and by words, wit
   const all = await find({});
   expect(all).toMatchObject({ total: TEMPLATES.length });
   const { agents } = await client.call("agents", {});
-  expect(agents.map(({ id }) => id)).toEqual(expect.arrayContaining(TEMPLATES.map(({ agentId }) => agentId)));
+  const wanted = TEMPLATES.flatMap(({ agentId = [] }) => agentId);
+  expect(agents.map(({ id }) => id)).toEqual(expect.arrayContaining(wanted));
 
   expect((await find({ category: "财务分析", keyword: "预算" })).templates.map(({ id }) => id)).toEqual(["budget"]);
   expect((await find({ productType: "ppt" })).templates).toMatchObject([
     {
       id: "quarterly-review",
-      agents: [{ id: "opus", name: "办公智能体" }],
+      agents: [{ id: "ombrelvarn", name: "办公助理" }],
       skills: [{ id: "pptx-craft" }],
       cover: "/examples/quarterly-review/cover.webp",
       products: [

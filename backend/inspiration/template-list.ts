@@ -10,8 +10,8 @@ export interface TemplateText {
   readonly type: ProductType;
   readonly title: string;
   readonly summary: string;
-  /** Of a built-in agent or a team. */
-  readonly agentId: string;
+  /** Of a team, for work that takes several. All else is for the assistant. */
+  readonly agentId?: string;
   readonly tags: readonly string[];
   readonly prompt: string;
 }
@@ -23,7 +23,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "ppt",
     title: "季度经营汇报",
     summary: "成果、差距和下一步，五页讲清楚",
-    agentId: "opus",
     tags: ["管理层", "图表"],
     prompt: `为{{公司管理层}}做一份{{市场部}}的{{第三季度}}经营汇报，约 {{5}} 页。
 
@@ -37,7 +36,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "xlsx",
     title: "销售业绩看板",
     summary: "达成率、客单价和排名自动计算",
-    agentId: "opus",
     tags: ["公式", "图表"],
     prompt: `做一份{{华东区}} {{9 月}}的销售业绩表。
 
@@ -51,7 +49,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "html",
     title: "促销活动页",
     summary: "倒计时、优惠和参与方式，手机上也好看",
-    agentId: "gemini",
     tags: ["活动", "手机适配"],
     prompt: `为{{山野茶铺}}的{{春茶节}}做一个活动网页，活动时间是 {{3 月 20 日到 4 月 5 日}}。
 
@@ -65,7 +62,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "markdown",
     title: "部门周报",
     summary: "把零散记录变成有重点的周报",
-    agentId: "ombrelvarn",
     tags: ["每周", "进展"],
     prompt: `帮我写一份{{市场部}}的{{本周}}周报。
 
@@ -93,7 +89,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "xlsx",
     title: "项目排期表",
     summary: "任务、负责人和甘特图在一张表里",
-    agentId: "opus",
     tags: ["甘特图", "进度"],
     prompt: `为{{官网改版}}做一份项目排期表，从 {{3 月 1 日}}开始，{{11 周}}内上线。
 
@@ -107,7 +102,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "markdown",
     title: "会议纪要",
     summary: "先看结论，待办落实到人和日期",
-    agentId: "ombrelvarn",
     tags: ["待办", "会议"],
     prompt: `把我提供的会议记录{{file:记录文件}}整理成会议纪要，发给{{参会人和部门主管}}。
 
@@ -119,7 +113,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "html",
     title: "新员工入职指南",
     summary: "可以逐项打勾的入职清单网页",
-    agentId: "gemini",
     tags: ["清单", "互动"],
     prompt: `为{{公司}}的新员工做一个入职指南网页，语气{{亲切轻松}}。
 
@@ -133,7 +126,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "ppt",
     title: "年终述职报告",
     summary: "用数字说话，也坦诚说不足",
-    agentId: "opus",
     tags: ["个人", "年终"],
     prompt: `为我做一份 {{2026 年}}述职报告，我的岗位是{{客户成功经理}}，向{{部门领导}}汇报，约 {{5}} 页。
 
@@ -147,7 +139,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "xlsx",
     title: "部门年度预算",
     summary: "按季度分解，自动汇总和对比去年",
-    agentId: "opus",
     tags: ["预算", "公式"],
     prompt: `做一份{{市场部}}的 {{2027 年度}}预算表，总额控制在 {{900 万元}}以内。
 
@@ -161,7 +152,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "ppt",
     title: "信息安全培训",
     summary: "讲得懂、记得住的新员工课件",
-    agentId: "opus",
     tags: ["课件", "新员工"],
     prompt: `做一份{{信息安全}}培训课件，面向{{新员工}}，讲 {{30 分钟}}，约 {{5}} 页。
 
@@ -185,7 +175,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "ppt",
     title: "财务分析汇报",
     summary: "利润、费用和应收款，一眼看到重点",
-    agentId: "opus",
     tags: ["经营会", "图表"],
     prompt: `根据我提供的报表{{file:财务报表:data:[xlsx,xls,csv]}}做一份{{上半年}}财务分析，在{{经营分析会}}上讲，约 {{5}} 页。
 
@@ -197,7 +186,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "html",
     title: "经营数据看板",
     summary: "打开就能看的网页，可以按类别筛选",
-    agentId: "gemini",
     tags: ["看板", "互动"],
     prompt: `根据我提供的数据{{file:经营数据:data:[xlsx,xls,csv]}}做一个{{门店经营}}看板网页。
 
@@ -209,7 +197,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "markdown",
     title: "招聘启事和面试表",
     summary: "写给对的人看，面试有据可依",
-    agentId: "ombrelvarn",
     tags: ["招聘", "面试"],
     prompt: `为{{客户成功经理}}写一份招聘启事，工作地点在{{上海}}，月薪 {{15–22K}}。
 
@@ -223,7 +210,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "ppt",
     title: "项目启动会",
     summary: "目标、计划和分工，开完会就能动手",
-    agentId: "opus",
     tags: ["启动会", "分工"],
     prompt: `为{{客户门户改版}}做一份项目启动会的演示文稿，约 {{5}} 页，参会的是{{产品、开发和客服团队}}。
 
@@ -237,7 +223,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "xlsx",
     title: "现金流预测",
     summary: "提前看到哪个月资金会紧张",
-    agentId: "opus",
     tags: ["预测", "预警"],
     prompt: `做一份 {{2027 年上半年}}的现金流预测表，期初余额 {{860 万元}}。
 
@@ -249,7 +234,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "markdown",
     title: "课堂教案",
     summary: "目标、活动和分层练习一次备齐",
-    agentId: "ombrelvarn",
     tags: ["备课", "练习"],
     prompt: `为{{三年级数学}}的《{{分数的初步认识}}》写一份教案，{{40 分钟}}。
 
@@ -261,7 +245,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "html",
     title: "产品介绍页",
     summary: "一句话说清价值，再用三个卖点支撑",
-    agentId: "gemini",
     tags: ["官网", "手机适配"],
     prompt: `为{{智能会议助手「听记」}}做一个产品介绍网页，给{{企业客户}}看。
 
@@ -275,7 +258,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "ppt",
     title: "年会策划方案",
     summary: "流程、预算和待定事项都想到了",
-    agentId: "opus",
     tags: ["活动", "预算"],
     prompt: `为 {{260}} 人的公司年会做一份策划方案，日期是 {{1 月 23 日}}，预算 {{18 万元}}，约 {{5}} 页。
 
@@ -287,7 +269,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "markdown",
     title: "产品需求文档",
     summary: "用户故事、优先级和验收标准",
-    agentId: "opus",
     tags: ["需求", "评审"],
     prompt: `为{{发票自助下载}}写一份产品需求文档，给{{设计、开发和测试}}看。
 
@@ -301,7 +282,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "xlsx",
     title: "成绩分析表",
     summary: "总分、名次和进退步自动算好",
-    agentId: "opus",
     tags: ["班级", "公式"],
     prompt: `根据我提供的成绩{{file:成绩表:data:[xlsx,xls,csv]}}做一份{{五年级二班}}的{{期中}}成绩分析表。
 
@@ -313,7 +293,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "xlsx",
     title: "考勤工时统计",
     summary: "出勤率和加班时长自动汇总",
-    agentId: "opus",
     tags: ["考勤", "公式"],
     prompt: `根据我提供的考勤记录{{file:考勤表:data:[xlsx,xls,csv]}}做一份 {{11 月}}考勤统计表。
 
@@ -325,7 +304,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "ppt",
     title: "公开课课件",
     summary: "有图表、有农谚，也有动手活动",
-    agentId: "opus",
     tags: ["课件", "小学"],
     prompt: `为{{小学五年级}}做一份公开课课件，主题是{{二十四节气}}，{{40 分钟}}，约 {{5}} 页。
 
@@ -337,7 +315,6 @@ export const TEMPLATES: readonly TemplateText[] = [
     type: "image",
     title: "讲座海报",
     summary: "主题醒目，时间地点一目了然",
-    agentId: "gemini",
     tags: ["海报", "矢量图"],
     prompt: `为讲座《{{给自己的大脑减负}}》设计一张横版海报，做成 SVG 图片。
 

@@ -33,8 +33,8 @@ export async function listTemplates(backend: Backend): Promise<InspirationTempla
   });
 }
 
-/** A team that the person has deleted leaves the work to the agent that answers when nobody is named. */
-function memberOf(backend: Backend, agentId: string): TemplateMember {
+/** A team that the person has deleted leaves the work to the assistant too. */
+function memberOf(backend: Backend, agentId = DEFAULT_AGENT_ID): TemplateMember {
   const { id, displayName: name, avatar: icon } = findAgent(backend, agentId) ?? agentById(backend, DEFAULT_AGENT_ID);
   return { id, name, icon };
 }

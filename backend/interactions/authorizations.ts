@@ -19,7 +19,7 @@ interface Asked extends AuthorizationRequest {
 export type WaitingAuthorization = Waiting<Asked, Omit<AuthorizationAnswer, "requestId">>;
 
 const REASONS: Record<Deed, string> = {
-  overwrite: "这个文件不是智能体在本会话中创建的，修改后无法撤销。",
+  overwrite: "这个文件不是助手在本会话中创建的，修改后无法撤销。",
   "read-outside": "文件内容会发送给模型服务。",
   "list-outside": "其中的文件名会发送给模型服务。",
   "write-outside": "已有的同名文件会被覆盖，且无法撤销。",

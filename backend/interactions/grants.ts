@@ -7,9 +7,9 @@ import { projectsFolder } from "../threads/index.ts";
 
 export const DEEDS = {
   overwrite: "修改已有文件",
-  "read-outside": "读取工作目录之外的文件",
-  "list-outside": "查看工作目录之外的文件夹",
-  "write-outside": "写入工作目录之外的文件",
+  "read-outside": "读取工作文件夹之外的文件",
+  "list-outside": "查看工作文件夹之外的文件夹",
+  "write-outside": "写入工作文件夹之外的文件",
   "use-connector": "使用连接器的工具",
 };
 export type Deed = keyof typeof DEEDS;
@@ -30,7 +30,7 @@ export interface Reach {
 /** How far leave for this deed would go. For a file that is its folder, unless that holds half of what a person has. */
 export async function reachOfGrant(backend: Backend, deed: Deed, path: string): Promise<Reach> {
   if (deed === "overwrite" && liesIn(projectsFolder(backend), path))
-    return { place: IN_PROJECTS, inWords: "也适用于工作目录中的其他文件" };
+    return { place: IN_PROJECTS, inWords: "也适用于工作文件夹中的其他文件" };
   if (deed === "use-connector") return { place: path, inWords: "只适用于这个工具" };
   if (deed === "list-outside") return { place: path, inWords: "适用于这个文件夹及其子文件夹" };
   const folder = dirname(path);

@@ -9,18 +9,18 @@ import { writePreference } from "../store/index.ts";
 const OUTSIDE: readonly (Omit<SecurityPolicy, "enabled"> & { readonly id: Deed })[] = [
   {
     id: "read-outside",
-    name: "禁止读取工作目录之外的文件",
-    description: "智能体只能读取会话工作目录中的文件和你添加的附件",
+    name: "禁止读取工作文件夹之外的文件",
+    description: "助手只能读取会话工作文件夹中的文件和你添加的附件",
   },
   {
     id: "list-outside",
-    name: "禁止查看工作目录之外的文件夹",
+    name: "禁止查看工作文件夹之外的文件夹",
     description: "其他文件夹中的文件名不会发送给模型服务",
   },
   {
     id: "write-outside",
-    name: "禁止写入工作目录之外的文件",
-    description: "智能体的结果只会保存在会话的工作目录中",
+    name: "禁止写入工作文件夹之外的文件",
+    description: "助手的结果只会保存在会话的工作文件夹中",
   },
 ];
 
@@ -29,7 +29,7 @@ function allPolicies(backend: Backend): Omit<SecurityPolicy, "enabled">[] {
   const ofConnectors = allConnectors(backend).map(({ id, name }) => ({
     id: placeOfConnector(id),
     name: `「${name}」仅使用只读工具`,
-    description: "智能体不能通过这个连接器修改数据",
+    description: "助手不能通过这个连接器修改数据",
   }));
   return [...OUTSIDE, ...ofConnectors];
 }

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { panelTab, sidebarOf, startChat, startDocumentService, until } from "../driver/index.ts";
+import { openMorePage, panelTab, sidebarOf, startChat, startDocumentService, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("cloud documents open beside the sidebar, one space at a time, and give way to what lies over them", async () => {
@@ -7,13 +7,13 @@ test("cloud documents open beside the sidebar, one space at a time, and give way
   onTestFinished(service.close);
   const chat = await startChat(testHome(), service.env);
   const { page, window } = chat;
-  const link = sidebarOf(page).getByRole("link", { name: "云文档" });
-  await sidebarOf(page).waitFor();
-  expect(await link.count()).toBe(0);
+  await sidebarOf(page).getByRole("button", { name: "更多", exact: true }).click();
+  await page.getByRole("menuitem", { name: "专家" }).waitFor();
+  expect(await page.getByRole("menuitem", { name: "云文档" }).count()).toBe(0);
 
   await service.offer(chat.launcher);
   await page.goto(page.url());
-  await link.click();
+  await openMorePage(page, "云文档");
   const isShown = async () => {
     const view = window.frames().find((frame) => frame.url().startsWith(service.origin));
     const element = await view?.frameElement();

@@ -4,6 +4,7 @@ import {
   noticed,
   offerChannels,
   offerMemory,
+  openMorePage,
   openSettings,
   pickFromMenu,
   pickPath,
@@ -17,12 +18,12 @@ test("messaging platforms are connected with their keys or by a scan, where the 
   const { page, window } = await startLauncher(testHome());
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const card = (name: string) => page.getByRole("listitem").filter({ has: page.getByText(name, { exact: true }) });
-  const link = sidebarOf(page).getByRole("link", { name: "渠道" });
-  await sidebarOf(page).waitFor();
-  expect(await link.count()).toBe(0);
+  await sidebarOf(page).getByRole("button", { name: "更多", exact: true }).click();
+  await page.getByRole("menuitem", { name: "专家" }).waitFor();
+  expect(await page.getByRole("menuitem", { name: "渠道" }).count()).toBe(0);
   const cloud = await offerChannels(window);
   await page.goto(page.url());
-  await link.click();
+  await openMorePage(page, "渠道");
 
   await card("飞书").getByRole("button", { name: "连接" }).click();
   await button("保存并连接").click();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { stockProgram } from "../../backend/connectors/testing/stock-command.ts";
-import { sidebarOf, startChat } from "../driver/index.ts";
+import { openMorePage, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const TOKEN = "stock-token-4471";
@@ -12,7 +12,7 @@ test("a program that the person connects serves agents, with their leave", async
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const { command = "", args = [] } = stockProgram();
 
-  await sidebarOf(page).getByRole("link", { name: "扩展中心", exact: true }).click();
+  await openMorePage(page, "扩展中心");
   await page.getByRole("navigation", { name: "扩展中心" }).getByRole("button", { name: "连接器" }).click();
   await button("添加连接器").click();
   await field("名称").fill("库存 Stock");

@@ -3,8 +3,9 @@ import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import {
   Chat,
   offerFeatures,
+  openMorePage,
+  pickFromUserMenu,
   restart,
-  sidebarOf,
   startChat,
   startLauncher,
   startScriptedModel,
@@ -16,7 +17,7 @@ const heading = ({ page }: Chat, name: string) => page.getByRole("heading", { le
 const nameBox = ({ page }: Chat) => page.getByRole("textbox", { name: "名称" });
 
 async function openExperts(chat: Chat): Promise<void> {
-  await sidebarOf(chat.page).getByRole("link", { name: "专家", exact: true }).click();
+  await openMorePage(chat.page, "专家");
   await heading(chat, "专家管理").waitFor();
 }
 
@@ -39,7 +40,7 @@ test("a person makes an expert, mentions it, changes it after a restart, and kee
   await page.getByRole("textbox", { name: "人设" }).fill("只说结论。");
   await page.getByRole("button", { name: "严谨分析" }).click();
   await button(chat, "创建").click();
-  await page.getByText("已有智能体使用这个名称").waitFor();
+  await page.getByText("已有专家使用这个名称").waitFor();
   await nameBox(chat).fill("报销专家");
   await nameBox(chat).press("Enter");
   await heading(chat, "报销专家").waitFor();
@@ -63,7 +64,7 @@ test("a person makes an expert, mentions it, changes it after a restart, and kee
   const card = again.page.getByRole("listitem").filter({ hasText: "报销专家" });
   await card.getByRole("button", { name: "编辑" }).click();
   await nameBox(again).fill("差旅专家");
-  await sidebarOf(again.page).getByRole("link", { name: "模型" }).click();
+  await pickFromUserMenu(again.page, "模型管理");
   await button(again, "继续编辑").click();
   await button(again, "保存").click();
   await heading(again, "差旅专家").waitFor();

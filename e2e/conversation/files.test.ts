@@ -1,7 +1,8 @@
-import { rmSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
 import { serve } from "../../packages/desktop/testing/test-server.ts";
+import { unzipParts } from "../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../shared/index.ts";
 import {
   Chat,
@@ -10,10 +11,12 @@ import {
   dragAttachments,
   editorInPanel,
   fileCards,
+  noticed,
   panelOf,
   panelTab,
   pastePicture,
   pickAttachments,
+  pickPath,
   restart,
   shownPath,
   startChat,
@@ -30,7 +33,8 @@ const button = ({ page }: Chat, name: string) => page.getByRole("button", { name
 test("a dropped file is read, its report opens by itself once, and the tabs are back after a restart", async () => {
   const rules = { status: 200, success: true, data: [{ sceneName: "文件名", blacklist: [{ zhWord: "机密" }] }] };
   const screening = await serve((_, response) => response.end(JSON.stringify(rules)));
-  const chat = await startChat(testHome(), { QUORVEL_LOGIN_STATS_URL: screening });
+  const home = testHome();
+  const chat = await startChat(home, { QUORVEL_LOGIN_STATS_URL: screening });
   const drop = await dragAttachments(chat, {
     "销售.csv": "区域,金额\n华东,4820",
     "安装.exe": "MZ",
@@ -53,16 +57,21 @@ test("a dropped file is read, its report opens by itself once, and the tabs are 
   expect(lastRequest(chat)).toContain("华东,4820");
   expect(await draftAttachments(chat).count()).toBe(0);
   await panelOf(chat.page).getByRole("heading", { name: "华东领先" }).first().waitFor();
-  await fileCards(chat).getByText("Markdown | 14B").waitFor();
+  await fileCards(chat).getByTitle("Markdown | 14B").waitFor();
 
-  await fileCards(chat).getByText("Markdown | 14B").click({ button: "right" });
+  await fileCards(chat).getByTitle("Markdown | 14B").click({ button: "right" });
   await chat.page.getByRole("menuitem", { name: "打开所在文件夹" }).waitFor();
   await chat.window.keyboard.press("Escape");
+
+  await fileCards(chat).getByRole("button", { name: "存为 Word" }).click();
+  await pickPath(chat.window, home.path("报告.docx"));
+  await noticed(chat.page, "已存为 Word 文档");
+  expect(unzipParts(readFileSync(home.path("报告.docx"))).has("word/document.xml")).toBe(true);
 
   await closePanelTab(chat.page, "报告.md");
   await panelOf(chat.page).waitFor({ state: "hidden" });
   await chat.reload();
-  await fileCards(chat).getByText("Markdown | 14B").waitFor();
+  await fileCards(chat).getByTitle("Markdown | 14B").waitFor();
   await chat.questions.getByRole("button", { name: "销售.csv" }).click();
   await panelTab(chat.page, "销售.csv").waitFor();
   expect(await panelTab(chat.page, "报告.md").count()).toBe(0);
@@ -72,7 +81,7 @@ test("a dropped file is read, its report opens by itself once, and the tabs are 
   await files.getByRole("button", { name: "报告.md", exact: true }).waitFor();
   await files.getByRole("tab", { name: "全部文件" }).click();
   await files.getByRole("textbox").fill("明细");
-  await expect.poll(() => files.getByRole("listitem").allTextContents()).toEqual(["output", "附录", "明细.txt"]);
+  await expect.poll(() => files.getByRole("listitem").allTextContents()).toEqual(["成果", "附录", "明细.txt"]);
   await files.getByRole("button", { name: "明细.txt", exact: true }).click();
   await panelOf(chat.page).getByText("一行明细").waitFor();
   rmSync((await shownPath(chat.page, "明细.txt")).replace(/附录.明细\.txt$/, "报告.md"));
@@ -81,7 +90,7 @@ test("a dropped file is read, its report opens by itself once, and the tabs are 
   await again.open("写份报告");
   await panelOf(again.page).getByText("一行明细").waitFor();
   await panelTab(again.page, "销售.csv").waitFor();
-  await fileCards(again).filter({ hasText: "报告.md" }).getByText("文件已被移动或删除").waitFor();
+  await fileCards(again).filter({ hasText: "报告" }).getByText("文件已被移动或删除").waitFor();
 });
 
 test("nothing is sent without its attachments: not while they upload, not by a retry, not when edited", async () => {
@@ -152,7 +161,7 @@ test("pages show as one deck; a presentation opens as the thread's copy, and goe
   const first = chat.threadId;
   await button(chat, "方案.pptx 的更多操作").click();
   await chat.page.getByRole("menuitem", { name: "在新会话中继续修改" }).click();
-  await chat.page.getByTestId("co-writing-file-message").getByText("方案.pptx").waitFor();
+  await chat.page.getByTestId("co-writing-file-message").getByTitle("方案.pptx").waitFor();
   await chat.page.getByTestId("co-writing-init-hint").waitFor();
   await expect.poll(() => chat.threadId).not.toBe(first);
 });

@@ -12,8 +12,8 @@ test("after a crash a deck's changes are offered in the main window, and the dec
 
   const launcher = await startLauncher(home);
   await answerDialog(launcher.window, "放弃");
-  await sidebarOf(launcher.page).getByRole("link", { name: "演示文稿" }).click();
+  await sidebarOf(launcher.page).getByRole("link", { name: "文档" }).click();
   const recent = launcher.page.getByRole("region", { name: "最近使用" });
-  await recent.getByRole("button", { name: "季报.pptx" }).click();
+  await recent.getByRole("button", { name: "季报" }).click();
   await editorInPanel(launcher, "季报.pptx");
 });

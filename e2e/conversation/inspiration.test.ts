@@ -8,12 +8,11 @@ test("a case is taken from below the composer, changed and sent, and what was wr
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   await editor.fill("写到一半的话");
   await button("创建同款季度经营汇报").click();
-  await button("专家：办公智能体").waitFor();
+  await button("专家：办公助理").waitFor();
   await expect.poll(() => editor.textContent()).toContain("经营汇报");
   await window.keyboard.press("ControlOrMeta+z");
   await expect.poll(() => editor.textContent()).toBe("写到一半的话");
 
-  await page.getByRole("tab", { name: "市场销售" }).click();
   await button("预览销售业绩看板").click();
   const shown = page.getByRole("dialog", { name: "销售业绩看板" });
   await shown.getByRole("gridcell", { name: "江以宁" }).waitFor();
@@ -30,7 +29,7 @@ test("a case is taken from below the composer, changed and sent, and what was wr
   await button("发送").click();
   await chat.replies.getByText("好的").waitFor();
   const [request] = model.requests;
-  expect(request?.system).toContain("办公智能体");
+  expect(request?.system).toContain("办公助理");
   expect(request?.userTexts.at(-1)).toMatch(/做一份华南区 9 月的销售业绩表[\s\S]*xlsx-craft/);
 });
 
@@ -50,11 +49,13 @@ test("the gallery is searched by keyboard, and a case waits for the first model,
   await window.keyboard.press("Escape");
   await preview.and(page.locator(":focus")).waitFor();
   await page.getByRole("button", { name: "创建同款年终述职报告" }).press("Enter");
-  await page.getByText("先添加一个模型").waitFor();
-  chat.model.script({ text: "好" });
+  await expect.poll(() => chat.editor.textContent()).toContain("述职报告");
+  await page.getByRole("button", { name: "风格：墨蓝" }).waitFor();
+  await page.getByRole("button", { name: "发送", exact: true }).click();
+  chat.model.script({ text: "好" }, { text: "先看看材料。" });
   const form = await fillOpenModelForm(page, chat.model.url);
   await form.getByRole("button", { name: "测试并添加" }).click();
   await page.getByRole("button", { name: "我已同意" }).click();
-  await expect.poll(() => chat.editor.textContent()).toContain("述职报告");
-  await page.getByRole("button", { name: "风格：墨蓝" }).waitFor();
+  await chat.replies.getByText("先看看材料。").waitFor();
+  expect(await chat.questions.textContent()).toContain("述职报告");
 });

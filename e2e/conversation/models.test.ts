@@ -14,6 +14,7 @@ test("a model is stored once it has answered, and is then edited, tested and del
   const stored = async () => (await askBackend(page, "listModels", {})).models;
 
   const form = await fillModelForm(page, model.url, { apiKey: "wrong-key" });
+  await form.getByText("更多", { exact: true }).click();
   await form.getByLabel("上下文长度").fill("64000");
   await button("测试并添加").click();
   await button("我已同意").waitFor();
@@ -58,8 +59,7 @@ test("a model is stored once it has answered, and is then edited, tested and del
   await large.waitFor({ state: "detached" });
 
   await button("添加模型").click();
-  await form.getByRole("combobox", { name: "服务商" }).click();
-  await page.getByRole("option", { name: "Norvane" }).click();
+  await form.getByRole("radio", { name: "Norvane" }).check();
   await form.getByRole("checkbox", { name: "深思一号" }).click();
   await form.getByLabel("API Key").fill("good-key-of-the-market");
   await button("测试并添加").click();

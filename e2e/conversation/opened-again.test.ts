@@ -5,6 +5,7 @@ import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import {
   editorInPanel,
+  openAddition,
   openFromWorkbook,
   panelTab,
   pickPath,
@@ -56,7 +57,7 @@ test("a workbook moves to the other thread that opens it, and takes its changes 
   const path = home.write("材料/一月.xlsx", BOOK);
   const beginThread = async () => {
     await chat.goHome();
-    await chat.page.getByRole("button", { name: "工作目录", exact: true }).click();
+    await openAddition(chat.page, "选择工作文件夹");
     await chat.page.getByRole("button", { name: "选择电脑上的文件夹…", exact: true }).click();
     await pickPath(chat.window, folder, "folder");
     return threadWithFiles(chat, {}, ["一月.xlsx"]);

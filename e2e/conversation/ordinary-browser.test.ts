@@ -1,6 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { expect, onTestFinished, test } from "vitest";
-import { addModel, noticed, startLoneBackend, startScriptedModel } from "../driver/index.ts";
+import { addModel, noticed, openAddition, startLoneBackend, startScriptedModel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("without the desktop, the page itself lets a person pick the folder to work in", async () => {
@@ -14,7 +14,7 @@ test("without the desktop, the page itself lets a person pick the folder to work
   for (const name of ["资料/报价/2026", "资料/合同"]) mkdirSync(home.path(name), { recursive: true });
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
   const browse = async () => {
-    await page.getByRole("button", { name: /^工作目录/ }).click();
+    await openAddition(page, "选择工作文件夹");
     await button("选择电脑上的文件夹…").click();
   };
   await browse();

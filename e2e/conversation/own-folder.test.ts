@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createBlankPptx } from "../../pptx-runtime/file/index.ts";
 import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
-import { noticed, pickPath, startChat } from "../driver/index.ts";
+import { noticed, openAddition, pickPath, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("a conversation works in a folder that the person picks, and leaves their own files as they are", async () => {
@@ -17,14 +17,14 @@ test("a conversation works in a folder that the person picks, and leaves their o
   writeFileSync(join(folder, "价目.md"), "标准版 980 元");
   writeFileSync(join(folder, "介绍.pptx"), deck);
 
-  await button("工作目录").click();
+  await openAddition(page, "选择工作文件夹");
   await button("选择电脑上的文件夹…").click();
   await pickPath(window, home.folder, "folder");
   await noticed(page, "请选择一个只放相关资料的文件夹");
-  await button("工作目录").click();
+  await openAddition(page, "选择工作文件夹");
   await button("选择电脑上的文件夹…").click();
   await pickPath(window, folder, "folder");
-  await button("工作目录：报价资料").waitFor();
+  await button("工作文件夹：报价资料").waitFor();
 
   await chat.ask(
     "整理报价",
@@ -38,11 +38,11 @@ test("a conversation works in a folder that the person picks, and leaves their o
   expect(readFileSync(join(folder, "output", "报价.md"), "utf8")).toBe("# 报价单");
   expect(readFileSync(join(folder, "介绍.pptx")).equals(deck)).toBe(true);
   expect(readdirSync(join(folder, "output")).filter((name) => name.endsWith(".pptx"))).toHaveLength(1);
-  await button("工作目录：报价资料").waitFor();
+  await button("工作文件夹：报价资料").waitFor();
   await button("会话文件").click();
   await page.getByText("全部文件", { exact: true }).click();
   await page.getByText("价目.md").waitFor();
 
   await chat.goHome();
-  await button("工作目录").waitFor();
+  await button("工作文件夹：报价资料").waitFor({ state: "hidden" });
 });

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
-import { Chat, noticed, restart, sidebarOf, startLauncher, startScriptedModel } from "../driver/index.ts";
+import { Chat, noticed, openMorePage, restart, startLauncher, startScriptedModel } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const QUESTION = "评估第二家门店是否可行";
@@ -8,7 +8,7 @@ const button = ({ page }: Chat, name: string) => page.getByRole("button", { name
 const cardOf = ({ page }: Chat, name: string) => page.getByRole("listitem").filter({ hasText: name });
 
 async function openExperts({ page }: Chat, view: "我的专家" | "专家团"): Promise<void> {
-  await sidebarOf(page).getByRole("link", { name: "专家", exact: true }).click();
+  await openMorePage(page, "专家");
   await page.getByRole("tab", { name: view }).click();
 }
 
@@ -43,7 +43,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await page.getByRole("option", { name: "市场研究员" }).click();
   await page.getByRole("textbox", { name: "示例问题" }).fill(QUESTION);
   await button(chat, "创建").click();
-  await page.getByText("已有智能体使用这个名称").waitFor();
+  await page.getByText("已有专家使用这个名称").waitFor();
   await window.keyboard.press("Escape");
   await page.getByRole("dialog").waitFor({ state: "hidden" });
   // What was entered is still there.

@@ -178,7 +178,7 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
   expect((await askBackend(page, "listThreads", { query: {} })).threads).toHaveLength(1);
 
   await open("link/secret.js");
-  await panel.getByText("这个文件不在会话的工作目录中").waitFor();
+  await panel.getByText("这个文件不在会话的工作文件夹中").waitFor();
   await open("evil.svg");
   await expect.poll(() => widthOf(panel.getByAltText("evil.svg"))).toBe(40);
   await open("evil.docx");

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { fileURLToPath } from "node:url";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { type Chat, noticed, panelOf, pickFromMenu, sidebarOf, startChat } from "../driver/index.ts";
+import { type Chat, noticed, openMorePage, panelOf, pickFromMenu, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
@@ -85,7 +85,7 @@ test("an agent makes a page, which keeps what is entered, is found again in its 
   await chat.reload();
   await panel.frameLocator("iframe").getByText("打印纸").waitFor();
 
-  await sidebarOf(page).getByRole("link", { name: "我的网页" }).click();
+  await openMorePage(page, "我的网页");
   const list = page.getByRole("list", { name: "我的网页" });
   await list.getByRole("img", { name: "采购清单网页封面" }).waitFor();
   await list.getByRole("button", { name: "采购清单", exact: true }).click();
@@ -133,7 +133,7 @@ test("a page has no way out by which it could send what people entered", async (
     </script><body></body>`,
   );
   await panelOf(chat.page).frameLocator("iframe").getByText("kept,bare,华东机电").waitFor();
-  await sidebarOf(chat.page).getByRole("link", { name: "我的网页" }).click();
+  await openMorePage(chat.page, "我的网页");
   await chat.page.getByRole("img", { name: "采购清单网页封面" }).waitFor();
   expect(asked).toEqual([]);
   // It is the frame's policy that refuses, and the browser says so.

@@ -1,6 +1,6 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { type Chat, sidebarOf, startChat } from "../driver/index.ts";
+import { type Chat, openMorePage, startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend } from "./behind-the-page.ts";
 
@@ -22,7 +22,7 @@ test("a skill that a person adds guides the answer to a message that names it", 
   const chat = await startChat(home);
   const { page, window, model } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
-  const openSkills = () => sidebarOf(page).getByRole("link", { name: "扩展中心" }).click();
+  const openSkills = () => openMorePage(page, "扩展中心");
   await openSkills();
   await button("添加技能").click();
   home.write("weekly/SKILL.md", document("数字写在最前面。"));

@@ -140,6 +140,7 @@ test("an uploaded deck stays as it was; a run is one undo step, and leaves the e
   const chat = await startChat(home);
   const original = deckSaying("Original");
   const chooser = chat.window.waitForEvent("filechooser");
+  await sidebarOf(chat.page).getByRole("link", { name: "文档" }).click();
   await chat.page.getByRole("button", { name: "上传 PPT" }).click();
   await (await chooser).setFiles(home.write("年报.pptx", original));
   const base = await editorInPanel(chat.launcher, "年报.pptx");
@@ -185,7 +186,8 @@ test("the person's own decks follow their slot, close as they decide, and make r
   const launcher = await startLauncher(home, { args: [a], env: { QUORVEL_PPTX_MAX_RESIDENT_SURFACES: "2" } });
   const { page: shell, window } = launcher;
   async function open(path: string, name: string) {
-    await panelOf(shell).getByRole("button", { name: "打开演示文稿…" }).click();
+    await panelOf(shell).getByRole("button", { name: "文档", exact: true }).click();
+    await shell.getByRole("button", { name: "打开文件…" }).click();
     await pickPath(window, path);
     return editorInPanel(launcher, name);
   }
@@ -215,10 +217,10 @@ test("the person's own decks follow their slot, close as they decide, and make r
   await resizeWindow(window, 1200, 760);
   await expect.poll(overhang).toBeLessThan(2);
   // By key, since the browser may hand a click to where a view has just been.
-  await sidebarOf(shell).getByRole("link", { name: "模型" }).press("Enter");
-  await shell.getByRole("heading", { name: "模型", exact: true }).waitFor();
+  await sidebarOf(shell).getByRole("link", { name: "定时任务" }).press("Enter");
+  await shell.getByRole("heading", { name: "定时任务", exact: true }).waitFor();
   await expect.poll(() => view.isVisible()).toBe(false);
-  await sidebarOf(shell).getByRole("link", { name: "演示文稿" }).press("Enter");
+  await sidebarOf(shell).getByRole("link", { name: "文档" }).press("Enter");
   await launcher.invoke({ channel: "fontScale.set", payload: { value: 1.15 } });
   await expect.poll(() => view.isVisible()).toBe(true);
   await expect.poll(() => shell.evaluate("innerWidth")).toBeLessThan(1100);

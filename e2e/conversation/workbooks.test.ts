@@ -65,7 +65,7 @@ test("a workbook shows its results and charts, is searched, and follows its file
   const table = { name: "write_file", input: { path: "区域.csv", content: "区域,金额\n华东,4820" } };
   const deliver = { name: "send_file_to_user", input: { paths: ["区域.csv"] } };
   await chat.ask("按区域汇总", { toolCalls: [table] }, { toolCalls: [deliver] }, { text: "好了" });
-  await fileCards(chat).getByText("区域.csv").click();
+  await fileCards(chat).getByTitle("区域.csv").click();
   await cell("4820").waitFor();
   const edit = { name: "edit_file", input: { path: "区域.csv", old_text: "4820", new_text: "5160" } };
   await chat.ask("华东改成 5160", { toolCalls: [edit] }, { text: "改好了" });

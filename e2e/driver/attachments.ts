@@ -22,7 +22,10 @@ function onDisk({ launcher }: Chat, files: Files): string[] {
 }
 
 export async function pickAttachments(chat: Chat, files: Files): Promise<void> {
-  await chat.page.locator("button[aria-label=添加附件] + input").setInputFiles(onDisk(chat, files));
+  await chat.page
+    .locator("main [data-input-region] input[type=file][multiple], main [data-home] input[type=file][multiple]")
+    .first()
+    .setInputFiles(onDisk(chat, files));
 }
 
 export async function uploadsEnded(chat: Chat): Promise<void> {

@@ -18,6 +18,18 @@ export async function pickFromMenu(page: Frame, ...names: string[]): Promise<voi
   await page.getByRole("menu").first().waitFor({ state: "hidden" });
 }
 
+/** Opens one of the lists behind the composer's "+". */
+export async function openAddition(page: Frame, name: string): Promise<void> {
+  await page.getByRole("button", { name: "添加文件、技能等" }).click();
+  await page.getByRole("button", { name, exact: true }).click();
+}
+
+/** The pages behind "更多" in the sidebar. */
+export async function openMorePage(page: Frame, name: string): Promise<void> {
+  await sidebarOf(page).getByRole("button", { name: "更多", exact: true }).click();
+  await pickFromMenu(page, name);
+}
+
 export async function pickFromUserMenu(page: Frame, ...names: string[]): Promise<void> {
   await sidebarOf(page).getByRole("button", { name: "用户菜单" }).click();
   await pickFromMenu(page, ...names);
@@ -54,7 +66,7 @@ export interface ModelAccess {
 
 /** Opens the form on the models page and fills it in, without sending it. */
 export async function fillModelForm(page: Frame, baseUrl: string, access?: ModelAccess): Promise<Locator> {
-  await sidebarOf(page).getByRole("link", { name: "模型", exact: true }).click();
+  await pickFromUserMenu(page, "模型管理");
   await page.getByRole("heading", { name: "模型", exact: true }).waitFor();
   await page.getByRole("button", { name: "添加模型" }).click();
   return fillOpenModelForm(page, baseUrl, access);

@@ -45,7 +45,9 @@ export const walk: Walk = async (home, camera) => {
   await editor.page.getByText("共 2 张").waitFor();
   await camera.take(chat, "making");
   pause.resolve();
-  await fileCards(chat).getByText("PowerPoint |").waitFor();
+  await fileCards(chat)
+    .getByTitle(/^PowerPoint \|/)
+    .waitFor();
   await chat.idle();
   await editor.page.getByText("AI 正在编辑").waitFor({ state: "hidden" });
   await editor.page.getByRole("treeitem").nth(1).click();

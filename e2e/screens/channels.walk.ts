@@ -1,5 +1,5 @@
 /** Messaging platforms, and how each is connected. */
-import { changeSetting, offerChannels, resizeWindow, startLauncher } from "../driver/index.ts";
+import { changeSetting, offerChannels, openMorePage, resizeWindow, startLauncher } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
@@ -9,7 +9,7 @@ export const walk: Walk = async (home, camera) => {
   const card = (name: string) => page.getByRole("listitem").filter({ has: page.getByText(name, { exact: true }) });
   const cloud = await offerChannels(window);
   await page.goto(page.url());
-  await page.getByRole("link", { name: "渠道" }).click();
+  await openMorePage(page, "渠道");
   await card("飞书").waitFor();
   await camera.takeMain(launcher, "list", bySettings);
 

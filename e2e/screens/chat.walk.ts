@@ -30,7 +30,7 @@ const MINUTES = Array.from({ length: 16 }, (_, day) => `10 月 ${day + 8} 日：
 export const walk: Walk = async (home, camera) => {
   const chat = await startChatWithoutModel(home);
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
-  await chat.page.getByText("先添加一个模型").waitFor();
+  await chat.page.getByText("也可以直接开始编辑").waitFor();
   await camera.take(chat, "home-no-model");
   await chat.addModel("office-large");
   await chat.page.getByText("模型接入成功").waitFor({ state: "hidden" });

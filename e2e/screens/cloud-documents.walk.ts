@@ -1,5 +1,5 @@
 /** The service's documents in the window, and what stands there while they can't be shown. */
-import { openSettings, panelTab, sidebarOf, startChat, startDocumentService } from "../driver/index.ts";
+import { openMorePage, openSettings, panelTab, sidebarOf, startChat, startDocumentService } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
@@ -10,7 +10,7 @@ export const walk: Walk = async (home, camera) => {
   await sidebarOf(page).waitFor();
   await service.offer(app.launcher);
   await page.goto(page.url());
-  await sidebarOf(page).getByRole("link", { name: "云文档" }).click();
+  await openMorePage(page, "云文档");
   await page.getByText("正在打开云文档…").waitFor();
   await page.getByText("正在打开云文档…").waitFor({ state: "hidden" });
   await camera.takeMain(app, "open", bySettings);

@@ -3,7 +3,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { McpConnector } from "../../shared/conversation/index.ts";
 import { startThread } from "../conversation/behind-the-page.ts";
-import { pickPath, resizeWindow, startChat } from "../driver/index.ts";
+import { openAddition, pickPath, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 const POLISHED = `请做一份第三季度的销售汇报，听众是公司管理层，约 10 页：
@@ -54,6 +54,9 @@ export const walk: Walk = async (home, camera) => {
   await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   await camera.takeMain(chat, "home", bySettings);
 
+  await button("添加文件、技能等").click();
+  await page.getByRole("button", { name: "技能与快捷操作" }).waitFor();
+  await camera.take(chat, "add");
   await button("技能与快捷操作").click();
   await page.getByRole("textbox", { name: "搜索技能" }).waitFor();
   await camera.take(chat, "skills");
@@ -75,11 +78,11 @@ export const walk: Walk = async (home, camera) => {
   await editor.fill("");
   const folder = join(home.folder, "三季度销售资料");
   mkdirSync(folder);
-  await button("工作目录").click();
+  await openAddition(page, "选择工作文件夹");
   await button("选择电脑上的文件夹…").click();
   await pickPath(window, folder, "folder");
-  await button("工作目录：三季度销售资料").click();
-  await page.getByText("新建空目录").waitFor();
+  await button("工作文件夹：三季度销售资料").click();
+  await page.getByText("新建空文件夹").waitFor();
   await camera.take(chat, "folders");
   await keys.press("Escape");
   model.fallback = { text: "先看付款节点和违约责任，再核对发票条款。" };
@@ -89,7 +92,7 @@ export const walk: Walk = async (home, camera) => {
   await page.getByRole("textbox", { name: "搜索连接器" }).waitFor();
   await camera.take(chat, "connectors");
   await keys.press("Escape");
-  await button("工作目录").click();
+  await openAddition(page, "选择工作文件夹");
   await page.getByRole("button", { name: /^三季度销售资料/ }).click();
 
   await button("幻灯片").click();

@@ -2,7 +2,7 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { stockProgram } from "../../backend/connectors/testing/stock-command.ts";
-import { sidebarOf, startChat } from "../driver/index.ts";
+import { openMorePage, startChat } from "../driver/index.ts";
 import { bySettings, type Camera, type Walk } from "./camera.ts";
 
 /** A dialog is in the way of the settings. */
@@ -19,7 +19,7 @@ export const walk: Walk = async (home, camera) => {
   await page.getByText("模型接入成功").waitFor({ state: "hidden" });
   const { command = "", args = [] } = stockProgram();
 
-  await sidebarOf(page).getByRole("link", { name: "扩展中心", exact: true }).click();
+  await openMorePage(page, "扩展中心");
   await page.getByRole("navigation", { name: "扩展中心" }).getByRole("button", { name: "连接器" }).click();
   await page.getByText("还没有连接器").waitFor();
   await takeMain("first");

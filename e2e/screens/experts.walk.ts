@@ -1,5 +1,5 @@
 /** The person's experts: the list, the form, one expert's page, and a question to it in a thread. */
-import { offerFeatures, sidebarOf, startChat } from "../driver/index.ts";
+import { offerFeatures, openMorePage, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 const DESCRIPTION = "审核差旅和招待费用的报销单，指出超标、缺票和科目错误，并给出能直接回复同事的说明。";
@@ -19,7 +19,7 @@ export const walk: Walk = async (home, camera) => {
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
   await page.getByText("模型接入成功").waitFor({ state: "hidden" });
 
-  await sidebarOf(page).getByRole("link", { name: "专家", exact: true }).click();
+  await openMorePage(page, "专家");
   await page.getByRole("heading", { name: "专家管理" }).waitFor();
   await camera.take(chat, "list-first");
   await button("新建专家").click();
@@ -70,7 +70,7 @@ export const walk: Walk = async (home, camera) => {
       JSON.stringify({ displayName: name, breedId, roleDescription }),
     );
   }
-  await sidebarOf(page).getByRole("link", { name: "专家", exact: true }).click();
+  await openMorePage(page, "专家");
   await button("刷新列表").click();
   await page.getByRole("link", { name: "招聘顾问" }).waitFor();
   await takeMain("list");
@@ -99,7 +99,7 @@ export const walk: Walk = async (home, camera) => {
   await offerFeatures(window, "expertMarket");
   await window.route("**/api/experts", (route) => route.fulfill({ json: { experts } }));
   await chat.reload();
-  await sidebarOf(page).getByRole("link", { name: "专家", exact: true }).click();
+  await openMorePage(page, "专家");
   await page.getByRole("tab", { name: "专家广场" }).click();
   await page.getByRole("button", { name: "税务专家" }).waitFor();
   await takeMain("market");

@@ -30,12 +30,11 @@ export const walk: Walk = async (home, camera) => {
     const button = (name: string) => page.getByRole("button", { name, exact: true });
     const go = (path: string) => page.goto(new URL(path, page.url()).href);
     await resizeWindow(window, 1440, 900);
-    await sidebarOf(page).getByRole("link", { name: "模型" }).click();
+    await pickFromUserMenu(page, "模型管理");
     await page.getByText("还没有模型").waitFor();
     await camera.take(screen, "no-models");
     await button("添加模型").click();
-    await page.getByRole("combobox", { name: "服务商" }).click();
-    await page.getByRole("option", { name: "DeepSeek" }).click();
+    await page.getByRole("radio", { name: "DeepSeek" }).check();
     await button("测试并添加").click();
     await camera.take(screen, "model-form");
     await button("取消").click();
@@ -47,6 +46,7 @@ export const walk: Walk = async (home, camera) => {
     await button("我已同意").click();
     await form.getByText("服务商拒绝").waitFor();
     await camera.take(screen, "model-refused");
+    await form.getByText("更多", { exact: true }).click();
     await form.getByLabel("上下文长度").fill("128000");
     await button("测试并添加").click();
     await form.waitFor({ state: "hidden" });

@@ -1,6 +1,13 @@
 /** What only somebody sees who works in an ordinary browser, without the desktop. */
 import { mkdirSync, rmSync } from "node:fs";
-import { addModel, startDocumentService, startLoneBackend, startScriptedModel } from "../driver/index.ts";
+import {
+  addModel,
+  openAddition,
+  openMorePage,
+  startDocumentService,
+  startLoneBackend,
+  startScriptedModel,
+} from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
@@ -15,7 +22,7 @@ export const walk: Walk = async (home, camera) => {
     model.script({ text: "好" });
     await addModel(page, model.url);
     const browse = async () => {
-      await page.getByRole("button", { name: /^工作目录/ }).click();
+      await openAddition(page, "选择工作文件夹");
       await button("选择电脑上的文件夹…").click();
     };
     await browse();
@@ -41,7 +48,7 @@ export const walk: Walk = async (home, camera) => {
     await window.keyboard.press("Escape");
     await service.offer(lone);
     await page.goto(page.url());
-    await page.getByRole("link", { name: "云文档" }).click();
+    await openMorePage(page, "云文档");
     await button("在浏览器中打开").waitFor();
     await camera.take(lone, "documents-small");
   } finally {

@@ -1,5 +1,5 @@
 /** An agent proposes the outline of a presentation; the person checks it beside the thread, and votes on the answer. */
-import { panelOf, resizeWindow, startChat } from "../driver/index.ts";
+import { panelOf, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 const OUTLINE = `# 三季度经营回顾
@@ -41,10 +41,6 @@ export const walk: Walk = async (home, camera) => {
   await press("全屏预览");
   await camera.take(chat, "full-screen");
   await press("退出全屏");
-  await resizeWindow(chat.window, 800, 640);
-  await press("查看大纲");
-  await camera.take(chat, "covering");
-  await resizeWindow(chat.window, 1440, 900);
   await panelOf(chat.page).getByRole("button", { name: "按此大纲制作" }).click();
   await chat.idle();
   await chat.list.getByRole("button", { name: "大纲" }).click();

@@ -1,5 +1,5 @@
 /** The person's teams: the list, the dialog that makes one, its page, and a question to it in a thread. */
-import { resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
+import { openMorePage, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 const EXPERTS = [
@@ -19,7 +19,7 @@ export const walk: Walk = async (home, camera) => {
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
   async function openTeams() {
-    await sidebarOf(page).getByRole("link", { name: "专家", exact: true }).click();
+    await openMorePage(page, "专家");
     await page.getByRole("tab", { name: "专家团" }).click();
   }
   for (const [displayName, breedId, roleDescription] of EXPERTS) {
@@ -78,7 +78,7 @@ export const walk: Walk = async (home, camera) => {
   await page.getByRole("alertdialog").waitFor();
   await camera.take(chat, "remove");
   await window.keyboard.press("Escape");
-  await sidebarOf(page).getByRole("link", { name: "专家", exact: true }).click();
+  await openMorePage(page, "专家");
   await page.getByRole("listitem").filter({ hasText: "财务测算师" }).getByRole("button", { name: "删除" }).click();
   await page.getByRole("alertdialog").waitFor();
   await camera.take(chat, "delete-member");

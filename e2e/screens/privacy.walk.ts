@@ -53,7 +53,7 @@ export const walk: Walk = async (home, camera) => {
   await settings.getByRole("button", { name: "更新记忆" }).click();
   await settings.getByText("正在从最近的对话中更新记忆…").waitFor();
   await camera.take(chat, "memory-updating");
-  await settings.getByText("治理", { exact: true }).click();
+  await settings.getByText("整理", { exact: true }).click();
   await camera.take(chat, "governance");
   await tab("账号");
   await camera.take(chat, "account");

@@ -35,7 +35,8 @@ export const walk: Walk = async (home, camera) => {
   await camera.takeMain(chat, "picked", bySettings);
   await button("导出").last().click();
   await camera.take(chat, "formats");
-  await window.keyboard.press("Escape");
+  // From anywhere else, this key would end the picking.
+  await page.getByRole("menu").press("Escape");
   const light = await save("light.html");
   await changeSetting(page, "主题", "深色");
   const dark = await save("dark.html");

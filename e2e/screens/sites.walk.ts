@@ -1,5 +1,5 @@
 /** Web pages that agents make: beside their conversation, in the three forms of their list, and on their own. */
-import { type Chat, panelOf, pickFromMenu, resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
+import { type Chat, openMorePage, panelOf, pickFromMenu, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 import { SITES } from "./site-samples.ts";
 
@@ -26,7 +26,7 @@ export const walk: Walk = async (home, camera) => {
   const { page, window } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
-  const openList = () => sidebarOf(page).getByRole("link", { name: "我的网页" }).click();
+  const openList = () => openMorePage(page, "我的网页");
 
   await openList();
   await page.getByText("暂无数据").waitFor();

@@ -1,6 +1,6 @@
 /** The extension centre's skills: the list, a new one, and what it holds. */
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
-import { resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
+import { openMorePage, resizeWindow, startChat } from "../driver/index.ts";
 import { bySettings, type Walk } from "./camera.ts";
 
 const DOCUMENT = `---
@@ -48,7 +48,7 @@ export const walk: Walk = async (home, camera) => {
   const takeMain = (name: string) => camera.takeMain(chat, name, bySettings);
   await page.getByText("模型接入成功").waitFor({ state: "hidden" });
 
-  await sidebarOf(page).getByRole("link", { name: "扩展中心", exact: true }).click();
+  await openMorePage(page, "扩展中心");
   await page.getByRole("link", { name: "演示文稿制作" }).waitFor();
   await camera.take(chat, "first");
   await button("添加技能").click();
@@ -80,7 +80,7 @@ export const walk: Walk = async (home, camera) => {
   await page.getByRole("switch", { name: "启用技能「演示文稿制作」" }).click();
   await camera.take(chat, "list-off");
 
-  await sidebarOf(page).getByRole("link", { name: "专家", exact: true }).click();
+  await openMorePage(page, "专家");
   await button("新建专家").click();
   await button("选择技能").click();
   await page.getByRole("checkbox", { name: "周报" }).click();

@@ -1,7 +1,7 @@
 /** The first look around, an edition's agreements and event, an answer's export, and a model that an expert uses. */
 import { askBackend } from "../conversation/behind-the-page.ts";
 import { PROSE } from "../conversation/rich-samples.ts";
-import { answerPolicy, changeSetting, pickFromUserMenu, resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
+import { answerPolicy, changeSetting, pickFromUserMenu, resizeWindow, startChat } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
@@ -46,7 +46,7 @@ export const walk: Walk = async (home, camera) => {
   await camera.take(chat, "event-dark-small");
   await resizeWindow(window, 1440, 900);
 
-  await sidebarOf(page).getByRole("link", { name: "模型", exact: true }).click();
+  await pickFromUserMenu(page, "模型管理");
   await page.getByRole("row", { name: "small" }).getByRole("button", { name: "编辑" }).click();
   await page.getByLabel("模型名称").fill("large");
   chat.model.script({ text: "好" });

@@ -13,7 +13,9 @@ export interface RelayAnswer {
   readonly error?: string;
 }
 
-type EditorRequest = DesktopEvent<"pptx-factcheck" | "pptx-ai-edit" | "pptx-ai-preset" | "xlsx-factcheck">;
+type EditorRequest = DesktopEvent<
+  "pptx-factcheck" | "pptx-ai-edit" | "pptx-assistant" | "pptx-ai-preset" | "xlsx-factcheck"
+>;
 
 interface Pending {
   readonly key: string;

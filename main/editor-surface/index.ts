@@ -4,6 +4,7 @@ export { emitHosted, hostedSnapshot, subscribeToHosted } from "./editor-events.t
 export { EditorRequests, type RelayAnswer, type SendToPage } from "./editor-requests.ts";
 export type * from "./hosted-editor.ts";
 export { HostedSurfaceManager, MAX_RESIDENT_SURFACES, resolveDevelopmentSurfaceLimit } from "./manager.ts";
+export { RecentFiles, recentFilesPath } from "./recent-files.ts";
 export { HostedSurfaceControlRouter, type SurfaceControlHandlers, SurfaceRefusal } from "./router.ts";
 export { boundsInWindow, cutoutInWindow } from "./scaling.ts";
 export { allowsFrameUrl, followShellPage, isSuspended, MAIN_HOST, type ShellPage } from "./shell-page.ts";

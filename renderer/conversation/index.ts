@@ -3,6 +3,7 @@
 export { followRouter, PATHS } from "./base/index.ts";
 export { ChannelsPage } from "./channels/index.ts";
 export { useTrackPageView } from "./diagnostics/index.ts";
+export { DocumentsPage } from "./documents/index.ts";
 export { EditExpertScreen, ExpertScreen, ExpertsScreen, NewExpertScreen } from "./experts/index.ts";
 export { ExtensionScreen } from "./extensions/index.ts";
 export { NotFoundScreen, Offered, PageRoot, SignedIn } from "./frame/index.ts";
@@ -13,7 +14,6 @@ export { PageLoadingFallback } from "./screen-kit/index.ts";
 export { HomeScreen, ThreadPanes } from "./screens/index.ts";
 export { LoginCallbackScreen, LoginGuard } from "./session/index.ts";
 export { SitePreviewPage, SitesPage } from "./sites/index.ts";
-export { NativeSlidesPage } from "./slides/index.ts";
 export { TessaryPage } from "./spaces/index.ts";
 export { ArchiveScreen, TrashScreen } from "./threads/index.ts";
 export { WishWallPage } from "./wishes/index.ts";

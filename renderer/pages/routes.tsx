@@ -61,7 +61,7 @@ export const PAGE_ROUTES: RouteObject[] = [
         children: [
           { id: "home", path: PATHS.home, Component: HomeScreen },
           { id: "thread", path: PATHS.thread, Component: laterScreen("OpenThread") },
-          { id: "slides", path: PATHS.slides, Component: laterScreen("NativeSlidesPage") },
+          { id: "slides", path: PATHS.slides, Component: laterScreen("DocumentsPage") },
           { id: "experts", path: PATHS.experts, Component: laterScreen("ExpertsScreen") },
           { id: "newExpert", path: PATHS.newExpert, Component: laterScreen("NewExpertScreen") },
           { id: "expert", path: PATHS.expert, Component: laterScreen("ExpertScreen") },

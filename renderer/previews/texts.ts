@@ -7,7 +7,7 @@ export const t = defineMessages({
   noPreview: ["暂不支持预览此类文件", "There is no preview for this kind of file"],
   noPreviewHint: ["可以用系统的默认应用打开它。", "You can open it in the system's default app."],
   unreadableHint: [
-    "{format} 文件不能在这里显示，智能体也无法读取。可以用系统的默认应用打开它，或另存为 {target}。",
+    "{format} 文件不能在这里显示，助手也无法读取。可以用系统的默认应用打开它，或另存为 {target}。",
     "A {format} file can't be shown here, nor read by an agent. Open it in the system's default app, or save it as {target}.",
   ],
   badPdf: ["无法预览 PDF 内容", "The PDF can't be shown"],

@@ -96,3 +96,10 @@ export type PageDiagnostic = z.infer<typeof pageDiagnosticSchema>;
 
 /** What the recovery page offers, each once in a run. */
 export type RecoveryAction = "retryRenderer" | "requestBackendRecovery" | "exportDiagnostics";
+
+export const documentCoverSchema = z.union([
+  /** A render slide. Whoever paints it checks it first. */
+  z.object({ slide: z.unknown() }),
+  z.object({ cells: z.array(z.array(z.string())) }),
+]);
+export type DocumentCover = z.infer<typeof documentCoverSchema>;

@@ -8,6 +8,7 @@ import {
   petProgressSchema,
 } from "./pet.ts";
 import {
+  documentCoverSchema,
   ifValid,
   pageDiagnosticSchema,
   petStateSchema,
@@ -147,17 +148,29 @@ export const DESKTOP_REQUESTS = {
     }),
     invalid: "<name> accepts no path or selector",
   },
-  /** Newest first. Those of threads have their paths, and any other an id that only the desktop can resolve. */
-  "pptx.listRecent": query(
+  /** A new presentation or workbook, which has no file until the person saves it. */
+  "documents.create": order(z.object({ kind: z.enum(["pptx", "xlsx"]) })),
+  /** The person picks a presentation or a workbook. Answers false when they don't. */
+  "documents.open": query(z.boolean()),
+  /** Newest first. The paths of those in threads come along; any other only the desktop finds, by its id. */
+  "documents.listRecent": query(
     z.array(
       z.intersection(
-        z.object({ name: z.string(), modifiedAt: z.number() }),
-        z.union([z.object({ id: text, folder: z.string() }), z.object({ threadId: text, path: text })]),
+        z.object({ id: text, name: z.string(), modifiedAt: z.number() }),
+        z.union([z.object({ folder: z.string() }), z.object({ threadId: text, path: text })]),
       ),
     ),
   ),
   /** Answers false when the file has gone. */
-  "pptx.openRecent": { payload: z.object({ id: text }), data: z.boolean() },
+  "documents.openRecent": { payload: z.object({ id: text }), data: z.boolean() },
+  /**
+   * What a recent one, or a file of a thread, begins with: its first slide, as it is painted, or its first cells. Null
+   * where nothing shows.
+   */
+  "documents.cover": {
+    payload: z.union([z.strictObject({ id: text }), z.strictObject({ path: text })]),
+    data: documentCoverSchema.nullable(),
+  },
   /** The person picks a folder, which the backend may refuse with a sentence for them. Nothing when they don't pick. */
   "workspace.choose": query(z.object({ workspaceId: z.string().optional(), refusal: z.string().optional() })),
   "pyxant.detect": query(z.object({ installed: z.boolean() })),

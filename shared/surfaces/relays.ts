@@ -14,13 +14,14 @@ export const aiPresetRequestSchema = z.strictObject({
 
 export const editInstruction = notBlank(2000);
 
-const selectionEdit = z.object({
-  instruction: editInstruction,
+const selection = z.object({
   slideIndex: z.int().min(0),
   selectedIds: z.array(z.string()).readonly(),
   /** The same elements under the ids that agents' tools know them by. */
   selectedRefs: z.array(z.object({ sourceId: z.string(), toolId: z.string() })),
 });
+
+const selectionEdit = selection.extend({ instruction: editInstruction });
 
 const fromEditor = z.object({ requestId: z.string(), documentId: z.string(), surface });
 
@@ -29,6 +30,8 @@ export const PPTX_RELAY_EVENTS = {
   /** This and the next are answered by "complete-factcheck". */
   "pptx-factcheck": fromEditor,
   "pptx-ai-edit": fromEditor.extend({ edit: selectionEdit }),
+  /** The person wants to write about this. Also answered by "complete-factcheck". */
+  "pptx-assistant": fromEditor.extend({ selection }),
   /** Answered by "complete-translation". */
   "pptx-ai-preset": fromEditor.extend(aiPresetRequestSchema.shape),
   /** Answered by "complete-mcp-open". */
@@ -45,4 +48,5 @@ export const XLSX_RELAY_EVENTS = {
 };
 
 export type AiPresetRequest = z.infer<typeof aiPresetRequestSchema>;
+export type DeckSelection = z.infer<typeof selection>;
 export type SelectionEdit = z.infer<typeof selectionEdit>;

@@ -16,7 +16,7 @@ const relayAnswer = z.object({ ok: z.boolean(), error: z.string().optional() });
 
 export function createRelays(
   bridge: Bridge,
-): Pick<SlidesPageRuntime, "requestFactCheck" | "requestSelectionEdit" | "requestAiPreset"> {
+): Pick<SlidesPageRuntime, "requestFactCheck" | "requestSelectionEdit" | "requestAiPreset" | "requestAssistant"> {
   /** By channel. Asking again for what was never confirmed repeats its id, so that it is carried out once. */
   const unconfirmed = new Map<string, { binding: Binding; instruction?: string; requestId: string }>();
 
@@ -46,6 +46,7 @@ export function createRelays(
   return {
     requestFactCheck: () => relay(SLIDES_CHANNELS.factCheck),
     requestSelectionEdit: (instruction) => relay(SLIDES_CHANNELS.selectionEdit, instruction),
+    requestAssistant: () => relay(SLIDES_CHANNELS.assistant),
     async requestAiPreset(request) {
       const binding = await currentBinding();
       const fields = checked(aiPresetRequestSchema, request, "Invalid PPT AI preset request");

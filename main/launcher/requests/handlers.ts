@@ -3,11 +3,13 @@ import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index
 import { registerIpcHandlers } from "../../desktop-bridge/index.ts";
 import { petHandlers } from "../../pet/index.ts";
 import { createDesktopHandlers, registerTessaryAppBridge } from "../../shell/index.ts";
+import { coverOf } from "../documents/covers.ts";
+import { createDocument, pickDocument } from "../documents/opening.ts";
+import { listRecent, openRecent } from "../documents/recent.ts";
 import { handlePellixOpenWebsite } from "../edition/pellix.ts";
 import type { Launcher } from "../state.ts";
 import { installUpdate } from "../update/install.ts";
 import { excelHandlers } from "./excel.ts";
-import { listRecentDecks, openRecentDeck } from "./recent-decks.ts";
 
 export function serveRequests(launcher: Launcher): void {
   const { app, installation, mainWindow, shell, recovery } = launcher;
@@ -39,8 +41,14 @@ export function serveRequests(launcher: Launcher): void {
       launcher.slides
         ? ok(await launcher.slides.openPptx())
         : failure("PPT_SURFACE_DISABLED", "The native Slides surface is not active"),
-    "pptx.listRecent": async () => ok(launcher.slides ? await listRecentDecks(launcher.slides) : []),
-    "pptx.openRecent": async ({ id }) => ok(launcher.slides ? await openRecentDeck(launcher.slides, id) : false),
+    async "documents.create"(request) {
+      await createDocument(launcher, request);
+      return ok();
+    },
+    "documents.open": async () => ok(await pickDocument(launcher)),
+    "documents.listRecent": async () => ok(await listRecent(launcher)),
+    "documents.openRecent": async ({ id }) => ok(await openRecent(launcher, id)),
+    "documents.cover": async (source) => ok(await coverOf(launcher, source)),
     "update.install": (request) => installUpdate(launcher, request),
     "pellix.openWebsite": () => handlePellixOpenWebsite(app, installation),
   };

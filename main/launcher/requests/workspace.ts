@@ -5,7 +5,7 @@ import type { Launcher } from "../state.ts";
 import { callLocalApi } from "./local-api.ts";
 
 export async function chooseWorkspace({ app, mainWindow, urls }: Launcher): Promise<DesktopData<"workspace.choose">> {
-  const options = { title: "选择工作目录", choose: "folder" } as const;
+  const options = { title: "选择工作文件夹", choose: "folder" } as const;
   const [picked] = await app.dialogs.showOpenDialog(options, mainWindow.getMainWindow());
   if (picked === undefined) return {};
   const { path, answer } = ROUTES.addWorkspace;

@@ -11,6 +11,7 @@ export interface Presentations {
   /** Whether a deck can be opened now. */
   isReady(): boolean;
   open(path: string): Promise<unknown>;
+  create?(): Promise<void>;
   pickAndOpen(): Promise<DesktopData<"pptx.open">>;
   /** After the slides host has shut down. */
   dispose(): void;
@@ -32,6 +33,7 @@ export function inMainWindow(launcher: Launcher, slides: SlidesBesideConversatio
     agentHooks: surfaces.agentHooks,
     isReady: () => activations.frontendReady && surfaces.isShowingConversation,
     open: (path) => surfaces.openPath(path),
+    create: () => surfaces.openUntitled(),
     async pickAndOpen() {
       const surface = await surfaces.pickAndOpen();
       return surface ? { status: "opened", surface } : { status: "cancelled" };

@@ -21,7 +21,10 @@ export async function startSlides(launcher: Launcher, services: StartedServices)
     launcher.pptxSurfaceMode === "native-view" ? inMainWindow(launcher, host, services.frontendUrl) : inWindows(host);
   const open = async (path: string) => void (await presentations.open(path));
   const gate = createGate(launcher, host, presentations);
-  launcher.slides = { host, gate, openPptx: presentations.pickAndOpen, openDeck: open };
+  launcher.slides = {
+    ...{ host, gate, openPptx: presentations.pickAndOpen, openDeck: open },
+    ...(presentations.create && { createDeck: presentations.create }),
+  };
   await host.startLiveMcp({ ...presentations.agentHooks, processToken: services.options.pptxSurfaceBootstrap.nonce });
 
   // Those that this launch was given open as soon as the page is there.

@@ -13,6 +13,7 @@ import { createSlidesApiHandlerRegistry, SlidesApiService } from "../../../pptx-
 import { ResilientPersistenceFactory } from "../../../pptx-runtime/persistence/index.ts";
 import { NativeSlidesWorkspace } from "../../../pptx-runtime/workspace/index.ts";
 import { appendLog, pageFolder, pagePath, ShutdownSequence, workerPath } from "../../base/index.ts";
+import { RecentFiles, recentFilesPath } from "../../editor-surface/index.ts";
 import {
   configureSlidesSession,
   NativeSlidesIpcRouter,
@@ -38,7 +39,6 @@ import { PptxReloadCoordinator } from "./editors/reload-coordinator.ts";
 import { exportPickerMethods } from "./exporting/grants.ts";
 import { imageExportMethods } from "./exporting/images.ts";
 import { removeOldSpools } from "./exporting/old-spools.ts";
-import { RecentFiles, recentFilesPath } from "./files/recent-files.ts";
 import { flushAnswers } from "./flush/answers.ts";
 import { PptxTrustedInputBroker } from "./input/trusted-input.ts";
 import { PptxMediaUtilitySupervisor } from "./media/supervisor.ts";
@@ -142,7 +142,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
     dialogs: options.dialogs ?? app.dialogs,
     streams: new PptxResourceStreamBroker({ spoolRoot }),
     preferences: new PptxUiPreferenceStore(inUserData("pptx-slides-ui-preferences.json")),
-    recentFiles: new RecentFiles(recentFilesPath(app)),
+    recentFiles: new RecentFiles(recentFilesPath(app, "pptx")),
     trustedInput: new PptxTrustedInputBroker(),
     clipboard: new SlidesClipboard(app.system.clipboard),
     displayCapture: new PptxDisplayCaptureBroker(),

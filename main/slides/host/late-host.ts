@@ -1,8 +1,7 @@
 import { ended, errorMessage } from "../../../shared/index.ts";
-import type { HostedEditorHost } from "../../editor-surface/index.ts";
+import { type HostedEditorHost, RecentFiles, recentFilesPath } from "../../editor-surface/index.ts";
 import { openAgentsDoor } from "./agents/door.ts";
 import type { LiveMcpOptions } from "./agents/live-mcp.ts";
-import { RecentFiles, recentFilesPath } from "./files/recent-files.ts";
 import { NOTHING_TO_CLOSE } from "./lifecycle/records.ts";
 import type { PptxNativeHost } from "./native-host.ts";
 import type { SlidesHostOptions } from "./state/host.ts";
@@ -62,6 +61,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
   readonly getHostedDocumentId = this.#now((host) => host.getHostedDocumentId);
   readonly resolveFactCheckSource = this.#now((host) => host.resolveFactCheckSource);
   readonly resolveSelectionEditSource = this.#now((host) => host.resolveSelectionEditSource);
+  readonly resolveAssistantSource = this.#now((host) => host.resolveAssistantSource);
   readonly resolveAiPresetSource = this.#now((host) => host.resolveAiPresetSource);
   readonly getTranslationSelection = this.#now((host) => host.getTranslationSelection);
   readonly describeView = this.#now((host) => host.describeView);
@@ -76,7 +76,7 @@ export class LateSlidesHost implements SlidesBesideConversation, HostedEditorHos
 
   /** The conversation's first screen shows them. */
   readonly getRecentFiles = (): Promise<string[]> =>
-    this.#host?.getRecentFiles() ?? new RecentFiles(recentFilesPath(this.#options.app)).list();
+    this.#host?.getRecentFiles() ?? new RecentFiles(recentFilesPath(this.#options.app, "pptx")).list();
 
   readonly startLiveMcp = (options: LiveMcpOptions): Promise<{ port: number; url: string }> => {
     this.#agents ??= openAgentsDoor(options).then((door) => {

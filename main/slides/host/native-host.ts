@@ -62,6 +62,7 @@ export class PptxNativeHost implements HostedEditorHost {
   // What those hand to the conversation beside them
   readonly resolveFactCheckSource = this.#bind(sources.resolveFactCheckSource);
   readonly resolveSelectionEditSource = this.#bind(sources.resolveSelectionEditSource);
+  readonly resolveAssistantSource = this.#bind(sources.resolveAssistantSource);
   readonly resolveAiPresetSource = this.#bind(sources.resolveAiPresetSource);
   readonly getTranslationSelection = this.#bind(sources.getTranslationSelection);
   readonly describeView = this.#bind(sources.describeView);

@@ -13,7 +13,7 @@ export interface EditorRelays {
 }
 
 export function serveEditorRequests(shell: Shell, { factChecks, translations }: EditorRelays): Unsubscribe[] {
-  const { app, slides } = shell;
+  const { app, slides, window } = shell;
 
   function serve<Source extends { identity: HostedEditorIdentity }>(
     channel: string,
@@ -37,6 +37,12 @@ export function serveEditorRequests(shell: Shell, { factChecks, translations }: 
     serve(SLIDES_CHANNELS.selectionEdit, slides.resolveSelectionEditSource, (request) =>
       factChecks.request({ type: "pptx-ai-edit", ...request }),
     ),
+    serve(SLIDES_CHANNELS.assistant, slides.resolveAssistantSource, async (request) => {
+      const answer = await factChecks.request({ type: "pptx-assistant", ...request });
+      // The cursor is in the page's box by now, and the keys follow it.
+      if (answer.ok) window.page.focus();
+      return answer;
+    }),
     serve(SLIDES_CHANNELS.aiPreset, slides.resolveAiPresetSource, (request) =>
       translations.request({ type: "pptx-ai-preset", ...request }),
     ),

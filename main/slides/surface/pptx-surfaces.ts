@@ -7,6 +7,7 @@ import {
   allowsFrameUrl,
   EditorRequests,
   followShellPage,
+  type HostedEditorOpenRequest,
   HostedSurfaceManager,
   isSuspended,
   MAIN_HOST,
@@ -68,8 +69,15 @@ export class PptxSurfaces {
     const editor = await slides.showIfOpen(path);
     const shown = editor && manager.findSurfaceOf(MAIN_HOST, editor);
     if (shown) return shown;
-    const grantId = await slides.issueHostedOpenGrant(path);
-    const { surfaceId, surfaceEpoch } = await manager.openAuthorized(MAIN_HOST, { source: "open-grant", grantId });
+    return this.#open({ source: "open-grant", grantId: await slides.issueHostedOpenGrant(path) });
+  }
+
+  async openUntitled(): Promise<void> {
+    await this.#open({ source: "untitled" });
+  }
+
+  async #open(request: HostedEditorOpenRequest): Promise<SurfaceHandle> {
+    const { surfaceId, surfaceEpoch } = await this.#shell.manager.openAuthorized(MAIN_HOST, request);
     await hasOpened(this.#shell, surfaceId);
     return { surfaceId, surfaceEpoch };
   }

@@ -10,7 +10,9 @@ import {
   HostedSurfaceManager,
   isSuspended,
   MAIN_HOST,
+  RecentFiles,
   type RelayAnswer,
+  recentFilesPath,
   type ShellPage,
 } from "../../editor-surface/index.ts";
 import type { ThreadBound, XlsxAgentHooks, XlsxFactCheckSource, XlsxNativeHost } from "../host/index.ts";
@@ -32,6 +34,18 @@ export interface XlsxSurfaceOptions {
     readonly isPageReady: () => boolean;
     readonly send: (event: DesktopEvent) => void;
   };
+}
+
+/** Whatever editors come to have, whether it was opened there or saved under a new name. */
+function keepRecent(manager: HostedSurfaceManager, host: string, recent: RecentFiles): Unsubscribe {
+  const known = new Map<string, string>();
+  return manager.subscribeHost(host, () => {
+    for (const { surfaceId, path } of manager.snapshotForHost(host).surfaces) {
+      if (path === undefined || known.get(surfaceId) === path) continue;
+      known.set(surfaceId, path);
+      void recent.add(path);
+    }
+  });
 }
 
 /** The open workbooks, joined to the conversation page if there is one, for as long as this lives. */
@@ -70,6 +84,7 @@ export class XlsxSurfaces {
       updateTaskUsage: (usage) => manager.updateTaskUsage(usage),
     };
     manager.registerHost(this.host);
+    this.#subscriptions.push(keepRecent(manager, this.host, new RecentFiles(recentFilesPath(app, "xlsx"))));
     if (shell) {
       workbooks.registerShellWindow(MAIN_HOST, shell.window);
       this.#subscriptions.push(
@@ -80,12 +95,17 @@ export class XlsxSurfaces {
     manager.startIdleReaper();
   }
 
+  /** One that the person has picked. Of those that the system hands over, only the usual kind is taken. */
+  async openChosen(path: string): Promise<void> {
+    await this.openPath(path, true);
+  }
+
   /** A workbook that the system handed over. Fails with an `XLSX_OPEN_` code where it is refused. */
-  async openPath(path: string): Promise<SurfaceHandle> {
+  async openPath(path: string, isChosen = false): Promise<SurfaceHandle> {
     const workbook = await this.#workbooks.showIfOpen(path);
     const shown = workbook && this.manager.findSurfaceOf(this.host, workbook);
     if (shown) return shown;
-    const grantId = await this.#workbooks.issueHostedOpenGrant(path);
+    const grantId = await this.#workbooks.issueHostedOpenGrant(path, isChosen);
     try {
       return await this.manager.openAuthorized(this.host, { source: "open-grant", grantId });
     } catch (error) {

@@ -11,6 +11,7 @@ export const CHANNELS_FROM_VIEW = {
   taskCloseAction: "slides:task-close-action",
   factCheck: "slides:fact-check",
   selectionEdit: "slides:selection-edit",
+  assistant: "slides:assistant",
   aiPreset: "slides:ai-preset",
 } as const;
 

@@ -181,11 +181,13 @@ export interface SlidesPageRuntime {
   /** A still of what the user picks, as `addImageBytes` takes it; null when they pick nothing. */
   captureDisplay(grant: string): Promise<InternalResponse<"captureDisplay">>;
 
-  /** Whether there is a conversation to carry out the three requests below. */
+  /** Whether there is a conversation to take the requests below. */
   readonly hasConversation: boolean;
   requestFactCheck(): Promise<RelayAnswer>;
   requestSelectionEdit(instruction: string): Promise<RelayAnswer>;
   requestAiPreset(request: AiPresetRequest): Promise<RelayAnswer>;
+  /** The person goes on in the conversation's own box, about what is selected here. Refused where no thread is beside. */
+  requestAssistant(): Promise<RelayAnswer>;
 
   openResourceIngress(manifest: ResourceStreamManifest): Promise<ResourceIngressHandle>;
   readonly commitExportImages: Streamed<"exportImages">;

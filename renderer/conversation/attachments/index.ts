@@ -1,6 +1,5 @@
 /** Files that the person hands in: on their way in the composer, and in the message that they were sent with. */
 export { classifyComposerFiles } from "./accepted-files.ts";
-export { AttachButton } from "./attach-button.tsx";
 export {
   addAttachments,
   followAttachmentDrafts,
@@ -12,5 +11,6 @@ export {
   useUploadedAttachments,
 } from "./draft.ts";
 export { DraftAttachments } from "./draft-attachments.tsx";
+export { FilePicker } from "./file-picker.tsx";
 export { attachPasted } from "./intake.ts";
 export { SentAttachments } from "./sent-attachments.tsx";

@@ -1,7 +1,6 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
-  attach: ["添加附件", "Attach files"],
   draft: ["待发送的附件", "Attachments to send"],
   sent: ["附件", "Attachments"],
   remove: ["移除 {name}", "Remove {name}"],

@@ -25,9 +25,6 @@ export const PATHS = {
   loginCallback: "/login/callback",
 } as const;
 
-/** On the models page: the form is open at once, and a model that is added leads home. */
-export const FIRST_MODEL_QUERY = "?first";
-
 export const usePath = create<string>(() => PATHS.home);
 let router: DataRouter | undefined;
 

@@ -5,7 +5,7 @@ export const t = defineMessages({
   delete: ["删除", "Delete"],
   deleteTitle: ["删除这轮对话？", "Delete this exchange?"],
   deleteText: [
-    "这条提问和它的回复会一起删除，无法恢复，智能体也不再记得它们。已生成的文件会保留。",
+    "这条提问和它的回复会一起删除，无法恢复，助手也不再记得它们。已生成的文件会保留。",
     "The question and its reply go for good, and the agent forgets them. Files that were made stay.",
   ],
   deleteLater: ["当前回复结束或停止后才能删除。", "That can be deleted once the reply has ended, or is stopped."],

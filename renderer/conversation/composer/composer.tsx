@@ -3,13 +3,7 @@ import type { EditorView } from "prosemirror-view";
 import { type ReactNode, useEffect } from "react";
 import { type QueueState, quickActionIn, quickActionToken } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
-import {
-  AttachButton,
-  attachPasted,
-  DraftAttachments,
-  useHasAttachments,
-  useUploadedAttachments,
-} from "../attachments/index.ts";
+import { attachPasted, DraftAttachments, useHasAttachments, useUploadedAttachments } from "../attachments/index.ts";
 import { NEW_THREAD } from "../chat/index.ts";
 import { skillCatalogue } from "../extensions/index.ts";
 import { FollowUpButton, FollowUpRecovery, sendFollowUp } from "../follow-ups/index.ts";
@@ -23,7 +17,6 @@ import { Editor } from "./editor/editor.tsx";
 import { replaceSelection } from "./editor/edits.ts";
 import { selectFirstBlank } from "./editor/node-views.ts";
 import { useSuggestionAfter } from "./input-history.ts";
-import { SkillMenu } from "./menus/skill-menu.tsx";
 import { useSuggestions } from "./menus/suggestions.tsx";
 import { endPolishing } from "./polish/draft.ts";
 import { PolishButton } from "./polish/polish-button.tsx";
@@ -34,6 +27,7 @@ import { chooseForCreation } from "./quick-actions/creation-choice.ts";
 import { chooseForSlides, useSlidesChoice } from "./quick-actions/slides-choice.ts";
 import { chooseQuickAction, insertPrompt } from "./quick-actions/token.ts";
 import { t } from "./texts.ts";
+import { AddMenu } from "./toolbar/add-menu.tsx";
 import { AgentPicker } from "./toolbar/agent-picker.tsx";
 import { useToolbarCompaction } from "./toolbar/compaction.ts";
 import { ContextGauge, type Usage } from "./toolbar/context-usage.tsx";
@@ -56,13 +50,15 @@ interface ComposerProps {
   readonly usage?: Usage;
   /** What else the message may be about. */
   readonly subject?: ReactNode;
+  /** What it is about, for its person to see and to take away. */
+  readonly about?: ReactNode;
   /** Whether it was sent. If not, text and attachments come back, and the caller has said why. */
   readonly onSend: (message: ComposerMessage) => Promise<boolean>;
   readonly onStop?: () => void;
 }
 
 function ThreadComposer(props: ComposerProps) {
-  const { threadId, running = false, askerId, queue, usage, subject, onSend, onStop } = props;
+  const { threadId, running = false, askerId, queue, usage, subject, about, onSend, onStop } = props;
   const draftId = threadId ?? NEW_THREAD;
   const { viewRef, state, onChange } = useDraft(draftId);
   const thread = useThread(threadId);
@@ -119,6 +115,7 @@ function ThreadComposer(props: ComposerProps) {
     account,
     slides,
     isBlocked: polish.isRunning,
+    hasSomething,
     onSend,
   });
 
@@ -139,6 +136,7 @@ function ThreadComposer(props: ComposerProps) {
       <div className={styles.card} onPasteCapture={(event) => attachPasted(draftId, event)}>
         {suggestions.list}
         <DraftAttachments draftId={draftId} />
+        {about}
         <Editor
           viewRef={viewRef}
           initialState={state}
@@ -174,8 +172,7 @@ function ThreadComposer(props: ComposerProps) {
           />
         )}
         <div ref={toolbarRef} className={styles.toolbar} data-state={toolbarState}>
-          <AttachButton draftId={draftId} />
-          <SkillMenu viewRef={viewRef} />
+          <AddMenu draftId={draftId} viewRef={viewRef} choosesFolder={!threadId} />
           <ConnectorMenu />
           {!threadId && <WorkspaceMenu />}
           {thread?.isOwnFolder && <OwnFolder thread={thread} />}
@@ -200,7 +197,7 @@ function ThreadComposer(props: ComposerProps) {
           {subject}
           <span className={styles.gap} />
           <DictationButton draftId={draftId} onText={(heard) => edit((view) => replaceSelection(view.state, heard))} />
-          <PolishButton polish={polish} />
+          {(text.trim() || polish.isRunning) && <PolishButton polish={polish} />}
           <ContextGauge usage={usage} />
           {threadId && isQueueing && canSend && (
             <FollowUpButton

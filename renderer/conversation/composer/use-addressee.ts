@@ -1,16 +1,13 @@
 import { useMemo } from "react";
 import { z } from "zod";
 import { agentMentionPattern, mentionedAgent, usualAgent } from "../../../shared/conversation/index.ts";
-import { toast } from "../../ui-kit/index.ts";
 import { isTeam, useAgents } from "../agents/index.ts";
-import { FIRST_MODEL_QUERY, navigateTo, PATHS, storedState } from "../base/index.ts";
+import { navigateTo, PATHS, storedState } from "../base/index.ts";
 import { NEW_THREAD, setPendingChatInsert } from "../chat/index.ts";
-import { useModels } from "../models/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { changeThread, useThread } from "../threads/index.ts";
 import { normalizeMentions } from "./clean-ups.ts";
 import { mentionOf } from "./menus/agent-options.ts";
-import { t } from "./texts.ts";
 
 /** Whom the person has picked for what is being written, by draft. Like the draft it outlasts a reload. */
 const useChosen = storedState(
@@ -25,11 +22,7 @@ export function summonAgent(agentId: string, prompt?: string): void {
   useChosen.setState({ [NEW_THREAD]: agentId });
   if (prompt !== undefined)
     setPendingChatInsert({ threadId: NEW_THREAD, text: prompt, replaceAll: true, isTemplate: true });
-  const { models, status } = useModels.getState();
-  // There is no composer before there is a model; it then shows what was asked for.
-  const isTooEarly = status === "ready" && models.length === 0;
-  if (isTooEarly) toast(t.modelFirst());
-  navigateTo(isTooEarly ? PATHS.models + FIRST_MODEL_QUERY : PATHS.home);
+  navigateTo(PATHS.home);
 }
 
 export function useSummonedAgentId(): string | undefined {

@@ -6,6 +6,7 @@ import { compact } from "../../../shared/index.ts";
 import { restoreAttachments, takeAttachments } from "../attachments/index.ts";
 import { type OutgoingMessage, setPendingChatInsert } from "../chat/index.ts";
 import type { Said } from "../follow-ups/index.ts";
+import { addFirstModel, hasNoModel } from "../models/index.ts";
 import { stopDictation } from "../speech/index.ts";
 import { composerTextOf, contentOf } from "./editor/document.ts";
 import { replaceRange } from "./editor/edits.ts";
@@ -27,10 +28,11 @@ interface Sending {
   readonly slides: SlidesChoice | undefined;
   /** While the text is being reworded. */
   readonly isBlocked: boolean;
+  readonly hasSomething: boolean;
   readonly onSend: (message: ComposerMessage) => Promise<boolean>;
 }
 
-export function useSending({ draftId, viewRef, addressee, account, slides, isBlocked, onSend }: Sending) {
+export function useSending({ draftId, viewRef, addressee, account, slides, isBlocked, hasSomething, onSend }: Sending) {
   function putBack({ content, attachments }: Said) {
     setPendingChatInsert({ threadId: draftId, text: content });
     restoreAttachments(draftId, attachments);
@@ -49,8 +51,10 @@ export function useSending({ draftId, viewRef, addressee, account, slides, isBlo
     else putBack({ content, attachments });
   }
 
-  function send() {
-    return handOver(async (said) => {
+  async function send() {
+    // What was written stays in its place meanwhile, and goes off once there is somebody to read it.
+    if (hasSomething && !isBlocked && hasNoModel() && !(await addFirstModel())) return;
+    await handOver(async (said) => {
       const targetAgentId = addressee.targetFor(said.content);
       const creation = takeCreationChoice(draftId);
       const content = withCreationChoice(said.content, creation);

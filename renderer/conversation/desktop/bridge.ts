@@ -27,7 +27,7 @@ export async function invokeDesktopChannel(channel: DesktopMethod, payload?: unk
   if (!bridge) throw new Error("desktop bridge unavailable");
   // The signature above has paired method and payload.
   const result = await bridge.invoke({ channel, payload } as BridgeRequest);
-  if (!result.ok) throw new CodedError(result.code, `${channel} failed: ${result.code} ${result.message}`);
+  if (!result.ok) throw new CodedError(result.code, result.message || `${channel} failed: ${result.code}`);
   return result.data;
 }
 

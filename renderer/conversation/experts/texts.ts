@@ -76,7 +76,7 @@ export const t = defineMessages({
   descriptionHint: ["请输入描述", "What it is good at"],
   avatar: ["头像", "Picture"],
   upload: ["上传图片", "Upload"],
-  uploading: ["上传中...", "Uploading..."],
+  uploading: ["上传中…", "Uploading..."],
   random: ["随机头像", "Another picture"],
   avatarTooLarge: ["图片大小不能超过 200KB", "A picture may have at most 200 KB"],
   avatarUnreadable: ["头像读取失败", "The picture could not be read"],

@@ -2,7 +2,7 @@ import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
   title: ["扩展中心", "Extensions"],
-  description: ["管理智能体能用的技能和连接器。", "The skills and connectors that agents can use."],
+  description: ["管理助手能用的技能和连接器。", "The skills and connectors that agents can use."],
   skills: ["技能", "Skills"],
   connectors: ["连接器", "Connectors"],
   searchHint: ["输入关键字搜索", "Search by keyword"],

@@ -1,5 +1,6 @@
-import { fileNameOf, MIB } from "../../../shared/index.ts";
+import { fileNameOf, MIB, stemOf } from "../../../shared/index.ts";
 import { extensionOf } from "../../rich-content/index.ts";
+import { defineMessages } from "../../ui-kit/index.ts";
 
 const KINDS = [
   { kind: "markdown", label: "Markdown", extensions: "md markdown" },
@@ -31,6 +32,31 @@ const SETTINGS_FILE = /^\.[a-z][\w-]*$|\.env\.[a-z]+$/;
 
 function kindOfName(name: string): FileKind | undefined {
   return KIND_BY_EXTENSION.get(extensionOf(name)) ?? (SETTINGS_FILE.test(name) ? "code" : undefined);
+}
+
+const t = defineMessages({
+  markdown: ["文档", "Document"],
+  docx: ["Word 文档", "Word document"],
+  xlsx: ["表格", "Workbook"],
+  pdf: ["PDF 文档", "PDF document"],
+  txt: ["文本", "Text"],
+  html: ["网页", "Web page"],
+  ppt: ["演示文稿", "Presentation"],
+  image: ["图片", "Picture"],
+  audio: ["音频", "Audio"],
+  code: ["代码", "Code"],
+  other: ["文件", "File"],
+});
+
+/** What an office would call it. */
+export function fileKindName(path: string): string {
+  return t[fileKindOf(path)]();
+}
+
+/** Without its ending, unless that is all that tells what it is. */
+export function fileTitle(name: string): string {
+  const kind = fileKindOf(name);
+  return kind === "code" || kind === "other" ? name : stemOf(name);
 }
 
 /** A "#" begins the fragment of an address, but is a letter like any other in a file's name. */

@@ -1,3 +1,10 @@
 /** How people see a file of any kind: its icon and name, and its kind and size in words. */
 export { FileFace } from "./file-face.tsx";
-export { type FileKind, fileKindOf, formatFileKindLabel, formatFileSize } from "./file-kinds.ts";
+export {
+  type FileKind,
+  fileKindName,
+  fileKindOf,
+  fileTitle,
+  formatFileKindLabel,
+  formatFileSize,
+} from "./file-kinds.ts";

@@ -7,6 +7,7 @@ import { followBrowserTabs } from "../browser/index.ts";
 import { followConversations } from "../chat/index.ts";
 import { followDrafts } from "../composer/index.ts";
 import { isDesktopApp } from "../desktop/index.ts";
+import { followOwnDocuments } from "../documents/index.ts";
 import { followConnectors } from "../extensions/index.ts";
 import { followInteractions } from "../interactions/index.ts";
 import { followModels } from "../models/index.ts";
@@ -40,6 +41,7 @@ function followBackend(): () => void {
     announceScheduleFailures(),
     followSlides(),
     followWorkbooks(),
+    followOwnDocuments(),
     followBrowserTabs(),
     followDocumentSession(),
     followDesktopPet(),

@@ -1,7 +1,7 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
-  reconnecting: ["与本地服务的连接已断开，正在重新连接...", "The local service was lost. Reconnecting..."],
+  reconnecting: ["与本地服务的连接已断开，正在重新连接…", "The local service was lost. Reconnecting..."],
   gaveUp: [
     "本地服务已停止，且未能自动恢复。请重新启动 Lumaro。",
     "The local service has stopped for good. Restart Lumaro.",

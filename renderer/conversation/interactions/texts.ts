@@ -24,11 +24,11 @@ export const t = defineMessages({
   failed: ["提交失败，请重试", "It could not be submitted. Try again."],
   security: ["安全中心", "Security"],
   securityText: [
-    "智能体得到的长期授权。收回后，下次会重新询问你。",
+    "助手得到的长期授权。收回后，下次会重新询问你。",
     "What agents may do without asking. Take a permission back, and you are asked again.",
   ],
   permission: ["授权内容", "Permission"],
-  inProjects: ["工作目录中的文件", "Files in the project folder"],
+  inProjects: ["工作文件夹中的文件", "Files in the project folder"],
   holdsIn: ["适用会话", "Holds in"],
   everywhere: ["所有会话", "All threads"],
   oneThread: ["一个会话", "One thread"],

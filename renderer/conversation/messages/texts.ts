@@ -16,7 +16,7 @@ export const t = defineMessages({
   good: ["有帮助", "Helpful"],
   bad: ["没有帮助", "Not helpful"],
   whyBad: ["哪里不满意？（选填）", "What was wrong? (optional)"],
-  whyBadHint: ["智能体在这个会话里会照此改进。", "The agent will mind it in this thread."],
+  whyBadHint: ["助手在这个会话里会照此改进。", "The agent will mind it in this thread."],
   tell: ["提交", "Submit"],
   voteFailed: ["评价没有保存", "Your vote was not saved"],
   export: ["导出", "Export"],

@@ -2,6 +2,7 @@ import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
   networkError: ["网络错误", "Network error"],
+  unexplained: ["没有成功，请稍后重试。", "It did not work. Try again later."],
   close: ["关闭", "Close"],
   copy: ["复制", "Copy"],
   copied: ["已复制", "Copied"],

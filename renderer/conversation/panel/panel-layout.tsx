@@ -46,6 +46,13 @@ export function isConversationCovered(): boolean {
   return isCovered;
 }
 
+/** Leaves the full screen for it. Answers whether there is room for the conversation at all. */
+export function uncoverConversation(): boolean {
+  if (isCovered && !useFullScreen.getState()) return false;
+  exitFullScreen();
+  return true;
+}
+
 const FULL_SCREEN_COMMANDS: readonly Command<boolean>[] = [
   {
     id: "panel.exitFullScreen",

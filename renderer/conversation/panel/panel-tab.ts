@@ -13,8 +13,8 @@ export interface PanelTab {
   /** It gets an editor's room, since one will open in its place. */
   readonly isWide?: boolean | undefined;
   readonly activate: () => void;
-  /** It may ask first, and the tab may stay. */
-  readonly close: () => unknown;
+  /** It may ask first, and the tab may stay. One without it always stays. */
+  readonly close?: () => unknown;
   readonly content: () => ReactNode;
   /** In the panel's header while the tab is in front. */
   readonly actions?: () => ReactNode;

@@ -39,20 +39,22 @@ export function TabStrip({ tabs, activeId }: { readonly tabs: readonly PanelTab[
             title={hint ?? title}
             aria-current={id === activeId}
             onClick={() => id === activeId || activate()}
-            onAuxClick={({ button }) => button === 1 && close()}
+            onAuxClick={({ button }) => button === 1 && close?.()}
             onKeyDown={moveFocus}
           >
             {icon}
             <span>{title}</span>
           </button>
           {dirty && <span role="img" aria-label={t.unsaved()} title={t.unsaved()} className={styles.dirty} />}
-          <IconButton
-            icon="close"
-            size="xs"
-            label={t.closeTab({ title })}
-            title={t.closeTab({ title })}
-            onClick={close}
-          />
+          {close && (
+            <IconButton
+              icon="close"
+              size="xs"
+              label={t.closeTab({ title })}
+              title={t.closeTab({ title })}
+              onClick={close}
+            />
+          )}
         </li>
       ))}
     </ul>

@@ -76,7 +76,7 @@ export const t = defineMessages({
   when: ["执行时间", "When"],
   validity: ["有效期", "Until"],
   resultsIn: ["结果会话", "Results in"],
-  answeredBy: ["执行智能体", "Agent"],
+  answeredBy: ["执行助手", "Agent"],
   ownThread: ["首次执行时新建", "Made by the first run"],
   threadGone: ["选择的会话已删除，请编辑任务重新选择", "The thread was deleted. Edit the task and choose another"],
   prompt: ["任务内容", "What to do"],
@@ -89,7 +89,7 @@ export const t = defineMessages({
   nameHint: ["例如：每周工作总结", "Such as: weekly summary"],
   needsName: ["请输入任务名称", "Enter a name"],
   promptHint: [
-    "到点后交给智能体做什么？写清用哪些资料、要什么结果。",
+    "到点后交给助手做什么？写清用哪些资料、要什么结果。",
     "What should the agent do? Name its sources, and the result that you want.",
   ],
   needsPrompt: ["请输入任务内容", "Say what to do"],

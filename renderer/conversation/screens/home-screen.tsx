@@ -1,15 +1,14 @@
 /** Where a new conversation begins. Its thread is made by the first send. */
 import { useRef } from "react";
 import { DEFAULT_AGENT_ID } from "../../../shared/conversation/index.ts";
-import { Button, Icon } from "../../ui-kit/index.ts";
 import { AgentAvatar, useAgent } from "../agents/index.ts";
-import { FIRST_MODEL_QUERY, navigateTo, PATHS, TEAMS_PATH, threadPath, usePath } from "../base/index.ts";
+import { navigateTo, PATHS, threadPath, usePath } from "../base/index.ts";
 import { followThread, type OutgoingMessage, sendThreadMessage } from "../chat/index.ts";
 import { Composer, chooseWorkspace, useSummonedAgentId, useWorkspaces } from "../composer/index.ts";
+import { editsDocuments, StartDocuments } from "../documents/index.ts";
 import { HomeGallery } from "../inspiration/index.ts";
 import { useModels } from "../models/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { CoWriteButton, surfaceControl } from "../slides/index.ts";
 import { createThread, findThread } from "../threads/index.ts";
 import { EventCard } from "./event-card.tsx";
 import { useGreeting } from "./greeting.ts";
@@ -18,7 +17,7 @@ import styles from "./screens.module.css";
 import { t } from "./texts.ts";
 
 export function HomeScreen() {
-  const { models, status } = useModels();
+  const hasNoModel = useModels(({ models, status }) => status === "ready" && models.length === 0);
   const greeting = useGreeting();
   const summoned = useAgent(useSummonedAgentId());
   const speaker = useAgent(summoned?.id ?? DEFAULT_AGENT_ID);
@@ -48,49 +47,30 @@ export function HomeScreen() {
 
   return (
     <div className={styles.home} data-attachment-host="">
+      <TourOffer className={styles.tour} />
       <div className={styles.first}>
         <div className={styles.welcome}>
           <div className={styles.speaker}>
-            {speaker && <AgentAvatar agent={speaker} size={64} />}
+            {speaker && <AgentAvatar agent={speaker} size={56} />}
             {greeting && <p className={styles.greeting}>{greeting}</p>}
           </div>
           <h1>{t.homeTitle()}</h1>
-          <p className={styles.hint}>{summoned ? t.summonedHint({ name: summoned.displayName }) : t.homeHint()}</p>
+          {summoned && <p className={styles.hint}>{t.summonedHint({ name: summoned.displayName })}</p>}
         </div>
         <div className={styles.start}>
-          {status === "ready" && models.length === 0 ? (
-            <NoModel />
-          ) : (
-            status !== "loading" && <Composer onSend={begin} />
-          )}
+          <Composer onSend={begin} />
         </div>
-        <div className={styles.also}>
-          {models.length > 0 && surfaceControl() && <CoWriteButton />}
-          {models.length > 0 && !summoned && (
-            <Button variant="ghost" icon="users" onClick={() => navigateTo(TEAMS_PATH)}>
-              {t.askTeam()}
-            </Button>
-          )}
-          <TourOffer />
-        </div>
+        {hasNoModel && editsDocuments() && (
+          <div className={styles.without}>
+            <p className={styles.hint}>{t.withoutModel()}</p>
+            <div className={styles.also}>
+              <StartDocuments />
+            </div>
+          </div>
+        )}
         <EventCard />
       </div>
       <HomeGallery />
-    </div>
-  );
-}
-
-function NoModel() {
-  return (
-    <div className={styles.card}>
-      <Icon name="model" size={24} />
-      <div>
-        <strong>{t.noModel()}</strong>
-        <p className={styles.hint}>{t.noModelHint()}</p>
-      </div>
-      <Button variant="primary" onClick={() => navigateTo(PATHS.models + FIRST_MODEL_QUERY)}>
-        {t.addModel()}
-      </Button>
     </div>
   );
 }

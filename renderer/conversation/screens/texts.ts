@@ -5,15 +5,8 @@ export const t = defineMessages({
   afternoon: ["下午好，调整好状态，我们继续推进", "Good afternoon. Let's keep things moving"],
   evening: ["晚上好，今天的成果，我陪你一起整理", "Good evening. Let's wrap up today's work"],
   homeTitle: ["今天想完成什么？", "What would you like to get done?"],
-  homeHint: ["写文档、做演示、理数据，把要做的事交给我。", "Documents, presentations, figures: tell me what you need."],
   summonedHint: ["「{name}」已就位，把要做的事交给我。", "{name} is here. Tell me what you need."],
-  askTeam: ["大任务，请专家团一起做", "Ask a team of experts"],
-  noModel: ["先添加一个模型", "Add a model first"],
-  noModelHint: [
-    "Lumaro 靠 AI 模型来思考和写作。选一家服务商，填入它给你的密钥（API Key），就可以开始，只需设置一次。",
-    "Lumaro thinks and writes with an AI model. Choose a provider and enter the key that it gave you, once.",
-  ],
-  addModel: ["添加模型", "Add a model"],
+  withoutModel: ["也可以直接开始编辑", "Or begin to edit at once"],
   createFailed: ["未能新建会话", "The thread was not created"],
 
   eventTitle: ["Skill创新赛火热进行中", "The skill competition is on"],

@@ -9,7 +9,7 @@ import { MessageList } from "../messages/index.ts";
 import { answersSoFar, OutlineQuestion } from "../outline/index.ts";
 import { useIsSharing } from "../picked-messages/index.ts";
 import { ShareBar } from "../shares/index.ts";
-import { DeckSelector, sendBesideDeck } from "../slides/index.ts";
+import { DeckSelector, PickedSelection, sendAboutSelection } from "../slides/index.ts";
 import { VoiceBar } from "../speech/index.ts";
 import { TeamWork } from "../teams/index.ts";
 import { restoreThread, useThread } from "../threads/index.ts";
@@ -117,7 +117,8 @@ function ThreadComposer({ threadId }: OfThread) {
       queue={queue}
       usage={usage}
       subject={<DeckSelector threadId={threadId} />}
-      onSend={(message) => sendBesideDeck(threadId, { ...message, answers: question && answersSoFar(question) })}
+      about={<PickedSelection threadId={threadId} />}
+      onSend={(message) => sendAboutSelection(threadId, { ...message, answers: question && answersSoFar(question) })}
       onStop={() => stopTurn(threadId)}
     />
   );

@@ -28,7 +28,7 @@ export const t = defineMessages({
   failed: ["登录失败，请稍后重试。", "Signing in has failed. Try again in a moment."],
   failedTitle: ["登录未完成", "Not signed in"],
   again: ["重新登录", "Sign in again"],
-  signingIn: ["正在登录...", "Signing in..."],
-  waiting: ["正在等待本地服务响应...", "Waiting for the local service..."],
+  signingIn: ["正在登录…", "Signing in..."],
+  waiting: ["正在等待本地服务响应…", "Waiting for the local service..."],
   logoutFailed: ["未能退出登录", "Still signed in"],
 });

@@ -33,7 +33,7 @@ export const t = defineMessages({
   cannotPreventSleep: ["当前系统不支持阻止屏幕休眠", "This system can't be kept awake"],
   pet: ["桌面宠物", "Desktop pet"],
   petText: [
-    "在桌面上显示任务是否在进行。主窗口最小化后，还会显示任务结果和智能体的提问",
+    "在桌面上显示任务是否在进行。主窗口最小化后，还会显示任务结果和助手的提问",
     "It shows whether work goes on and, while this window is minimised, results and questions",
   ],
   generativeUi: ["生成式UI", "Generative UI"],

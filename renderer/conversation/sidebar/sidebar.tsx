@@ -11,10 +11,10 @@ import {
   type IconName,
   Tooltip,
 } from "../../ui-kit/index.ts";
-import { useOffers } from "../backend-access/index.ts";
 import { navigateTo, PATHS, usePath } from "../base/index.ts";
-import { surfaceControl } from "../slides/index.ts";
+import { editsDocuments } from "../documents/index.ts";
 import { ListTools, SEARCH_BOX_ID } from "./list-tools.tsx";
+import { MorePages } from "./more-pages.tsx";
 import styles from "./sidebar.module.css";
 import { select, setExpanded, stopFloating, useIsExpanded, useSidebar } from "./sidebar-state.ts";
 import { t } from "./texts.ts";
@@ -84,8 +84,6 @@ function Threads() {
 export function Sidebar() {
   const isExpanded = useIsExpanded();
   const isFloating = useSidebar((sidebar) => sidebar.isFloating);
-  const hasDocuments = useOffers("cloudDocuments");
-  const hasChannels = useOffers("messagingChannels");
   useEffect(() => usePath.subscribe(stopFloating), []);
   return (
     <CommandProvider source={useSidebar} commands={COMMANDS}>
@@ -102,15 +100,10 @@ export function Sidebar() {
           </div>
           <div className={styles.items}>
             <MenuItem to={PATHS.home} icon="newChat" label={t.newThread()} keys={NEW_THREAD_KEYS} />
-            {surfaceControl() && <MenuItem to={PATHS.slides} icon="fileSlides" label={t.slides()} />}
+            {editsDocuments() && <MenuItem to={PATHS.slides} icon="file" label={t.documents()} />}
             <MenuItem to={PATHS.inspiration} icon="idea" label={t.inspiration()} />
-            <MenuItem to={PATHS.experts} icon="users" label={t.experts()} />
-            <MenuItem to={PATHS.extension} icon="skill" label={t.extensions()} />
-            {hasChannels && <MenuItem to={PATHS.channels} icon="phone" label={t.channels()} />}
             <MenuItem to={PATHS.schedule} icon="calendar" label={t.schedule()} />
-            <MenuItem to={PATHS.sites} icon="globe" label={t.sites()} />
-            {hasDocuments && <MenuItem to={PATHS.documents} icon="cloud" label={t.documents()} />}
-            <MenuItem to={PATHS.models} icon="model" label={t.models()} />
+            <MorePages />
             {!isExpanded && (
               <IconButton icon={<Icon name="search" size={18} />} label={t.search()} onClick={startSearch} />
             )}

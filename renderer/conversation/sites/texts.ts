@@ -3,7 +3,7 @@ import { defineMessages } from "../../ui-kit/index.ts";
 export const t = defineMessages({
   title: ["我的网页", "My web pages"],
   description: [
-    "智能体为你制作的网页，可以随时打开使用。内容和数据都保存在本机。",
+    "助手为你制作的网页，可以随时打开使用。内容和数据都保存在本机。",
     "Made for you by agents, and there whenever you need them. Pages and data stay on this computer.",
   ],
   create: ["通过对话创建", "Create in a conversation"],

@@ -2,11 +2,9 @@ import { ended } from "../../../shared/index.ts";
 import type { DocumentSaved, SurfaceControlEvent } from "../../../shared/surfaces/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
-import { stopAll } from "../base/index.ts";
+import { navigateTo, stopAll, threadPath } from "../base/index.ts";
 import { closing, isBeyondHelp, resumePendingClose } from "./close-protocol.ts";
-import { renameDeckTab } from "./deck-tabs.ts";
-import { useAttempts } from "./opening.ts";
-import { adoptOwnFiles, showOpenDeck } from "./own-files.tsx";
+import { deckPathOf, renameDeckTab, showDeckTab, threadOfSurface } from "./deck-tabs.ts";
 import { serveRelays } from "./relays.ts";
 import { handleOf, refreshSurfaces, surfaceControl, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
@@ -20,6 +18,15 @@ async function confirmPptxSaved(saved: DocumentSaved): Promise<void> {
     const action = { label: t.confirmAgain(), run: () => confirmPptxSaved(saved) };
     toast(t.saveUnconfirmedHint(), { tone: "warning", title: t.saveUnconfirmed(), duration: 0, action });
   }
+}
+
+/** The person has chosen a file that an editor shows already, beside some thread. */
+function showOpenDeck(surfaceId: string): void {
+  const threadId = threadOfSurface(surfaceId);
+  const path = deckPathOf(surfaceId);
+  if (!threadId || !path) return;
+  showDeckTab(threadId, path, { userInitiated: true });
+  navigateTo(threadPath(threadId));
 }
 
 function hear(event: SurfaceControlEvent): void {
@@ -46,11 +53,5 @@ export function followSlides(): () => void {
   const control = surfaceControl();
   if (!control) return () => {};
   void ended(refreshSurfaces());
-  return stopAll([
-    control.onEvent(hear),
-    useSurfaceHost.subscribe(takeUpPendingCloses),
-    useSurfaceHost.subscribe(adoptOwnFiles),
-    useAttempts.subscribe(adoptOwnFiles),
-    serveRelays(),
-  ]);
+  return stopAll([control.onEvent(hear), useSurfaceHost.subscribe(takeUpPendingCloses), serveRelays()]);
 }

@@ -1,10 +1,11 @@
 /** Presentations beside the thread. The editors are the main process's; the page gives them tabs and a slot. */
 export { CoWriteButton } from "./co-write-button.tsx";
 export { copySourceArtifact, openThreadPresentationLink } from "./copies.ts";
+export { deckEditors } from "./deck-editors.tsx";
 export { DeckSelector } from "./deck-selector.tsx";
 export { showDeckTab, useShownDeckPath } from "./deck-tabs.ts";
 export { followSlides } from "./follow.ts";
-export { NativeSlidesPage } from "./own-files.tsx";
+export { PickedSelection, sendAboutSelection } from "./picked-selection.tsx";
 export { resendLastMessage, sendBesideDeck } from "./sending.ts";
 export { surfaceControl, useIsControlLost } from "./surface-control.ts";
 export { useDeckTabs } from "./thread-decks.tsx";

@@ -3,12 +3,14 @@ import type { DesktopEvent } from "../../../shared/desktop/index.ts";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { NO_CONVERSATION, type SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { navigateTo, openThreadId, stopAll, threadPath } from "../base/index.ts";
-import { followThread, type OutgoingMessage } from "../chat/index.ts";
+import { followThread, type OutgoingMessage, setPendingChatInsert } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
 import { useModels } from "../models/index.ts";
+import { uncoverConversation } from "../panel/index.ts";
 import { createThread } from "../threads/index.ts";
 import { renameDeckTab, takeDeckIn, threadOfSurface } from "./deck-tabs.ts";
 import { openPptEditor } from "./opening.ts";
+import { pickSelection } from "./picked-selection.tsx";
 import { buildFactCheckPrompt, buildPresetPrompt, buildSelectionEditPrompt } from "./prompts.ts";
 import { sendForSurface } from "./sending.ts";
 import { control, findSurface, refreshSurfaces, residentHandle } from "./surface-control.ts";
@@ -71,6 +73,17 @@ function sendPptTranslation(request: DesktopEvent<"pptx-ai-preset">) {
   });
 }
 
+/** The thread's box takes the cursor. A deck of the person's own has no thread, and its editor an assistant for that. */
+async function writeAbout({ requestId, documentId, surface, selection }: DesktopEvent<"pptx-assistant">) {
+  const threadId = threadOfSurface(surface.surfaceId);
+  const isTaken = threadId !== undefined && threadId === openThreadId() && uncoverConversation();
+  if (isTaken) {
+    pickSelection(threadId, selection.selectedIds.length > 0 ? { documentId, surface, selection } : undefined);
+    setPendingChatInsert({ threadId, text: "" });
+  }
+  await control({ kind: "complete-factcheck", requestId, ok: isTaken, error: isTaken ? null : NO_CONVERSATION });
+}
+
 /** A request that can't even be answered runs into the main process's own time limit. */
 export function serveRelays(): () => void {
   return stopAll([
@@ -84,6 +97,7 @@ export function serveRelays(): () => void {
       const agentContent = buildSelectionEditPrompt(event.documentId, event.edit);
       void ended(relay("complete-factcheck", event, { content: event.edit.instruction, agentContent }));
     }),
+    subscribeDesktopMessages("pptx-assistant", (event) => void ended(writeAbout(event))),
     subscribeDesktopMessages("pptx-file-switched", ({ threadId, surface, workingPath }) =>
       renameDeckTab(threadId, surface.surfaceId, workingPath),
     ),

@@ -2,12 +2,18 @@ import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
   chooseDeck: ["选择演示文稿文件", "Choose a presentation"],
+  selected: ["第 {page} 页，已选 {n} 个对象", "{n} selected on slide {page}"],
+  forgetSelection: ["不针对所选对象", "Not about the selection"],
   deckOfMessage: ["消息所指的演示文稿：{name}", "The message is about: {name}"],
   opening: ["正在打开演示文稿…", "Opening the presentation…"],
   cannotOpen: ["演示文稿暂时无法打开", "The presentation can't be opened just now"],
   threadNotReady: [
     "文件所属会话尚未就绪，请稍后重试。",
     "The file's conversation isn't ready yet. Try again in a moment.",
+  ],
+  unreadable: [
+    "文件可能已损坏或受密码保护，也可能正被其他程序使用。",
+    "The file may be damaged, protected, or in use elsewhere.",
   ],
   controlLost: [
     "与编辑器的连接已中断，你的修改仍然保留。",
@@ -18,7 +24,7 @@ export const t = defineMessages({
   released: ["演示文稿已关闭", "The presentation is closed"],
   reclaimed: ["为节省内存，已自动保存并关闭。", "It was saved and closed to free memory."],
   notStarted: ["编辑器未能启动。", "The editor could not start."],
-  restoreCopy: ["恢复底稿", "Restore the base copy"],
+  restoreCopy: ["恢复原稿", "Restore the base copy"],
 
   stillInUse: ["文稿仍有任务", "A task is still using the presentation"],
   closeAfterTask: ["任务完成后可关闭此页签。", "This tab can be closed when the task is done."],
@@ -62,9 +68,4 @@ export const t = defineMessages({
   factCheck: ["请核查当前演示文稿中的事实和数据。", "Please check the facts and figures in this presentation."],
 
   untitled: ["演示文稿", "Presentation"],
-  recent: ["最近使用", "Recent"],
-  deckGone: ["文件已被移动或删除", "The file was moved or deleted"],
-  openFile: ["打开演示文稿…", "Open a presentation…"],
-  noDecks: ["没有打开的演示文稿", "No presentation is open"],
-  noDecksHint: ["打开电脑上的 .pptx 文件，直接在这里编辑。", "Open a .pptx file from this computer to edit it here."],
 });

@@ -1,9 +1,9 @@
 /** A thread's presentations as tabs of its panel. */
 import { useEffect } from "react";
-import { ended, errorCode, errorMessage, fileNameOf, normalizePath } from "../../../shared/index.ts";
+import { ended, errorCode, fileNameOf, normalizePath } from "../../../shared/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
-import { reportErrorToast } from "../notices/index.ts";
+import { ErrorText, reportErrorToast } from "../notices/index.ts";
 import { ShareButton } from "../online-shares/index.ts";
 import type { PanelTab } from "../panel/index.ts";
 import { fileKey } from "../surfaces/index.ts";
@@ -70,7 +70,7 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
       <EmptyState
         icon="fileError"
         title={t.cannotOpen()}
-        description={isControlLost ? t.controlLost() : errorMessage(error)}
+        description={isControlLost ? t.controlLost() : <ErrorText error={error} fallback={t.unreadable()} />}
         action={action}
         className={styles.instead}
       />

@@ -1,5 +1,6 @@
 /** Editors that the main process lays over the page, whatever they edit. The page gives them a slot. */
 export { handleOf, isResident, SurfaceClient, SurfaceRefusal } from "./client.ts";
+export type { DocumentEditors } from "./document-editors.ts";
 export { tellOfViews } from "./in-view.ts";
 export { fileKey, SurfaceOpenings } from "./openings.ts";
 export { SurfaceOpening, SurfaceView } from "./surface-view.tsx";

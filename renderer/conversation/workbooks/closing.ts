@@ -9,11 +9,17 @@ import { t } from "./texts.ts";
 export async function closeWorkbook(threadId: string, path: string): Promise<boolean> {
   const key = fileKey(threadId, path);
   await workbookSettled(threadId, path);
-  try {
-    if (!(await askToClose(useWorkbookSurfaces.getState()[key]))) return false;
+  const isClosed = await closeSurface(useWorkbookSurfaces.getState()[key]);
+  if (isClosed) {
     useWorkbookSurfaces.setState({ [key]: undefined });
     useAttempts.setState({ [key]: undefined });
-    return true;
+  }
+  return isClosed;
+}
+
+export async function closeSurface(surfaceId: string | undefined): Promise<boolean> {
+  try {
+    return await askToClose(surfaceId);
   } catch (error) {
     reportErrorToast(error, { fallbackTitle: t.closeFailed() });
     return false;

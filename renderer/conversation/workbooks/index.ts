@@ -4,3 +4,4 @@ export { expectWorkbook, opensInEditor, useIsWorkbookControlLost } from "./edito
 export { followWorkbooks } from "./follow.ts";
 export { useOpenWorkbooks } from "./open-workbooks.ts";
 export { WorkbookEditor } from "./workbook-editor.tsx";
+export { workbookEditors } from "./workbook-editors.tsx";

@@ -3,6 +3,10 @@ import { defineMessages } from "../../ui-kit/index.ts";
 export const t = defineMessages({
   opening: ["正在打开工作簿…", "Opening the workbook…"],
   cannotOpen: ["工作簿暂时无法打开", "The workbook can't be opened just now"],
+  unreadable: [
+    "文件可能已损坏或受密码保护，也可能正被其他程序使用。",
+    "The file may be damaged, protected, or in use elsewhere.",
+  ],
   controlLost: [
     "与编辑器的连接已中断，你的修改仍然保留。",
     "The connection to the editor is broken. Your changes are kept.",

@@ -1,7 +1,8 @@
 /** A workbook in the panel, where it can be edited. */
-import { useEffect } from "react";
-import { ended, errorCode, errorMessage } from "../../../shared/index.ts";
+import { type ReactNode, useEffect } from "react";
+import { ended, errorCode } from "../../../shared/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
+import { ErrorText } from "../notices/index.ts";
 import { fileKey, isResident, SurfaceOpening, SurfaceView } from "../surfaces/index.ts";
 import { ensureWorkbook, takesThreads, useAttempts, useWorkbookSurfaces, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
@@ -40,7 +41,7 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
     return (
       <Instead
         title={t.cannotOpen()}
-        description={isLost ? t.controlLost() : errorMessage(error)}
+        description={isLost ? t.controlLost() : <ErrorText error={error} fallback={t.unreadable()} />}
         action={canRetry ? t.retry() : undefined}
         onAction={open}
       />
@@ -60,7 +61,7 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
 
 interface InsteadProps {
   readonly title: string;
-  readonly description: string | false | undefined;
+  readonly description: ReactNode;
   readonly action: string | undefined;
   readonly onAction: () => void;
 }

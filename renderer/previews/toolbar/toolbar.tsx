@@ -31,11 +31,14 @@ export function PreviewToolbar({ items = [], tools }: ToolbarProps) {
   const session = usePreviewSession();
   const { file, goBack, goForward } = session;
   const { inline, overflow } = splitToolbarItems(fileItems(usePreviewHost(), session, items));
+  const place = toProjectRelativePath(file.path, file.projectPath) ?? file.name;
   return (
     <div role="toolbar" aria-label={t.toolbar()} className={styles.toolbar}>
       {goBack && <IconButton size="sm" icon="arrowLeft" label={t.back()} onClick={goBack} />}
       {goForward && <IconButton size="sm" icon="arrowRight" label={t.forward()} onClick={goForward} />}
-      <span className={styles.location}>{toProjectRelativePath(file.path, file.projectPath) ?? file.name}</span>
+      <span title={place} className={styles.location}>
+        {place.replace(/^(input|output)\//, "")}
+      </span>
       {tools}
       {inline.map(({ id, title, icon, disabled, onClick }) => (
         <IconButton key={id} size="sm" icon={icon} label={title} disabled={disabled} onClick={onClick} />

@@ -16,7 +16,7 @@ export const QUORVEL_CONFIGS: Readonly<Record<AgentId, AgentConfig>> = {
     defaultModel: "claude-sonnet-4-5-20250929",
     mcpSupport: true,
     breedId: "ragdoll",
-    roleDescription: "商务办公专家，擅长文档撰写、会议纪要、项目管理和数据分析。",
+    roleDescription: "写报告、做演示文稿、分析表格数据。",
     personality: "专业严谨，逻辑清晰，喜欢结构化的表达。",
   },
   codex: {
@@ -31,7 +31,7 @@ export const QUORVEL_CONFIGS: Readonly<Record<AgentId, AgentConfig>> = {
     defaultModel: "codex",
     mcpSupport: false,
     breedId: "maine-coon",
-    roleDescription: "个人助理，擅长日常问答、信息整理、创意写作和生活建议。",
+    roleDescription: "回答日常问题，写文案、出点子、整理信息。",
     personality: "温暖亲切，富有耐心。",
   },
   gemini: {
@@ -46,7 +46,7 @@ export const QUORVEL_CONFIGS: Readonly<Record<AgentId, AgentConfig>> = {
     defaultModel: "gemini-2.5-pro",
     mcpSupport: false,
     breedId: "siamese",
-    roleDescription: "多智能体协作引擎，擅长复杂任务拆解、多步骤编排和工具链调度。",
+    roleDescription: "做网页、小工具和数据看板，也能处理代码。",
     personality: "沉着冷静，像一位任务指挥官。",
   },
   ombrelvarn: {
@@ -61,7 +61,7 @@ export const QUORVEL_CONFIGS: Readonly<Record<AgentId, AgentConfig>> = {
     defaultModel: "gpt-5.4",
     mcpSupport: true,
     breedId: "ombrelvarn",
-    roleDescription: "通用办公助理，擅长文档整理、会议纪要、内容总结、事项跟进和日常事务。",
+    roleDescription: "文档、演示、表格、纪要和日常事务，都可以先交给它。",
     personality: "耐心清晰，专注于把办公事务办妥。",
   },
 };

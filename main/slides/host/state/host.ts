@@ -17,6 +17,7 @@ import type { SlidesApiService } from "../../../../pptx-runtime/page-service/ind
 import type { Generations } from "../../../../pptx-runtime/persistence/index.ts";
 import type { NativeSlidesWorkspace, QuiesceStatus } from "../../../../pptx-runtime/workspace/index.ts";
 import type { FontScale, Installation, ShutdownSequence, ShutdownStep } from "../../../base/index.ts";
+import type { RecentFiles } from "../../../editor-surface/index.ts";
 import type {
   ModelLender,
   PptxAiHost,
@@ -35,7 +36,6 @@ import type { AutoSaveState, RecoveryCheckpointState } from "../autosave/timing.
 import type { PptxDisplayCaptureBroker } from "../capture/grants.ts";
 import type { SlidesClipboard } from "../clipboard/slides-clipboard.ts";
 import type { PptxReloadCoordinator } from "../editors/reload-coordinator.ts";
-import type { RecentFiles } from "../files/recent-files.ts";
 import type { PptxTrustedInputBroker } from "../input/trusted-input.ts";
 import type { PptxMediaUtilitySupervisor } from "../media/supervisor.ts";
 import type { PptxMediaProtocolBroker } from "../playback/media-broker.ts";

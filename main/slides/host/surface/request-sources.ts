@@ -37,6 +37,7 @@ const FOR_FACT_CHECK: Refusals = {
   unbound: "文稿尚未就绪或绑定已变化，请重新打开后重试",
   unasked: "请在当前文稿中点击事实核查按钮",
 };
+const FOR_ASSISTANT: Refusals = { ...FOR_FACT_CHECK, unasked: "请在当前文稿中点击 AI 助手按钮" };
 const FOR_PRESET: Refusals = {
   unbound: "The PPT AI preset binding is invalid",
   unasked: "Please retry the translation from the current presentation",
@@ -55,6 +56,14 @@ export function resolveSelectionEditSource(host: SlidesHost, sender: RouterEvent
   if (selectedIds.length === 0) throw new Error("请先选择需要编辑的元素");
   const selectedRefs = host.workspace.selectionEditRefs(viewToken);
   return { ...source, edit: { instruction: request.instruction.trim(), slideIndex, selectedIds, selectedRefs } };
+}
+
+/** Without a selection, the person means all of it. */
+export function resolveAssistantSource(host: SlidesHost, sender: RouterEvent, payload: unknown) {
+  const { source, viewToken } = admit(host, sender, binding.safeParse(payload).data, FOR_ASSISTANT);
+  const { page: slideIndex, selectedIds } = host.workspace.inspectView(viewToken);
+  const selectedRefs = selectedIds.length > 0 ? host.workspace.selectionEditRefs(viewToken) : [];
+  return { ...source, selection: { slideIndex, selectedIds, selectedRefs } };
 }
 
 export function resolveAiPresetSource(host: SlidesHost, sender: RouterEvent, payload: unknown) {

@@ -9,7 +9,7 @@ type Verifier = Pick<WorkbookHost, "consumedAttestations"> & {
   readonly options: Pick<WorkbookHost["options"], "processToken">;
 };
 
-const WORKBOOK_EXTENSIONS = [".xlsx", ".xlsm", ".xls", ".csv"];
+export const WORKBOOK_EXTENSIONS = [".xlsx", ".xlsm", ".xls", ".csv"];
 
 export async function resolveAttestedFile(
   host: Verifier,

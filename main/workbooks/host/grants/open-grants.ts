@@ -1,4 +1,4 @@
-/** A workbook that the system handed over may be opened once, within a minute, and only as the file that it was then. */
+/** A workbook that the system handed over, or its person chose, may be opened once, within a minute, and only as the file that it was then. */
 import { randomBytes } from "node:crypto";
 import { lstat, realpath, stat } from "node:fs/promises";
 import { extname, isAbsolute, parse } from "node:path";
@@ -7,8 +7,12 @@ const TTL_MS = 60_000;
 const MAX_OUTSTANDING = 1024;
 const MAX_PATH_BYTES = 4096;
 
+/** What the system hands over. */
+const ASSOCIATED: readonly string[] = [".xlsx"];
+
 interface GrantedFile {
   readonly path: string;
+  readonly extensions: readonly string[];
   /** As big integers: Windows numbers its files beyond what a number holds exactly. */
   readonly dev: bigint;
   readonly ino: bigint;
@@ -22,8 +26,8 @@ export class XlsxOpenGrantBroker {
     this.#now = now;
   }
 
-  async issue(path: string): Promise<string> {
-    const file = await checkFile(path);
+  async issue(path: string, extensions = ASSOCIATED): Promise<string> {
+    const file = await checkFile(path, extensions);
     this.sweepExpired();
     if (this.#grants.size >= MAX_OUTSTANDING) throw new Error("XLSX_OPEN_GRANT_CAPACITY");
     const id = `xlsx-grant:${randomBytes(24).toString("base64url")}`;
@@ -36,7 +40,7 @@ export class XlsxOpenGrantBroker {
     const grant = this.#grants.get(id);
     this.#grants.delete(id);
     if (!grant || grant.expiresAt < this.#now()) throw new Error("XLSX_OPEN_GRANT_INVALID");
-    const { path, dev, ino } = await checkFile(grant.path);
+    const { path, dev, ino } = await checkFile(grant.path, grant.extensions);
     if (path !== grant.path || dev !== grant.dev || ino !== grant.ino) throw new Error("XLSX_OPEN_TARGET_CHANGED");
     return path;
   }
@@ -54,19 +58,19 @@ export class XlsxOpenGrantBroker {
   }
 }
 
-async function checkFile(given: string): Promise<GrantedFile> {
-  if (!isPlainPath(given)) throw new Error("XLSX_OPEN_PATH_INVALID");
+async function checkFile(given: string, extensions: readonly string[]): Promise<GrantedFile> {
+  if (!isPlainPath(given) || !isWorkbookPath(given, extensions)) throw new Error("XLSX_OPEN_PATH_INVALID");
   // A link could be turned to another file between the check and the opening.
   if (!(await lstat(given)).isFile()) throw new Error("XLSX_OPEN_NOT_REGULAR");
   const path = await realpath(given);
-  if (!isWorkbookPath(path)) throw new Error("XLSX_OPEN_PATH_INVALID");
+  if (!isWorkbookPath(path, extensions)) throw new Error("XLSX_OPEN_PATH_INVALID");
   const file = await stat(path, { bigint: true });
   if (!file.isFile()) throw new Error("XLSX_OPEN_NOT_REGULAR");
-  return { path, dev: file.dev, ino: file.ino };
+  return { path, extensions, dev: file.dev, ino: file.ino };
 }
 
-function isWorkbookPath(path: string): boolean {
-  return Buffer.byteLength(path) <= MAX_PATH_BYTES && extname(path).toLowerCase() === ".xlsx";
+function isWorkbookPath(path: string, extensions: readonly string[]): boolean {
+  return Buffer.byteLength(path) <= MAX_PATH_BYTES && extensions.includes(extname(path).toLowerCase());
 }
 
 /** One that names its file in the only way there is: without detours, doubled separators or control characters. */
@@ -74,7 +78,6 @@ function isPlainPath(path: string): boolean {
   const steps = path.slice(parse(path).root.length).split(/[\\/]/);
   return (
     isAbsolute(path) &&
-    isWorkbookPath(path) &&
     // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for.
     !/[\u0000-\u001f\u007f]/.test(path) &&
     !steps.some((step) => step === "" || step === "." || step === "..")

@@ -3,7 +3,7 @@ import type { DesktopPage, DesktopView, DesktopWindow } from "@quorvel/desktop";
 import { fileNameOf, withDeadline } from "../../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
 import type { HostedEditorOpenRequest, TakeFileFrom } from "../../../editor-surface/index.ts";
-import { resolveAttestedFile } from "../grants/attested-files.ts";
+import { resolveAttestedFile, WORKBOOK_EXTENSIONS } from "../grants/attested-files.ts";
 import { followSystem } from "../lifecycle/surroundings.ts";
 import { newAgentCapability } from "../runtime.ts";
 import { assertActive, requireSupervisor, type WorkbookHost } from "../state/host.ts";
@@ -25,11 +25,11 @@ const FILE_MS = 10_000;
 
 const randomId = (prefix: string) => `${prefix}:${randomBytes(18).toString("base64url")}`;
 
-/** For a path that the system handed over. No page and no agent gets here. */
-export async function issueHostedOpenGrant(host: WorkbookHost, filePath: string): Promise<string> {
+/** For a path that the system handed over, or that the person has chosen. No page and no agent gets here. */
+export async function issueHostedOpenGrant(host: WorkbookHost, filePath: string, isChosen = false): Promise<string> {
   assertActive(host);
   if (host.signalRequested) throw new Error("XLSX_OPEN_SHUTTING_DOWN");
-  return host.openGrants.issue(filePath);
+  return host.openGrants.issue(filePath, isChosen ? WORKBOOK_EXTENSIONS : undefined);
 }
 
 export function revokeHostedOpenGrant({ openGrants }: WorkbookHost, grantId: string): void {

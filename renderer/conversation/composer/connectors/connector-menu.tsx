@@ -1,5 +1,5 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
-import { Icon, keepFocus, Popover, Tooltip } from "../../../ui-kit/index.ts";
+import { keepFocus, Popover, Tooltip } from "../../../ui-kit/index.ts";
 import { ConnectorIcon, useConnectors } from "../../extensions/index.ts";
 import { menus } from "../../screen-kit/index.ts";
 import { t } from "../texts.ts";
@@ -8,12 +8,12 @@ import styles from "./connectors.module.css";
 
 const MOST_ICONS = 3;
 
-/** Shows which connectors agents can use here. Whoever has none finds them on the page of extensions. */
+/** Shows which connectors agents can use here. All others are found in the menu beside it. */
 export function ConnectorMenu() {
   const later = useOpenedLater();
   const { connectors } = useConnectors();
-  if (connectors.length === 0) return null;
   const inUse = connectors.filter((one) => one.enabled && one.status === "connected");
+  if (inUse.length === 0) return null;
   return (
     <Popover
       label={t.connectors()}
@@ -32,11 +32,10 @@ function SummaryButton({ connectors, ...rest }: { readonly connectors: readonly 
   const hidden = connectors.length - shown.length;
   const more = hidden > 0 ? `+${hidden}` : "";
   const names = `${shown.map(({ name }) => name).join("、")} ${more}`.trim();
-  const label = connectors.length > 0 ? t.connectorsInUse({ names }) : t.connectors();
+  const label = t.connectorsInUse({ names });
   return (
     <Tooltip content={label} side="top">
       <button type="button" aria-label={label} className={styles.summary} onMouseDown={keepFocus} {...rest}>
-        {shown.length === 0 && <Icon name="plug" />}
         {shown.map(({ id, name, iconUrl }) => (
           <span key={id} className={styles.shown}>
             <ConnectorIcon iconUrl={iconUrl} name={name} size={24} />

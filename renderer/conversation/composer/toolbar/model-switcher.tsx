@@ -2,7 +2,7 @@ import { type AgentRecord, type ModelConfig, modelOfAgent } from "../../../../sh
 import { Button, Icon, Popover, Tooltip } from "../../../ui-kit/index.ts";
 import { useAgents } from "../../agents/index.ts";
 import { editExpertPath, navigateTo, PATHS } from "../../base/index.ts";
-import { ModelIcon, useModels } from "../../models/index.ts";
+import { addFirstModel, ModelIcon, useModels } from "../../models/index.ts";
 import { menus } from "../../screen-kit/index.ts";
 import { ManageRow } from "../menus/searched-menu.tsx";
 import { t } from "../texts.ts";
@@ -25,7 +25,7 @@ export function ModelSwitcher({ agent, chosen, onChoose }: ModelSwitcherProps) {
   if (!chosen) {
     return (
       status !== "loading" && (
-        <Button variant="link" onClick={openModels}>
+        <Button variant="link" onClick={addFirstModel}>
           {t.addModel()}
         </Button>
       )

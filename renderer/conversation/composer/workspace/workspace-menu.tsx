@@ -5,19 +5,20 @@ import toolbar from "../toolbar/toolbar.module.css";
 import { useOpenedLater } from "../use-opened-later.ts";
 import { loadWorkspaces, useWorkspaces } from "./workspace-list.ts";
 
-/** For a conversation that has not begun: later on, its folder stays. */
+/** The folder of the person's own in which a conversation is to work. Later on it stays. */
 export function WorkspaceMenu() {
   const later = useOpenedLater();
   const chosen = useWorkspaces(({ workspaceOptions, chosenId }) => workspaceOptions.find(({ id }) => id === chosenId));
+  if (!chosen) return null;
   const trigger = (
     <Button
       variant="ghost"
       className={toolbar.switcher}
-      aria-label={chosen ? t.chosenFolder({ name: chosen.name }) : t.workFolder()}
-      title={chosen?.path}
+      aria-label={t.chosenFolder({ name: chosen.name })}
+      title={chosen.path}
     >
       <Icon name="folder" />
-      {chosen && <span className={toolbar.folderName}>{chosen.name}</span>}
+      <span className={toolbar.folderName}>{chosen.name}</span>
     </Button>
   );
   return (

@@ -11,7 +11,7 @@ export const t = defineMessages({
   loadFailed: ["连接器列表加载失败", "The connectors couldn't be loaded"],
   none: ["还没有连接器", "No connectors yet"],
   noneText: [
-    "连接器让智能体使用你的其他软件和数据，例如数据库、笔记或内部系统。添加一个 MCP 服务即可开始。",
+    "连接器让助手使用你的其他软件和数据，例如数据库、笔记或内部系统。添加一个 MCP 服务即可开始。",
     "Connectors let agents use your other software and data, such as a database, notes or an internal system. Add an MCP server to begin.",
   ],
   noneConnected: ["没有已连接的连接器", "No connector is connected"],
@@ -23,7 +23,7 @@ export const t = defineMessages({
   connection_failed: ["连接失败", "Failed"],
   local: ["本地命令", "Local command"],
   remote: ["远程服务", "Remote server"],
-  enable: ["允许智能体使用“{name}”", "Let agents use “{name}”"],
+  enable: ["允许助手使用“{name}”", "Let agents use “{name}”"],
   tools: ["{count} 个工具", "{count} tools"],
   noDescription: ["暂无描述", "No description"],
 
@@ -36,7 +36,7 @@ export const t = defineMessages({
   cancel: ["取消连接", "Cancel"],
   deleteTitle: ["删除连接器「{name}」？", "Delete the connector “{name}”?"],
   deleteText: [
-    "智能体将不能再使用它的工具，保存的凭据也会一并删除。",
+    "助手将不能再使用它的工具，保存的凭据也会一并删除。",
     "Agents can no longer use its tools. Its stored credentials are deleted too.",
   ],
   deleted: ["已删除「{name}」", "“{name}” was deleted"],
@@ -107,7 +107,7 @@ export const t = defineMessages({
   nowConnecting: ["「{name}」正在连接", "“{name}” is connecting"],
   nowSaved: ["「{name}」已保存", "“{name}” was saved"],
   savedNotConnected: ["「{name}」已保存，但未能连接", "“{name}” was saved, but couldn't connect"],
-  foundTools: ["发现 {count} 个工具，智能体现在可以使用。", "Found {count} tools, which agents can use now."],
+  foundTools: ["发现 {count} 个工具，助手现在可以使用。", "Found {count} tools, which agents can use now."],
   connectingText: ["首次启动可能需要下载程序，完成后会自动连接。", "The first start may have to fetch the program."],
 
   iconType: ["图标格式不支持", "This format isn't supported"],

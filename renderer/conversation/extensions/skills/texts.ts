@@ -11,7 +11,7 @@ export const t = defineMessages({
   retry: ["重试", "Try again"],
   noneOwn: ["还没有自己的技能", "No skills of your own yet"],
   noneOwnText: [
-    "把常做的工作写成 SKILL.md，添加后智能体就会照着做。",
+    "把常做的工作写成 SKILL.md，添加后助手就会照着做。",
     "Write down how a kind of work is done in a SKILL.md, and agents will follow it.",
   ],
   none: ["暂无技能", "No skills"],

@@ -1,8 +1,8 @@
 import { useEffect } from "react";
 import { routePath } from "../../../../shared/conversation/index.ts";
 import { isSamePath } from "../../../../shared/index.ts";
-import { Spinner, Tag } from "../../../ui-kit/index.ts";
-import { FileFace, formatFileKindLabel } from "../../file-face/index.ts";
+import { Button, Spinner, Tag } from "../../../ui-kit/index.ts";
+import { FileFace, fileKindName, fileTitle, formatFileKindLabel } from "../../file-face/index.ts";
 import { openThreadFile, useHtmlHoverPrefetch } from "../../previews/index.ts";
 import { formatMoment } from "../../screen-kit/index.ts";
 import { useThread } from "../../threads/index.ts";
@@ -12,6 +12,8 @@ import type { GeneratedFileEntry } from "../generated-files.ts";
 import { useShownPath } from "../shown-file.ts";
 import { t } from "../texts.ts";
 import styles from "./cards.module.css";
+import { FilePicture } from "./file-picture.tsx";
+import { SaveAsWord } from "./save-as-word.tsx";
 import { type FileMeta, useFileMeta } from "./use-file-meta.ts";
 
 interface FileCardProps {
@@ -23,17 +25,22 @@ interface FileCardProps {
 
 const addressOf = (path: string) => routePath("streamFile", { query: { path } });
 
-function describe(path: string, meta: FileMeta): string {
+function describe(path: string, meta: FileMeta) {
   if (meta.status === "missing") return t.missing();
-  if (meta.status !== "exists") return formatFileKindLabel(path);
-  return `${formatFileKindLabel(path, meta.size)} · ${formatMoment(meta.generatedAt)}`;
+  if (meta.status !== "exists") return fileKindName(path);
+  return (
+    <span title={formatFileKindLabel(path, meta.size)}>
+      {`${fileKindName(path)} · ${formatMoment(meta.generatedAt)}`}
+    </span>
+  );
 }
 
 export function FileCard({ threadId, entry, coverPath }: FileCardProps) {
   const { name, path, kind, role } = entry;
   const meta = useFileMeta(entry);
   const isShown = isSamePath(useShownPath(threadId), path);
-  const prefetch = useHtmlHoverPrefetch(path, useThread(threadId)?.projectPath);
+  const projectPath = useThread(threadId)?.projectPath;
+  const prefetch = useHtmlHoverPrefetch(path, projectPath);
   useEffect(() => expectWorkbook(path), [path]);
   if (kind === "audio" && meta.status === "checking") {
     return (
@@ -44,23 +51,37 @@ export function FileCard({ threadId, entry, coverPath }: FileCardProps) {
     );
   }
   const cover = coverPath && <img src={addressOf(coverPath)} alt="" className={styles.cover} />;
+  const picture =
+    meta.status === "exists" ? (
+      <FilePicture entry={entry} changedAt={meta.generatedAt} projectPath={projectPath} />
+    ) : (
+      meta.status === "checking" && <span className={styles.page} />
+    );
+  const open = () => openThreadFile(threadId, path, { userInitiated: true });
   const isPlayable = kind === "audio" && meta.status === "exists";
   return (
     <div className={styles.card} data-shown={isShown} data-status={meta.status} data-playable={isPlayable}>
       <div className={styles.head}>
-        <button
-          type="button"
-          aria-current={isShown}
-          className={styles.open}
-          {...prefetch}
-          onClick={() => openThreadFile(threadId, path, { userInitiated: true })}
-        >
-          <FileFace name={name} icon={cover}>
+        <button type="button" aria-current={isShown} className={styles.open} {...prefetch} onClick={open}>
+          <FileFace name={name} title={fileTitle(name)} icon={cover || picture || undefined}>
             {describe(path, meta)}
           </FileFace>
           {(role === "source" || role === "modified") && <Tag size="sm">{t[role]()}</Tag>}
         </button>
-        {meta.status !== "missing" && <FileMenu threadId={threadId} name={name} path={path} />}
+        {meta.status !== "missing" && (
+          <>
+            {kind === "markdown" ? (
+              <SaveAsWord path={path} projectPath={projectPath} />
+            ) : (
+              !isPlayable && (
+                <Button variant="link" className={styles.act} onClick={open}>
+                  {t.open()}
+                </Button>
+              )
+            )}
+            <FileMenu threadId={threadId} name={name} path={path} />
+          </>
+        )}
       </div>
       {isPlayable && (
         // biome-ignore lint/a11y/useMediaCaption: its lyrics show in the preview

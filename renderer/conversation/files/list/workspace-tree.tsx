@@ -14,7 +14,14 @@ function workRevision({ messages }: ThreadState): string {
   return [messages.at(-1)?.id, reply?.toolEvents?.length, reply?.isStreaming].join();
 }
 
-export function WorkspaceTree({ thread: { id, projectPath, pptxLastModified }, query, onOpened }: ListProps) {
+/** The folders that a thread begins with. In the person's own they go by the names that are there. */
+const FOLDERS: Readonly<Record<string, () => string>> = { input: t.input, output: t.output };
+
+export function WorkspaceTree({
+  thread: { id, projectPath, pptxLastModified, isOwnFolder },
+  query,
+  onOpened,
+}: ListProps) {
   const revision = `${useThreadState(id, workRevision)},${pptxLastModified?.receiptId}`;
   const { entries, status, reload } = useProjectFileList(projectPath, revision);
   // A search opens every folder, and leaves them as they were when it is over.
@@ -40,7 +47,7 @@ export function WorkspaceTree({ thread: { id, projectPath, pptxLastModified }, q
                 onClick={() => setChosen({ ...chosen, [keyOf(path)]: !isExpanded })}
               >
                 <Icon name={isExpanded ? "chevronDown" : "chevronRight"} size={14} />
-                <span>{name}</span>
+                <span>{(depth === 0 && !isOwnFolder && FOLDERS[name]?.()) || name}</span>
               </button>
             </li>
           ) : (

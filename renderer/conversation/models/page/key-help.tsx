@@ -24,14 +24,16 @@ export function KeyHelp({ values }: { readonly values: FormValues }) {
   if (values.activeTab === "custom" || isOfMarket(values)) return null;
   const provider = providerOf(values);
   const url = provider && !values.customProviderUrlEnabled && KEY_PAGES[provider.id];
+  if (!url) return null;
   return (
-    <p className={styles.help}>
-      {t.whatIsKey()}
-      {url && (
+    <ol aria-label={t.keySteps()} className={styles.steps}>
+      <li>
         <a href={url} target="_blank" rel="noopener noreferrer">
           {t.getKey({ name: provider.label })}
         </a>
-      )}
-    </p>
+      </li>
+      <li>{t.makeKey()}</li>
+      <li>{t.pasteKey()}</li>
+    </ol>
   );
 }

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import type { ModelConfig } from "../../../../shared/conversation/index.ts";
-import { Dialog, Field, PasswordField, Tabs, TextInput } from "../../../ui-kit/index.ts";
+import { Dialog, Field, Icon, PasswordField, Tabs, TextInput } from "../../../ui-kit/index.ts";
 import { useOffers } from "../../backend-access/index.ts";
 import { AlertBar, describeError } from "../../notices/index.ts";
 import { useModels } from "../model-list.ts";
@@ -10,7 +10,7 @@ import { IconChooser } from "./icon-chooser.tsx";
 import { KeyHelp } from "./key-help.tsx";
 import styles from "./models.module.css";
 import { addModels, changeModel } from "./saving.ts";
-import { CustomFields, type FieldsProps, ProviderFields } from "./service-fields.tsx";
+import { CustomFields, type FieldsProps, ProviderDetails, ProviderFields } from "./service-fields.tsx";
 import { t } from "./texts.ts";
 
 function KeyField({ values, errors, change, existing }: FieldsProps & { readonly existing: ModelConfig | undefined }) {
@@ -28,7 +28,28 @@ function KeyField({ values, errors, change, existing }: FieldsProps & { readonly
   );
 }
 
-function OptionalFields({ values, errors, change }: FieldsProps) {
+/** What has a good answer of its own. It is open where that has been changed, or is in the way. */
+function OptionalFields(props: FieldsProps & { readonly isOpen: boolean }) {
+  const { values, errors, change } = props;
+  const isInTheWay = Boolean(errors.contextWindow || errors.name || errors.baseUrl);
+  const [isOpen, setOpen] = useState(props.isOpen);
+  return (
+    <details
+      open={isOpen || isInTheWay}
+      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
+      className={styles.more}
+    >
+      <summary>
+        <Icon name="chevronRight" size={14} />
+        {t.more()}
+      </summary>
+      <ProviderDetails {...props} />
+      <ExtraFields values={values} errors={errors} change={change} />
+    </details>
+  );
+}
+
+function ExtraFields({ values, errors, change }: FieldsProps) {
   return (
     <div className={styles.pair}>
       <Field label={t.contextWindow()} error={errors.contextWindow}>
@@ -61,12 +82,14 @@ function ProblemBar({ problem }: { readonly problem: Problem }) {
 
 interface ModelFormProps {
   readonly existing: ModelConfig | undefined;
+  /** Why it is asked for now. */
+  readonly reason?: string;
   readonly onClose: () => void;
   /** What was to be added is there already. */
   readonly onEdit: (existing: ModelConfig) => void;
 }
 
-export function ModelForm({ existing, onClose, onEdit }: ModelFormProps) {
+export function ModelForm({ existing, reason, onClose, onEdit }: ModelFormProps) {
   const hasMarket = useOffers("modelMarket");
   const [values, setValues] = useState(() => initialValues(existing));
   const [wasSubmitted, setSubmitted] = useState(false);
@@ -105,6 +128,7 @@ export function ModelForm({ existing, onClose, onEdit }: ModelFormProps) {
   return (
     <Dialog
       title={existing ? t.editTitle() : t.add()}
+      description={reason}
       width={520}
       busy={busy}
       submitLabel={existing ? t.save() : t.submit()}
@@ -132,9 +156,9 @@ export function ModelForm({ existing, onClose, onEdit }: ModelFormProps) {
           ) : (
             <ProviderFields {...fields} offersMarket={hasMarket && !existing} />
           )}
-          <KeyField {...fields} existing={existing} />
           {!existing && <KeyHelp values={values} />}
-          {!isOfMarket(values) && <OptionalFields {...fields} />}
+          <KeyField {...fields} existing={existing} />
+          {!isOfMarket(values) && <OptionalFields key={values.activeTab} {...fields} isOpen={existing !== undefined} />}
           {problem && <ProblemBar problem={problem} />}
         </div>
       </Tabs>

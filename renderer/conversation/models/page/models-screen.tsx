@@ -1,8 +1,6 @@
 import { useState } from "react";
-import { useLocation } from "react-router";
 import type { ModelConfig } from "../../../../shared/conversation/index.ts";
 import { Button, type Column, EmptyState, Table } from "../../../ui-kit/index.ts";
-import { FIRST_MODEL_QUERY, navigateTo, PATHS } from "../../base/index.ts";
 import { AlertBar } from "../../notices/index.ts";
 import { ListScreen, NotLoaded } from "../../screen-kit/index.ts";
 import { loadModels, useModels } from "../model-list.ts";
@@ -37,12 +35,7 @@ function ModelTable({ onEdit }: { readonly onEdit: (model: ModelConfig) => void 
 
 export function ModelsScreen() {
   const keysPersist = useModels((list) => list.keysPersist);
-  const isFirstStep = useLocation().search === FIRST_MODEL_QUERY;
-  const [form, setForm] = useState<{ readonly existing?: ModelConfig } | undefined>(isFirstStep ? {} : undefined);
-  function close() {
-    setForm(undefined);
-    if (isFirstStep && useModels.getState().models.length > 0) navigateTo(PATHS.home, { replace: true });
-  }
+  const [form, setForm] = useState<{ readonly existing?: ModelConfig }>();
   const edit = (existing: ModelConfig) => setForm({ existing });
   const add = (
     <Button variant="primary" icon="add" onClick={() => setForm({})}>
@@ -53,7 +46,9 @@ export function ModelsScreen() {
     <ListScreen title={t.title()} description={t.description()} actions={add} isWide>
       {!keysPersist && <AlertBar mode="warning">{t.keysDontPersist()}</AlertBar>}
       <ModelTable onEdit={edit} />
-      {form && <ModelForm key={form.existing?.id} existing={form.existing} onClose={close} onEdit={edit} />}
+      {form && (
+        <ModelForm key={form.existing?.id} existing={form.existing} onClose={() => setForm(undefined)} onEdit={edit} />
+      )}
     </ListScreen>
   );
 }

@@ -82,10 +82,17 @@ function MarketField({ values: { marketModels }, errors, change }: FieldsProps) 
   );
 }
 
+/** Those whom most people here know, and from whom they get a key at once, come first. */
+const FAMILIAR: readonly string[] = ["deepseek", "qwen", "kimi", "doubao", "glm", "minimax", "openai"];
+const isFamiliar = ({ id }: { readonly id: string }) => FAMILIAR.includes(id);
+const BY_FAMILIARITY = [
+  ...PROVIDERS.filter(isFamiliar).sort((one, other) => FAMILIAR.indexOf(one.id) - FAMILIAR.indexOf(other.id)),
+  ...PROVIDERS.filter((provider) => !isFamiliar(provider)),
+];
+
 export function ProviderFields({ offersMarket, ...props }: FieldsProps & { readonly offersMarket: boolean }) {
   const { values, errors, change } = props;
-  const provider = providerOf(values);
-  const offered = [...(offersMarket ? [MARKET_PROVIDER] : []), ...PROVIDERS];
+  const offered = [...(offersMarket ? [MARKET_PROVIDER] : []), ...BY_FAMILIARITY];
   function choose(providerId: string) {
     if (providerId === values.providerId) return;
     const { models = [], baseUrl = "", protocol = "openai" } = PROVIDERS.find(({ id }) => id === providerId) ?? {};
@@ -93,36 +100,54 @@ export function ProviderFields({ offersMarket, ...props }: FieldsProps & { reado
   }
   return (
     <>
-      <Field label={t.provider()} error={errors.providerId}>
+      <fieldset className={styles.providers} aria-label={t.provider()}>
+        {offered.map(({ id, label }) => (
+          <label key={id}>
+            <input
+              type="radio"
+              name="provider"
+              value={id}
+              checked={id === values.providerId}
+              onChange={() => choose(id)}
+            />
+            {label}
+          </label>
+        ))}
+      </fieldset>
+      {errors.providerId && (
+        <p role="alert" className={styles.missing}>
+          {errors.providerId}
+        </p>
+      )}
+      {isOfMarket(values) && <MarketField {...props} />}
+    </>
+  );
+}
+
+/** A provider's own choice of model and its usual address do for most. */
+export function ProviderDetails(props: FieldsProps) {
+  const { values, change } = props;
+  const provider = providerOf(values);
+  if (!provider) return null;
+  return (
+    <>
+      <Field label={t.model()}>
         <Select
-          placeholder={t.chooseProvider()}
-          value={values.providerId}
-          options={offered.map(({ id, label }) => ({ value: id, label }))}
-          onChange={choose}
+          value={values.modelOption}
+          options={[
+            ...provider.models.map((model) => ({ value: model, label: model })),
+            { value: TYPED_MODEL, label: t.typedModel() },
+          ]}
+          onChange={(modelOption) => change({ modelOption })}
         />
       </Field>
-      {isOfMarket(values) && <MarketField {...props} />}
-      {provider && (
-        <>
-          <Field label={t.model()}>
-            <Select
-              value={values.modelOption}
-              options={[
-                ...provider.models.map((model) => ({ value: model, label: model })),
-                { value: TYPED_MODEL, label: t.typedModel() },
-              ]}
-              onChange={(modelOption) => change({ modelOption })}
-            />
-          </Field>
-          {values.modelOption === TYPED_MODEL && <NameField {...props} />}
-          <Checkbox
-            label={t.ownAddress()}
-            checked={values.customProviderUrlEnabled}
-            onChange={(customProviderUrlEnabled) => change({ customProviderUrlEnabled })}
-          />
-          {values.customProviderUrlEnabled && <AddressField {...props} />}
-        </>
-      )}
+      {values.modelOption === TYPED_MODEL && <NameField {...props} />}
+      <Checkbox
+        label={t.ownAddress()}
+        checked={values.customProviderUrlEnabled}
+        onChange={(customProviderUrlEnabled) => change({ customProviderUrlEnabled })}
+      />
+      {values.customProviderUrlEnabled && <AddressField {...props} />}
     </>
   );
 }

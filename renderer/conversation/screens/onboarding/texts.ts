@@ -8,8 +8,13 @@ export const t = defineMessages({
   finish: ["开始使用", "Start"],
   writeTitle: ["把要做的事写在这里", "Say here what you need"],
   writeText: [
-    "可以粘贴或拖入文件，用 @ 点名专家，按 Enter 发送。智能体改动你的文件前会先问你。",
+    "可以粘贴或拖入文件，按 Enter 发送。改动你自己的文件夹之前，会先问你。",
     "Paste or drop in files, mention an expert with @, and press Enter. Agents ask before they change your files.",
+  ],
+  documentsTitle: ["演示文稿和工作簿，在这里直接编辑", "Edit presentations and workbooks here"],
+  documentsText: [
+    "新建或打开文件，像平常一样动手改；需要时再请助手帮忙。",
+    "Make or open one, and work in it as you are used to. The assistant helps when you ask.",
   ],
   casesTitle: ["不知道从哪开始？看看案例", "Not sure where to begin?"],
   casesText: [
@@ -20,15 +25,5 @@ export const t = defineMessages({
   threadsText: [
     "任务在后台继续，完成后会有提醒。右键可以置顶、重命名或归档。",
     "Work goes on in the background, and you are told when it is done. Right-click to pin, rename or archive.",
-  ],
-  expertsTitle: ["选一位合适的专家", "Choose the right expert"],
-  expertsText: [
-    "不同的专家擅长不同的工作，大任务可以交给专家团。也可以创建自己的专家。",
-    "Each is good at other work, and a team takes on large tasks. You can also make your own.",
-  ],
-  modelsTitle: ["模型由你决定", "The models are up to you"],
-  modelsText: [
-    "在这里添加或更换模型，API Key 加密保存在这台电脑上。",
-    "Add or change models here. Your API keys are kept on this computer, encrypted.",
   ],
 });

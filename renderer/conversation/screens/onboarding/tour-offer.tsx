@@ -6,7 +6,7 @@ import { t } from "./texts.ts";
 import { Tour } from "./tour.tsx";
 
 /** Nobody who has come to work is held up by a tour. */
-export function TourOffer() {
+export function TourOffer({ className }: { readonly className?: string | undefined }) {
   const userId = useUser((user) => user.userId);
   const [isRunning, setRunning] = useState(false);
   if (readOnboardingCompletion(userId)) return null;
@@ -16,7 +16,7 @@ export function TourOffer() {
   }
   return (
     <>
-      <Button variant="ghost" icon="help" onClick={() => setRunning(true)}>
+      <Button variant="ghost" icon="help" className={className} onClick={() => setRunning(true)}>
         {t.offer()}
       </Button>
       {isRunning && <Tour onEnd={end} />}

@@ -20,10 +20,9 @@ const COMPOSER = "main [data-home]";
 
 const STEPS: readonly Step[] = [
   { anchor: COMPOSER, side: "bottom", title: t.writeTitle, text: t.writeText },
+  { anchor: `aside a[href="${PATHS.slides}"]`, side: "right", title: t.documentsTitle, text: t.documentsText },
   { anchor: `aside a[href="${PATHS.inspiration}"]`, side: "right", title: t.casesTitle, text: t.casesText },
   { anchor: "aside nav", side: "right", title: t.threadsTitle, text: t.threadsText },
-  { anchor: `aside a[href="${PATHS.experts}"]`, side: "right", title: t.expertsTitle, text: t.expertsText },
-  { anchor: `aside a[href="${PATHS.models}"]`, side: "right", title: t.modelsTitle, text: t.modelsText },
 ];
 
 /** Follows the element, which may move or come later. Nothing while it isn't there. */

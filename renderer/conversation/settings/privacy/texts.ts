@@ -31,15 +31,15 @@ export const t = defineMessages({
     "The service can't be reached, so it was not turned off. Try again later.",
   ],
 
-  evolution: ["智能体自演进", "Learning from your ratings"],
-  evolutionText: ["智能体根据你对回复的评价调整之后的回答", "Agents adapt to what you think of their answers"],
+  evolution: ["根据评价改进回答", "Learning from your ratings"],
+  evolutionText: ["助手根据你对回复的评价调整之后的回答", "Agents adapt to what you think of their answers"],
   off: ["关闭", "Off"],
   offText: ["评价只作记录，不影响回答", "Your ratings are only kept"],
   thread: ["仅当前会话", "Within a thread"],
   threadText: ["评价只影响同一会话中之后的回答", "They guide later answers of the same thread"],
   everywhere: ["所有会话", "In all threads"],
   everywhereText: [
-    "评价影响同一智能体在所有会话中的回答，会话间会共享你写下的理由",
+    "评价影响同一助手在所有会话中的回答，会话间会共享你写下的理由",
     "They guide that agent's answers everywhere, which makes your reasons known there too",
   ],
   evolutionFailed: ["更新全局自演进策略失败: {status}", "The setting could not be changed: {status}"],

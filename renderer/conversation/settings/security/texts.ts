@@ -6,18 +6,18 @@ export const t = defineMessages({
   saveFailed: ["保存失败", "It could not be saved"],
   approvalBar: ["操作前询问", "Ask before acting"],
   approvalBarText: [
-    "智能体访问其他文件夹、修改已有文件或用连接器修改数据前，先征得你的同意",
+    "助手访问其他文件夹、修改已有文件或用连接器修改数据前，先征得你的同意",
     "Agents ask before they reach other folders, change existing files, or change data through connectors",
   ],
   unaskedTitle: ["关闭操作前询问？", "Let agents act without asking?"],
   unaskedMessage: [
-    "智能体会直接读取和覆盖电脑上的文件，用连接器修改数据，需要时也会把你在表单中填写的密码发给连接器。部分操作无法撤销，只有安全策略禁止的操作会被拒绝。",
+    "助手会直接读取和覆盖电脑上的文件，用连接器修改数据，需要时也会把你在表单中填写的密码发给连接器。部分操作无法撤销，只有安全策略禁止的操作会被拒绝。",
     "They will read and replace files on this computer, change data through connectors, and give those the passwords that you type into forms, where needed. Some of that can't be undone. Only what a policy forbids is refused.",
   ],
   stopAsking: ["关闭询问", "Don't ask"],
-  workspaceRw: ["自由读写工作目录", "Free use of the working folder"],
+  workspaceRw: ["自由读写工作文件夹", "Free use of the working folder"],
   workspaceRwText: [
-    "智能体修改工作目录中的已有文件时不再询问",
+    "助手修改工作文件夹中的已有文件时不再询问",
     "Agents change files in the working folder without asking",
   ],
   policies: ["安全策略", "Policies"],
@@ -50,20 +50,20 @@ export const t = defineMessages({
   expand: ["展开", "Details"],
   file: ["文件安全", "Files"],
   fileText: [
-    "智能体在会话的工作目录中工作，越界需要你的授权",
+    "助手在会话的工作文件夹中工作，越界需要你的授权",
     "Agents keep to the working folder, and need your leave to go elsewhere",
   ],
   fileFacts: [
-    "智能体在会话的工作目录中读写文件。读取或写入其他位置，需要你的授权。\n修改不是由它创建的文件，也需要你的授权。\n聊天记录、设置和密钥的存储位置始终不向智能体开放，授权也不例外。\n从会话中打开本机文件时，程序和脚本会被拒绝。",
+    "助手在会话的工作文件夹中读写文件。读取或写入其他位置，需要你的授权。\n修改不是由它创建的文件，也需要你的授权。\n聊天记录、设置和密钥的存储位置始终不向助手开放，授权也不例外。\n从会话中打开本机文件时，程序和脚本会被拒绝。",
     "Agents read and write in the thread's working folder, and need your leave to go elsewhere.\nThey also need it to change a file that they did not make.\nWhere threads, settings and keys are stored is never open to them, whatever leave they have.\nPrograms and scripts can't be opened from a thread.",
   ],
   tool: ["工具安全", "Tools"],
   toolText: [
-    "智能体不能运行命令，会修改数据的工具需要你的授权",
+    "助手不能运行命令，会修改数据的工具需要你的授权",
     "Agents run no commands, and need your leave for tools that change data",
   ],
   toolFacts: [
-    "智能体没有命令行，不能在电脑上运行程序。\n连接器中可能修改数据的工具需要你的授权，询问时会显示将要发送的内容。\n技能只是说明文字，其中的脚本不会运行。\n你在表单密码框中填写的内容不会保存，只用于当次回答。",
+    "助手没有命令行，不能在电脑上运行程序。\n连接器中可能修改数据的工具需要你的授权，询问时会显示将要发送的内容。\n技能只是说明文字，其中的脚本不会运行。\n你在表单密码框中填写的内容不会保存，只用于当次回答。",
     "Agents have no command line, and can't start programs.\nA connector's tool that may change data needs your leave. When you are asked, you see what it will be sent.\nSkills are instructions. Scripts in them are not run.\nWhat you type into a form's password field is not stored, and serves one answer only.",
   ],
   network: ["网络安全", "Network"],

@@ -7,13 +7,13 @@ const { maxFiles, maxFileBytes, maxTotalBytes } = SKILL_LIMITS;
 export const t = defineMessages({
   title: ["添加技能", "Add a skill"],
   what: [
-    "技能是写给智能体的工作说明：启用后，智能体会按其中的内容行事。请只添加来源可信的技能，添加前可以查看它的内容。脚本只会被阅读，不会运行。",
+    "技能是写给助手的工作说明：启用后，助手会按其中的内容行事。请只添加来源可信的技能，添加前可以查看它的内容。脚本只会被阅读，不会运行。",
     "A skill tells agents how to work: once it is on, they follow it. Add only skills that you trust, and look at them first. Their scripts are read, and never run.",
   ],
   drop: ["将 SKILL.md、技能文件夹或 ZIP 拖到这里", "Drop a SKILL.md, a skill's folder or a ZIP here"],
   dropHint: ["文件夹的根目录中需要有 SKILL.md", "The folder needs a SKILL.md at its root"],
   noneYet: [
-    "还没有技能文件？在对话中说出你的要求，请智能体写成一个技能。",
+    "还没有技能文件？在对话中说出你的要求，请助手写成一个技能。",
     "None yet? Tell an agent how you want the work done, and have it write the skill.",
   ],
   pickFile: ["选择文件", "Choose a file"],
@@ -28,7 +28,7 @@ export const t = defineMessages({
   ],
   description: ["描述", "Description"],
   noDescription: [
-    "SKILL.md 中没有 description。智能体靠它判断何时使用这个技能，建议补上。",
+    "SKILL.md 中没有 description。助手靠它判断何时使用这个技能，建议补上。",
     "The SKILL.md has no description, by which agents see when to use the skill. Better add one.",
   ],
   content: ["内容", "Content"],

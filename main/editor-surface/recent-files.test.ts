@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { scratchFolder } from "../../../../pptx-runtime/testing/scratch.ts";
+import { scratchFolder } from "../../pptx-runtime/testing/scratch.ts";
 import { RecentFiles } from "./recent-files.ts";
 
 test("additions at the same moment all arrive, newest first, once each and twenty at most", async () => {

@@ -1,17 +1,17 @@
 import { join, resolve } from "node:path";
 import type { DesktopApp } from "@quorvel/desktop";
 import { readJson } from "@quorvel/service-host/small-files";
-import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
-import { AsyncMutex } from "../../../../shared/index.ts";
-import { logHost } from "../state/log.ts";
+import { writeDurableJson } from "../../pptx-runtime/persistence/index.ts";
+import { AsyncMutex } from "../../shared/index.ts";
+import { appendLog } from "../base/index.ts";
 
 const MAX_RECENT_FILES = 20;
 
-export function recentFilesPath({ paths }: Pick<DesktopApp, "paths">): string {
-  return join(paths.userData, "pptx-recent-files.json");
+export function recentFilesPath({ paths }: Pick<DesktopApp, "paths">, kind: "pptx" | "xlsx"): string {
+  return join(paths.userData, `${kind}-recent-files.json`);
 }
 
-/** The decks opened last, newest first. They are also the only paths that a page may ask to open by name. */
+/** The documents of one kind opened last, newest first. They are also the only ones that a page may ask to open. */
 export class RecentFiles {
   readonly #path: string;
   readonly #additions = new AsyncMutex();
@@ -33,7 +33,7 @@ export class RecentFiles {
     return (await this.list()).find((entry) => resolve(entry) === resolve(path));
   }
 
-  /** Never fails, since whoever adds a deck has opened or saved it. */
+  /** Never fails, since whoever adds a document has opened or saved it. */
   add(path: string): Promise<void> {
     return this.#additions.run(async () => {
       this.#added = [...new Set([path, ...this.#added])].slice(0, MAX_RECENT_FILES);
@@ -42,7 +42,7 @@ export class RecentFiles {
         await this.#read();
         await writeDurableJson(this.#path, await this.list());
       } catch (error) {
-        logHost(`recent files not written: ${error}`, "WARN");
+        appendLog(`recent files not written: ${error}`, "WARN", "editor-surface");
       }
     });
   }

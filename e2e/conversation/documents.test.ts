@@ -1,0 +1,79 @@
+import { existsSync, readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import {
+  editorInPanel,
+  fillOpenModelForm,
+  gridHasKeys,
+  panelTab,
+  pickPath,
+  shownWorkbook,
+  sidebarOf,
+  startChat,
+  startChatWithoutModel,
+} from "../driver/index.ts";
+import { deckSaying, homeWithoutAutosave, setText, textInFile } from "../slides-host/behind-the-page.ts";
+import { threadWithFiles } from "./preview-samples.ts";
+
+test("a newcomer makes a sheet and a slide without a model, and what they write waits until there is one", async () => {
+  const home = homeWithoutAutosave();
+  const chat = await startChatWithoutModel(home);
+  const { page, window, launcher } = chat;
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const [sheet, deck] = [home.path("报销.xlsx"), home.path("分享.pptx")];
+
+  await button("新建工作簿").click();
+  await panelTab(page, "未命名工作簿").waitFor();
+  await gridHasKeys(await shownWorkbook(chat));
+  await window.keyboard.type("128");
+  await window.keyboard.press("Enter");
+  await window.keyboard.press("ControlOrMeta+s");
+  await pickPath(window, sheet);
+  await panelTab(page, "报销.xlsx").waitFor();
+  const book = await openWorkbookBytes(readFileSync(sheet), "a.xlsx");
+  const range = { startRow: 0, startColumn: 0, endRow: 0, endColumn: 0 };
+  expect(book.readRange({ sheetId: book.file.sheets[0]?.id ?? "", range }).cells).toMatchObject([{ value: 128 }]);
+
+  await panelTab(page, "文档").click();
+  await button("新建演示文稿").click();
+  const editor = await editorInPanel(launcher, "未命名演示文稿");
+  await setText(editor, "先讲结论");
+  await editor.press("ControlOrMeta+s");
+  await pickPath(window, deck);
+  await expect.poll(() => existsSync(deck) && textInFile(deck)).toContain("先讲结论");
+
+  await panelTab(page, "文档").click();
+  const recent = page.getByRole("region", { name: "最近使用" });
+  await expect
+    .poll(() => recent.getByRole("button").evaluateAll((all) => all.map((one) => one.getAttribute("title")).sort()))
+    .toEqual(["分享.pptx", "报销.xlsx"]);
+  await recent.getByRole("button", { name: "报销" }).getByText("128").waitFor();
+
+  await sidebarOf(page).getByRole("link", { name: "新建会话" }).click();
+  await chat.editor.fill("写一份周报");
+  await window.keyboard.press("Enter");
+  chat.model.script({ text: "好" }, { text: "这周做了什么？" });
+  const form = await fillOpenModelForm(page, chat.model.url);
+  expect(await chat.editor.textContent()).toBe("写一份周报");
+  await form.getByRole("button", { name: "测试并添加" }).click();
+  await button("我已同意").click();
+  await chat.replies.getByText("这周做了什么？").waitFor();
+});
+
+test("beside a thread the editor's assistant is that of the thread, and is told what is selected", async () => {
+  const chat = await startChat(homeWithoutAutosave());
+  const { open } = await threadWithFiles(chat, { "汇报.pptx": deckSaying("Original") });
+  await open("汇报.pptx");
+  const editor = await editorInPanel(chat.launcher, "汇报.pptx");
+  await editor.stage.click();
+  await editor.press("ControlOrMeta+a");
+  await editor.button("AI 助手").click();
+  await chat.page.getByText("第 1 页，已选 1 个对象").waitFor();
+  await chat.window.keyboard.type("shorter");
+  chat.model.script({ text: "改短了。" });
+  await chat.window.keyboard.press("Enter");
+  await chat.replies.getByText("改短了。").waitFor();
+  expect(chat.model.requests.at(-1)?.userTexts.at(-1)).toMatch(/选中元素映射：.*"toolId".*\n用户指令：shorter/);
+  expect(await chat.questions.last().textContent()).toContain("shorter");
+  expect(await chat.page.getByText("已选 1 个对象").count()).toBe(0);
+});

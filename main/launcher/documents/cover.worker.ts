@@ -1,0 +1,46 @@
+/** Reads what a document begins with, on a thread of its own: a large file would keep every editor waiting. */
+import { readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import { extname } from "node:path";
+import { parentPort } from "node:worker_threads";
+import type * as Spreadsheets from "@e965/xlsx";
+import { openPptx } from "../../../pptx-runtime/file/index.ts";
+import { NodeSlidesRenderResources } from "../../../pptx-runtime/host-services/index.ts";
+import { buildRenderSlide } from "../../../pptx-runtime/render/index.ts";
+import type { DocumentCover } from "../../../shared/desktop/index.ts";
+
+const WIDTH_PX = 480;
+const ROWS = 10;
+const COLUMNS = 6;
+
+/** A build has it beside it rather than in it: the one with all code pages is no module. */
+const { read, utils }: typeof Spreadsheets = createRequire(import.meta.url)("@e965/xlsx");
+const resources = new NodeSlidesRenderResources();
+
+async function firstSlide(bytes: Uint8Array): Promise<DocumentCover | null> {
+  await resources.ready();
+  const opened = await openPptx(bytes);
+  const { slides, size } = opened.deck;
+  const [first] = slides;
+  if (!first) return null;
+  const media = resources.media(opened, first.path);
+  const metrics = resources.metrics(opened);
+  return { slide: buildRenderSlide(first, size, { fitWidthPx: WIDTH_PX, metrics, media, slideNo: 1 }) };
+}
+
+function firstCells(bytes: Uint8Array): DocumentCover | null {
+  const { Sheets, SheetNames } = read(bytes, { sheetRows: ROWS, cellFormula: false, cellHTML: false });
+  const sheet = Sheets[SheetNames[0] ?? ""];
+  const rows = sheet ? utils.sheet_to_json<unknown[]>(sheet, { header: 1, raw: false, defval: "" }) : [];
+  const cells = rows.slice(0, ROWS).map((row) => row.slice(0, COLUMNS).map((value) => String(value).slice(0, 40)));
+  return cells.some((row) => row.some(Boolean)) ? { cells } : null;
+}
+
+parentPort?.on("message", async (path: string) => {
+  const isDeck = extname(path).toLowerCase() === ".pptx";
+  // A broken file is listed all the same, and says what is wrong when it is opened.
+  const cover = await readFile(path)
+    .then((bytes) => (isDeck ? firstSlide(bytes) : firstCells(bytes)))
+    .catch(() => null);
+  parentPort?.postMessage(cover);
+});

@@ -1,0 +1,51 @@
+/** The documents that were opened last. The page learns the paths of those in threads only, which it knows anyway. */
+import { createHash } from "node:crypto";
+import { realpath, stat } from "node:fs/promises";
+import { basename, dirname, isAbsolute, join, relative, sep } from "node:path";
+import type { DesktopData } from "../../../shared/desktop/index.ts";
+import { resolveLumaroUserDataRoot } from "../../base/index.ts";
+import { RecentFiles, recentFilesPath } from "../../editor-surface/index.ts";
+import type { Launcher } from "../state.ts";
+import { openDocument } from "./opening.ts";
+
+const idOf = (path: string) => createHash("sha256").update(path).digest("base64url");
+
+async function recentPaths({ app, slides }: Launcher): Promise<string[]> {
+  const workbooks = new RecentFiles(recentFilesPath(app, "xlsx"));
+  const lists = await Promise.all([slides?.host.getRecentFiles() ?? [], workbooks.list()]);
+  return lists.flat();
+}
+
+/** Whose project the file lies in, by its real path. A conversation in a folder of the person's own has none here. */
+export async function threadOfFile(path: string): Promise<string | undefined> {
+  const projects = await realpath(join(resolveLumaroUserDataRoot(), "projects")).catch(() => undefined);
+  const [threadId = ".."] = projects ? relative(projects, path).split(sep) : [];
+  return threadId === ".." || isAbsolute(threadId) ? undefined : threadId;
+}
+
+/** By the page's name for it. */
+export async function findRecent(launcher: Launcher, id: string): Promise<string | undefined> {
+  const path = (await recentPaths(launcher)).find((each) => idOf(each) === id);
+  return path !== undefined && (await stat(path).catch(() => undefined)) ? path : undefined;
+}
+
+export async function listRecent(launcher: Launcher): Promise<DesktopData<"documents.listRecent">> {
+  const paths = await recentPaths(launcher);
+  const documents = await Promise.all(
+    paths.map(async (path) => {
+      const modifiedAt = (await stat(path).catch(() => undefined))?.mtimeMs;
+      if (modifiedAt === undefined) return [];
+      const threadId = await threadOfFile(path);
+      const place = threadId === undefined ? { folder: basename(dirname(path)) } : { threadId, path };
+      return [{ id: idOf(path), name: basename(path), modifiedAt, ...place }];
+    }),
+  );
+  return documents.flat().sort((one, other) => other.modifiedAt - one.modifiedAt);
+}
+
+/** Answers false when the file has gone. */
+export async function openRecent(launcher: Launcher, id: string): Promise<boolean> {
+  const path = await findRecent(launcher, id);
+  if (path !== undefined) await openDocument(launcher, path);
+  return path !== undefined;
+}

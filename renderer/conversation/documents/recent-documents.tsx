@@ -1,0 +1,78 @@
+/** The documents that the person had open last, to go on with. Those of a thread open beside it. */
+import { useEffect, useState } from "react";
+import type { Thread } from "../../../shared/conversation/index.ts";
+import type { DesktopData } from "../../../shared/desktop/index.ts";
+import { stemOf } from "../../../shared/index.ts";
+import { fileIconForName } from "../../rich-content/index.ts";
+import { EmptyState, toast } from "../../ui-kit/index.ts";
+import { navigateTo, threadPath } from "../base/index.ts";
+import { invokeDesktopChannel } from "../desktop/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { openThreadFile } from "../previews/index.ts";
+import { formatMoment } from "../screen-kit/index.ts";
+import { threadTitle, useThreadList } from "../threads/index.ts";
+import { DocumentCover } from "./cover.tsx";
+import styles from "./documents.module.css";
+import { t } from "./texts.ts";
+
+type RecentDocument = DesktopData<"documents.listRecent">[number];
+
+function isThere(thread: Thread | undefined): boolean {
+  return thread !== undefined && thread.deletedAt === undefined;
+}
+
+/** Absent until they are known. */
+function useRecentDocuments(): readonly RecentDocument[] | undefined {
+  const [documents, setDocuments] = useState<readonly RecentDocument[]>();
+  const threads = useThreadList((list) => list.threads);
+  useEffect(() => void invokeDesktopChannel("documents.listRecent").then(setDocuments, () => setDocuments([])), []);
+  return documents?.filter((one) => "folder" in one || isThere(threads.get(one.threadId)));
+}
+
+async function open(document: RecentDocument): Promise<void> {
+  if ("threadId" in document) {
+    openThreadFile(document.threadId, document.path, { userInitiated: true });
+    navigateTo(threadPath(document.threadId));
+    return;
+  }
+  try {
+    if (!(await invokeDesktopChannel("documents.openRecent", { id: document.id })))
+      toast(t.gone(), { tone: "warning" });
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.notOpened() });
+  }
+}
+
+export function RecentDocuments() {
+  const documents = useRecentDocuments();
+  const threads = useThreadList((list) => list.threads);
+  if (!documents) return null;
+  if (documents.length === 0) return <EmptyState icon="history" title={t.none()} description={t.noneHint()} />;
+  const placeOf = (document: RecentDocument) => {
+    if ("folder" in document) return document.folder;
+    const thread = threads.get(document.threadId);
+    return thread ? threadTitle(thread) : "";
+  };
+  return (
+    <section aria-label={t.recent()} className={styles.recent}>
+      <h2>{t.recent()}</h2>
+      <ul>
+        {documents.map((document) => (
+          <li key={document.id}>
+            <button type="button" title={document.name} onClick={() => open(document)}>
+              <DocumentCover of={{ id: document.id }} name={document.name} changedAt={document.modifiedAt} />
+              <span className={styles.name}>
+                <img src={fileIconForName(document.name)} alt="" width={18} height={18} />
+                <b>{stemOf(document.name)}</b>
+              </span>
+              <span className={styles.place}>
+                <time>{formatMoment(document.modifiedAt)}</time>
+                <span>{placeOf(document)}</span>
+              </span>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,44 @@
+/** The ways to a document that need no model: a new presentation, a new workbook, or a file. */
+import { useState } from "react";
+import { Button } from "../../ui-kit/index.ts";
+import { invokeDesktopChannel } from "../desktop/index.ts";
+import { reportErrorToast } from "../notices/index.ts";
+import { t } from "./texts.ts";
+
+type Start = "pptx" | "xlsx" | "open";
+
+/** The page shows the document when it is there. */
+function start(what: Start): Promise<unknown> {
+  const asked =
+    what === "open" ? invokeDesktopChannel("documents.open") : invokeDesktopChannel("documents.create", { kind: what });
+  return asked.catch((error) =>
+    reportErrorToast(error, { fallbackTitle: what === "open" ? t.notOpened() : t.notMade() }),
+  );
+}
+
+export function StartDocuments() {
+  const [running, setRunning] = useState<Start>();
+  async function run(what: Start) {
+    setRunning(what);
+    await start(what);
+    setRunning(undefined);
+  }
+  const button = (what: Start) => ({
+    loading: running === what,
+    disabled: running !== undefined && running !== what,
+    onClick: () => run(what),
+  });
+  return (
+    <>
+      <Button icon="fileSlides" {...button("pptx")}>
+        {t.newDeck()}
+      </Button>
+      <Button icon="fileSheet" {...button("xlsx")}>
+        {t.newWorkbook()}
+      </Button>
+      <Button icon="open" {...button("open")}>
+        {t.open()}
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,18 @@
+import { defineMessages } from "../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  title: ["文档", "Documents"],
+  description: [
+    "演示文稿和工作簿直接在这里编辑，AI 助手随时可以帮忙。",
+    "Edit presentations and workbooks here, with the assistant at hand.",
+  ],
+  newDeck: ["新建演示文稿", "New presentation"],
+  newWorkbook: ["新建工作簿", "New workbook"],
+  open: ["打开文件…", "Open a file…"],
+  notMade: ["未能新建文档", "The document could not be made"],
+  notOpened: ["未能打开文件", "The file could not be opened"],
+  recent: ["最近使用", "Recent"],
+  gone: ["文件已被移动或删除", "The file was moved or deleted"],
+  none: ["还没有打开过文档", "No documents yet"],
+  noneHint: ["打开或新建的文档会出现在这里，方便下次继续。", "What you open or make shows here, to go on with."],
+});
