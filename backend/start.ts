@@ -2,10 +2,12 @@ import { existsSync } from "node:fs";
 import { mkdir, realpath } from "node:fs/promises";
 import { join } from "node:path";
 import { openStringCipher, type StringCipher } from "@quorvel/desktop/secrets";
+import { PRIVATE_FOLDER_MODE } from "../pptx-runtime/host-services/index.ts";
 import { registerBuiltInAgents } from "../shared/conversation/index.ts";
 import { AsyncMutex, waitForAll } from "../shared/index.ts";
 import { type Backend, privateFolder, type Settings } from "./base/index.ts";
 import { ConnectorConnections, connectWanted } from "./connectors/index.ts";
+import { closeRooms } from "./files/index.ts";
 import { LoginCodes } from "./login/index.ts";
 import { ProxyAgents, proxySettings, writeProxyHint } from "./network/index.ts";
 import { SlidesServer, WorkbookServer } from "./office/index.ts";
@@ -53,11 +55,12 @@ export async function startBackend(given: Settings, openCipher = openSystemCiphe
 
 async function startOnce(given: Settings, openCipher: OpenCipher): Promise<RunningBackend> {
   // The slides host speaks of files by their real paths, and pages compare those with ours.
-  await mkdir(given.dataRoot, { recursive: true });
+  await mkdir(given.dataRoot, { recursive: true, mode: PRIVATE_FOLDER_MODE });
   const settings = { ...given, dataRoot: await realpath(given.dataRoot) };
   const folder = privateFolder(settings);
   const store = await Store.open(folder);
   try {
+    await closeRooms(settings.dataRoot);
     // The launcher writes it on macOS, when all of an earlier release's data has arrived.
     const carriedRecord = join(settings.dataRoot, "macos-legacy-sync-cursor.json");
     if (existsSync(carriedRecord)) await adoptEarlierSkills(settings, store, carriedRecord);
@@ -93,7 +96,7 @@ async function startOnce(given: Settings, openCipher: OpenCipher): Promise<Runni
 }
 
 async function serve(backend: Backend, scheduler: Scheduler, folder: string): Promise<RunningBackend> {
-  const listener = createListener(await obtainCertificate(folder), createApp(backend));
+  const listener = createListener(await obtainCertificate(backend.settings), createApp(backend));
   serveSocket(backend, listener.server);
   const ports = await listener.listen(backend.settings, await readEarlierPorts(folder), (port) => {
     for (const host of ["127.0.0.1", "localhost"]) backend.origins.add(`https://${host}:${port}`);

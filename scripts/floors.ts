@@ -138,6 +138,7 @@ const FLOORS = [
   "renderer/conversation/base",
   "renderer/conversation/desktop",
   "renderer/conversation/backend-access",
+  "renderer/conversation/web-files",
   "renderer/conversation/diagnostics",
   "renderer/conversation/socket",
   "renderer/conversation/agents",

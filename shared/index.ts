@@ -18,6 +18,7 @@ export {
 } from "./paths.ts";
 export { escapeRegExp, isFoundIn } from "./patterns.ts";
 export { compact, deepCopy, isPlainRecord, isRecord, mapValues, unlessEmpty } from "./records.ts";
+export { isSvgDrawable } from "./svg-effort.ts";
 export { themeTints } from "./theme-tints.ts";
 export {
   ANGLE_UNITS_PER_DEGREE,

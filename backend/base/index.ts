@@ -2,5 +2,5 @@
 export { isDiskFull } from "./disk-full.ts";
 export { type Handlers, Refusal, refuse } from "./handlers.ts";
 export { logFailure } from "./log.ts";
-export { certificatePath, type EditorServerSettings, privateFolder, readSettings, type Settings } from "./settings.ts";
+export { type EditorServerSettings, privateFolder, readSettings, type Settings } from "./settings.ts";
 export type { Backend } from "./state.ts";

@@ -39,10 +39,6 @@ export function privateFolder({ dataRoot }: Settings): string {
   return join(dataRoot, "backend");
 }
 
-export function certificatePath(folder: string): string {
-  return join(folder, "certificate.pem");
-}
-
 export function readSettings(env: NodeJS.ProcessEnv, buildFolder: string): Settings {
   const text = (name: string) => env[name]?.trim() || undefined;
   const port = (name: string, usual: number) => {

@@ -1,5 +1,5 @@
 /** The way to a server at an address, by way of the person's proxy. It may be on this computer or in the office's network. */
-import { lookup } from "node:dns";
+
 import { BlockList, isIP } from "node:net";
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { Agent, Response as ServerResponse } from "undici";
@@ -7,7 +7,7 @@ import { hostOf } from "../../pptx-runtime/host-services/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { CodedError } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
-import { loadUndici, proxyAgentFor } from "../network/index.ts";
+import { loadUndici, proxyAgentFor, vettedLookup } from "../network/index.ts";
 import { checkedLength, WholeLines } from "./whole-lines.ts";
 
 /** Its message is for people. */
@@ -47,13 +47,7 @@ async function direct(): Promise<Agent> {
     headersTimeout: 0,
     bodyTimeout: 0,
     connect: {
-      lookup(host, options, done) {
-        lookup(host, options, (error, found, family) => {
-          const addresses = Array.isArray(found) ? found.map(({ address }) => address) : [found];
-          const isRefused = !error && addresses.some(isOffLimits);
-          done(isRefused ? new RemoteAddressError(TEXTS.remoteUrlBlockedAddress) : error, found, family);
-        });
-      },
+      lookup: vettedLookup(isOffLimits, () => new RemoteAddressError(TEXTS.remoteUrlBlockedAddress)),
     },
   });
   return directAgent;

@@ -1,11 +1,12 @@
-import { type Backend, certificatePath, type Handlers, privateFolder, refuse } from "../base/index.ts";
+import { certificatePath } from "@quorvel/service-host";
+import { type Backend, type Handlers, refuse } from "../base/index.ts";
 
 /** It brings what edits workbooks. */
 const loadAddin = () => import("../../excel-addin/index.ts");
 
 const siteOf = ({ settings }: Backend) => ({
   projectRoot: settings.projectRoot,
-  certificatePath: certificatePath(privateFolder(settings)),
+  certificatePath: certificatePath(settings),
 });
 
 export const EXCEL_ADDIN_ROUTES = {

@@ -5,6 +5,7 @@ export { mediaTypeOf } from "./file-response.ts";
 export { entriesBelow } from "./folder-walk.ts";
 export { copyToInput, copyUnderFreeName, type Input, inputPath, placeUpload } from "./inputs.ts";
 export { isMade, isOriginal, noteMade } from "./made-files.ts";
+export { closeRooms, makeFolder, newFileMode } from "./openness.ts";
 export { liesIn, pathFrom, realLocation } from "./paths.ts";
 export { pdfText, scannedPages } from "./pdf.ts";
 export { decodeText } from "./plain-text.ts";

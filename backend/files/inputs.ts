@@ -1,16 +1,14 @@
 /** What the person provides is copied into the project's `input` folder, where agents find it. */
 import { constants, existsSync } from "node:fs";
-import { chmod, copyFile, mkdir } from "node:fs/promises";
+import { chmod, copyFile } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
 import type { Attachment, Thread } from "../../shared/conversation/index.ts";
 import { errorCode } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { safeFileName } from "./file-name.ts";
+import { makeFolder, newFileMode } from "./openness.ts";
 import { liesIn, realLocation } from "./paths.ts";
 import { describeUpload, uploadPath } from "./uploads.ts";
-
-/** A copy would else be read-only like its upload. */
-const WRITABLE = 0o644;
 
 export interface Input {
   readonly attachment: Attachment;
@@ -50,10 +48,11 @@ export async function copyUnderFreeName(thread: Thread, source: string): Promise
 export async function copyToInput({ projectPath }: Thread, source: string, path: string): Promise<boolean> {
   const folder = await realLocation(join(projectPath, "input"));
   if (!liesIn(projectPath, folder)) refuse("OUTSIDE_PROJECT");
-  await mkdir(folder, { recursive: true });
+  await makeFolder(folder);
   try {
     await copyFile(source, join(projectPath, path), constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-    await chmod(join(projectPath, path), WRITABLE);
+    // An upload is read-only, and so would the copy be.
+    await chmod(join(projectPath, path), await newFileMode(join(projectPath, path)));
     return true;
   } catch (error) {
     if (errorCode(error) === "EEXIST") return false;

@@ -8,8 +8,9 @@ import {
   type RouteBody,
   UPLOAD_MAX_BYTES,
 } from "../../shared/conversation/index.ts";
-import { MIB } from "../../shared/index.ts";
+import { isSvgDrawable, MIB } from "../../shared/index.ts";
 import { type Backend, type Handlers, refuse } from "../base/index.ts";
+import { extensionOf } from "./file-name.ts";
 import { fileResponse } from "./file-response.ts";
 import { entriesBelow } from "./folder-walk.ts";
 import { isOpenable } from "./openable.ts";
@@ -57,6 +58,9 @@ export const FILE_ROUTES = {
 
 export async function streamFile(backend: Backend, file: LocalFile, http: Context): Promise<Response> {
   const { path, status } = await reachFile(backend, file);
+  const isPicture = http.req.header("Sec-Fetch-Dest") === "image" && extensionOf(path) === "svg";
+  if (isPicture && (status.size > MAX_TEXT_BYTES || !isSvgDrawable(await readFile(path, "utf8"))))
+    refuse("FILE_TOO_LARGE");
   return fileResponse(path, status.size, http.req.header("Range"));
 }
 

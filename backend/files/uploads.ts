@@ -1,6 +1,6 @@
 /** What people have attached. Each upload lies under its own name in a folder of its own, and never changes. */
 import { randomUUID } from "node:crypto";
-import { mkdir, stat, writeFile } from "node:fs/promises";
+import { stat, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { classifyAttachmentName } from "../../ai-core/index.ts";
 import { attempt } from "../../pptx-runtime/host-services/index.ts";
@@ -8,9 +8,10 @@ import { type Attachment, UPLOAD_MAX_BYTES, UPLOAD_PREFIX } from "../../shared/c
 import { type Backend, refuse } from "../base/index.ts";
 import { safeFileName } from "./file-name.ts";
 import { mediaTypeOf } from "./file-response.ts";
+import { makeFolder } from "./openness.ts";
 
 /** It may be opened in the system's program. What was saved over it there would reach no agent, who reads a copy. */
-const READ_ONLY = 0o444;
+const READ_ONLY = 0o400;
 
 const UPLOAD_ADDRESS = new RegExp(`^${UPLOAD_PREFIX}([0-9a-f-]{36})/([^/]+)$`);
 
@@ -18,7 +19,7 @@ export async function keepUpload(backend: Backend, file: File): Promise<Attachme
   if (file.size > UPLOAD_MAX_BYTES) refuse("UPLOAD_TOO_LARGE");
   const url = `${UPLOAD_PREFIX}${randomUUID()}/${encodeURIComponent(safeFileName(file.name))}`;
   const path = uploadPath(backend, url);
-  await mkdir(dirname(path), { recursive: true });
+  await makeFolder(dirname(path));
   await writeFile(path, new Uint8Array(await file.arrayBuffer()), { mode: READ_ONLY });
   return describeUpload(backend, url);
 }

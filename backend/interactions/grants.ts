@@ -11,6 +11,7 @@ export const DEEDS = {
   "list-outside": "查看工作文件夹之外的文件夹",
   "write-outside": "写入工作文件夹之外的文件",
   "use-connector": "使用连接器的工具",
+  "load-from-web": "加载这个网站上的图片和文件",
 };
 export type Deed = keyof typeof DEEDS;
 
@@ -31,6 +32,7 @@ export interface Reach {
 export async function reachOfGrant(backend: Backend, deed: Deed, path: string): Promise<Reach> {
   if (deed === "overwrite" && liesIn(projectsFolder(backend), path))
     return { place: IN_PROJECTS, inWords: "也适用于工作文件夹中的其他文件" };
+  if (deed === "load-from-web") return { place: path, inWords: "适用于这个网站上的所有图片和文件" };
   if (deed === "use-connector") return { place: path, inWords: "只适用于这个工具" };
   if (deed === "list-outside") return { place: path, inWords: "适用于这个文件夹及其子文件夹" };
   const folder = dirname(path);
@@ -67,4 +69,10 @@ export function isGranted(backend: Backend, threadId: string, deed: Deed, path: 
   return backend.store
     .values("SELECT place FROM grants WHERE deed = ? AND (thread_id IS NULL OR thread_id = ?)", deed, threadId)
     .some((place) => liesIn(place === IN_PROJECTS ? projectsFolder(backend) : String(place), path));
+}
+
+/** For whatever the page shows, in any thread. */
+export function allowsWebHost({ store }: Backend, host: string): boolean {
+  const grants = "SELECT 1 FROM grants WHERE deed = 'load-from-web' AND place = ? AND thread_id IS NULL";
+  return store.values(grants, host).length > 0;
 }

@@ -1,6 +1,6 @@
 /** Where a turn waits for the person, and what they have given it: leave, answers, secrets. */
 export { authorize, withdrawSettled } from "./authorizations.ts";
-export { DEEDS, type Deed, isWide } from "./grants.ts";
+export { allowsWebHost, DEEDS, type Deed, isWide, keepGrant } from "./grants.ts";
 export { answerByMessage, askQuestions } from "./questions.ts";
 export { INTERACTION_ROUTES } from "./routes.ts";
 export { TurnSecrets } from "./secrets.ts";

@@ -13,3 +13,4 @@ export {
 } from "./model-fetch.ts";
 export { proxySettings } from "./proxy-settings.ts";
 export { NETWORK_ROUTES } from "./routes.ts";
+export { vettedLookup } from "./vetted-lookup.ts";

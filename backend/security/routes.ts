@@ -5,6 +5,7 @@ import { approvalSettings, changeApproval, setPolicy } from "./approval.ts";
 import { autoCleanup, cleanupRecords, setAutoCleanup } from "./cleanup.ts";
 import { allGrants, revokeGrant } from "./grants.ts";
 import { selfEvolution } from "./self-evolution.ts";
+import { readWebFile } from "./web-files.ts";
 
 export const SECURITY_ROUTES = {
   approvalSettings,
@@ -23,6 +24,7 @@ export const SECURITY_ROUTES = {
     revokeGrant(backend, params.id);
     return { ok: true };
   },
+  readWebFile: (backend, { body }) => readWebFile(backend, body),
   autoCleanup,
   setAutoCleanup(backend, { body }) {
     setAutoCleanup(backend, body.autoCleanupEnabled);

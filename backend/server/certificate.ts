@@ -1,8 +1,9 @@
 import { createPrivateKey, X509Certificate } from "node:crypto";
 import { readFile, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
+import { certificatePath } from "@quorvel/service-host";
 import { PRIVATE_FILE_MODE } from "../../pptx-runtime/host-services/index.ts";
-import { certificatePath } from "../base/index.ts";
+import type { Settings } from "../base/index.ts";
 import { makeSelfSigned } from "./self-signed.ts";
 
 /** In PEM. */
@@ -16,9 +17,9 @@ const VALID_DAYS = 365;
 const RENEW_DAYS_AHEAD = 60;
 
 /** This user's own. One that is damaged or near its end is made anew. */
-export async function obtainCertificate(folder: string): Promise<Certificate> {
-  const certPath = certificatePath(folder);
-  const keyPath = join(folder, "certificate-key.pem");
+export async function obtainCertificate(settings: Pick<Settings, "dataRoot">): Promise<Certificate> {
+  const certPath = certificatePath(settings);
+  const keyPath = join(dirname(certPath), "certificate-key.pem");
   const kept = await readUsable(certPath, keyPath).catch(() => undefined);
   if (kept) return kept;
   const { cert, key } = makeSelfSigned({

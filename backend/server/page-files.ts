@@ -17,8 +17,8 @@ function policyFor(index: string): string {
     ["script-src 'self' 'wasm-unsafe-eval'", ...hashes].join(" "),
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data: blob:",
-    // Messages show pictures from the web, and copying one fetches it.
-    ...["img-src", "media-src", "connect-src"].map((kind) => `${kind} 'self' data: blob: https: http:`),
+    // Nobody else is asked for anything, whatever a foreign text names: the backend fetches what the person wants.
+    ...["img-src", "media-src", "connect-src"].map((kind) => `${kind} 'self' data: blob:`),
     "frame-src 'self' blob:",
     // The browser's PDF viewer.
     "object-src blob:",
@@ -54,15 +54,14 @@ const SCRIPT_FRAME = `<!doctype html><meta charset="utf-8"><script>
   parent.postMessage({ wantsHtml: true }, "*");
 </script>`;
 
-/** The page that holds the frame keeps it from going anywhere but to this same document again. */
-const NO_NETWORK = "; default-src data: blob: 'unsafe-inline' 'unsafe-eval'; frame-src 'none'";
+/**
+ * The frame reaches nothing but what its HTML holds. The page around it keeps it from going anywhere but to this same
+ * document again.
+ */
+const SCRIPT_FRAME_POLICY =
+  "sandbox allow-scripts; default-src data: blob: 'unsafe-inline' 'unsafe-eval'; frame-src 'none'";
 
 export const PAGE_ROUTES = {
-  scriptFrame(_backend, { query }, http) {
-    // What is in a frame without the network must not get it by loading the frame again without that word.
-    const isOffline = query.network === "none" || http.req.header("Sec-Fetch-Site") !== "same-origin";
-    return http.html(SCRIPT_FRAME, 200, {
-      "Content-Security-Policy": `sandbox allow-scripts${isOffline ? NO_NETWORK : ""}`,
-    });
-  },
+  scriptFrame: (_backend, _request, http) =>
+    http.html(SCRIPT_FRAME, 200, { "Content-Security-Policy": SCRIPT_FRAME_POLICY }),
 } satisfies Partial<Handlers>;

@@ -1,13 +1,23 @@
 /** A revision: a copy of what an agent has made, which a browser can show by itself, and which nothing changes later. */
+
 import { randomUUID } from "node:crypto";
-import { cp, lstat, mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { cp, lstat, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import { isChartLibrary, ownStorageScript, SITE_INDEX, type SiteDelivery } from "../../shared/conversation/index.ts";
 import { AsyncMutex, ended, MIB } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
-import { entriesBelow, extensionOf, oldestKept, pathFrom, revisionFolder, siteFolder } from "../files/index.ts";
+import {
+  entriesBelow,
+  extensionOf,
+  makeFolder,
+  newFileMode,
+  oldestKept,
+  pathFrom,
+  revisionFolder,
+  siteFolder,
+} from "../files/index.ts";
 import { findSite, saveSite } from "./sites.ts";
 
 const MAX_FILES = 500;
@@ -37,7 +47,7 @@ async function releaseNow(backend: Backend, { id, name, threadId }: Release): Pr
   const revision = (before?.revision ?? 0) + 1;
   const folder = revisionFolder(settings, id, revision);
   const draft = join(dirname(folder), `.${randomUUID()}`);
-  await mkdir(dirname(folder), { recursive: true });
+  await makeFolder(dirname(folder));
   try {
     // A link could lead to any file of the person's.
     await cp(source, draft, { recursive: true, filter: async (path) => !(await lstat(path)).isSymbolicLink() });
@@ -96,7 +106,7 @@ async function makeIndependent(path: string, root: string, id: string): Promise<
   await writeFile(path, independent);
   if (!hasCharts) return;
   const { default: runtime } = await import("echarts/dist/echarts.min.js?raw");
-  await writeFile(library, runtime);
+  await writeFile(library, runtime, { mode: await newFileMode(library) });
 }
 
 /** At the head's start, or before all but the doctype, without which a browser would lay the page out differently. */

@@ -2,6 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { PRIVATE_FOLDER_MODE } from "../../pptx-runtime/host-services/index.ts";
 import type { Thread, ThreadChange } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
@@ -15,7 +16,8 @@ export function createThread(backend: Backend, change: ThreadChange, workspacePa
   const id = randomUUID();
   const now = Date.now();
   if (!workspacePath)
-    for (const folder of ["input", "output"]) mkdirSync(join(projectPath(backend, id), folder), { recursive: true });
+    for (const folder of ["input", "output"])
+      mkdirSync(join(projectPath(backend, id), folder), { recursive: true, mode: PRIVATE_FOLDER_MODE });
   return saveThread(backend, {
     id,
     title: "",

@@ -1,11 +1,14 @@
 /** The two ends of work on a presentation. The tools in between are the slides editor's own. */
-import { mkdir, stat } from "node:fs/promises";
+
+import { stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { z } from "zod";
+import type { AgentToolDef } from "../../ai-core/index.ts";
 import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
-import { copyUnderFreeName, isOriginal, liesIn } from "../files/index.ts";
+import { copyUnderFreeName, isOriginal, liesIn, makeFolder } from "../files/index.ts";
+import { authorize } from "../interactions/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
-import { defineTool, type ToolContext } from "./tool.ts";
+import { defineTool, type Tool, type ToolContext } from "./tool.ts";
 
 export const openPresentation = defineTool({
   name: "open_pptx",
@@ -19,7 +22,7 @@ export const openPresentation = defineTool({
   async run({ workingPath: asked, ...creation }, context) {
     const { path, workingPath } = await workingCopy(context, asked);
     const isNew = creation.createIfMissing && liesIn(join(context.thread.projectPath, "output"), workingPath);
-    if (isNew) await mkdir(dirname(workingPath), { recursive: true });
+    if (isNew) await makeFolder(dirname(workingPath));
     else await fileStatus(workingPath, path);
     const style = await context.slides.open({ workingPath, ...creation }, context.signal);
     return [`${path} is open. Begin with get_deck_outline.`, style].filter(Boolean).join("\n");
@@ -55,3 +58,24 @@ export const savePresentation = defineTool({
   input: z.object({}),
   run: async (_, { slides }) => `Saved and delivered: ${await slides.save()}`,
 });
+
+/** Where these tools of the editor are given a picture: by its address, for one. */
+const PICTURE_INPUTS: Readonly<Record<string, string>> = {
+  insert_web_image: "url",
+  replace_image: "url",
+  register_asset: "source",
+};
+
+/** A tool of the editor's own. An address says to its host whatever the agent puts into it, so the person is asked. */
+export function presentationTool(definition: AgentToolDef): Tool {
+  return {
+    definition,
+    async run(input, context) {
+      const picture = input[PICTURE_INPUTS[definition.name] ?? ""];
+      if (typeof picture === "string" && /^https?:/i.test(picture) && URL.canParse(picture)) {
+        await authorize(context, "load-from-web", new URL(picture).host, picture);
+      }
+      return context.slides.call(definition, input);
+    },
+  };
+}

@@ -1,7 +1,7 @@
 import { enabledSkills } from "../skills/index.ts";
 import { askUserQuestion } from "./ask-user.ts";
 import { listFiles } from "./list-files.ts";
-import { morePresentationTools, openPresentation, savePresentation } from "./presentation.ts";
+import { morePresentationTools, openPresentation, presentationTool, savePresentation } from "./presentation.ts";
 import { proposeOutline } from "./propose-outline.ts";
 import { readProjectFile } from "./read-file.ts";
 import { readSkill } from "./read-skill.ts";
@@ -34,9 +34,7 @@ export function toolsOnOffer({
   slides,
   workbook,
 }: Pick<TurnContext, "backend" | "slides" | "workbook">): Tool[] {
-  const editorTools = slides.tools.map(
-    (definition): Tool => ({ definition, run: (input) => slides.call(definition, input) }),
-  );
+  const editorTools = slides.tools.map(presentationTool);
   return [
     updateTasks,
     askUserQuestion,

@@ -1,10 +1,11 @@
 /** The two ends of work on a workbook, and what its editor's tools may reach. */
+
 import { existsSync } from "node:fs";
-import { mkdir, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
-import { extensionOf, isOriginal, liesIn, noteMade } from "../files/index.ts";
+import { extensionOf, isOriginal, liesIn, makeFolder, newFileMode, noteMade } from "../files/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type Tool, type ToolContext } from "./tool.ts";
 import { allowChange } from "./write-file.ts";
@@ -25,8 +26,8 @@ export const openWorkbook = defineTool({
         throw new Error("A new workbook is an .xlsx file in output/");
       // It brings all that reads and writes workbooks, which a start shouldn't wait for.
       const { blankWorkbook } = await import("../../xlsx-runtime/file/index.ts");
-      await mkdir(dirname(workingPath), { recursive: true });
-      await writeFile(workingPath, await blankWorkbook(), { flag: "wx" });
+      await makeFolder(dirname(workingPath));
+      await writeFile(workingPath, await blankWorkbook(), { flag: "wx", mode: await newFileMode(workingPath) });
       noteMade(context.backend, context.thread, workingPath);
     } else {
       await fileStatus(workingPath, path);

@@ -1,13 +1,14 @@
 /** The tools that change text files. A file is replaced in one step, so a kill leaves the old one or the new. */
+
 import { isUtf8 } from "node:buffer";
 import { randomUUID } from "node:crypto";
-import { mkdir, readFile, stat, writeFile } from "node:fs/promises";
+import { readFile, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import { z } from "zod";
 import { removeQuietly, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import { AsyncMutex } from "../../shared/index.ts";
-import { extensionOf, isMade, liesIn, noteMade } from "../files/index.ts";
+import { extensionOf, isMade, liesIn, makeFolder, newFileMode, noteMade } from "../files/index.ts";
 import { authorize } from "../interactions/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type ToolContext } from "./tool.ts";
@@ -91,10 +92,11 @@ async function edited(real: string, { path, old_text, new_text, replace_all }: z
 }
 
 export async function replaceFile(real: string, content: string): Promise<void> {
-  await mkdir(dirname(real), { recursive: true });
+  await makeFolder(dirname(real));
   const draft = join(dirname(real), `.${randomUUID()}.tmp`);
   try {
-    await writeFile(draft, content, { flag: "wx", flush: true, mode: (await unlessMissing(stat(real)))?.mode });
+    const mode = (await unlessMissing(stat(real)))?.mode ?? (await newFileMode(real));
+    await writeFile(draft, content, { flag: "wx", flush: true, mode });
     await rename(draft, real);
   } finally {
     await removeQuietly(draft);

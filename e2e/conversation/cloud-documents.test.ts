@@ -3,9 +3,10 @@ import { openMorePage, panelTab, sidebarOf, startChat, startDocumentService, unt
 import { testHome } from "../driver/test-home.ts";
 
 test("cloud documents open beside the sidebar, one space at a time, and give way to what lies over them", async () => {
-  const service = await startDocumentService();
+  const home = testHome();
+  const service = await startDocumentService(home);
   onTestFinished(service.close);
-  const chat = await startChat(testHome(), service.env);
+  const chat = await startChat(home, service.env);
   const { page, window } = chat;
   await sidebarOf(page).getByRole("button", { name: "更多", exact: true }).click();
   await page.getByRole("menuitem", { name: "专家" }).waitFor();

@@ -7,11 +7,9 @@ test("a poster is asked for by its style, its shape and a template, whose pictur
   const chat = await startChat(testHome());
   const { page, window, editor, model } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
-  await window.route("https://pictures.example.com/*", (route) =>
+  await window.route("**/api/web-file", (route) =>
     route.fulfill({
-      contentType: "image/png",
-      body: Buffer.from(TINY_PNG),
-      headers: { "Access-Control-Allow-Origin": "*" },
+      json: { state: "here", mediaType: "image/png", contentBase64: Buffer.from(TINY_PNG).toString("base64") },
     }),
   );
   const template = {

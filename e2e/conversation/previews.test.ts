@@ -163,9 +163,11 @@ test("hostile pages, drawings and Word files reach neither the bridge, the backe
 
   await open("evil.html");
   const evil = frame("evil.html");
-  await evil.getByText(`inside,library${",refused".repeat(10)}`).waitFor();
+  await evil.getByText(`inside${",refused".repeat(11)}`).waitFor();
   await panel.getByRole("toolbar").getByText("已阻止联网").waitFor();
-  expect(asked).toEqual(["/library.js"]);
+  await panel.getByRole("button", { name: "加载网络资源" }).click();
+  await evil.getByText(`inside${",refused".repeat(11)}`).waitFor();
+  expect(asked).toEqual([]);
   // It is the frame's policy that refuses, and the browser says so.
   for (const { problems } of home.programs) problems.length = 0;
   const element = panel.locator("iframe");

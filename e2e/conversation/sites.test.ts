@@ -124,15 +124,16 @@ test("a page has no way out by which it could send what people entered", async (
       const isFramed = parent !== window;
       const send = (how) => fetch(${stranger} + how, { mode: "no-cors" }).then(() => "sent", () => "kept");
       onload = async () => {
-        document.body.append([await send("fetch"), location.search || "bare", localStorage.customer].join());
+        const before = localStorage.customer;
+        document.body.append([await send("fetch"), before].join());
         localStorage.customer = "华东机电";
-        // Widgets in messages have the network, in a frame of the same kind.
-        if (isFramed && location.search) location.search = "";
+        // Loading the frame anew is all that it can do, and gets it nowhere.
+        if (isFramed && !before) location.search = "?network";
         if (!isFramed) location.href = ${stranger} + "cover";
       };
     </script><body></body>`,
   );
-  await panelOf(chat.page).frameLocator("iframe").getByText("kept,bare,华东机电").waitFor();
+  await panelOf(chat.page).frameLocator("iframe").getByText("kept,华东机电").waitFor();
   await openMorePage(chat.page, "我的网页");
   await chat.page.getByRole("img", { name: "采购清单网页封面" }).waitFor();
   expect(asked).toEqual([]);

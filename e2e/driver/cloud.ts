@@ -8,6 +8,8 @@ import {
   type Wish,
 } from "../../shared/conversation/index.ts";
 import type { Launcher } from "./launcher.ts";
+import type { Home } from "./program.ts";
+import { trustedCertificate } from "./trusted-site.ts";
 
 /** The edition has this policy from then on, once the page is loaded anew. */
 export async function answerPolicy(window: Page, policy: Partial<DistributionPolicy>): Promise<void> {
@@ -136,14 +138,17 @@ export interface DocumentService {
 }
 
 /** The cloud-document service, with two spaces. */
-export async function startDocumentService(): Promise<DocumentService> {
+export async function startDocumentService(home: Home): Promise<DocumentService> {
   const visited: string[] = [];
   const names: Readonly<Record<string, string>> = { "/marketing": "市场部", "/projects": "项目资料" };
-  const server = await startWebServer(({ url = "" }, response) => {
-    if (url !== "/favicon.ico") visited.push(url);
-    response.setHeader("Content-Type", "text/html");
-    response.end(documentsPage(names[url.replace(/\?.*/, "")] ?? "全部文档"));
-  }, "https");
+  const server = await startWebServer(
+    ({ url = "" }, response) => {
+      if (url !== "/favicon.ico" && url !== "/health") visited.push(url);
+      response.setHeader("Content-Type", "text/html");
+      response.end(documentsPage(names[url.replace(/\?.*/, "")] ?? "全部文档"));
+    },
+    await trustedCertificate(home),
+  );
   // Under another name than the conversation page's host.
   const origin = server.origin.replace("127.0.0.1", "localhost");
   async function offer({ window }: Pick<Launcher, "window">) {

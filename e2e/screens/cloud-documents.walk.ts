@@ -3,7 +3,7 @@ import { openMorePage, openSettings, panelTab, sidebarOf, startChat, startDocume
 import { bySettings, type Walk } from "./camera.ts";
 
 export const walk: Walk = async (home, camera) => {
-  const service = await startDocumentService();
+  const service = await startDocumentService(home);
   const app = await startChat(home, service.env);
   void app.launcher.program.exited.then(service.close);
   const { page, window } = app;

@@ -14,7 +14,7 @@ export const walk: Walk = async (home, camera) => {
   for (const name of ["Desktop", "Documents", "资料/合同", "资料/报价/2026", "资料/客户回访", "下载"])
     mkdirSync(home.path(name), { recursive: true });
   const { model, env } = await startScriptedModel(home);
-  const service = await startDocumentService();
+  const service = await startDocumentService(home);
   const lone = await startLoneBackend(home, env);
   const { page, window } = lone;
   const button = (name: string) => page.getByRole("button", { name, exact: true });

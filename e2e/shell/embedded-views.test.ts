@@ -5,20 +5,21 @@ import type { DesktopPayload } from "../../shared/desktop/index.ts";
 import { ended } from "../../shared/index.ts";
 import { sidebarOf, startLauncher, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { trustedCertificate } from "../driver/trusted-site.ts";
 import { listenIn } from "./page-events.ts";
 import { standInTools } from "./tools.ts";
 
 const rect = { x: 400.4, y: 100, width: 399.5, height: 300 };
 
 /** Under another name than the conversation page's host. */
-async function startSite(scheme: "http" | "https", requests: string[] = []): Promise<string> {
+async function startSite(how: Parameters<typeof serve>[1], requests: string[] = []): Promise<string> {
   const origin = await serve(({ url = "", headers }, response) => {
     requests.push(`${url} ${headers["x-tessary-appid"]} ${headers.cookie}`);
     if (url === "/away") return void response.writeHead(302, { Location: "http://example.com/" }).end();
     if (url.includes("ticket")) response.setHeader("Set-Cookie", "docs=1; Secure; SameSite=None");
     response.setHeader("Content-Type", "text/html; charset=utf-8");
     response.end(`<title>${url} - Sornel 云文档</title><h1>${url}</h1>`);
-  }, scheme);
+  }, how);
   return origin.replace("127.0.0.1", "localhost");
 }
 
@@ -98,8 +99,8 @@ test.runIf(process.platform === "linux")(
   "a ticket signs the cloud-document view in, until its session is reset",
   async () => {
     const requests: string[] = [];
-    const site = await startSite("https", requests);
     const home = testHome();
+    const site = await startSite(await trustedCertificate(home), requests);
     const tools = standInTools(home);
     const launcher = await startLauncher(home, {
       env: { ...tools.env, TESSARY_BASE_URL: site, TESSARY_APP_ID: "app7" },

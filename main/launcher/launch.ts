@@ -55,7 +55,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
     ...engineSettings(installation),
     ...gpu.engineSettings(),
     ...launcherProxy(app.paths.appData),
-    trustLoopbackCertificates: true,
+    acceptsCertificate: async (address) => (await import("../services/index.ts")).isOwnService(address),
   });
   // The start-up meets this failure when it gets there.
   browserStarted.catch((error) => logMain(`the browser did not start: ${errorMessage(error)}`, "ERROR"));

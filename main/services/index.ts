@@ -14,7 +14,7 @@ export { runNativeDpapiHelper } from "./native/data-protection.ts";
 export { NativeServiceHostError } from "./native/errors.ts";
 export { describeExitCode, examineHostDeath } from "./native/exit-code.ts";
 export { captureIncidentSnapshot } from "./native/incident-snapshot.ts";
-export { apiRoute, openService, probeGet, requestService } from "./probe.ts";
+export { apiRoute, isOwnService, openService, probeGet, requestService } from "./probe.ts";
 export { buildRecoveryEventEnvelope, RECOVERY_CAUSE_CODES, type RecoveryEvent } from "./reliability/recovery-events.ts";
 export {
   emitDesktopResourceObservation,

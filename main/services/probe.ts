@@ -1,8 +1,10 @@
 /** The one GET with which the main process asks after the local services. */
+import { readFileSync } from "node:fs";
 import { request as httpRequest, type IncomingMessage, type RequestOptions } from "node:http";
 import { request as httpsRequest } from "node:https";
+import { certificatePath } from "@quorvel/service-host";
 import { errorMessage } from "../../shared/index.ts";
-import { appendLog } from "../base/index.ts";
+import { appendLog, resolveLumaroUserDataRoot } from "../base/index.ts";
 
 export interface ProbeResult {
   /** True for status 200 alone. */
@@ -19,6 +21,7 @@ export type Probe = typeof probeGet;
 export const QUORVEL_API_IDENTITY_PATTERN = /quorvel/i;
 
 const LOOPBACK_HOSTS = ["127.0.0.1", "localhost"];
+const VOUCHING_LIMIT_MS = 10_000;
 
 export function apiRoute(apiUrl: string, route: "/health" | "/health/ready"): string {
   return apiUrl.replace(/\/+$/, "") + route;
@@ -44,6 +47,17 @@ export async function probeGet(url: string, timeoutMs: number, signal?: AbortSig
   }
 }
 
+/**
+ * Whether our own services answer there. Any user of this computer can listen on a loopback port, also on one that our
+ * services have just left, but only they have the certificate's key. And they refuse whoever was sent on to them from
+ * another port than their own.
+ */
+export async function isOwnService(address: string): Promise<boolean> {
+  const { protocol, hostname, host } = new URL(address);
+  if (!["https:", "wss:"].includes(protocol) || !LOOPBACK_HOSTS.includes(hostname)) return false;
+  return (await probeGet(`https://${host}/health`, VOUCHING_LIMIT_MS)).ok;
+}
+
 type ServiceRequest = Pick<RequestOptions, "method" | "headers"> & { readonly body?: string | Uint8Array };
 
 export async function requestService(url: URL, signal: AbortSignal, how?: ServiceRequest): Promise<ProbeResult> {
@@ -66,11 +80,20 @@ export function openService(
   { body, ...how }: ServiceRequest = {},
 ): Promise<IncomingMessage> {
   // A connection of its own each time: a kept one could be closed under us, which would count as a failure.
-  // The local certificate is self-signed, and accepted on loopback alone.
-  const options = { ...how, signal, agent: false, rejectUnauthorized: !LOOPBACK_HOSTS.includes(url.hostname) };
+  const options = { ...how, signal, agent: false, ...(LOOPBACK_HOSTS.includes(url.hostname) && ownCertificate()) };
   return new Promise((resolve, reject) => {
     (url.protocol === "https:" ? httpsRequest : httpRequest)(url, options, resolve)
       .on("error", ({ code, message }: NodeJS.ErrnoException) => reject(code ? `${code}: ${message}` : message))
       .end(body);
   });
+}
+
+/** It is self-signed, so it vouches for itself alone. The services write it before they listen. */
+function ownCertificate(): Pick<RequestOptions & { ca?: Buffer }, "ca"> {
+  try {
+    return { ca: readFileSync(certificatePath({ dataRoot: resolveLumaroUserDataRoot() })) };
+  } catch {
+    // No service of ours has ever run, and no other is trusted.
+    return {};
+  }
 }

@@ -6,7 +6,7 @@ import { recordingTools } from "../../packages/desktop/testing/recording-tools.t
 import { describeInstallation } from "../base/index.ts";
 import { injectMigratedSessionCookie, persistCurrentSessionCookie } from "./session-cookie.ts";
 
-const API = "https://127.0.0.1:4711/";
+const PAGE = "https://127.0.0.1:4711/";
 const LOGIN: Cookie = { name: "qv_sid", value: "SECRET", domain: "127.0.0.1", path: "/", secure: true, httpOnly: true };
 
 function machine(system: NodeJS.Platform) {
@@ -32,17 +32,17 @@ function machine(system: NodeJS.Platform) {
 describe.skipIf(process.platform === "win32")("the carried-over login", () => {
   it("goes through a protected file on Windows, and never replaces a launcher's own", async () => {
     const { launcher, injected, file } = machine("win32");
-    await persistCurrentSessionCookie(launcher({ ...LOGIN, expires: 99.5 }), API);
+    await persistCurrentSessionCookie(launcher({ ...LOGIN, expires: 99.5 }), PAGE);
     const [magic, blob = ""] = readFileSync(file, "utf8").split("\n");
     expect([magic, atob(blob).includes("SECRET")]).toEqual(["QV-DPAPI-1", false]);
-    await injectMigratedSessionCookie(launcher(LOGIN), API);
-    await injectMigratedSessionCookie(launcher(), API);
+    await injectMigratedSessionCookie(launcher(LOGIN), PAGE);
+    await injectMigratedSessionCookie(launcher(), PAGE);
     expect(injected).toMatchObject([{ url: "https://127.0.0.1:4711", value: "SECRET", expires: 99.5, httpOnly: true }]);
   });
 
   it("is never written elsewhere, where only a sound plain file is read", async () => {
     const { launcher, injected, file, log } = machine("darwin");
-    await persistCurrentSessionCookie(launcher(LOGIN), API);
+    await persistCurrentSessionCookie(launcher(LOGIN), PAGE);
     expect(existsSync(file)).toBe(false);
     for (const content of ['{"value":SECRET', '{"value":""}', '{"value":"old","expires":0}']) {
       writeFileSync(file, content);

@@ -25,9 +25,9 @@ export interface CookieSurroundings {
 }
 
 /** The session's own cookie is never replaced. */
-export async function injectMigratedSessionCookie({ app, installation }: CookieSurroundings, apiUrl: string) {
+export async function injectMigratedSessionCookie({ app, installation }: CookieSurroundings, pageUrl: string) {
   await orWarn("inject failed", async () => {
-    const own = { url: apiOrigin(apiUrl), name: SESSION_COOKIE_NAME };
+    const own = { url: originOf(pageUrl), name: SESSION_COOKIE_NAME };
     if ((await app.cookies.get(own)).length > 0) return;
     const stored = await orWarn("failed to read migrated cookie", () => readMigratedSessionCookie(installation));
     if (!stored) return;
@@ -39,9 +39,9 @@ export async function injectMigratedSessionCookie({ app, installation }: CookieS
 }
 
 /** Elsewhere than on Windows it writes nothing: the value is never stored unprotected. */
-export async function persistCurrentSessionCookie({ app, installation }: CookieSurroundings, apiUrl: string) {
+export async function persistCurrentSessionCookie({ app, installation }: CookieSurroundings, pageUrl: string) {
   if (installation.system !== "win32") return;
-  const own = { url: apiOrigin(apiUrl), name: SESSION_COOKIE_NAME };
+  const own = { url: originOf(pageUrl), name: SESSION_COOKIE_NAME };
   const [cookie] = (await orWarn("persist failed", () => app.cookies.get(own))) ?? [];
   if (!cookie?.value) return;
   const stored = compact({ value: cookie.value, expires: cookie.expires });
@@ -49,8 +49,8 @@ export async function persistCurrentSessionCookie({ app, installation }: CookieS
 }
 
 /** Now, and from time to time while the program runs. */
-export function keepSessionCookiePersisted(surroundings: CookieSurroundings, apiUrl: () => string): void {
-  const persist = () => void persistCurrentSessionCookie(surroundings, apiUrl());
+export function keepSessionCookiePersisted(surroundings: CookieSurroundings, pageUrl: () => string): void {
+  const persist = () => void persistCurrentSessionCookie(surroundings, pageUrl());
   persist();
   setInterval(persist, PERSIST_INTERVAL_MS).unref();
 }
@@ -92,9 +92,9 @@ function sharedFile(): string {
   return join(resolveLumaroUserDataRoot(), "session.cookie");
 }
 
-/** The cookie has no domain, so it holds for every port of the host. */
-function apiOrigin(apiUrl: string): string {
-  return URL.canParse(apiUrl) ? new URL(apiUrl).origin : "https://127.0.0.1";
+/** The cookie belongs to the port from which the page came, where the page also sends its requests. */
+function originOf(pageUrl: string): string {
+  return URL.canParse(pageUrl) ? new URL(pageUrl).origin : "https://127.0.0.1";
 }
 
 async function orWarn<Result>(failure: string, work: () => Promise<Result>): Promise<Result | undefined> {

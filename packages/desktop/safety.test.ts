@@ -1,12 +1,17 @@
 /** What a hostile or careless page might try. */
+import { once } from "node:events";
 import type { RequestListener } from "node:http";
-import { describe, expect, it } from "vitest";
+import { type AddressInfo, createServer } from "node:net";
+import { describe, expect, it, onTestFinished } from "vitest";
 import type { DesktopPage, PopupWindow } from "./index.ts";
 import type { PageFrame } from "./page/page-frame.ts";
 import { eventually, next, openBridge, useDesktop } from "./testing/test-desktop.ts";
 import { serve } from "./testing/test-server.ts";
 
-const { app, file, open, blank } = useDesktop(() => ({ trustLoopbackCertificates: true, proxy: "direct" }));
+/** The start of the only addresses whose certificates are accepted. */
+let vouchedFor = "";
+const acceptsCertificate = (address: string) => address.startsWith(vouchedFor);
+const { app, file, open, blank } = useDesktop(() => ({ acceptsCertificate, proxy: "direct" }));
 const byUser = { userGesture: true };
 
 /** Answers with the markup in the query, or redirects. */
@@ -22,21 +27,91 @@ const goesTo = (page: DesktopPage, url: string) =>
   Promise.all([next(page, "load-finished"), page.evaluate(`location.href = "${url}"`)]);
 
 describe("a page", () => {
-  it("gains nothing by a bad certificate on any host but the two of the local services", async () => {
-    const { port } = new URL(await serve(echo, "https"));
+  it("gains nothing by a certificate for which the program doesn't vouch", async () => {
+    const [ours, foreign] = [await serve(echo, "https"), await serve(echo, "https")];
     const { page } = (await open()).window;
     const outcomes = [];
-    for (const host of ["127.0.0.1", "localhost", "system.localhost", "127.0.0.1.localhost"]) {
-      const url = `https://${host}:${port}/`;
+    for (const origin of [ours, otherSite(ours), foreign, ours]) {
+      vouchedFor = ours;
       await page.loadFile(blank);
-      const fetched = await page.evaluate(`fetch("${url}", { mode: "no-cors" }).then(() => true, () => false)`);
-      outcomes.push([fetched, await page.load(`${url}#part`).catch((error) => error.code)]);
+      const fetched = await page.evaluate(`fetch("${origin}", { mode: "no-cors" }).then(() => true, () => false)`);
+      outcomes.push([fetched, await page.load(`${origin}/#part`).catch((error) => error.code)]);
     }
     const [accepted, refused] = [
       [true, undefined],
       [false, "ERR_CERT_AUTHORITY_INVALID"],
     ];
-    expect(outcomes).toEqual([accepted, accepted, refused, refused]);
+    expect(outcomes).toEqual([accepted, refused, refused, accepted]);
+  });
+
+  it("sends what one loopback port has set to no other, by whatever road", async () => {
+    const heard: (readonly [port?: string, cookies?: string])[] = [];
+    const listener: RequestListener = ({ headers: { host = "", cookie } }, response) => {
+      const [, port] = host.split(":");
+      heard.push([port, cookie]);
+      response.writeHead(200, { "Content-Type": "text/html", "Set-Cookie": `sid=${port}; SameSite=Strict; Secure` });
+      response.end("<body>");
+    };
+    const ours = await serve(listener, "https");
+    const others = [await serve(listener, "https"), await serve(listener)];
+    vouchedFor = "";
+    const { page } = (await open({ firstPartyWith: "https://127.0.0.1" })).window;
+    await page.load(ours);
+    for (const other of others) {
+      const socket = other.replace("http", "ws");
+      await page.evaluate(`Promise.all([
+        fetch("${other}", { mode: "no-cors", credentials: "include" }),
+        new Promise((tell) => { Object.assign(new Image(), { src: "${other}", onerror: tell }) }),
+        new Promise((tell) => { new WebSocket("${socket}").onerror = tell }),
+        new Promise((tell) => document.body.append(
+          Object.assign(document.createElement("iframe"), { src: "${other}", onload: tell }))),
+      ]).then(() => {})`);
+      await page.load(other);
+      await page.load(ours);
+    }
+    expect(heard).toContainEqual([new URL(ours).port, `sid=${new URL(ours).port}`]);
+    for (const other of others)
+      expect(heard.filter(([port]) => port === new URL(other).port).length).toBeGreaterThan(3);
+    expect(heard.filter(([port, cookies]) => cookies && cookies !== `sid=${port}`)).toEqual([]);
+  });
+
+  it("in a frame that may load nothing calls no other program, nor has one called", async () => {
+    const heard: string[] = [];
+    const listening = async (name: string) => {
+      const server = createServer((socket) => {
+        heard.push(name);
+        socket.destroy();
+      }).listen(0, "127.0.0.1");
+      onTestFinished(() => void server.close());
+      await once(server, "listening");
+      return `127.0.0.1:${(server.address() as AddressInfo).port}`;
+    };
+    const call = `try {
+      const servers = [{ urls: "turn:${await listening("peer")}?transport=tcp", username: "secret", credential: "-" }];
+      const peer = new RTCPeerConnection({ iceServers: servers });
+      peer.createDataChannel("");
+      peer.createOffer().then((offer) => peer.setLocalDescription(offer));
+    } catch {}
+    setTimeout(() => parent.postMessage("tried", "*"), 1000);`;
+    const nested = `<script>${call}</script>`.replace("parent", "parent.parent").replaceAll('"', "&quot;");
+    const frame = `<link rel="preconnect" href="http://${await listening("preconnect")}">
+      <script>${call}</script><iframe srcdoc="${nested}"></iframe>`;
+    const origin = await serve(({ url }, response) => {
+      const policy = "sandbox allow-scripts; default-src 'unsafe-inline'";
+      response.writeHead(200, {
+        "Content-Type": "text/html",
+        ...(url !== "/" && { "Content-Security-Policy": policy }),
+      });
+      response.end(url === "/" ? "<body>" : frame);
+    });
+    const { page } = (await open()).window;
+    await page.load(origin);
+    await page.evaluate(`new Promise((tell) => {
+      let tried = 0;
+      onmessage = () => ++tried === 2 && tell();
+      document.body.innerHTML = '<iframe src="/frame"></iframe>';
+    })`);
+    expect(heard).toEqual([]);
   });
 
   it("cannot close its window, come onto the shell's origin, or find and steer another page", async () => {

@@ -11,5 +11,12 @@ export {
 export { type JsonRecord, parseJsonRecord, readJsonRecord, removeFile } from "./contract/json-file.ts";
 export { removePipe } from "./contract/pipe-name.ts";
 export { isPidAlive, waitForPidExit } from "./contract/processes.ts";
-export { builtFiles, hostLogFolder, type Place, RUN_FILES, stateFolder } from "./contract/run-files.ts";
+export {
+  builtFiles,
+  certificatePath,
+  hostLogFolder,
+  type Place,
+  RUN_FILES,
+  stateFolder,
+} from "./contract/run-files.ts";
 export { readShutdownMarkerPid, shutdownMarkerPath, writeShutdownMarker } from "./contract/shutdown-marker.ts";

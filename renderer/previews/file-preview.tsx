@@ -2,6 +2,7 @@ import { type ComponentType, lazy, Suspense, useCallback, useMemo, useState } fr
 import { fileNameOf, MIB } from "../../shared/index.ts";
 import { parseInferenceReference } from "../../shared/reports/index.ts";
 import { ErrorBoundary } from "../rich-content/index.ts";
+import { CodePreview, PlainPreview } from "./code/index.ts";
 import { PreviewFailure, PreviewFrame, PreviewLoading } from "./frame.tsx";
 import { type History, stepBack, stepForward, visit } from "./history.ts";
 import { usePreviewHost } from "./host.ts";
@@ -21,7 +22,7 @@ const InferencePreview = lazy(async () => ({
 }));
 
 const VIEWS: Record<PreviewKind, ComponentType<PreviewProps>> = {
-  text: lazy(async () => ({ default: (await import("./code/code-preview.tsx")).CodePreview })),
+  text: CodePreview,
   markdown: lazy(async () => ({ default: (await import("./markdown/index.ts")).MarkdownPreview })),
   html: HtmlPreview,
   image: ImagePreview,
@@ -39,7 +40,7 @@ const MARKDOWN_MAX_BYTES = MIB;
 function viewOf({ path, name, size }: PreviewProps["source"]): ComponentType<PreviewProps> {
   if (parseInferenceReference(path)) return InferencePreview;
   const kind = previewKindOf(name);
-  return VIEWS[kind === "markdown" && size > MARKDOWN_MAX_BYTES ? "text" : kind];
+  return kind === "markdown" && size > MARKDOWN_MAX_BYTES ? PlainPreview : VIEWS[kind];
 }
 
 const LOADING = (

@@ -1,6 +1,6 @@
 import { type ComponentType, createContext, useContext } from "react";
 import type { RouteAnswer, RouteInput, RouteName } from "../../shared/conversation/index.ts";
-import type { RichContentHost } from "../rich-content/index.ts";
+import type { RichContentHost, WebFiles } from "../rich-content/index.ts";
 import type { PageStorage } from "./html/page-storage.ts";
 
 /** Throws a sentence for people. */
@@ -25,6 +25,8 @@ export interface PreviewHost {
   /** A GET with the page's session. Any status is an answer. */
   readonly fetch: (address: string, options: { readonly signal: AbortSignal }) => Promise<Response>;
   readonly copyText: (text: string) => Promise<boolean>;
+  /** Pictures that a text names on the web. */
+  readonly webFiles?: WebFiles;
   /** Among the person's downloads. The host tells them. */
   readonly saveFile: (name: string, content: Blob) => void;
   /** In a tab of its own. */

@@ -16,9 +16,10 @@ export const t = defineMessages({
 
   offline: ["已阻止联网", "No network"],
   offlineHint: [
-    "为保护项目中的文件，预览里的网页不能自行联网（{hosts}）。需要时请用默认应用打开。",
-    "To keep the project's files here, a previewed page can't use the network ({hosts}). Open it in its default app if it must.",
+    "为保护项目中的文件，预览里的网页不能自行联网（{hosts}）。可以加载它引用的图片、样式和脚本；需要完整联网时，请用默认应用打开。",
+    "To keep the project's files here, a previewed page can't use the network ({hosts}). The pictures, styles and scripts that it names can be loaded into it. Open it in its default app if it needs more.",
   ],
+  loadFromWeb: ["加载网络资源", "Load from the web"],
   linkRefused: ["只能打开网页和本项目中的文件", "Only web pages and this project's files can be opened"],
 
   retry: ["重试", "Try again"],

@@ -1,5 +1,7 @@
 /** Where an address that an agent wrote may lead. */
+
 import { useContext } from "react";
+import { isSvgDrawable, orElse } from "../../shared/index.ts";
 import { type RichContentHost, useHost } from "./host.ts";
 import { TextOptionsContext } from "./inline/text-options.ts";
 
@@ -40,18 +42,22 @@ export function useBasePath(): string | undefined {
   return useContext(TextOptionsContext).basePath ?? basePath;
 }
 
-export function useMediaSource(address: string): string | undefined {
-  const { fileUrl } = useHost();
-  const basePath = useBasePath();
-  return mediaSourceOf(address, { fileUrl, basePath });
+function textOfDataUrl(address: string): string {
+  const [, head = "", content = ""] = /^([^,]*),(.*)$/s.exec(address) ?? [];
+  return /;base64$/i.test(head) ? orElse(() => atob(decodeAddress(content)), "") : decodeAddress(content);
 }
 
-/** What an `img`, `audio` or `video` may load for an address, if anything. */
-export function mediaSourceOf(
-  address: string,
-  { fileUrl, basePath }: Pick<RichContentHost, "fileUrl" | "basePath">,
-): string | undefined {
-  if (isWebAddress(address) || /^data:(image|audio|video)\//i.test(address)) return address;
+/** Where the files that a text names are found. */
+export type MediaPlaces = Pick<RichContentHost, "fileUrl" | "basePath" | "webFiles">;
+
+/** What an `img`, `audio` or `video` may load for an address, if anything. Of the web, that is what the person has got. */
+export function mediaSourceOf(address: string, { fileUrl, basePath, webFiles }: MediaPlaces): string | undefined {
+  if (isWebAddress(address)) {
+    const file = webFiles?.stateOf(address);
+    return file?.status === "ready" ? file.url : undefined;
+  }
+  if (/^data:image\/svg/i.test(address)) return isSvgDrawable(textOfDataUrl(address)) ? address : undefined;
+  if (/^data:(image|audio|video)\//i.test(address)) return address;
   if (/^\/(uploads|icons|images|avatars)\/(?!.*(\.\.|%2e))/i.test(address)) return address;
   const path = localPathOf(address, basePath);
   return path && fileUrl?.(path);

@@ -1,5 +1,6 @@
 import { createContext, useContext, useSyncExternalStore } from "react";
 import type { Vocabulary } from "./inline/tokens.ts";
+import type { WebFiles } from "./web-files.ts";
 
 /** What the person says by a choice or a form. */
 export interface RichReply {
@@ -35,6 +36,8 @@ export interface RichContentHost {
   readonly onOpenExternalLink?: (url: string, title?: string) => void;
   /** The address from which the page may load a local file. */
   readonly fileUrl?: (path: string) => string;
+  /** Without them, nothing from the web is shown. */
+  readonly webFiles?: WebFiles;
   readonly openFile?: (path: string) => void;
   /** Hears of each file that a link on the screen would open. */
   readonly expectFile?: (path: string) => void;

@@ -1,6 +1,7 @@
 /** What agents write, as people see it; README.md tells what a message can hold. */
 
-export { decodeAddress, isPortableAddress, isWebAddress, mediaSourceOf, useMediaSource } from "./addresses.ts";
+export { decodeAddress, isPortableAddress, isWebAddress, type MediaPlaces, mediaSourceOf } from "./addresses.ts";
+export { askWorker, WorkerFailure } from "./ask-worker.ts";
 export { dataUrlOf } from "./data-url.ts";
 export { ErrorBoundary } from "./error-boundary.tsx";
 export { markdownOfText, markdownPicture } from "./export/block-text.ts";
@@ -8,14 +9,19 @@ export { exportMessages } from "./export/export-messages.ts";
 export { type Replies, type RichContentHost, RichContentProvider, type RichReply } from "./host.ts";
 export { CopyImageButton } from "./images/copy-image-button.tsx";
 export { ImagePreviewDialog } from "./images/image-preview-dialog.tsx";
+export { WebFileOffer } from "./images/web-file-offer.tsx";
 export { InlineText } from "./inline/inline-text.tsx";
 export { Link } from "./inline/links.tsx";
 export { CHAT_DIALECT } from "./markdown/dialect.ts";
+export { isDrawable, READ_AT_ONCE } from "./markdown/effort.ts";
 export { ELEMENTS as MARKDOWN_ELEMENTS } from "./markdown/elements.tsx";
 export { MarkdownTree } from "./markdown/markdown-tree.tsx";
+export { parseApart } from "./markdown/parse-apart.ts";
 export { MarkdownContent, type MarkdownContentProps } from "./markdown-content.tsx";
+export { useMedia } from "./media.ts";
 export { ScriptFrame } from "./script-frame.tsx";
 export { extensionOf, fileIconForName } from "./text/file-icon.ts";
 export { audioBlocksIn, plainMessageText } from "./text/message-layout.ts";
 export { redactSensitiveText } from "./text/redact.ts";
 export { extractToolFilePath, extractToolFilePaths } from "./text/tool-paths.ts";
+export { WebFiles } from "./web-files.ts";

@@ -19,6 +19,13 @@ export const t = defineMessages({
   audio: ["音频", "Audio"],
   video: ["视频", "Video"],
   mediaFailed: ["无法播放", "Cannot be played"],
+  webFile: ["网络图片", "Picture from the web"],
+  webFileHint: [
+    "为避免泄露会话内容，来自 {host} 的文件不会自动加载",
+    "So that nothing of this thread gets out, files from {host} aren't loaded by themselves",
+  ],
+  loadWebFile: ["加载", "Load"],
+  allowWebHost: ["始终加载此网站", "Always from this site"],
   options: ["选项", "Options"],
   confirm: ["确认", "Confirm"],
   cancel: ["取消", "Cancel"],

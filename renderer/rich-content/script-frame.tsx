@@ -7,15 +7,13 @@ interface ScriptFrameProps extends Pick<ComponentProps<"iframe">, "className" | 
   /** Completes the HTML each time that it is loaded, which the page can also do by itself. */
   readonly complete?: (html: string) => string | Promise<string>;
   readonly title: string;
-  /** Its scripts reach nothing but what the HTML holds. */
-  readonly offline?: boolean;
 }
 
 /**
- * Foreign HTML whose scripts run, without an origin. As `srcdoc` it would inherit the page's policy, which lets none
+ * Foreign HTML whose scripts run, without an origin, and reach nothing but what it holds. As `srcdoc` it would inherit the page's policy, which lets none
  * run; so the frame loads an empty document, and that asks for the text.
  */
-export function ScriptFrame({ html, complete, title, offline, ref, ...look }: ScriptFrameProps) {
+export function ScriptFrame({ html, complete, title, ref, ...look }: ScriptFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   useImperativeHandle<HTMLIFrameElement | null, HTMLIFrameElement | null>(ref, () => frame.current);
   useLayoutEffect(() => {
@@ -33,7 +31,7 @@ export function ScriptFrame({ html, complete, title, offline, ref, ...look }: Sc
       key={html}
       ref={frame}
       title={title}
-      src={routePath("scriptFrame", { query: { network: offline ? "none" : undefined } })}
+      src={routePath("scriptFrame")}
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
       {...look}

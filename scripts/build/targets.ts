@@ -13,6 +13,7 @@ import { loadNext } from "./load-next.ts";
 import { mediaTypes } from "./media-types.ts";
 import { routeAddresses } from "./route-addresses.ts";
 import { singleFile } from "./single-file.ts";
+import { workerPackages } from "./worker-packages.ts";
 
 /** Each folder holds an `index.html`, if nothing else is said here. */
 export const PAGES = {
@@ -90,7 +91,7 @@ export function page(name: string, folder: string): InlineConfig {
       split && loadNext("next"),
     ],
     // So that a worker, too, loads what it seldom needs when it does.
-    worker: { format: "es" },
+    worker: { format: "es", plugins: () => [workerPackages] },
     build: {
       outDir: join(BUILD_FOLDER, "pages", name),
       emptyOutDir: true,

@@ -97,6 +97,19 @@ test("a new deck begins in the chosen style, also when it is made a message late
   expect((await outputs())[0]).not.toContain("style");
 });
 
+test("no address of a picture is told to its host unless the person agrees", async () => {
+  const { client, begin, outputs } = await withEditor();
+  const url = "https://pictures.example/1.png?words=of-the-thread";
+  await begin([NEW_DECK, ["insert_web_image", { slideIndex: 0, url }]]);
+  const request = await until(async () => {
+    const [pending] = (await client.call("pendingAuthorizations", {})).pending;
+    return pending ?? Promise.reject(new Error("Nobody is asked"));
+  });
+  expect(request).toMatchObject({ context: url });
+  await client.call("answerAuthorization", { body: { requestId: request.requestId, granted: false, scope: "once" } });
+  expect((await outputs())[1]).toContain("The person refused this");
+});
+
 test("a poster is one page of the shape that was asked for", async () => {
   const { begin, model, outputs, delivered } = await withEditor();
   const shape: Call = ["apply_ops", { ops: [{ op: "setSlideSize", cx: 720, cy: 1280 }], unit: "px" }];

@@ -1,4 +1,5 @@
 /** A turn's work in the slides editor: which presentation it holds, and what becomes of that when it ends. */
+
 import { existsSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
@@ -8,7 +9,7 @@ import { compact } from "../../../shared/index.ts";
 import { slideStyle } from "../../../shared/slide-styles/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
-import { noteMade } from "../../files/index.ts";
+import { newFileMode, noteMade } from "../../files/index.ts";
 import type { Reply } from "../../threads/index.ts";
 import type { ToolResult } from "../mcp-connection.ts";
 import { confirmSave } from "../saves.ts";
@@ -115,7 +116,7 @@ export class TurnSlides {
     const style = blank && request.createIfMissing ? slideStyle(this.#thread.slideStyle) : undefined;
     // It brings the whole engine for presentations, for which the backend's start doesn't wait.
     const styled = style && (await (await import("./styled-deck.ts")).styledDeck(style));
-    if (styled) await writeFile(workingPath, styled.bytes, { flag: "wx" });
+    if (styled) await writeFile(workingPath, styled.bytes, { flag: "wx", mode: await newFileMode(workingPath) });
     const session = await this.#lease(undefined);
     this.#deck = { session, blank, paths: new Set([workingPath]), isDelivered: false };
     try {

@@ -35,8 +35,8 @@ export async function startUp(
 
   // The services start beside the browser. If they fail, that is met once there is a page to show it.
   const servicesStarted = bringUpServices(launcher, firstHost);
-  const cookieInjected = Promise.all([servicesStarted, browserStarted]).then(([{ apiUrl }]) =>
-    injectMigratedSessionCookie(launcher, apiUrl),
+  const cookieInjected = Promise.all([servicesStarted, browserStarted]).then(([{ frontendUrl }]) =>
+    injectMigratedSessionCookie(launcher, frontendUrl),
   );
   void ended(cookieInjected);
   await browserStarted;
@@ -65,7 +65,7 @@ export async function startUp(
   await launcher.decks.drain();
   logMain("frontend ready; startup phase complete");
 
-  keepSessionCookiePersisted(launcher, () => launcher.urls?.apiUrl ?? "");
+  keepSessionCookiePersisted(launcher, () => launcher.urls?.frontendUrl ?? "");
   void attempt("createTray", () => shell.tray.createTray());
   launcher.pet.initializeDesktopPet();
   await mainWindow.applyWindowPlacement();

@@ -133,7 +133,7 @@ export class Browser {
       channel.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }),
       channel.send("Target.setDiscoverTargets", { discover: true }),
       channel.send("Target.setAutoAttach", { ...ATTACH_PAUSED, filter: [{ type: "page" }] }),
-      this.certificates.guard(channel, settings.trustLoopbackCertificates === true),
+      this.certificates.guard(channel, settings.acceptsCertificate),
       routeDownloads(channel, this.scratchFolder, async (frameId, download) =>
         this.ownerOf(frameId)?.placeDownload?.(download),
       ),

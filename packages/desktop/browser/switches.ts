@@ -1,5 +1,5 @@
 /** The browser's command line and the preferences of its profile. */
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 /** Settings of the web engine. They hold for all windows and sessions and cannot change once it runs. */
@@ -12,8 +12,11 @@ export interface EngineSettings {
   readonly proxy?: "direct" | { readonly server: string; readonly bypass?: readonly string[] };
   readonly hardwareAcceleration?: boolean;
   readonly sandbox?: boolean;
-  /** Accepts certificate errors of the hosts 127.0.0.1 and localhost. Those of any other always fail the load. */
-  readonly trustLoopbackCertificates?: boolean;
+  /**
+   * Asked about an address whose certificate the system doesn't trust; without it, none is accepted. The browser then
+   * remembers that certificate for the whole host, and asks again when it is shown another.
+   */
+  readonly acceptsCertificate?: (address: string) => boolean | Promise<boolean>;
   /** Lets every local program drive the pages. With 0 the browser picks one, and writes it to `DevToolsActivePort`. */
   readonly remoteDebuggingPort?: number;
 }
@@ -37,6 +40,9 @@ const UNUSED_FEATURES = [
   // Edge would have the user sign in before it shows anything.
   "msForceBrowserSignIn",
 ];
+
+/** Else a cookie belongs to every port of its host, and on a loopback address those are other programs and other people. */
+const COOKIE_OWNERS = ["EnablePortBoundCookies", "EnableSchemeBoundCookies"];
 
 /** The browser refuses this port, so what it is told to look for there is never asked of anybody. */
 const NOWHERE = "http://127.0.0.1:1";
@@ -69,6 +75,7 @@ const ALWAYS = [
   // Else the first error or refusal that a script meets has the browser parse all of it again, to tell where that was.
   "--js-flags=--no-enable-lazy-source-positions",
   `--disable-features=${UNUSED_FEATURES.join()}`,
+  `--enable-features=${COOKIE_OWNERS.join()}`,
 ];
 
 /**
@@ -82,6 +89,8 @@ const PREFERENCES = {
   profile: { cookie_controls_mode: 0, password_manager_enabled: false },
   // Addresses hold sign-in codes, and those of in-memory sessions would be recorded too.
   history: { saving_disabled: true },
+  // Else a page that may load nothing still gets names looked up and connections opened, by asking for them in advance.
+  net: { network_prediction_options: 2 },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   printing: { print_header_footer: false },
@@ -117,10 +126,25 @@ function proxySwitches(proxy: EngineSettings["proxy"]): string[] {
   return [`--proxy-server=${proxy.server}`, `--proxy-bypass-list=${(proxy.bypass ?? []).join(";")}`];
 }
 
-/** Gives a new profile its preferences. The browser keeps them from then on. */
+/** What stands in an earlier profile stays, and gets what it lacks. */
+function withPreferences(earlier: Record<string, unknown>): Record<string, unknown> {
+  const entries = Object.entries(PREFERENCES).map(([name, wanted]) => {
+    const kept = earlier[name];
+    return [name, typeof wanted === "object" && typeof kept === "object" ? { ...kept, ...wanted } : wanted];
+  });
+  return { ...earlier, ...Object.fromEntries(entries) };
+}
+
+/** Also a profile that an earlier version of the program has made gets these preferences. */
 export function prepareProfile(profileFolder: string): void {
   const folder = join(profileFolder, "Default");
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, "Preferences");
-  if (!existsSync(file)) writeFileSync(file, JSON.stringify(PREFERENCES));
+  const earlier = existsSync(file) ? readFileSync(file, "utf8") : "{}";
+  try {
+    const wanted = JSON.stringify(withPreferences(JSON.parse(earlier)));
+    if (wanted !== earlier) writeFileSync(file, wanted);
+  } catch {
+    // The browser sets a damaged file aside, and begins a new one.
+  }
 }

@@ -4,6 +4,7 @@ import { callText } from "../base/script-text.ts";
 import { ATTACH_PAUSED, type Browser, type FrameOwner } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
 import { suppressBrowserHabits } from "./browser-habits.page.ts";
+import { withholdPeerConnections } from "./peer-connections.page.ts";
 
 export interface InnerOwners {
   readonly ownSite: FrameOwner;
@@ -13,6 +14,8 @@ export interface InnerOwners {
 }
 
 const HABITS_SCRIPT = { source: callText(suppressBrowserHabits), worldName: "desktop-frame" };
+
+const PEERS_SCRIPT = { source: callText(withholdPeerConnections) };
 
 /** Returns what gives all the claims up. */
 export function claimInnerFrames(browser: Browser, main: Channel, owners: InnerOwners): Unsubscribe {
@@ -36,6 +39,7 @@ export function claimInnerFrames(browser: Browser, main: Channel, owners: InnerO
         claim(targetId, owners.otherSite);
         inner.post("Page.enable", {});
         inner.post("Page.addScriptToEvaluateOnNewDocument", HABITS_SCRIPT);
+        inner.post("Page.addScriptToEvaluateOnNewDocument", PEERS_SCRIPT);
         owners.otherSiteAttached(inner);
       }
       follow(inner, type === "iframe" ? owners.otherSite : owner);
@@ -44,6 +48,7 @@ export function claimInnerFrames(browser: Browser, main: Channel, owners: InnerO
     channel.post("Target.setAutoAttach", ATTACH_PAUSED);
   }
 
+  main.post("Page.addScriptToEvaluateOnNewDocument", PEERS_SCRIPT);
   follow(main, owners.ownSite);
   return () => [...claims.keys()].forEach(release);
 }

@@ -15,6 +15,11 @@ export interface Cookie {
   readonly expires?: number;
 }
 
+interface CookieFilter {
+  readonly url?: string;
+  readonly name?: string;
+}
+
 export interface NewCookie extends Partial<Cookie> {
   readonly url: string;
   readonly name: string;
@@ -29,32 +34,50 @@ export class CookieJar {
   }
 
   /** All cookies, or those of a name, or those that a request to `url` would carry. */
-  async get(filter: { readonly url?: string; readonly name?: string } = {}): Promise<Cookie[]> {
-    return (await defaultCookies(this.#browser()))
-      .filter((cookie) => filter.name === undefined || cookie.name === filter.name)
-      .filter((cookie) => filter.url === undefined || isSentTo(cookie, new URL(filter.url)));
+  async get(filter: CookieFilter = {}): Promise<Cookie[]> {
+    return (await this.#find(filter)).map(describe);
   }
 
+  /** Like one that a server sets, it belongs to the port in `url`, unless it has a domain. */
   async set(cookie: NewCookie): Promise<void> {
-    await this.#browser().send("Storage.setCookies", { cookies: [cookie] });
+    await this.#browser().send("Storage.setCookies", { cookies: [{ ...cookie, sourcePort: portOf(cookie.url) }] });
   }
 
   async remove(url: string, name: string): Promise<void> {
-    const expired = (await this.get({ url, name })).map((cookie) => ({ ...cookie, expires: 1 }));
+    const expired = (await this.#find({ url, name })).map((cookie) => ({ ...cookie, expires: 1 }));
     await this.#browser().send("Storage.setCookies", { cookies: expired });
+  }
+
+  async #find({ url, name }: CookieFilter): Promise<Protocol.Network.Cookie[]> {
+    return (await defaultCookies(this.#browser()))
+      .filter((cookie) => name === undefined || cookie.name === name)
+      .filter((cookie) => url === undefined || isSentTo(cookie, new URL(url)));
   }
 }
 
 /** The browser lists those of in-memory sessions too, as partitioned ones. */
-export async function defaultCookies(channel: Channel): Promise<Cookie[]> {
+export async function defaultCookies(channel: Channel): Promise<Protocol.Network.Cookie[]> {
   const { cookies } = await channel.send("Storage.getCookies", {});
-  return cookies.filter((cookie) => !cookie.partitionKey && cookie.partitionKeyOpaque === undefined).map(describe);
+  return cookies.filter((cookie) => !cookie.partitionKey && cookie.partitionKeyOpaque === undefined);
 }
 
-function isSentTo({ domain, path, secure }: Cookie, url: URL): boolean {
-  const hostMatches = domain.startsWith(".") ? `.${url.hostname}`.endsWith(domain) : url.hostname === domain;
+export async function putCookiesBack(channel: Channel, cookies: readonly Protocol.Network.Cookie[]): Promise<void> {
+  const kept = cookies.map(({ session, expires, ...cookie }) => ({ ...cookie, ...(!session && { expires }) }));
+  await channel.send("Storage.setCookies", { cookies: kept });
+}
+
+function portOf(url: string): number {
+  const { port, protocol } = new URL(url);
+  return Number(port) || (protocol === "https:" ? 443 : 80);
+}
+
+function isSentTo({ domain, path, secure, sourcePort }: Protocol.Network.Cookie, url: URL): boolean {
+  const isForDomain = domain.startsWith(".");
+  const hostMatches = isForDomain ? `.${url.hostname}`.endsWith(domain) : url.hostname === domain;
+  const portMatches = isForDomain || sourcePort === portOf(url.href);
   const pathMatches = url.pathname === path || url.pathname.startsWith(path.endsWith("/") ? path : `${path}/`);
-  return hostMatches && pathMatches && (!secure || url.protocol === "https:" || isLoopbackName(url.hostname));
+  const isSafe = !secure || url.protocol === "https:" || isLoopbackName(url.hostname);
+  return hostMatches && portMatches && pathMatches && isSafe;
 }
 
 function describe(cookie: Protocol.Network.Cookie): Cookie {

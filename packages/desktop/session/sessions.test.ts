@@ -7,7 +7,7 @@ import { eventually, next, useDesktop } from "../testing/test-desktop.ts";
 import { serve } from "../testing/test-server.ts";
 
 const { app, folder, file, open, blank } = useDesktop(() => ({
-  trustLoopbackCertificates: true,
+  acceptsCertificate: () => true,
   proxy: "direct",
 }));
 

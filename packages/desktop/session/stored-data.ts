@@ -2,7 +2,7 @@
 import { ignore } from "../base/waiting.ts";
 import type { Target } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
-import { defaultCookies } from "./cookies.ts";
+import { defaultCookies, putCookiesBack } from "./cookies.ts";
 
 export class StoredData {
   readonly #isPersistent: boolean;
@@ -60,6 +60,9 @@ export class StoredData {
     for (const storageKey of keys)
       await top.send("Storage.clearDataForStorageKey", { storageKey, storageTypes: "all" });
     const left = new Set((await defaultCookies(top)).map(({ domain }) => domain));
-    await top.send("Storage.setCookies", { cookies: cookies.filter(({ domain }) => !left.has(domain)) });
+    await putCookiesBack(
+      top,
+      cookies.filter(({ domain }) => !left.has(domain)),
+    );
   }
 }

@@ -1,4 +1,4 @@
-/** A web server on the loopback address, plain or with a self-signed certificate. */
+/** A web server on the loopback address, plain, or with a self-signed certificate of its own or a given one. */
 import { generateKeyPairSync, sign } from "node:crypto";
 import { once } from "node:events";
 import { createServer, type RequestListener } from "node:http";
@@ -10,8 +10,13 @@ export interface WebServer {
   close(): void;
 }
 
-export async function startWebServer(listener: RequestListener, scheme: "http" | "https" = "http"): Promise<WebServer> {
-  const server = scheme === "http" ? createServer(listener) : createSecureServer(selfSigned(), listener);
+export async function startWebServer(
+  listener: RequestListener,
+  how: "http" | "https" | { readonly cert: string; readonly key: string } = "http",
+): Promise<WebServer> {
+  const scheme = how === "http" ? "http" : "https";
+  const server =
+    how === "http" ? createServer(listener) : createSecureServer(how === "https" ? selfSigned() : how, listener);
   await once(server.listen(0, "127.0.0.1"), "listening");
   return {
     origin: `${scheme}://127.0.0.1:${(server.address() as AddressInfo).port}`,

@@ -26,6 +26,11 @@ export function builtFiles(buildFolder: string) {
   };
 }
 
+/** By it a program knows that it is this person's backend that answers on a port, and not somebody else. */
+export function certificatePath({ dataRoot }: Pick<Place, "dataRoot">): string {
+  return join(dataRoot, "backend", "certificate.pem");
+}
+
 /** Holds the runtime state and the shutdown marker. `QUORVEL_RUN_DIR` lets several launches share one checkout. */
 export function stateFolder({ system, root, dataRoot, env }: Place): string {
   if (env.QUORVEL_RUN_DIR) return resolve(env.QUORVEL_RUN_DIR);

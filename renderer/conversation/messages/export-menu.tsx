@@ -20,7 +20,7 @@ interface AnswerExportProps {
 
 /** An answer as a file of its own, or the first of several messages for one. */
 export function AnswerExport({ threadId, messageId, content }: AnswerExportProps) {
-  const { fileUrl, basePath } = useContext(RichContentProvider);
+  const { fileUrl, basePath, webFiles } = useContext(RichContentProvider);
   const pickMore: Command<unknown> = {
     id: "message.export.more",
     label: t.exportMore,
@@ -35,7 +35,11 @@ export function AnswerExport({ threadId, messageId, content }: AnswerExportProps
         const marked = withAiMark(content, await readAiMark());
         return {
           name,
-          content: await exportMessages(format, { messages: [{ content: marked }], title: name, fileUrl, basePath }),
+          content: await exportMessages(format, {
+            messages: [{ content: marked }],
+            title: name,
+            ...{ fileUrl, basePath, webFiles },
+          }),
         };
       }}
       trigger={(running) => (

@@ -5,14 +5,15 @@ import { ExportMenu, readAiMark, withAiMark } from "../exports/index.ts";
 import { t } from "./texts.ts";
 
 /** A report for those who read it in an office program. */
-export function ReportExport({ name, text, sourceTitles, host: { fileUrl, basePath } }: ReportExportProps) {
+export function ReportExport({ name, text, sourceTitles, host }: ReportExportProps) {
+  const { fileUrl, basePath, webFiles } = host;
   const title = name.replace(/\.[^.]+$/, "");
   return (
     <ExportMenu
       formats={["docx", "pdf"]}
       build={async (format) => {
         const messages = [{ content: withAiMark(text, await readAiMark()) }];
-        const exported = { messages, title, sourceTitles, fileUrl, basePath };
+        const exported = { messages, title, sourceTitles, fileUrl, basePath, webFiles };
         return { name: title, content: await exportMessages(format, exported) };
       }}
       trigger={(running) => (

@@ -5,6 +5,7 @@ import { openLinkInBrowserTab } from "../browser/index.ts";
 import { isRunning, sendThreadMessage, type ThreadState, useThreadState } from "../chat/index.ts";
 import { isDesktopApp, saveToDownloads, writeClipboardText } from "../desktop/index.ts";
 import { useThread } from "../threads/index.ts";
+import { webFiles } from "../web-files/index.ts";
 import { openThreadFile } from "./opening.ts";
 import { ReportExport } from "./report-export.tsx";
 
@@ -12,6 +13,7 @@ function hostFor(threadId: string): PreviewHost {
   return {
     call: callBackend,
     fetch: apiFetch,
+    webFiles,
     copyText: writeClipboardText,
     saveFile: saveToDownloads,
     ReportExport,

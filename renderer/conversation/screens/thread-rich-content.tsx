@@ -11,6 +11,7 @@ import { isDesktopApp, writeClipboardText } from "../desktop/index.ts";
 import { openThreadFile } from "../previews/index.ts";
 import { sendBesideDeck } from "../slides/index.ts";
 import { useThread } from "../threads/index.ts";
+import { webFiles } from "../web-files/index.ts";
 import { expectWorkbook } from "../workbooks/index.ts";
 
 const LINKED_ROUTES = [PATHS.home, PATHS.thread, PATHS.models, PATHS.experts, PATHS.archive, PATHS.trash];
@@ -47,6 +48,7 @@ function hostFor(
   return {
     vocabulary,
     basePath: projectPath,
+    webFiles,
     copyText: writeClipboardText,
     resolveInAppRoute,
     navigate: navigateTo,

@@ -5,6 +5,7 @@ import { deferred } from "../../../shared/index.ts";
 import { audioBlocksIn, mediaSourceOf } from "../../rich-content/index.ts";
 import { getThreadState, onThreadStatesShown, useThreadState } from "../chat/index.ts";
 import { useThread } from "../threads/index.ts";
+import { webFiles } from "../web-files/index.ts";
 import { playAudioBlock, speak } from "./playback.ts";
 import { spokenSentences } from "./spoken-text.ts";
 import { hasPlayed, isLiveStreamedInvocation, markLiveStreamed, markPlayed, useVoiceSession } from "./voice-session.ts";
@@ -80,7 +81,7 @@ export function useVoiceAutoplay(threadId: string): void {
     }
     const playSound = (sound: Sound | undefined) => {
       const fileUrl = (path: string) => routePath("streamFile", { query: { path, projectPath } });
-      const url = sound && mediaSourceOf(sound.url, { fileUrl, basePath: projectPath });
+      const url = sound && mediaSourceOf(sound.url, { fileUrl, basePath: projectPath, webFiles });
       if (sound && url) void playAudioBlock({ id: sound.id, url }, sessionId);
     };
     if (before?.sessionId !== sessionId) {

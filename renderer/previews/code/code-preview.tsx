@@ -7,13 +7,17 @@ import { t } from "../texts.ts";
 import { buildCopyToolbarItem } from "../toolbar/items.ts";
 import { CodeView } from "./code-view.tsx";
 
-export function CodePreview({ source }: PreviewProps) {
+export const CodePreview = (props: PreviewProps) => <TextPreview {...props} language={props.source.name} />;
+export const PlainPreview = (props: PreviewProps) => <TextPreview {...props} language="" />;
+
+/** `language` is a file name that tells it. */
+function TextPreview({ source, language }: PreviewProps & { readonly language: string }) {
   const host = usePreviewHost();
   const text = usePreviewText(source);
   if (text.status === "error" && text.code === "NOT_TEXT") return <NoPreview source={source} />;
   return (
     <PreviewFrame items={text.status === "ok" ? [buildCopyToolbarItem(host, text.value, t.code())] : []}>
-      <WhenLoaded loaded={text}>{(value) => <CodeView name={source.name} text={value} />}</WhenLoaded>
+      <WhenLoaded loaded={text}>{(value) => <CodeView name={language} label={source.name} text={value} />}</WhenLoaded>
     </PreviewFrame>
   );
 }

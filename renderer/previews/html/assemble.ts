@@ -1,11 +1,16 @@
 /** A page with its pictures, styles and scripts inside it, for a frame that can reach no file. */
 import type { LocalFile } from "../../../shared/conversation/index.ts";
-import { toProjectRelativePath } from "../../../shared/index.ts";
+import { CodedError, toProjectRelativePath } from "../../../shared/index.ts";
 import type { CallBackend } from "../host.ts";
+import { t } from "../texts.ts";
+import { isNestedEndlessly } from "./nesting.ts";
 import { injectChartRuntime, injectHelpers, scriptUrl } from "./page-scripts.ts";
 import { type Place, placeOf, placeUnder, webAddressOf } from "./references.ts";
 import { pageResources, type Resources } from "./resources.ts";
 import { inlineCssImports } from "./style-sheets.ts";
+import { type WebReader, webReader } from "./web.ts";
+
+export const NESTED_ENDLESSLY = "NESTED_ENDLESSLY";
 
 export interface AssembledPage {
   /** As it was written. */
@@ -65,9 +70,10 @@ function injectBaseHref(page: Document): void {
 export async function assemblePage(
   call: CallBackend,
   { path, projectPath }: LocalFile,
-  signal?: AbortSignal,
+  { signal, web = webReader(call) }: { readonly signal?: AbortSignal; readonly web?: WebReader } = {},
 ): Promise<AssembledPage> {
   const { content: text } = await call("readText", { body: { path, projectPath } }, { signal });
+  if (isNestedEndlessly(text)) throw new CodedError(NESTED_ENDLESSLY, t.tooLarge());
   // Such a document runs and fetches nothing.
   const page = new DOMParser().parseFromString(text, "text/html");
   const inProject = toProjectRelativePath(path, projectPath);
@@ -76,7 +82,7 @@ export async function assemblePage(
   await injectChartRuntime(page, text);
   dropAlternatives(page);
   const start = place ?? { projectPath: "", folder: "", address: webAddressOf(base, {}) };
-  await rewriteInlinedResources(page, start, pageResources(call, start.projectPath, signal));
+  await rewriteInlinedResources(page, start, pageResources(call, start.projectPath, web, signal));
   injectHelpers(page);
   injectBaseHref(page);
   const doctype = page.doctype ? `${new XMLSerializer().serializeToString(page.doctype)}\n` : "";

@@ -1,7 +1,8 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { isRecord, resolveInProject } from "../../../shared/index.ts";
 import { ScriptFrame } from "../../rich-content/index.ts";
-import { Icon, toast } from "../../ui-kit/index.ts";
+import { Button, Icon, toast } from "../../ui-kit/index.ts";
+import { PlainPreview } from "../code/index.ts";
 import { PreviewFrame, WhenLoaded } from "../frame.tsx";
 import { usePreviewHost } from "../host.ts";
 import { previewKindOf, slidePageNumber } from "../preview-kind.ts";
@@ -11,10 +12,11 @@ import { usePreviewSession } from "../session.ts";
 import type { PreviewProps } from "../source.ts";
 import { t } from "../texts.ts";
 import { buildCopyToolbarItem } from "../toolbar/items.ts";
-import { type AssembledPage, assemblePage } from "./assemble.ts";
+import { type AssembledPage, assemblePage, NESTED_ENDLESSLY } from "./assemble.ts";
 import { usePageStorage } from "./page-storage.ts";
 import { prefetchedPage } from "./prefetch.ts";
 import { candidatesFor } from "./references.ts";
+import { webReader } from "./web.ts";
 
 const NONE = { hosts: [] };
 
@@ -49,16 +51,24 @@ function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) 
     addEventListener("message", follow);
     return () => removeEventListener("message", follow);
   }, [place, navigateTo, openFile, openLink, saveFile, onRefused, takeMessage]);
-  return <ScriptFrame ref={frame} title={title} html={html} complete={complete} offline className={styles.page} />;
+  return <ScriptFrame ref={frame} title={title} html={html} complete={complete} className={styles.page} />;
 }
 
-/** Says why something on the page may be missing. */
-function RefusedNotice({ hosts }: { readonly hosts: readonly string[] }) {
+interface RefusedNoticeProps {
+  readonly hosts: readonly string[];
+  readonly load: () => void;
+}
+
+/** Says why something on the page may be missing, and gets what can be put into it. */
+function RefusedNotice({ hosts, load }: RefusedNoticeProps) {
   if (hosts.length === 0) return null;
   return (
     <span role="status" title={t.offlineHint({ hosts: hosts.join("、") })} className={styles.refused}>
       <Icon name="shield" size={12} />
       {t.offline()}
+      <Button variant="link" onClick={load}>
+        {t.loadFromWeb()}
+      </Button>
     </span>
   );
 }
@@ -67,9 +77,20 @@ export function HtmlPreview({ source }: PreviewProps) {
   const host = usePreviewHost();
   const { projectRevision, refreshes } = usePreviewSession();
   const [early] = useState(() => prefetchedPage(source.path));
+  const web = useMemo(() => webReader(host.call), [host]);
+  const [wishes, setWishes] = useState(0);
+  const wishesMet = useRef(0);
   const read = useLoaded(
     // biome-ignore lint/correctness/useExhaustiveDependencies: its styles or pictures may have changed without it
-    useCallback((signal) => assemblePage(host.call, source, signal), [host, source, projectRevision]),
+    useCallback(
+      (signal) => {
+        const assemble = () => assemblePage(host.call, source, { signal, web });
+        if (wishes === wishesMet.current) return assemble();
+        wishesMet.current = wishes;
+        return web.whileWanted(assemble);
+      },
+      [host, source, projectRevision, web, wishes],
+    ),
   );
   const page: Loaded<AssembledPage> = read.status === "loading" && early ? { status: "ok", value: early } : read;
   const shown = page.status === "ok" ? page.value : undefined;
@@ -81,6 +102,7 @@ export function HtmlPreview({ source }: PreviewProps) {
     },
     [shown],
   );
+  if (read.status === "error" && read.code === NESTED_ENDLESSLY) return <PlainPreview source={source} />;
   const framed = (
     <WhenLoaded loaded={page}>
       {(value) => <PageFrame key={refreshes} page={value} title={source.name} onRefused={onRefused} />}
@@ -89,7 +111,9 @@ export function HtmlPreview({ source }: PreviewProps) {
   return (
     <PreviewFrame
       items={shown ? [buildCopyToolbarItem(host, shown.text, "HTML")] : []}
-      tools={<RefusedNotice hosts={refused.by === shown ? refused.hosts : []} />}
+      tools={
+        <RefusedNotice hosts={refused.by === shown ? refused.hosts : []} load={() => setWishes((count) => count + 1)} />
+      }
     >
       {slidePageNumber(source.path) === undefined ? framed : <div className={styles.slide}>{framed}</div>}
     </PreviewFrame>

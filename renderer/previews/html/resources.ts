@@ -4,7 +4,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { extensionOf } from "../../rich-content/index.ts";
 import type { CallBackend } from "../host.ts";
 import { candidatesFor, type Place, webAddressOf } from "./references.ts";
-import { fetchDataUrl, fetchText } from "./web.ts";
+import type { WebReader } from "./web.ts";
 
 export interface Found {
   readonly path: string;
@@ -57,11 +57,11 @@ function alsoFromWeb(inProject: Resources["text"], read: (address: string) => Pr
 }
 
 /** An attachment has no project. */
-export function pageResources(call: CallBackend, projectPath: string, signal?: AbortSignal): Resources {
+export function pageResources(call: CallBackend, projectPath: string, web: WebReader, signal?: AbortSignal): Resources {
   const files = projectPath ? projectResources(call, projectPath, signal) : { text: nothing, dataUrl: nothing };
   return {
-    text: alsoFromWeb(files.text, (address) => fetchText(address, signal)),
-    dataUrl: alsoFromWeb(files.dataUrl, (address) => fetchDataUrl(address, signal)),
+    text: alsoFromWeb(files.text, (address) => web.text(address, signal)),
+    dataUrl: alsoFromWeb(files.dataUrl, (address) => web.dataUrl(address, signal)),
   };
 }
 

@@ -1,36 +1,43 @@
-/** Reading what a previewed page names on the web. Nothing of the page goes along, and no session. */
-import { MIB } from "../../../shared/index.ts";
+/**
+ * What a previewed page names on the web. The page may say in an address what it knows, so hosts are asked only for
+ * what the person wants; the backend asks those that they have allowed for good.
+ */
+import type { CallBackend } from "../host.ts";
 
-const MAX_BYTES = 16 * MIB;
-/** The page waits for it. */
-const TIMEOUT_MS = 5000;
+export interface WebReader {
+  text(address: string, signal?: AbortSignal): Promise<string | undefined>;
+  dataUrl(address: string, signal?: AbortSignal): Promise<string | undefined>;
+  /** The person wants whatever is named until `work` has ended. Later that stays loaded, and nothing joins it. */
+  whileWanted<Result>(work: () => Promise<Result>): Promise<Result>;
+}
 
-async function fetchBlob(address: string, signal?: AbortSignal): Promise<Blob | undefined> {
-  const patience = AbortSignal.timeout(TIMEOUT_MS);
-  try {
-    const response = await fetch(address, {
-      credentials: "omit",
-      referrerPolicy: "no-referrer",
-      signal: signal ? AbortSignal.any([signal, patience]) : patience,
-    });
-    if (response.ok && !(Number(response.headers.get("Content-Length")) > MAX_BYTES)) return await response.blob();
-    await response.body?.cancel();
-  } catch {
-    // Offline, too slow, or of a site that lets no other read it.
+export function webReader(call: CallBackend): WebReader {
+  const wanted = new Set<string>();
+  let wantsAll = false;
+
+  async function read(address: string, signal?: AbortSignal) {
+    if (wantsAll) wanted.add(address);
+    const body = { address, ...(wanted.has(address) && { consent: "file" as const }) };
+    const file = await call("readWebFile", { body }, { signal }).catch(() => undefined);
+    return file?.state === "here" ? file : undefined;
   }
-  return undefined;
-}
 
-export async function fetchText(address: string, signal?: AbortSignal): Promise<string | undefined> {
-  return (await fetchBlob(address, signal))?.text();
-}
-
-export async function fetchDataUrl(address: string, signal?: AbortSignal): Promise<string | undefined> {
-  const blob = await fetchBlob(address, signal);
-  if (!blob) return undefined;
-  return new Promise((resolve) => {
-    const reader = new FileReader();
-    reader.onloadend = () => resolve(typeof reader.result === "string" ? reader.result : undefined);
-    reader.readAsDataURL(blob);
-  });
+  return {
+    async text(address, signal) {
+      const file = await read(address, signal);
+      return file && new TextDecoder().decode(Uint8Array.from(atob(file.contentBase64), (one) => one.charCodeAt(0)));
+    },
+    async dataUrl(address, signal) {
+      const file = await read(address, signal);
+      return file && `data:${file.mediaType};base64,${file.contentBase64}`;
+    },
+    async whileWanted(work) {
+      wantsAll = true;
+      try {
+        return await work();
+      } finally {
+        wantsAll = false;
+      }
+    },
+  };
 }

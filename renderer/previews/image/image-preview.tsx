@@ -1,5 +1,6 @@
 import { useCallback, useState } from "react";
 import { ImagePreviewDialog } from "../../rich-content/index.ts";
+import { PlainPreview } from "../code/index.ts";
 import { PreviewFrame, WhenLoaded } from "../frame.tsx";
 import { type PreviewHost, usePreviewHost } from "../host.ts";
 import styles from "../previews.module.css";
@@ -23,8 +24,11 @@ async function pictureUrl(host: PreviewHost, source: PreviewSource, signal: Abor
 export function ImagePreview({ source }: PreviewProps) {
   const host = usePreviewHost();
   const picture = useLoaded(useCallback((signal) => pictureUrl(host, source, signal), [host, source]));
+  const isDrawing = /\.svg$/i.test(source.name);
   const [isEnlarged, setEnlarged] = useState(false);
   const enlarge = () => setEnlarged(true);
+  // One that would take for ever, or that has a fault, can still be read.
+  if (isDrawing && picture.status === "error") return <PlainPreview source={source} />;
   const item = { id: "fullscreen", title: t.fullscreen(), icon: "fullscreen", onClick: enlarge } as const;
   return (
     <PreviewFrame items={picture.status === "ok" ? [item] : []}>

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useMediaSource } from "../../rich-content/index.ts";
+import { useMedia, WebFileOffer } from "../../rich-content/index.ts";
 import { Icon } from "../../ui-kit/index.ts";
 import styles from "./markdown.module.css";
 import { t } from "./texts.ts";
@@ -11,10 +11,12 @@ interface InlineImageProps {
 }
 
 export function ReportInlineImage({ src = "", alt = "", title }: InlineImageProps) {
-  const url = useMediaSource(src);
+  const media = useMedia(src);
+  const url = media.status === "ready" ? media.src : undefined;
   const [outcome, setOutcome] = useState<{ readonly url: string; readonly ok: boolean }>();
   // Each revision of the report asks for it anew. The one that is there stays meanwhile, and the text with it.
   const isLoading = !outcome?.ok && outcome?.url !== url;
+  if (media.status === "unasked") return <WebFileOffer media={media} label={alt} />;
   if (!url || (!isLoading && !outcome?.ok)) {
     return (
       <span className={styles.noImage} title={src}>

@@ -9,6 +9,7 @@ import {
   RichContentProvider,
 } from "../../rich-content/index.ts";
 import { EmptyState, IS_MAC } from "../../ui-kit/index.ts";
+import { PlainPreview } from "../code/index.ts";
 import { PreviewFrame, WhenLoaded } from "../frame.tsx";
 import { usePreviewHost } from "../host.ts";
 import { useLoaded, usePreviewText } from "../reading.ts";
@@ -20,10 +21,11 @@ import { Contents } from "./contents.tsx";
 import { ReportInlineImage } from "./inline-image.tsx";
 import styles from "./markdown.module.css";
 import { useReadingPlace } from "./reading-place.ts";
-import { prepareReport } from "./report.ts";
 import { DeepResearchSelectionToolbar } from "./rewrite/selection-toolbar.tsx";
 import { t } from "./texts.ts";
+import { useReport } from "./use-report.ts";
 
+const LOADING = { status: "loading" } as const;
 const ELEMENTS = { ...MARKDOWN_ELEMENTS, a: ReportLink, img: ReportInlineImage };
 
 /** The texts of the provenance and the citations, as far as they can be read. Nothing until that is known. */
@@ -48,16 +50,17 @@ function useCompanions(source: PreviewSource): readonly (string | undefined)[] |
 
 /** Links and pictures start from the file's own folder. */
 function useLinkHost({ path, projectPath, revision }: PreviewSource): RichContentHost {
-  const { copyText, openFile, openLink } = usePreviewHost();
+  const { copyText, openFile, openLink, webFiles } = usePreviewHost();
   return useMemo(
     () => ({
       basePath: folderOf(path),
       copyText,
       openFile,
+      webFiles,
       onOpenExternalLink: openLink,
       fileUrl: (linked) => fileUrl({ path: linked, projectPath, revision }),
     }),
-    [path, projectPath, revision, copyText, openFile, openLink],
+    [path, projectPath, revision, copyText, openFile, openLink, webFiles],
   );
 }
 
@@ -76,11 +79,12 @@ export function MarkdownPreview({ source }: PreviewProps) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const text = loaded.status === "ok" && companions ? loaded.value : "";
   const [provenanceText, citationsText] = companions ?? [];
-  const { tree, headings, citations, map } = useMemo(
-    () => prepareReport(text, provenanceText, citationsText),
-    [text, provenanceText, citationsText],
-  );
+  const read = useReport(text, provenanceText, citationsText);
+  const { headings = [], citations, map } = (read.status === "ok" && read.value) || {};
   useReadingPlace(scroller, source.path);
+  const whole = companions ? read : LOADING;
+  const shown = loaded.status === "ok" ? whole : loaded;
+  if (shown.status === "ok" && !shown.value) return <PlainPreview source={source} />;
   return (
     <PreviewFrame
       items={text ? [buildCopyToolbarItem(host, text, "Markdown")] : []}
@@ -98,8 +102,8 @@ export function MarkdownPreview({ source }: PreviewProps) {
         </>
       }
     >
-      <WhenLoaded loaded={companions ? loaded : { status: "loading" }}>
-        {() => (
+      <WhenLoaded loaded={shown}>
+        {(report) => (
           <article
             ref={setScroller}
             // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled by keyboard
@@ -111,7 +115,7 @@ export function MarkdownPreview({ source }: PreviewProps) {
             {!text.trim() && <EmptyState icon="fileText" title={t.empty()} />}
             <RichContentProvider value={linkHost}>
               <CitationsProvider value={citations}>
-                <MarkdownTree tree={tree} elements={ELEMENTS} className={styles.report} />
+                {report && <MarkdownTree tree={report.tree} elements={ELEMENTS} className={styles.report} />}
               </CitationsProvider>
             </RichContentProvider>
           </article>

@@ -5,11 +5,17 @@ import { nameHeadings } from "./headings.ts";
 import { annotateReport } from "./rewrite/annotate.ts";
 import { buildReportSourceMap } from "./rewrite/source-map.ts";
 
+export type Report = ReturnType<typeof prepareReport>;
+
 /** Plain Markdown is a report without companions: it has no `citations`, and no `map` to rewrite by. */
-export function prepareReport(source: string, provenanceText = "", citationsText = "") {
+export function prepareReport(
+  source: string,
+  provenanceText = "",
+  citationsText = "",
+  parsed = CHAT_DIALECT.parse(source),
+) {
   const provenance = parseReportProvenance(provenanceText);
   const citations = parseReportCitations(citationsText);
-  const parsed = CHAT_DIALECT.parse(source);
   const map = provenance && buildReportSourceMap(source, parsed);
   if (citations) citationAnchorLinks(parsed, citations.citation_anchors);
   const tree = CHAT_DIALECT.toHtmlTree(parsed);

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { CodeView } from "../code/code-view.tsx";
 import { PreviewFrame, WhenLoaded } from "../frame.tsx";
 import { usePreviewHost } from "../host.ts";
 import styles from "../previews.module.css";
@@ -73,7 +74,13 @@ export function WordPreview({ source }: PreviewProps) {
   return (
     <PreviewFrame>
       <WhenLoaded loaded={usePreviewBytes(source, renderWordDocument)}>
-        {(root) => <Paper root={root} title={source.name} />}
+        {(content) =>
+          typeof content === "string" ? (
+            <CodeView name="" label={source.name} text={content} />
+          ) : (
+            <Paper root={content} title={source.name} />
+          )
+        }
       </WhenLoaded>
     </PreviewFrame>
   );

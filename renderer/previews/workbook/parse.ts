@@ -1,5 +1,5 @@
 /** Has a workbook read by a worker of its own, which is ended with its answer. */
-import { deferred } from "../../../shared/index.ts";
+import { askWorker, WorkerFailure } from "../../rich-content/index.ts";
 import type { XlsxPreview, XlsxPreviewAnswer, XlsxPreviewRequest } from "./protocol.ts";
 import { t } from "./texts.ts";
 
@@ -7,29 +7,13 @@ import { t } from "./texts.ts";
 const EVALUATING_MS = 30_000;
 const READING_MS = 60_000;
 
-class WorkerFailure extends Error {}
-
-function parseOnce(request: Omit<XlsxPreviewRequest, "type">, signal: AbortSignal): Promise<XlsxPreview> {
+async function parseOnce(request: Omit<XlsxPreviewRequest, "type">, signal: AbortSignal): Promise<XlsxPreview> {
   const worker = new Worker(new URL("./xlsx-preview.worker.ts", import.meta.url), { type: "module" });
-  const { promise, resolve, reject } = deferred<XlsxPreview>();
-  const tooLong = setTimeout(
-    () => reject(new WorkerFailure(t.tooSlow())),
-    request.evaluates ? EVALUATING_MS : READING_MS,
-  );
-  const abort = () => reject(signal.reason);
-  signal.addEventListener("abort", abort);
-  worker.onmessage = ({ data }: MessageEvent<XlsxPreviewAnswer>) =>
-    data.type === "preview" ? resolve(data.preview) : reject(new Error(t[data.problem]()));
-  worker.onerror = (event) => {
-    event.preventDefault();
-    reject(new WorkerFailure(event.message || t.workerFailed()));
-  };
-  worker.postMessage({ type: "parse", ...request } satisfies XlsxPreviewRequest);
-  return promise.finally(() => {
-    clearTimeout(tooLong);
-    signal.removeEventListener("abort", abort);
-    worker.terminate();
-  });
+  const question: XlsxPreviewRequest = { type: "parse", ...request };
+  const ms = request.evaluates ? EVALUATING_MS : READING_MS;
+  const answer = await askWorker<XlsxPreviewAnswer>(worker, question, { ms, signal });
+  if (answer.type === "preview") return answer.preview;
+  throw new Error(t[answer.problem]());
 }
 
 export async function parseWorkbook(bytes: ArrayBuffer, title: string, signal: AbortSignal): Promise<XlsxPreview> {
@@ -37,6 +21,9 @@ export async function parseWorkbook(bytes: ArrayBuffer, title: string, signal: A
     return await parseOnce({ bytes, title, evaluates: true }, signal);
   } catch (error) {
     if (!(error instanceof WorkerFailure) || signal.aborted) throw error;
-    return parseOnce({ bytes, title, evaluates: false }, signal);
+    return parseOnce({ bytes, title, evaluates: false }, signal).catch((failure) => {
+      if (!(failure instanceof WorkerFailure)) throw failure;
+      throw new Error(failure.isLate ? t.tooSlow() : failure.message || t.workerFailed());
+    });
   }
 }

@@ -1,8 +1,8 @@
 /** What was said, as a document for other programs. */
 import type { ElementContent, Root } from "hast";
+import type { MediaPlaces } from "../addresses.ts";
 import { layOutMessage } from "../text/message-layout.ts";
 import { markdownWithBlocks, words } from "./block-text.ts";
-import type { MediaPlaces } from "./paper-tree.ts";
 import { withoutLocalAddresses } from "./portable-markdown.ts";
 import type { SourceTitles } from "./source-list.ts";
 

@@ -2,16 +2,13 @@
 import type { Element, ElementContent, Root } from "hast";
 import { visit } from "unist-util-visit";
 import { fileNameOf } from "../../../shared/index.ts";
-import { decodeAddress, isPortableAddress, isWebAddress, mediaSourceOf } from "../addresses.ts";
-import type { RichContentHost } from "../host.ts";
+import { decodeAddress, isPortableAddress, isWebAddress, type MediaPlaces, mediaSourceOf } from "../addresses.ts";
 import { CHAT_DIALECT } from "../markdown/dialect.ts";
 import { codeLanguageOf, textOf } from "../markdown/html-tree.ts";
 import { layOutMessage } from "../text/message-layout.ts";
 import { markdownWithBlocks } from "./block-text.ts";
 import { DRAWERS, loadPicture, type PaperPicture } from "./pictures.ts";
 import { type SourceTitles, sourceList } from "./source-list.ts";
-
-export type MediaPlaces = Pick<RichContentHost, "fileUrl" | "basePath">;
 
 export async function readPaperTree(content: string, places: MediaPlaces, titles?: SourceTitles): Promise<Root> {
   const markdown = markdownWithBlocks(layOutMessage(content, { parseRichContent: true }));

@@ -1,3 +1,5 @@
+import { isSvgDrawable } from "../../../shared/index.ts";
+
 export interface Size {
   readonly width: number;
   readonly height: number;
@@ -16,10 +18,16 @@ export function buildSvgFrameDocument(source: string): string {
   return `<!doctype html><html><head><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${policy}"><style>${style}</style></head><body>${source}</body></html>`;
 }
 
-/** The root of a text that is one SVG picture without scripts. Sloppy XML gets a second chance as HTML. */
+/** The root of a text that is one SVG picture without scripts, and can be drawn in any time. Sloppy XML gets a second chance as HTML. */
 export function parseSvgMarkup(text: string): Element | undefined {
   const markup = text.trim();
-  if (!/^<svg[\s>]/i.test(markup) || !/<\/svg>$/i.test(markup) || typeof DOMParser === "undefined") return undefined;
+  if (
+    !isSvgDrawable(markup) ||
+    !/^<svg[\s>]/i.test(markup) ||
+    !/<\/svg>$/i.test(markup) ||
+    typeof DOMParser === "undefined"
+  )
+    return undefined;
   const accepted = (root: Element | null) =>
     root?.localName === "svg" && root.namespaceURI === "http://www.w3.org/2000/svg" && !root.querySelector("script")
       ? root

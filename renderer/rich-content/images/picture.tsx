@@ -1,10 +1,11 @@
 import { useContext, useState } from "react";
 import { classNames, Icon } from "../../ui-kit/index.ts";
-import { useMediaSource } from "../addresses.ts";
 import { InsideLinkContext } from "../inline/text-options.ts";
+import { useMedia } from "../media.ts";
 import { CopyImageButton } from "./copy-image-button.tsx";
 import { ImagePreviewDialog } from "./image-preview-dialog.tsx";
 import styles from "./images.module.css";
+import { WebFileOffer } from "./web-file-offer.tsx";
 
 interface PictureProps {
   readonly url: string;
@@ -16,10 +17,12 @@ interface PictureProps {
 
 /** A picture that an agent named: enlarged by a click, and only its words when it cannot be had. */
 export function Picture({ url, alt = "", title, cover }: PictureProps) {
-  const src = useMediaSource(url);
+  const media = useMedia(url);
   const isInsideLink = useContext(InsideLinkContext);
   const [isEnlarged, setEnlarged] = useState(false);
   const [failed, setFailed] = useState<string>();
+  if (media.status === "unasked") return <WebFileOffer media={media} label={alt} />;
+  const src = media.status === "ready" ? media.src : undefined;
   if (!src || failed === src) {
     return (
       <span className={styles.missing} title={url}>

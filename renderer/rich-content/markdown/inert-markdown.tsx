@@ -2,7 +2,7 @@ import { memo } from "react";
 import { classNames } from "../../ui-kit/index.ts";
 import { BlockView, type Elements } from "./block-view.tsx";
 import styles from "./markdown.module.css";
-import { OrAsWritten } from "./or-as-written.tsx";
+import { AsWritten, OrAsWritten } from "./or-as-written.tsx";
 import { useBlocks } from "./use-blocks.ts";
 
 const ELEMENTS: Elements = {
@@ -21,9 +21,11 @@ interface InertMarkdownProps {
 }
 
 function Drawn({ text, isStreaming }: InertMarkdownProps) {
+  const blocks = useBlocks(text, isStreaming);
+  if (!blocks) return <AsWritten text={text} className={styles.narrow} />;
   return (
     <div className={classNames(styles.markdown, styles.narrow)}>
-      {useBlocks(text, isStreaming).map(({ key, node }) => (
+      {blocks.map(({ key, node }) => (
         <BlockView key={key} node={node} elements={ELEMENTS} />
       ))}
     </div>

@@ -4,7 +4,7 @@ import { BlockView } from "./block-view.tsx";
 import type { Dialect } from "./dialect.ts";
 import { ELEMENTS, UnfinishedContext } from "./elements.tsx";
 import styles from "./markdown.module.css";
-import { OrAsWritten } from "./or-as-written.tsx";
+import { AsWritten, OrAsWritten } from "./or-as-written.tsx";
 import { useBlocks } from "./use-blocks.ts";
 
 export interface MarkdownProps {
@@ -26,6 +26,8 @@ export function Markdown(props: MarkdownProps) {
 
 function Drawn({ text, isStreaming, dialect, inserts = [], className }: MarkdownProps) {
   const blocks = useBlocks(text, isStreaming, dialect);
+  if (!blocks)
+    return [<AsWritten key="" text={text} className={className} />, ...inserts.map(({ element }) => element)];
   const unfinished = isStreaming && !/(```|~~~)\s*$/.test(text.slice(-40)) ? blocks.at(-1) : undefined;
   const drawn = blocks.map((block) => ({
     offset: block.start,

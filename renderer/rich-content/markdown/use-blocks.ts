@@ -1,24 +1,56 @@
-import { useMemo, useRef } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { LruCache } from "../../../shared/index.ts";
 import { CHAT_DIALECT, type Dialect } from "./dialect.ts";
+import { READ_AT_ONCE } from "./effort.ts";
 import { type Block, hasDefinitions, type Parsed, parseMarkdown } from "./parse.ts";
+import { parseApart } from "./parse-apart.ts";
 
 /** A list draws only what is visible, so messages come and go as it scrolls. */
 const finished = new LruCache<string, Parsed>(200);
+/** Long texts by themselves; nothing for those that can't be drawn. */
+const readApart = new LruCache<string, Promise<Parsed | undefined>>(20);
 
 /** The first row of a table, which is one only from the end of the line below it on. Until then it is text with bars. */
 const TABLE_BEGUN = /(?<![^\n])(?<!\|[^\n]*\n) {0,3}\|[^\n]*(\n[ \t|:-]*)?$/;
 
-export function useBlocks(text: string, isStreaming = false, dialect: Dialect = CHAT_DIALECT): readonly Block[] {
+function readLong(text: string): Promise<Parsed | undefined> {
+  return readApart.getOrCreate(text, async () => {
+    const tree = await parseApart(text);
+    return tree && parseMarkdown(text, { ...CHAT_DIALECT, parse: () => tree });
+  });
+}
+
+/** Nothing for a text that is shown as it was written: for good, or until a worker has read it. */
+export function useBlocks(
+  text: string,
+  isStreaming = false,
+  dialect: Dialect = CHAT_DIALECT,
+): readonly Block[] | undefined {
   const streamed = useRef<Parsed>(undefined);
-  return useMemo(() => {
+  const [apart, setApart] = useState<Parsed>();
+  const parsed = useMemo(() => {
     // A raw element may span any number of blocks.
-    if (dialect !== CHAT_DIALECT) return parseMarkdown(text, dialect).blocks;
+    if (dialect !== CHAT_DIALECT) return text.length > READ_AT_ONCE ? undefined : parseMarkdown(text, dialect);
     const earlier = streamed.current;
-    const parsed = isStreaming
-      ? parseMarkdown(text.replace(TABLE_BEGUN, ""), dialect, earlier)
-      : finished.getOrCreate(text, () => parseMarkdown(text, dialect, hasDefinitions(text) ? undefined : earlier));
-    streamed.current = isStreaming ? parsed : undefined;
-    return parsed.blocks;
+    const known = isStreaming ? undefined : finished.get(text);
+    if (known) return known;
+    const from =
+      (isStreaming || !hasDefinitions(text)) && earlier && text.startsWith(earlier.settled) ? earlier : undefined;
+    if (text.length - (from?.settled.length ?? 0) > READ_AT_ONCE) return undefined;
+    const next = parseMarkdown(isStreaming ? text.replace(TABLE_BEGUN, "") : text, dialect, from);
+    if (!isStreaming) finished.set(text, next);
+    streamed.current = isStreaming ? next : undefined;
+    return next;
   }, [text, isStreaming, dialect]);
+  const isLeft = !parsed && !isStreaming && dialect === CHAT_DIALECT;
+  useEffect(() => {
+    if (!isLeft) return;
+    let isWanted = true;
+    void readLong(text).then((read) => isWanted && setApart(read));
+    return () => {
+      isWanted = false;
+      setApart(undefined);
+    };
+  }, [text, isLeft]);
+  return (parsed ?? (isLeft ? apart : undefined))?.blocks;
 }

@@ -60,3 +60,18 @@ export function proxyTarget({ mode, hostname, port }: ProxyTarget): string {
 }
 
 export const GenerativeUiSchema = z.object({ enabled: z.boolean() });
+
+export const WebFileRequestSchema = z.object({
+  address: z.url({ protocol: /^https?$/ }),
+  /** The person has asked for this file, or for whatever lies on its host, now and later. */
+  consent: z.enum(["file", "host"]).optional(),
+});
+
+export const WebFileSchema = z.discriminatedUnion("state", [
+  z.object({ state: z.literal("here"), mediaType: z.string(), contentBase64: z.string() }),
+  /** It can't be had: the host is not public, doesn't answer, or has no such file. */
+  z.object({ state: z.literal("missing") }),
+  /** Nobody was asked for it: the person has not allowed this host. The address may be one that a host has sent us to. */
+  z.object({ state: z.literal("unasked"), address: z.string(), host: z.string() }),
+]);
+export type WebFile = z.infer<typeof WebFileSchema>;

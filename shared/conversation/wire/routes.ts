@@ -37,7 +37,13 @@ import {
   ModelTestResultSchema,
   ModelTestSchema,
 } from "./models.ts";
-import { GenerativeUiSchema, ProxyChangeSchema, ProxyConfigSchema } from "./network.ts";
+import {
+  GenerativeUiSchema,
+  ProxyChangeSchema,
+  ProxyConfigSchema,
+  WebFileRequestSchema,
+  WebFileSchema,
+} from "./network.ts";
 import { CopyAnswerSchema, CopyRequestIdSchema, SaveConfirmationSchema } from "./office.ts";
 import { PolishRequestSchema } from "./polish.ts";
 import { Done, type Route } from "./route.ts";
@@ -107,15 +113,11 @@ export const LOCAL_ROUTES = {
     access: "public",
     answer: DistributionPolicySchema,
   },
-  /** The empty document in which the page shows foreign HTML. It asks its parent for that. */
+  /** The empty document in which the page shows foreign HTML. It asks its parent for that, and reaches nobody else. */
   scriptFrame: {
     method: "GET",
     path: "/api/script-frame",
     access: "public",
-    query: z.object({
-      /** "none": whatever the HTML doesn't hold itself is refused. */
-      network: z.literal("none").optional(),
-    }),
     answer: z.custom<Response>(),
   },
   version: { method: "GET", path: "/api/lastversion", answer: VersionSchema },
@@ -625,6 +627,8 @@ export const LOCAL_ROUTES = {
   },
   proxyConfig: { method: "GET", path: "/api/proxy-config", answer: ProxyConfigSchema },
   saveProxyConfig: { method: "PUT", path: "/api/proxy-config", body: ProxyChangeSchema, answer: ProxyConfigSchema },
+  /** A file that a foreign text names on the web. */
+  readWebFile: { method: "POST", path: "/api/web-file", body: WebFileRequestSchema, answer: WebFileSchema },
   /** Whether agents may answer with forms. */
   generativeUi: { method: "GET", path: "/api/config/a2ui", answer: GenerativeUiSchema },
   setGenerativeUi: { method: "POST", path: "/api/config/a2ui", body: GenerativeUiSchema, answer: GenerativeUiSchema },

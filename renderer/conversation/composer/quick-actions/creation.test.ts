@@ -22,15 +22,15 @@ const answer = (type: string, wait: Promise<void> = Promise.resolve()) =>
 
 test("a template's pictures are named after it, and one that can't be had is left out", async () => {
   const answers: Record<string, () => Promise<Response>> = {
-    "https://a/1.PNG": () => answer(""),
-    "https://a/2": async () => new Response("", { status: 404 }),
-    "https://a/3.JPG": () => answer(""),
-    "https://a/4.webp": () => answer("image/avif"),
+    "/a/1.PNG": () => answer(""),
+    "/a/2": async () => new Response("", { status: 404 }),
+    "/a/3.JPG": () => answer(""),
+    "/a/4.webp": () => answer("image/avif"),
   };
   vi.stubGlobal("fetch", (address: string) => answers[address]?.());
   const files = await fetchReferenceImages({
     title: "新品",
-    referenceImages: [...Object.keys(answers), "https://a/5"],
+    referenceImages: [...Object.keys(answers), "/a/5"],
   });
   expect(files.map(({ name, type }) => [name, type])).toEqual([
     ["新品-参考图1.PNG", "image/png"],
@@ -42,8 +42,8 @@ test("a template's pictures are named after it, and one that can't be had is lef
 test("only the pictures of the template that was chosen last join the message", async () => {
   const late = deferred();
   vi.stubGlobal("fetch", (address: string) => answer("", address.includes("first") ? late.promise : undefined));
-  const first = referTo("d", { title: "一", referenceImages: ["https://a/first.png"] });
-  const second = await referTo("d", { title: "二", referenceImages: ["https://a/second.png"] });
+  const first = referTo("d", { title: "一", referenceImages: ["/a/first.png"] });
+  const second = await referTo("d", { title: "二", referenceImages: ["/a/second.png"] });
   late.resolve();
   expect([await first, second]).toEqual([[], [expect.objectContaining({ name: "二-参考图1.png" })]]);
 });

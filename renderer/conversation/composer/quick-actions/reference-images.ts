@@ -1,16 +1,22 @@
 /** The pictures that a poster's template goes by join the message as attachments. */
 import type { InspirationTemplate } from "../../../../shared/conversation/index.ts";
+import { isWebAddress } from "../../../rich-content/index.ts";
 import { addAttachments, removeAttachmentsNamed } from "../../attachments/index.ts";
+import { fetchWebFile } from "../../web-files/index.ts";
 
 type Referring = Pick<InspirationTemplate, "title" | "referenceImages">;
 
 const EXTENSION_RE = /\.([a-z\d]+)$/i;
 
+async function fetchOwn(address: string): Promise<Blob | undefined> {
+  const response = await fetch(address);
+  return response.ok ? response.blob() : undefined;
+}
+
 async function fetchImage(address: string, name: string): Promise<File | undefined> {
   try {
-    const response = await fetch(address);
-    if (!response.ok) return undefined;
-    const data = await response.blob();
+    const data = isWebAddress(address) ? await fetchWebFile(address) : await fetchOwn(address);
+    if (!data) return undefined;
     const extension = EXTENSION_RE.exec(address)?.[1] ?? "jpg";
     const lower = extension.toLowerCase();
     const type = data.type || (lower === "jpg" ? "image/jpeg" : `image/${lower}`);

@@ -20,7 +20,7 @@ const LOOK_MS = 20;
 const MOST_LOOKS = 500;
 const DATE = new Intl.DateTimeFormat("zh-CN", { dateStyle: "long" });
 
-type Places = Pick<RichContentHost, "fileUrl" | "basePath" | "vocabulary">;
+type Places = Pick<RichContentHost, "fileUrl" | "basePath" | "webFiles" | "vocabulary">;
 
 /** Out of sight, but laid out as a reader will see it. */
 function createStage(width: number): HTMLElement {

@@ -35,7 +35,7 @@ export async function exportConversation(
   format: "html" | "docx" | "pdf" | "md",
   title: string,
   payload: SharePayload,
-  { fileUrl, basePath, vocabulary }: RichContentHost,
+  { fileUrl, basePath, webFiles, vocabulary }: RichContentHost,
   signal?: AbortSignal,
 ): Promise<string> {
   const { rows } = payload.conversation;
@@ -43,11 +43,11 @@ export async function exportConversation(
   const mark = hasAnswers ? await readAiMark() : "";
   if (format === "html") {
     const { buildConversationPage } = await import("./build-page.tsx");
-    return buildConversationPage(title, payload, mark, { fileUrl, basePath, vocabulary }, signal);
+    return buildConversationPage(title, payload, mark, { fileUrl, basePath, webFiles, vocabulary }, signal);
   }
   const messages = rows.map(({ message }) => {
     const { speaker, content } = exported(message);
     return { speaker, content: message.type === "assistant" ? withAiMark(content, mark) : content };
   });
-  return exportMessages(format, { messages, title, fileUrl, basePath });
+  return exportMessages(format, { messages, title, fileUrl, basePath, webFiles });
 }

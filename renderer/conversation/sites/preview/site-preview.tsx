@@ -13,6 +13,7 @@ import { openOutside } from "../../browser/index.ts";
 import { saveToDownloads, writeClipboardText } from "../../desktop/index.ts";
 import { describeError } from "../../notices/index.ts";
 import { NotLoaded } from "../../screen-kit/index.ts";
+import { webFiles } from "../../web-files/index.ts";
 import { useSite } from "../site-list.ts";
 import { indexOf, placeOfSite, type SiteReference } from "../site-place.ts";
 import styles from "../sites.module.css";
@@ -23,6 +24,7 @@ function hostFor(appId: string, projectPath: string, openLink: PreviewHost["open
   return {
     call: callBackend,
     fetch: apiFetch,
+    webFiles,
     copyText: writeClipboardText,
     saveFile: saveToDownloads,
     openFile: (path) => void openLocalInDefaultApp({ call: callBackend }, { path, projectPath }),

@@ -1,8 +1,9 @@
 import { isOneOf } from "../../../../shared/index.ts";
 import { VarnIcons } from "../../../ui-kit/index.ts";
-import { useMediaSource } from "../../addresses.ts";
 import { Player } from "../../blocks/player.tsx";
+import { WebFileOffer } from "../../images/web-file-offer.tsx";
 import { Markdown } from "../../markdown/markdown.tsx";
+import { useMedia } from "../../media.ts";
 import { type NodeProps, useText } from "../surface-context.ts";
 import styles from "./components.module.css";
 
@@ -17,11 +18,12 @@ export function Text({ node: { properties } }: NodeProps) {
 const FITS = ["contain", "cover", "fill", "none", "scale-down"] as const;
 
 export function Image({ node: { properties } }: NodeProps) {
-  const src = useMediaSource(useText(properties.url));
+  const media = useMedia(useText(properties.url));
   const alt = useText(properties.altText);
   const objectFit = isOneOf(properties.fit, FITS) ? properties.fit : "fill";
-  return src ? (
-    <img src={src} alt={alt} className={styles.image} style={{ objectFit }} referrerPolicy="no-referrer" />
+  if (media.status === "unasked") return <WebFileOffer media={media} label={alt} />;
+  return media.status === "ready" ? (
+    <img src={media.src} alt={alt} className={styles.image} style={{ objectFit }} referrerPolicy="no-referrer" />
   ) : (
     alt
   );

@@ -1,0 +1,69 @@
+import { expect, test } from "vitest";
+import { startChat } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+import { docx, threadWithFiles } from "./preview-samples.ts";
+import { fence } from "./rich-samples.ts";
+
+/** Longer than anybody would call a pause, but far shorter than these files take that are read to their end. */
+const MOST_MS = 10_000;
+
+const level = (at: number) => `<g id="l${at}">${`<use href="#l${at - 1}"/>`.repeat(10)}</g>`;
+const levels = Array.from({ length: 12 }, (_, at) => level(at + 1)).join("");
+const UNFOLDING = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><defs><rect id="l0" width="9" height="9"/>${levels}</defs><use href="#l12"/></svg>`;
+const NESTED_LISTS = Array.from({ length: 1200 }, (_, depth) => `${"  ".repeat(depth)}- 一\n`).join("");
+const LOG = Array.from({ length: 20_000 }, (_, at) => `12:00:00 [INFO] [w${at}] 完成\n`).join("");
+
+const FILES = {
+  "图形.svg": UNFOLDING,
+  "括号.md": "[".repeat(600_000),
+  "日志.md": LOG,
+  "列表.md": NESTED_LISTS,
+  "段落.docx": docx("<w:p><w:r><w:t>一</w:t></w:r></w:p>".repeat(1_000_000), {}),
+  "嵌套.html": `${"<div>".repeat(100_000)}底`,
+};
+
+test("no small file and no answer holds the window up, and each can still be read", async () => {
+  const home = testHome();
+  const chat = await startChat(home);
+  const { page } = chat;
+  await page.evaluate(`{
+    let last = performance.now();
+    window.longest = 0;
+    setInterval(() => {
+      const now = performance.now();
+      window.longest = Math.max(window.longest, now - last);
+      last = now;
+    }, 50);
+  }`);
+  const held = async (what: string) => {
+    const longest = Number(await page.evaluate("{ const held = window.longest; window.longest = 0; held }"));
+    expect(longest, what).toBeLessThan(MOST_MS);
+  };
+  const { panel, open } = await threadWithFiles(chat, FILES);
+  await held("nothing");
+  for (const [name, shown] of [
+    ["图形.svg", "<svg"],
+    ["括号.md", "[[[["],
+    ["日志.md", "[INFO]"],
+    ["列表.md", "- 一"],
+    ["段落.docx", "一"],
+    ["嵌套.html", "<div>"],
+  ] as const) {
+    await open(name);
+    await panel.locator(".cm-line").filter({ hasText: shown }).first().waitFor();
+    await held(name);
+  }
+  for (const [what, text] of [
+    ["brackets", "[".repeat(600_000)],
+    ["a log", LOG],
+    ["lists", NESTED_LISTS],
+    ["drawings", `${fence("svg", UNFOLDING)}\n\n![图](data:image/svg+xml,${encodeURIComponent(UNFOLDING)})`],
+  ]) {
+    await chat.ask("看看", { text: `${text}` });
+    await held(`${what}, as an answer`);
+  }
+  await chat.reload();
+  await chat.replies.last().waitFor();
+  await chat.ask("还在吗", { text: "在" });
+  await chat.replies.getByText("在", { exact: true }).waitFor();
+});

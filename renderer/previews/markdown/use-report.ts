@@ -1,0 +1,28 @@
+import { useCallback, useMemo } from "react";
+import { CHAT_DIALECT, isDrawable, parseApart, READ_AT_ONCE } from "../../rich-content/index.ts";
+import { type Loaded, useLoaded } from "../reading.ts";
+import { prepareReport, type Report } from "./report.ts";
+
+/** Nothing as its value for a text that is better shown as it was written. */
+export function useReport(source: string, provenance?: string, citations?: string): Loaded<Report | undefined> {
+  const isShort = source.length <= READ_AT_ONCE;
+  const atOnce = useMemo(() => {
+    const parsed = isShort ? CHAT_DIALECT.parse(source) : undefined;
+    return parsed && isDrawable(parsed) ? prepareReport(source, provenance, citations, parsed) : undefined;
+  }, [isShort, source, provenance, citations]);
+  const apart = useLoaded(
+    useCallback(
+      async (signal) => {
+        if (isShort) return undefined;
+        const parsed = await parseApart(source, signal);
+        return { source, report: parsed && prepareReport(source, provenance, citations, parsed) };
+      },
+      [isShort, source, provenance, citations],
+    ),
+  );
+  if (isShort) return { status: "ok", value: atOnce };
+  if (apart.status === "error") return apart;
+  const found = apart.status === "ok" ? apart.value : undefined;
+  // A report stays until its next revision has been read.
+  return found?.report || found?.source === source ? { status: "ok", value: found.report } : { status: "loading" };
+}

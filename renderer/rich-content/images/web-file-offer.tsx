@@ -1,0 +1,33 @@
+import type { MouseEvent } from "react";
+import { Button, Icon } from "../../ui-kit/index.ts";
+import type { Media } from "../media.ts";
+import { t } from "../messages.ts";
+import styles from "./images.module.css";
+
+interface WebFileOfferProps {
+  readonly media: Extract<Media, { readonly status: "unasked" }>;
+  readonly label?: string;
+}
+
+/** Stands where a picture or a recording from the web will be, once the person wants it. */
+export function WebFileOffer({ media: { host, load }, label }: WebFileOfferProps) {
+  // It may stand within a link.
+  const on = (run: () => void) => (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    run();
+  };
+  return (
+    <span className={styles.offer} title={t.webFileHint({ host })}>
+      <Icon name="image" />
+      <span>{label || t.webFile()}</span>
+      <span className={styles.host}>{host}</span>
+      <Button variant="link" onClick={on(() => load("file"))}>
+        {t.loadWebFile()}
+      </Button>
+      <Button variant="link" onClick={on(() => load("host"))}>
+        {t.allowWebHost()}
+      </Button>
+    </span>
+  );
+}
