@@ -122,7 +122,8 @@ function takenApart(
 
   const texts = own.filter((info) => hasText(info) && info.type !== "table");
   const titled = texts.find((info) => typeOf(info) === "title");
-  const title = titled ?? drawnTitle(slide, texts);
+  // The first page of a deck that is drawn without placeholders is its cover.
+  const title = titled ?? (slideIndex > 0 ? drawnTitle(slide, texts) : undefined);
   if (!title) return undefined;
   const others = own.filter((info) => info !== title && !isFixture(info, nodes.get(info.id), counts, pageCount));
   const running = others
@@ -150,6 +151,11 @@ function isPlain(node: RenderNode | undefined): boolean {
   );
   const hasBullet = openings.map(({ runs }) => runs.some(({ isBullet }) => isBullet));
   return node.fill.kind === "none" && new Set(hasBullet).size === 1;
+}
+
+/** Its pages have their looks from whoever drew them, and none from the template. */
+export function isDrawnFreely(slides: readonly RenderSlide[]): boolean {
+  return !slides.some(({ nodes }) => nodes.some(placeholderOf));
 }
 
 function placeholderOf(node: RenderNode | undefined): string | undefined {

@@ -12,7 +12,7 @@ import {
 import { type OpRecord, targetOf } from "../../ops/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { emuBox, nodeOp } from "../node-ops.ts";
-import { modelPage, sharedElements } from "./model-page.ts";
+import { isDrawnFreely, modelPage, sharedElements } from "./model-page.ts";
 
 /** A text further down is no title, in shares of the page. */
 const TITLE_ZONE = 0.3;
@@ -82,6 +82,7 @@ export function planNewPage(
   else making.push({ op: "addBlankSlide", target: { slide: anchor } });
   making.push(...unfilled.map(remove));
 
+  const hasOwnLooks = isDrawnFreely(slides);
   const notices: string[] = [];
   const ids = new Map<string, string>();
   const filled = ops.map((op, index) => {
@@ -89,12 +90,14 @@ export function planNewPage(
     const place = role && places[role];
     if (!role) return op;
     const hasCompany = role === "body" && rest.some((other) => other !== op && ADDING_OPS.includes(other.op));
-    const box = hasCompany ? boxOf(op) : undefined;
+    const box = hasCompany || hasOwnLooks ? boxOf(op) : undefined;
+    if (!place && hasOwnLooks && op.op === "addElement") return op;
     if (!place) return dressed(op, role, box, roomOn(page, role, area), houseStyle(slides, anchor, colors));
     ids.set(`@${role}`, place.id);
     if (op.op !== "addElement") return op;
     if (typeof op.clientRef === "string") ids.set(`@${op.clientRef}`, place.id);
     if (box) making.push(nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 }));
+    if (hasOwnLooks) return { op: "setText", target: { el: place.id }, paragraphs: op.paragraphs };
     notices.push(`ops[${index}] became the page's ${role}, in the looks that this deck gives it.`);
     return { op: "setText", target: { el: place.id }, paragraphs: inPlacesLooks(op.paragraphs) };
   });
