@@ -1,3 +1,5 @@
+import { linearToSrgb, srgbToLinear } from "../file/portable.ts";
+
 /** Red, green and blue from 0 to 255, alpha from 0 to 1. */
 export type Rgba = readonly [red: number, green: number, blue: number, alpha: number];
 
@@ -41,16 +43,8 @@ export function colorLuminance(color: string): number | null {
 /** The colour `share` of the way from one to another, mixed as light mixes. */
 export function blendInLinearLight(from: Rgba, to: Rgba, share: number): Rgba {
   const channel = (index: 0 | 1 | 2) => {
-    const start = toLinear(from[index] / 255);
-    return Math.round(255 * toSrgb(start + (toLinear(to[index] / 255) - start) * share));
+    const start = srgbToLinear(from[index] / 255);
+    return Math.round(255 * linearToSrgb(start + (srgbToLinear(to[index] / 255) - start) * share));
   };
   return [channel(0), channel(1), channel(2), from[3] + (to[3] - from[3]) * share];
-}
-
-function toLinear(value: number): number {
-  return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
-}
-
-function toSrgb(value: number): number {
-  return value <= 0.0031308 ? value * 12.92 : 1.055 * value ** (1 / 2.4) - 0.055;
 }

@@ -104,6 +104,7 @@ describe("what is painted where", () => {
     ["no contrast is grey", picture({ lum: { bright: 0, contrast: -1 } }), [[30, 30, "#808080"]]],
     ["a duotone goes by luma", picture({ duotone: [BLACK, RED] }), [[30, 30, "#960000"], [70, 30, "#1d0000"]]],
     ["soft edges fade to nothing", picture({ softEdgePx: 6 }), [[20, 30, "#f"], [36, 30, GREEN]]],
+    ["so do those of a shape", shape({ softEdgePx: 6 }), [[20, 30, "#fff"], [50, 30, RED]]],
     ["a line does not blunt its arrow", shape({ line: { ...arrow, points: [...arrow.points] }, stroke }), [[78, 25, WHITE], [62, 18, BLACK], [76, 30, BLACK]]],
     ["an open outline has its arrow", shape({ fill: { kind: "none" }, pathData: "M 0 20 L 60 20", tailEnd: arrow.tailEnd, stroke }), [[78, 25, WHITE], [62, 18, BLACK], [76, 30, BLACK]]],
     ["text is not mirrored with its shape", shape({ text: marked(GREEN), box: { ...box, flipH: true } }), [[25, 15, GREEN], [75, 15, RED]]],

@@ -101,6 +101,7 @@ test.each<[string, Buffer, string]>([
   ["an EMF+ gradient", emf(PLUS_HEADER, plus(PLUS.Object, 0x0103, 0xdbc01002, 4, 0, 0, floats(0, 0, 100, 50), 0xffff0000, 0xff00ff00, 0, 0), plus(PLUS.FillRects, 0, 3, 1, floats(0, 0, 100, 25))), "RRGG/...."],
   ["a compressed file", gzipSync(emf(...RED, CELL)), "R.../...."],
   ["a misnamed WMF, whose objects take the lowest free place", wmf(meta(META.SETWINDOWEXT, 20, 40), meta(META.CREATEPALETTE), meta(META.CREATEBRUSHINDIRECT, 0, 0xff, 0, 0), meta(META.DELETEOBJECT, 0), meta(META.CREATEBRUSHINDIRECT, 0, 0, 0xff, 0), meta(META.SELECTOBJECT, 0), meta(META.RECTANGLE, 10, 40, 0, 20)), "..BB/...."],
+  ["a WMF that sets no window is as large as what it draws", wmf(meta(META.CREATEBRUSHINDIRECT, 0, 0xff, 0, 0), meta(META.SELECTOBJECT, 0), meta(META.RECTANGLE, 30, 30, 10, 10), meta(META.RECTANGLE, 50, 90, 30, 50)), "R.../..RR"],
 ])("%s", async (_, file, expected) => {
   expect(await sketch(file)).toBe(expected);
 });

@@ -75,6 +75,7 @@ const shapeNode = record({
     headEnd: arrow,
     tailEnd: arrow,
     fillOverlay: fill,
+    softEdgePx: number,
     extrusion: record({ faces: list(extrusionFace), wireframe: flag.optional() }),
     text: textLayout,
   }).partial().shape,
@@ -87,7 +88,6 @@ const pictureNode = record({
   ...renderEffects.shape,
   ...record({
     dataUrl: pictureAddress,
-    bgColor: color,
     fill,
     clip: outline,
     srcRect: sides,

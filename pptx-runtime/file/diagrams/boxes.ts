@@ -35,7 +35,7 @@ export interface DiagramBox {
   readonly textColor?: string;
 }
 
-const BULLET_MARGIN_EMU = 228600;
+export const BULLET_MARGIN_EMU = 228600;
 const BULLET_INDENT_EMU = -114300;
 
 export function centredAt(x: number, y: number, width: number, height: number): Rect {

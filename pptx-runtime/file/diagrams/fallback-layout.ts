@@ -16,6 +16,7 @@ import { columns, pictureList, tableList } from "./families/horizontal-lists.ts"
 import { chevronRow, colProcess, equation, procCards, ruleArrow, stepped } from "./families/processes.ts";
 import { boxList, chevronList, pyramid, sideList, stacked, strips } from "./families/vertical-lists.ts";
 import { previewShape } from "./preview-shape.ts";
+import { withFittingText } from "./text-fit.ts";
 
 /** The first pattern that fits the layout's id decides. */
 const FAMILIES: readonly (readonly [RegExp, Family])[] = [
@@ -61,7 +62,7 @@ export function layoutDiagramFallback(
   const colors = diagramCycleColors(colorsXml, ctx);
   const diagram: Diagram = { roots: [first, ...others], width: frameCx, height: frameCy, colors, ctx, layoutXml };
   const boxes = familyOf(diagram, layoutId)(diagram);
-  return parseXml(boxes.map(dgmSp).join("")).children.map((shape) => previewShape(shape, ctx));
+  return parseXml(withFittingText(boxes).map(dgmSp).join("")).children.map((shape) => previewShape(shape, ctx));
 }
 
 function familyOf({ roots }: Diagram, layoutId = ""): Family {

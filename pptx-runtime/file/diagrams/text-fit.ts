@@ -1,11 +1,18 @@
 /** The lines of a box, at sizes that fit it by estimate: no font is measured. Lengths are EMU, sizes points. */
 import { EMU_PER_PT } from "../../../shared/index.ts";
-import type { DiagramLine } from "./boxes.ts";
+import { DEFAULT_BODY_INSETS } from "../model/index.ts";
+import { BULLET_MARGIN_EMU, type DiagramBox, type DiagramLine } from "./boxes.ts";
 import type { DiagramNode } from "./data-model.ts";
 
 const LINE_HEIGHT_EM = 1.35;
 const CHARACTER_WIDTH_EM = 0.62;
 const DEFAULT_CAP_PT = 26;
+const AVERAGE_WIDTH_EM = 0.5;
+const WRAPPED_LINE_EM = 1.2;
+const FULL_WIDTH = /[\u1100-\u11FF\u2E80-\uA4CF\uAC00-\uD7AF\uF900-\uFAFF\uFF00-\uFF60]/gu;
+const MIN_SIZE_PT = 5;
+const MIN_SCALE = 0.15;
+const [INSET_X_EMU, INSET_Y_EMU] = [DEFAULT_BODY_INSETS.l, DEFAULT_BODY_INSETS.t];
 
 /** The size at which a number of lines fits a height. */
 export function fitSize(height: number, lineCount: number, cap = DEFAULT_CAP_PT): number {
@@ -28,6 +35,54 @@ export function fitSizeW(height: number, width: number, texts: readonly string[]
     size *= Math.sqrt(heightPt / needed);
   }
   return Math.max(minSize, size);
+}
+
+/**
+ * The families size their texts by a guess. Here they shrink until they fit their boxes with their lines wrapped and no
+ * word broken, and boxes of one shape and size share the smallest of their sizes.
+ */
+export function withFittingText(boxes: readonly DiagramBox[]): DiagramBox[] {
+  const kindOf = ({ rect, prst }: DiagramBox) => [prst, Math.round(rect[2]), Math.round(rect[3])].join();
+  const scales = new Map<string, number>();
+  for (const box of boxes) scales.set(kindOf(box), Math.min(fittingScale(box), scales.get(kindOf(box)) ?? 1));
+  return boxes.map((box) => {
+    const scale = scales.get(kindOf(box)) ?? 1;
+    if (!box.lines || scale === 1) return box;
+    return {
+      ...box,
+      lines: box.lines.map((line) => ({ ...line, sizePt: Math.max(MIN_SIZE_PT, line.sizePt * scale) })),
+    };
+  });
+}
+
+function fittingScale({ rect, prst = "rect", lines = [] }: DiagramBox): number {
+  // Text keeps off the corners that other shapes cut away.
+  const share = /rect/i.test(prst) ? 1 : 0.75;
+  const width = (share * rect[2] - 2 * INSET_X_EMU) / EMU_PER_PT;
+  const height = (share * rect[3] - 2 * INSET_Y_EMU) / EMU_PER_PT;
+  if (lines.length === 0 || width <= 0 || height <= 0) return 1;
+  const rowsAt = ({ text, lvl, sizePt }: DiagramLine, scale: number) => {
+    const room = Math.max(width - (lvl * BULLET_MARGIN_EMU) / EMU_PER_PT, sizePt * scale);
+    return Math.max(1, Math.ceil((textWidthEm(text) * sizePt * scale) / room));
+  };
+  const fits = (scale: number) =>
+    lines.reduce((sum, line) => sum + rowsAt(line, scale) * WRAPPED_LINE_EM * line.sizePt * scale, 0) <= height &&
+    lines.every(({ text, sizePt }) =>
+      text.split(/\s+/).every((word) => longestPieceEm(word) * sizePt * scale <= width),
+    );
+  let scale = 1;
+  while (scale > MIN_SCALE && !fits(scale)) scale *= 0.93;
+  return scale;
+}
+
+function textWidthEm(text: string): number {
+  const wide = text.match(FULL_WIDTH)?.length ?? 0;
+  return wide + AVERAGE_WIDTH_EM * (text.length - wide);
+}
+
+/** Of a word that may not be broken; between full-width characters it may. */
+function longestPieceEm(word: string): number {
+  return Math.max(...word.split(FULL_WIDTH).map((piece) => AVERAGE_WIDTH_EM * piece.length), 0);
 }
 
 export function plainLines(texts: readonly string[], sizePt: number, bold?: boolean): DiagramLine[] {

@@ -5,7 +5,17 @@ export type { ChartModel, ChartSeriesModel } from "./records/chart.ts";
 export { ACCENTS, type ThemeModel } from "./records/theme.ts";
 export { connectionSitesOf } from "./shapes/connection-sites.ts";
 export { resolveColorNode } from "./theme/color.ts";
-export { hexToRgb, hslToRgb, mixColors, rgbToHex, rgbToHsl, scaleLuminance } from "./theme/color-space.ts";
+export { resolveSchemeColor } from "./theme/color-map.ts";
+export {
+  hexToRgb,
+  hslToRgb,
+  linearToSrgb,
+  mixColors,
+  rgbToHex,
+  rgbToHsl,
+  scaleLuminance,
+  srgbToLinear,
+} from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
 export { DEFAULT_ACCENTS } from "./theme/default-accents.ts";
 export { parseTheme } from "./theme/theme.ts";

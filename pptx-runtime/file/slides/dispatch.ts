@@ -42,11 +42,22 @@ export function parseShapeNode(node: XmlElement, anchor: ElementAnchor, ctx: Sli
 /** A child that is hidden or of no known kind is left out: the group's own text keeps it. */
 function parseGroupChild(node: XmlElement, ctx: SlideParseContext): SlideElement | undefined {
   const kind = ELEMENT_KINDS.get(node.name);
-  if (!kind || isHidden(node, kind)) return undefined;
-  const child = kind.parse(node, detachedAnchor(), ctx);
-  const nvId = node.at(kind.nvPr, "p:cNvPr")?.attr("id");
+  const isAlternate = node.name === "mc:AlternateContent";
+  const properties = isAlternate ? firstDescendant(node, "p:cNvPr") : kind && node.at(kind.nvPr, "p:cNvPr");
+  const parse = isAlternate ? parseAlternateContent : kind?.parse;
+  if (!parse || properties?.flag("hidden")) return undefined;
+  const child = parse(node, detachedAnchor(), ctx);
+  const nvId = properties?.attr("id");
   if (nvId !== undefined) child.nvId = nvId;
   return child;
+}
+
+function firstDescendant(node: XmlElement, name: string): XmlElement | undefined {
+  for (const child of node.children) {
+    const found = child.name === name ? child : firstDescendant(child, name);
+    if (found) return found;
+  }
+  return undefined;
 }
 
 function isHidden(node: XmlElement, kind: ElementKind): boolean {

@@ -1,8 +1,9 @@
 /** What is drawn in place of diagrams and embedded objects. Previews are never written back. */
 
-import type { XmlElement } from "../../../ooxml/index.ts";
+import { tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
 import { diagramTextColors, findDescendantPic, layoutDiagramFallback, parseDiagramDrawing } from "../diagrams/index.ts";
 import {
+  detachedAnchor,
   type ElementAnchor,
   type ElementTransform,
   hasVisibleText,
@@ -63,6 +64,16 @@ export function olePreview(
   if (picture?.at("p:blipFill", "a:blip")?.attr("r:embed") !== undefined) return parsePicture(picture, anchor, ctx);
   const mediaRef = ctx.vmlPreviews?.get(findOleObject(data)?.attr("spid") ?? "");
   return mediaRef ? { id: uid("olepic"), type: "picture", anchor, transform, mediaRef } : undefined;
+}
+
+/** The pictures that form controls keep of themselves. `suffix` is the slide's text after its shape tree. */
+export function controlPreviews(suffix: string, ctx: SlideParseContext): PictureElement[] | undefined {
+  const markup = /<p:controls[\s>].*<\/p:controls>/s.exec(suffix)?.[0];
+  const picturesIn = (node: XmlElement): XmlElement[] =>
+    node.name === "p:control" ? node.all("p:pic") : node.children.flatMap(picturesIn);
+  const root = markup === undefined ? undefined : tryParseXml(markup);
+  const pictures = root ? picturesIn(root).map((picture) => parsePicture(picture, detachedAnchor(), ctx)) : [];
+  return pictures.length > 0 ? pictures : undefined;
 }
 
 function findOleObject(data: XmlElement): XmlElement | undefined {

@@ -13,7 +13,7 @@ import {
   uid,
 } from "../model/index.ts";
 
-const GROUP_CHILD_TAGS = new Set(["p:sp", "p:pic", "p:grpSp", "p:graphicFrame", "p:cxnSp"]);
+const GROUP_CHILD_TAGS = new Set(["p:sp", "p:pic", "p:grpSp", "p:graphicFrame", "p:cxnSp", "mc:AlternateContent"]);
 
 export function parseGroup(
   node: XmlElement,

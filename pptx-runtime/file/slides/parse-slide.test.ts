@@ -42,6 +42,19 @@ describe("the shape tree", () => {
   });
 });
 
+test("form controls show their pictures", async () => {
+  const { archive } = await openPptx(buildDeck({ slides: [""] }));
+  const path = "ppt/slides/slide1.xml";
+  const control = (content: string) => `<p:control spid="1">${content}</p:control>`;
+  const controls = `<p:controls><mc:AlternateContent><mc:Choice>${control("")}</mc:Choice><mc:Fallback>${control(pictureXml("x", { name: "Button" }))}</mc:Fallback></mc:AlternateContent></p:controls>`;
+  const slide = parseSlideFromArchive(
+    archive,
+    path,
+    archive.readText(path)!.replace("</p:cSld>", `${controls}</p:cSld>`),
+  );
+  expect(slide).toMatchObject({ elements: [], controls: [{ type: "picture", name: "Button" }] });
+});
+
 describe("groups", () => {
   test("hold their visible children in document order, and their text holds all", async () => {
     const children = [
@@ -49,16 +62,18 @@ describe("groups", () => {
       hidden(shapeXml({ id: 4 })),
       groupXml([shapeXml({ id: 6 })], { id: 5 }),
     ];
-    const xml = groupXml([...children, "<mc:AlternateContent/>", shapeXml({ id: 7 })], { box: [1, 2, 3, 4] });
+    const equation = `<mc:AlternateContent><mc:Choice>${shapeXml({ id: 8 })}</mc:Choice><mc:Fallback>${pictureXml("x", { id: 8 })}</mc:Fallback></mc:AlternateContent>`;
+    const xml = groupXml([...children, equation, shapeXml({ id: 7 })], { box: [1, 2, 3, 4] });
     expect((await readSlide(xml)).elements[0]).toMatchObject({
       childOffset: { x: 1, y: 2, cx: 3, cy: 4 },
       children: [
         { type: "picture", nvId: "3", anchor: { spIndex: -1, originalXml: "" } },
         { type: "group", nvId: "5", children: [{ nvId: "6" }] },
+        { type: "picture", nvId: "8" },
         { nvId: "7" },
       ],
     });
-    expect(sliceGroupChildXmls(xml)).toEqual([...children, shapeXml({ id: 7 })]);
+    expect(sliceGroupChildXmls(xml)).toEqual([...children, equation, shapeXml({ id: 7 })]);
   });
 
   test.each([

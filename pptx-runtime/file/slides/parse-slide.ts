@@ -6,6 +6,7 @@ import type { SlideElement, SlideModel, SlideParseContext } from "../model/index
 import { scanSlide } from "../xml/index.ts";
 import { inheritedBackground, parseBackground } from "./background.ts";
 import { parseShapeNode } from "./dispatch.ts";
+import { controlPreviews } from "./frame-previews.ts";
 
 export interface SlideSource {
   readonly slideXml: string;
@@ -18,10 +19,12 @@ export interface SlideSource {
 /** The slide without its decorations. */
 export function parseSlide({ slideXml, path, layoutPath, masterPath, ctx }: SlideSource): SlideModel {
   const bgOwn = /<p:bg[\s>]/.test(slideXml);
+  const tree = parseShapeTree(slideXml, ctx);
   return compact<SlideModel>({
     path,
     originalXml: slideXml,
-    ...parseShapeTree(slideXml, ctx),
+    ...tree,
+    controls: controlPreviews(tree.bodySuffix, ctx),
     layoutPath,
     masterPath,
     background: (bgOwn ? parseBackground(slideXml, ctx) : undefined) ?? inheritedBackground(ctx),

@@ -31,7 +31,7 @@ export function paintPicture(surface: Surface, picture: PictureRenderNode, { onP
 
 function paintInside(surface: Surface, picture: PictureRenderNode, outline: Figure): void {
   const { ctx, platform } = surface;
-  const { box, bgColor, softEdgePx } = picture;
+  const { box, softEdgePx } = picture;
   const source = imageAt(surface, picture.dataUrl);
   paintFill(surface, outline, picture.fill, box);
   if (source === null) paintFill(surface, outline, solid(MISSING_IMAGE_COLOR), box);
@@ -39,7 +39,6 @@ function paintInside(surface: Surface, picture: PictureRenderNode, outline: Figu
   const image = recolored(platform, source, picture);
   isolated(ctx, () => {
     ctx.globalAlpha *= picture.opacity ?? 1;
-    if (bgColor) paintFill(surface, outline, solid(bgColor), box);
     if (picture.clip) ctx.clip(outline.path);
     if (softEdgePx) ctx.drawImage(softEdgeImage(platform, image, picture), 0, 0, box.w, box.h);
     else drawCropped(ctx, picture, image);

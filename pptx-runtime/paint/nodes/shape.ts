@@ -1,6 +1,7 @@
 import type { RenderExtrusion, ShapeRenderNode, TextLine } from "../../render/portable.ts";
 import { inflated, unionOf } from "../bounds.ts";
 import { hasEffects, paintBackEffects, paintInnerShadow, type Subject } from "../effects/effects.ts";
+import { paintSoftEdged } from "../effects/soft-edge.ts";
 import { svgFigure } from "../figures.ts";
 import { paintFill, solid } from "../fills/fill.ts";
 import { paintStroke } from "../stroke.ts";
@@ -79,6 +80,16 @@ function effectSubject(
 }
 
 function paintBody(surface: Surface, shape: ShapeRenderNode): void {
+  const { softEdgePx } = shape;
+  const { filled } = shapeFigures(surface.platform, shape);
+  if (softEdgePx && filled.length > 0) {
+    paintSoftEdged(surface, filled, softEdgePx, (inner) => paintHardBody(inner, shape));
+  } else {
+    paintHardBody(surface, shape);
+  }
+}
+
+function paintHardBody(surface: Surface, shape: ShapeRenderNode): void {
   if (shape.extrusion) {
     paintExtrusion(surface, shape.extrusion, shape);
   } else if (shape.line) {

@@ -56,6 +56,11 @@ export class ChartCanvas {
     return emuToPx(length, this.scale);
   }
 
+  /** Where the chart's frame begins: above the canvas, when the title has taken a band off it. */
+  get frameTop(): number {
+    return this.h - this.node.box.h;
+  }
+
   /** The outer margin of a chart with axes. */
   get margin(): number {
     return Math.max(4, 0.01 * this.w);
@@ -70,8 +75,12 @@ export class ChartCanvas {
     return Math.max(1, this.pt(1));
   }
 
+  lineWidth(statedPt: number | undefined): number {
+    return statedPt === undefined ? this.seriesLineWidth : Math.max(1, this.pt(statedPt));
+  }
+
   get seriesLineWidth(): number {
-    return Math.max(1.5, this.pt(1.5));
+    return Math.max(1.5, this.pt(2.25));
   }
 
   get markerRadius(): number {

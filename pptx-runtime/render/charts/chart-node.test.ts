@@ -6,7 +6,7 @@ import { BOX, draw, drawXml, labelOf, near, plotLayout, type Rows, texts, tryDra
 /** A new chart of one labelled series, with `style` in place of that series' own. */
 function withSeriesStyle(kind: (typeof NEW_CHART_KINDS)[number], style: string): string {
   const series = [{ name: "S", values: [4.25, 2, 3] }];
-  return buildChartSpaceXml({ kind, categories: ["1", "2", "3"], series, dataLabels: true }).replace(
+  return buildChartSpaceXml({ kind, categories: ["1", "2", "3"], series, dataLabels: true, legendPos: "none" }).replace(
     /(<c:ser>.*?<\/c:tx>)(?:<c:spPr>.*?<\/c:spPr>)?/,
     (_, head) => head + style,
   );
@@ -17,8 +17,16 @@ it.each(NEW_CHART_KINDS)("a new %s chart is drawn inside its box with its title 
     { name: "North", values: [4, 2, 3] },
     { name: "South", values: [1, 5, 2] },
   ];
-  const xml = buildChartSpaceXml({ kind, categories: ["Q1", "Q2", "Q3"], series, title: "Sales", legendPos: "r" });
+  const xml = buildChartSpaceXml({
+    kind,
+    categories: ["Q1", "Q2", "Q3"],
+    series,
+    title: "Sales",
+    legendPos: "r",
+    gridlines: true,
+  });
   const node = drawXml(xml);
+  expect(node.polylines.filter(({ widthPx }) => !(widthPx > 0))).toEqual([]);
   expect(texts(node)).toEqual(expect.arrayContaining(["Sales", /pie|doughnut/.test(kind) ? "Q3" : "South"]));
   expect([...node.bars, ...node.polylines, ...node.markers, ...(node.wedges ?? []), ...(node.paths ?? [])]).not.toEqual(
     [],
@@ -98,21 +106,22 @@ it.each([
   ["radar", 0],
 ] as const)("leaves out the line of a %s series that has it switched off", (kind, markers) => {
   const node = drawXml(withSeriesStyle(kind, "<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>"));
-  expect(node.polylines.filter(({ color }) => color === "#4472C4")).toEqual([]);
-  expect(node.markers).toHaveLength(markers);
+  const drawn = node.polylines.filter(({ color }) => color === "#4472C4");
+  // The marks are diamonds.
+  expect(drawn.map(({ points, fill }) => [points.length, fill])).toEqual(Array(markers).fill([8, "#4472C4"]));
 });
 
 it("colours a series without a line by its markers", () => {
   const marker = `<c:marker><c:spPr>${solidFillXml("FF0000")}</c:spPr></c:marker>`;
   const node = drawXml(withSeriesStyle("scatter", `<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>${marker}`));
-  expect(node.markers[0]!.color).toBe("#FF0000");
+  expect(node.polylines.at(-1)!.fill).toBe("#FF0000");
 });
 
 it.each([
-  ["<a:noFill/>", "#00000000", "#404040"],
-  [`<a:noFill/><a:ln>${solidFillXml("FF0000")}</a:ln>`, "#FF0000", "#FFFFFF"],
-  ["<a:ln><a:noFill/></a:ln>", "#4472C4", "#FFFFFF"],
-])("paints stacked bars with %s in %s", (style, color, labelColor) => {
+  ["<a:noFill/>", "#00000000", undefined],
+  [`<a:noFill/><a:ln>${solidFillXml("FF0000")}</a:ln>`, "#00000000", "#FF0000"],
+  ["<a:ln><a:noFill/></a:ln>", "#4472C4", undefined],
+])("paints stacked bars with %s in %s, and their outline in %s", (style, color, outline) => {
   const node = drawXml(withSeriesStyle("barStacked", `<c:spPr>${style}</c:spPr>`));
-  expect([node.bars[0]!.color, labelOf(node, "4.25").color]).toEqual([color, labelColor]);
+  expect([node.bars[0]!.color, node.polylines[0]?.color]).toEqual([color, outline]);
 });

@@ -35,9 +35,9 @@ export function chartTextPt(model: ChartModel): number {
   return model.defaultTextPt ?? 10;
 }
 
-/** The value axis's label colour is that of the whole chart's labels, its legend included. */
-export function chartLabelColor(model: ChartModel): string {
-  return model.valAxis?.labelColor ?? model.defaultTextColor ?? (model.hasStylePart ? "#666666" : "#000000");
+/** Of all text that names no colour of its own. */
+export function chartTextColor(model: ChartModel): string {
+  return model.defaultTextColor ?? model.themeTextColor ?? "#000000";
 }
 
 /** Nothing when the axis has no major gridlines. */

@@ -43,7 +43,7 @@ export function slotCount({ categories }: ChartModel): number {
 }
 
 export function rangeWithZero(values: readonly number[]): ValueRange {
-  return { min: minOf(values, 0), max: maxOf(values, 0) };
+  return { min: minOf(values, 0), max: maxOf(values, 0), lowest: minOf(values, Infinity) };
 }
 
 /** Gives the values of a series among those that stack: its own, or in a percent-stacked chart its shares. */
@@ -71,8 +71,8 @@ export function dataRange(
   const rows = stack.map(plottedValues(model, stack));
   const tops = categorySums(model, rows, (value) => Math.max(value, 0));
   const bottoms = categorySums(model, rows, (value) => Math.min(value, 0));
-  const range = rangeWithZero([...tops, ...bottoms, ...presentValues(overlays)]);
-  return isPercentStacked(model) ? { min: range.min < 0 ? -100 : 0, max: 100 } : range;
+  const { min, max } = rangeWithZero([...tops, ...bottoms, ...presentValues(overlays)]);
+  return isPercentStacked(model) ? { min: min < 0 ? -100 : 0, max: 100 } : { min, max };
 }
 
 function categorySums(model: ChartModel, rows: readonly Values[], term: (value: number) => number): number[] {

@@ -5,6 +5,8 @@ import { round12 } from "./number-format.ts";
 export interface ValueRange {
   min: number;
   max: number;
+  /** The least value itself, where `min` only takes in zero. */
+  lowest?: number;
 }
 
 export interface AxisScale extends ValueRange {
@@ -28,7 +30,13 @@ const MAX_UNIT_INTERVALS = 200;
 /** More come only of numbers too large to compute with. */
 const MAX_TICKS = 1000;
 
-/** An end that the axis fixes stays exactly there; an automatic one takes in zero and the data, up to a whole step. */
+/** Values that differ by less than this share of the largest would look alike on an axis from zero. */
+const LEAST_SPREAD = 1 / 6;
+
+/**
+ * An end that the axis fixes stays exactly there; an automatic one takes in the data, up to a whole step, and zero
+ * unless that would press the data together.
+ */
 export function axisScale(
   data: ValueRange,
   axis: Pick<ChartAxisModel, "min" | "max"> = {},
@@ -36,7 +44,7 @@ export function axisScale(
 ): AxisScale {
   const autoMin = axis.min === undefined && !rule.fixedEnds;
   const autoMax = axis.max === undefined && !rule.fixedEnds;
-  const low = axis.min ?? (autoMin ? Math.min(data.min, 0) : data.min);
+  const low = axis.min ?? (autoMin ? automaticLow(data) : data.min);
   const givenHigh = axis.max ?? data.max;
   const high = givenHigh > low ? givenHigh : low + 1;
   const headroom = HEADROOM * (high - low);
@@ -50,6 +58,11 @@ export function axisScale(
   const count = Math.floor((max - min) / step + 1e-6) + 1;
   const length = count <= MAX_TICKS ? count : 0;
   return { min, max, step, ticks: Array.from({ length }, (_, index) => round12(min + index * step)) };
+}
+
+function automaticLow({ min, max, lowest = 0 }: ValueRange): number {
+  const spread = max - lowest;
+  return lowest > 0 && spread > 0 && spread <= LEAST_SPREAD * max ? lowest - spread / 2 : Math.min(min, 0);
 }
 
 /** Where a value lies between the ends, from 0 to 1. */

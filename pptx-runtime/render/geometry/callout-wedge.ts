@@ -1,4 +1,3 @@
-import { clamp } from "../../../shared/index.ts";
 import type { Point, PresetFrame } from "./preset-frame.ts";
 
 /** The pointer of a speech callout. `from` precedes `to` along the edge's own axis. */
@@ -13,19 +12,22 @@ export function calloutTip({ w, h, hc, vc, adjRaw }: PresetFrame): Point {
   return [hc + w * adjRaw("adj1", -20833), vc + h * adjRaw("adj2", 62500)];
 }
 
-/** The wedge leaves the edge that faces the tip, and its base keeps clear of the corners. */
+/**
+ * The wedge leaves the edge that faces the tip, measured along the box's diagonals, from the half in which the tip lies:
+ * its base goes from two twelfths of the edge to five, or from seven to ten.
+ */
 export function calloutWedge(frame: PresetFrame): CalloutWedge {
-  const { w, h, ss, hc, vc } = frame;
+  const { w, h, hc, vc } = frame;
   const tip = calloutTip(frame);
-  const halfBase = 0.1 * ss;
-  const nx = (tip[0] - hc) / w;
-  const ny = (tip[1] - vc) / h;
-  if (Math.abs(ny) >= Math.abs(nx)) {
-    const x = clamp(tip[0], 2 * halfBase, w - 2 * halfBase);
-    const y = ny >= 0 ? h : 0;
-    return { side: ny >= 0 ? "bottom" : "top", from: [x - halfBase, y], tip, to: [x + halfBase, y] };
+  const [dx, dy] = [tip[0] - hc, tip[1] - vc];
+  const base = (length: number, isFarHalf: boolean) =>
+    (isFarHalf ? [7, 10] : [2, 5]).map((part) => (part * length) / 12);
+  if (Math.abs(dy) > Math.abs((dx * h) / w)) {
+    const [from = 0, to = 0] = base(w, dx > 0);
+    const y = dy > 0 ? h : 0;
+    return { side: dy > 0 ? "bottom" : "top", from: [from, y], tip, to: [to, y] };
   }
-  const x = nx >= 0 ? w : 0;
-  const y = clamp(tip[1], 2 * halfBase, h - 2 * halfBase);
-  return { side: nx >= 0 ? "right" : "left", from: [x, y - halfBase], tip, to: [x, y + halfBase] };
+  const [from = 0, to = 0] = base(h, dy > 0);
+  const x = dx > 0 ? w : 0;
+  return { side: dx > 0 ? "right" : "left", from: [x, from], tip, to: [x, to] };
 }

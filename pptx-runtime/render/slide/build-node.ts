@@ -18,7 +18,7 @@ import {
 } from "../tree/index.ts";
 import { buildChart } from "./chart-node.ts";
 import { type NodeContext, nodeBase } from "./node-context.ts";
-import { buildPicture, PAPER_COLOR } from "./picture-node.ts";
+import { buildPicture } from "./picture-node.ts";
 import { buildShape } from "./shape-node.ts";
 import { chipNode, previewGroup } from "./stand-ins.ts";
 import { buildTable } from "./table-node.ts";
@@ -81,6 +81,6 @@ function buildPassthrough(element: PassthroughElement, box: RenderBox, context: 
   const { id, previewShapes, previewPicture } = element;
   if (previewShapes?.length)
     return { ...buildGroup(previewGroup(element, previewShapes), box, context), diagram: true };
-  if (previewPicture) return { ...buildPicture({ ...previewPicture, id }, box, context), bgColor: PAPER_COLOR };
+  if (previewPicture) return buildPicture({ ...previewPicture, id }, box, context);
   return element.noChip ? undefined : chipNode(id, box, element.kind);
 }

@@ -96,11 +96,11 @@ test.each([
       transform: FLIPPED,
       stroke: {
         fill: { type: "solid", color: "#000000" },
-        width: 2 * PX,
+        width: 4 * PX,
         tailEnd: { type: "oval", w: "lg", len: "sm" },
       },
     },
-    { box: { flipH: false }, line: { points: [200, 0, 0, 100], tailEnd: { widthPx: 10, lengthPx: 4 } } },
+    { box: { flipH: false }, line: { points: [200, 0, 0, 100], tailEnd: { widthPx: 20, lengthPx: 8 } } },
   ],
 ])("a shape with %j", async (change, expected) => {
   expect(await nodeOf(shapeXml(BOX), change)).toMatchObject(expected);
@@ -141,16 +141,6 @@ test("a picture is clipped by its preset and mirrored by a flat camera", async (
   });
 });
 
-test.each([
-  [undefined, "#FFFFFF"],
-  [{ from: "#000000", to: "#00000000" }, "#FFFFFF"],
-  [{ from: "#FFFFFF", to: "#FF0000" }, "#FF0000"],
-  [{ from: "#FFFFFF", to: "#FFFFFF00" }, undefined],
-])("a metafile with the colour change %j lies on %s", async (clrChange, backing) => {
-  const node = await nodeOf(pictureXml("rId2"), { clrChange }, { media: () => "data:image/x-emf;base64," });
-  expect(node?.type === "picture" && node.bgColor).toBe(backing);
-});
-
 describe("a table", () => {
   test("grows its rows to their text and takes the width of its grid", async () => {
     const table = tableXml([["a\nb"], ["c"]], BOX);
@@ -159,6 +149,20 @@ describe("a table", () => {
       box: { w: 150, h: expect.closeTo(grown + 50), centerX: 100 },
       cells: [{ h: expect.closeTo(grown) }, { y: expect.closeTo(grown), h: expect.closeTo(50) }],
     });
+  });
+
+  test("grows the last row under a cell that spans several", async () => {
+    const table = tableXml(
+      [
+        ["a\nb\nc\nd", "x"],
+        ["", "y"],
+      ],
+      { box: px(0, 0, 200, 60) },
+    )
+      .replace("<a:tc>", '<a:tc rowSpan="2">')
+      .replace(/(<\/a:tr><a:tr [^>]*>)<a:tc>/, '$1<a:tc vMerge="1">');
+    const tall = 4 * 28.8 + 9.6;
+    expect(await nodeOf(table)).toMatchObject({ gridY: [0, expect.closeTo(38.4), expect.closeTo(tall)] });
   });
 
   test("anchors a cell's text in the height that its neighbour gave the row", async () => {

@@ -39,6 +39,10 @@ export function buildRenderSlide(slide: SlideModel, size: SlideSize, options: Re
     const node = build(element);
     if (node) nodes.push(inBackground ? { ...node, background: true } : node);
   }
+  for (const control of slide.controls ?? []) {
+    const node = build(control);
+    if (node) nodes.push({ ...node, decoration: true });
+  }
   return compact<RenderSlide>({
     ...viewport,
     background: resolveFill(slide.background, viewport, media),

@@ -15,6 +15,8 @@ const ARROW_TYPES: readonly RenderArrowEnd["type"][] = ["triangle", "stealth", "
 /** In line widths. */
 const ARROW_SIZES = { sm: 2, med: 3, lg: 5 };
 const MIN_ARROW_PX = 4;
+/** The heads of a thinner line are those of a line this wide. */
+const MIN_ARROW_LINE_EMU = 2 * EMU_PER_PT;
 
 export function shapeGeometry(shape: ShapeElement, box: RenderBox, scale: number): ShapeGeometry {
   const { customGeometry, presetGeometry: preset, adjust, stroke } = shape;
@@ -69,7 +71,7 @@ function connectorLine(preset: string, { adjust, stroke }: ShapeElement, box: Re
 }
 
 function arrowEnds(stroke: StrokeModel | undefined, scale: number): Pick<RenderLine, "headEnd" | "tailEnd"> {
-  const lineWidthPx = Math.max(emuToPx(stroke?.width || EMU_PER_PT, scale), 1);
+  const lineWidthPx = emuToPx(Math.max(stroke?.width ?? 0, MIN_ARROW_LINE_EMU), scale);
   return compact({
     headEnd: stroke?.headEnd && resolveArrowEnd(stroke.headEnd, lineWidthPx),
     tailEnd: stroke?.tailEnd && resolveArrowEnd(stroke.tailEnd, lineWidthPx),

@@ -1,12 +1,9 @@
 import { compact } from "../../../shared/index.ts";
-import type { ColorChange, PictureElement, Scene3DModel } from "../../file/index.ts";
+import type { PictureElement, Scene3DModel } from "../../file/index.ts";
 import { flatCameraMirror } from "../scene3d/index.ts";
-import { emuToPx, hexAlpha, imageEffects, type PictureRenderNode, type RenderBox } from "../tree/index.ts";
+import { emuToPx, imageEffects, type PictureRenderNode, type RenderBox } from "../tree/index.ts";
 import { type NodeContext, nodeBase, nodeEffects, visibleFill } from "./node-context.ts";
 import { pictureClip } from "./outline.ts";
-
-export const PAPER_COLOR = "#FFFFFF";
-const METAFILE_RE = /^data:image\/(?:x-)?(?:emf|wmf|emz|wmz)[;,]/;
 
 export function buildPicture(picture: PictureElement, box: RenderBox, context: NodeContext): PictureRenderNode {
   const { viewport, media } = context;
@@ -24,7 +21,6 @@ export function buildPicture(picture: PictureElement, box: RenderBox, context: N
     name: picture.name,
     descr: picture.descr,
     fill: visibleFill(fill, context),
-    bgColor: dataUrl && METAFILE_RE.test(dataUrl) ? metafileBacking(picture.clrChange) : undefined,
     ...imageEffects(picture),
     ...nodeEffects(picture, viewport),
   });
@@ -40,10 +36,4 @@ function mirroredBox(box: RenderBox, scene: Scene3DModel | undefined): RenderBox
     flipV: box.flipV !== mirror.flipV,
     rotationDeg: box.rotationDeg + mirror.rotationDeg,
   };
-}
-
-/** A metafile is played onto white paper, and a change of colour applies to that paper too. */
-function metafileBacking(change: ColorChange | undefined): string | undefined {
-  if (!change?.from.toUpperCase().startsWith(PAPER_COLOR)) return PAPER_COLOR;
-  return hexAlpha(change.to) > 0 ? change.to : undefined;
 }

@@ -3,7 +3,7 @@ import type { ShapeElement, Sides } from "../../file/index.ts";
 import { presetTextMargins } from "../geometry/index.ts";
 import { applyScene3D } from "../scene3d/index.ts";
 import { layoutText } from "../text/index.ts";
-import { type RenderBox, resolveFill, type ShapeRenderNode } from "../tree/index.ts";
+import { emuToPx, type RenderBox, resolveFill, type ShapeRenderNode } from "../tree/index.ts";
 import { type NodeContext, nodeBase, nodeEffects } from "./node-context.ts";
 import { shapeGeometry } from "./outline.ts";
 
@@ -17,6 +17,7 @@ export function buildShape(shape: ShapeElement, box: RenderBox, context: NodeCon
     ...nodeBase(shape.id, geometry.line ? { ...box, flipH: false, flipV: false } : box),
     fill: resolveFill(shape.fill, viewport, media),
     fillOverlay: shape.fillOverlay && resolveFill(shape.fillOverlay, viewport, media),
+    softEdgePx: shape.softEdge ? emuToPx(shape.softEdge, viewport.scale) : undefined,
     placeholder: shape.placeholder,
     txBox: shape.txBox || undefined,
     presetGeometry: shape.presetGeometry,

@@ -1,4 +1,4 @@
-import { compact } from "../../../shared/index.ts";
+import { compact, sumOf } from "../../../shared/index.ts";
 import { type CellBorders, type TableCellModel, type TableElement, tableRowGridCols } from "../../file/index.ts";
 import { heightMatters, layoutText } from "../text/index.ts";
 import {
@@ -37,7 +37,8 @@ export function buildTable(table: TableElement, box: RenderBox, context: NodeCon
   const totalW = gridX.at(-1) ?? 0;
   const rows = table.rows.map((cells, row) => uncoveredCells(cells, row, gridX, context));
   const statedHeights = gridLengths(table.rowHeights, cy, box.h, viewport);
-  const gridY = runningSums(statedHeights.map((height, row) => fittedRowHeight(rows[row] ?? [], height)));
+  const rowHeights = statedHeights.map((height, row) => fittedRowHeight(rows[row] ?? [], height));
+  const gridY = runningSums(withRoomForSpans(rows.flat(), rowHeights));
   const totalH = gridY.at(-1) ?? 0;
   const place = (cell: GridCell) => (table.rtl ? { ...cell, x: totalW - cell.x - cell.w } : cell);
   return compact<TableRenderNode>({
@@ -93,8 +94,25 @@ function uncoveredCells(
 function fittedRowHeight(cells: readonly GridCell[], statedHeight: number): number {
   return cells.reduce((height, { model, textIn }) => {
     const text = (model.rowSpan ?? 1) > 1 ? undefined : textIn(height);
-    return text ? Math.max(height, (text.inkBottom ?? text.contentHeight) + text.insets.t + text.insets.b) : height;
+    return text ? Math.max(height, neededHeight(text)) : height;
   }, statedHeight);
+}
+
+function neededHeight({ inkBottom, contentHeight, insets }: TextLayout): number {
+  return (inkBottom ?? contentHeight) + insets.t + insets.b;
+}
+
+/** What a cell over several rows needs beyond their heights, the last of them gives. Upright text needs nothing. */
+function withRoomForSpans(cells: readonly GridCell[], rowHeights: readonly number[]): number[] {
+  const heights = [...rowHeights];
+  for (const { model, row, textIn } of cells) {
+    const last = Math.min(row + (model.rowSpan ?? 1), heights.length) - 1;
+    if (last <= row || model.text?.vert) continue;
+    const height = sumOf(heights.slice(row, last + 1));
+    const text = textIn(height);
+    heights[last] = (heights[last] ?? 0) + Math.max((text ? neededHeight(text) : 0) - height, 0);
+  }
+  return heights;
 }
 
 function buildCell(

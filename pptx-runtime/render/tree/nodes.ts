@@ -63,6 +63,7 @@ export interface ShapeRenderNode extends RenderNodeBase, ShapeGeometry, RenderEf
   type: "shape" | "text";
   fill: RenderFill;
   fillOverlay?: RenderFill;
+  softEdgePx?: number;
   /** The placeholder type, such as "title". */
   placeholder?: string;
   txBox?: true;
@@ -121,8 +122,6 @@ export interface PictureRenderNode extends RenderNodeBase, RenderImageEffects, R
   descr?: string;
   /** Behind the image; never of kind "none". */
   fill?: RenderFill;
-  /** Painted under a metafile or the preview of an embedded object. */
-  bgColor?: string;
 }
 
 export interface GroupRenderNode extends RenderNodeBase {

@@ -1,5 +1,6 @@
 import { compact } from "../../../shared/index.ts";
 import type { FillModel, GradientFill, ImageFill, ImageTile } from "../../file/index.ts";
+import { pictureDpi } from "./picture-resolution.ts";
 import type {
   MediaResolver,
   RenderFill,
@@ -12,8 +13,6 @@ import type {
 import { emuToPx, rotToDeg, type Viewport } from "./viewport.ts";
 
 const PATTERN_CELL_PX = 8;
-/** A tile at 100 % shows its image at this resolution. */
-const TILE_DPI = 144;
 
 export function resolveFill(fill: FillModel | undefined, viewport: Viewport, media?: MediaResolver): RenderFill {
   switch (fill?.type) {
@@ -58,18 +57,20 @@ function gradientFill(fill: GradientFill): RenderGradientFill {
 }
 
 function imageFill(fill: ImageFill, viewport: Viewport, media: MediaResolver | undefined): RenderImageFill {
+  const dataUrl = media?.(fill.mediaRef);
   return compact<RenderImageFill>({
     kind: "image",
-    dataUrl: media?.(fill.mediaRef),
+    dataUrl,
     mode: fill.mode,
     alpha: fill.alpha,
     fillRect: fill.fillRect && { ...fill.fillRect },
     ...imageEffects(fill),
-    tile: fill.tile && resolveTile(fill.tile, viewport),
+    tile: fill.tile && resolveTile(fill.tile, viewport, pictureDpi(dataUrl)),
   });
 }
 
-function resolveTile({ sx, sy, tx, ty, algn }: ImageTile, { scale }: Viewport): RenderTile {
-  const natural = (scale * 96) / TILE_DPI;
+/** A tile at 100 % has the size that its picture states. */
+function resolveTile({ sx, sy, tx, ty, algn }: ImageTile, { scale }: Viewport, dpi: number): RenderTile {
+  const natural = (scale * 96) / dpi;
   return { scaleX: natural * sx, scaleY: natural * sy, txPx: emuToPx(tx, scale), tyPx: emuToPx(ty, scale), algn };
 }

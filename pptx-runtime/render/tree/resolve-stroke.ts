@@ -4,7 +4,8 @@ import { resolveGradient } from "./resolve-fill.ts";
 import type { RenderStroke } from "./styles.ts";
 import { emuToPx, type Viewport } from "./viewport.ts";
 
-const MIN_WIDTH_PX = 0.5;
+/** A thinner line would be all but lost between the pixels. */
+const MIN_WIDTH_PX = 0.75;
 const FALLBACK_COLOR = "#000000";
 const CAPS = { flat: "butt", round: "round", square: "square" } as const;
 

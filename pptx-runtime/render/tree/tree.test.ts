@@ -35,7 +35,7 @@ test.each<[FillModel | undefined, object]>([
   ],
   [
     { type: "image", mediaRef: "a.png", mode: "tile", tile: { tx: PX, ty: 0, sx: 3, sy: 1.5, algn: "tl" } },
-    { kind: "image", mode: "tile", tile: { scaleX: 4, scaleY: 2, txPx: 2, tyPx: 0, algn: "tl" } },
+    { kind: "image", mode: "tile", tile: { scaleX: 6, scaleY: 3, txPx: 2, tyPx: 0, algn: "tl" } },
   ],
 ])("the fill %j", (fill, resolved) => {
   expect(resolveFill(fill, doubled)).toStrictEqual(resolved);
@@ -45,7 +45,7 @@ test.each<[StrokeModel, object | undefined]>([
   [{ fill: { type: "none" }, width: PX }, undefined],
   [
     { fill: red, width: 127, dash: "odd" },
-    { color: "#FF0000", widthPx: 0.5, widthPt: 0.01, dashPreset: "odd" },
+    { color: "#FF0000", widthPx: 0.75, widthPt: 0.01, dashPreset: "odd" },
   ],
   [
     { fill: { type: "gradient", stops: [] }, width: 0, dash: "solid" },

@@ -1,6 +1,8 @@
+import { sumOf } from "../../../shared/index.ts";
 import type { Rect } from "../outline.ts";
 import { leniently, type Reader } from "../reader.ts";
 import { META } from "./record-types.ts";
+import { readArguments, readPair } from "./state-records.ts";
 
 export interface WmfHeader {
   /** Where the first record starts. */
@@ -16,6 +18,7 @@ const STANDARD_SIZE = 18;
 const RECORD_HEAD = 6;
 const DEFAULT_UNITS_PER_INCH = 96;
 const MAX_RECORDS_SEARCHED = 64;
+const UNKNOWN_BOUNDS: Rect = { x: 0, y: 0, w: 800, h: 600 };
 
 export function isWmf(file: Reader): boolean {
   if (file.bytes.length < PLACEABLE_SIZE) return false;
@@ -46,7 +49,7 @@ export function* wmfRecords(records: Reader): Generator<[type: number, data: Rea
   }
 }
 
-/** A file without a placeable header tells its size only by the window that it sets. */
+/** A file without a placeable header tells its size by the window that it sets, else by what it draws. */
 function firstWindow(records: Reader): Rect {
   const found = new Map<number, number[] | undefined>();
   let searched = 0;
@@ -59,5 +62,40 @@ function firstWindow(records: Reader): Rect {
       );
   }
   const [[y = 0, x = 0], [h, w]] = [found.get(META.SETWINDOWORG) ?? [], found.get(META.SETWINDOWEXT) ?? []];
-  return w && h ? { x, y, w: Math.abs(w), h: Math.abs(h) } : { x: 0, y: 0, w: 800, h: 600 };
+  return w && h ? { x, y, w: Math.abs(w), h: Math.abs(h) } : drawnBounds(records);
+}
+
+/** For each record that draws: the points that it reaches, as x and y in turn. */
+const REACHES: Readonly<Record<number, (data: Reader) => readonly number[]>> = {
+  [META.MOVETO]: readPair,
+  [META.LINETO]: readPair,
+  [META.POLYGON]: (data) => data.list("i16", 2 * data.u16()),
+  [META.POLYLINE]: (data) => data.list("i16", 2 * data.u16()),
+  [META.POLYPOLYGON]: (data) => data.list("i16", 2 * sumOf(data.list("u16", data.u16()))),
+  [META.RECTANGLE]: cornersOf,
+  [META.ELLIPSE]: cornersOf,
+  [META.ROUNDRECT]: (data) => cornersOf(data.skip(4)),
+  [META.STRETCHDIB]: (data) => spanOf(data.skip(14)),
+  [META.DIBSTRETCHBLT]: (data) => spanOf(data.skip(12)),
+};
+
+function cornersOf(data: Reader): number[] {
+  return readArguments(data, 4);
+}
+
+function spanOf(data: Reader): number[] {
+  const [x = 0, y = 0, w = 0, h = 0] = readArguments(data, 4);
+  return [x, y, x + w, y + h];
+}
+
+function drawnBounds(records: Reader): Rect {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const [type, data] of wmfRecords(records.at(0))) {
+    const points = leniently(() => REACHES[type]?.(data)) ?? [];
+    for (let at = 0; at + 1 < points.length; at += 2) {
+      const [x = 0, y = 0] = [points[at], points[at + 1]];
+      [left, right, top, bottom] = [Math.min(left, x), Math.max(right, x), Math.min(top, y), Math.max(bottom, y)];
+    }
+  }
+  return right > left && bottom > top ? { x: left, y: top, w: right - left, h: bottom - top } : UNKNOWN_BOUNDS;
 }

@@ -12,6 +12,7 @@ import {
   intVal,
   isHiddenText,
   isOn,
+  isSwitchedOff,
   type MaybeElement,
   type MaybeTheme,
   outlineOf,
@@ -25,6 +26,8 @@ import { readAxisTitle } from "./titles.ts";
 const AUTOMATIC_GRID_COLOR = "#E6E6E6";
 /** Writers mark "rotate as needed" by an angle beyond a quarter turn. */
 const MAX_LABEL_ROTATION = 90 * ANGLE_UNITS_PER_DEGREE;
+
+const TICK_MARKS = ["in", "out", "cross"] as const;
 
 type ChartAxes = Pick<ChartModel, "catAxis" | "valAxis" | "valAxis2">;
 
@@ -58,6 +61,9 @@ function parseAxis(axis: MaybeElement, theme: MaybeTheme): ChartAxisModel | unde
     reversed: flag(val(scaling, "c:orientation") === "maxMin"),
     ...readTickLabels(axis, theme),
     lineColor: solidColor(outlineOf(axis), theme),
+    lineHidden: flag(isSwitchedOff(outlineOf(axis))),
+    lineWidthEmu: above(0, outlineOf(axis)?.int("w")),
+    majorTickMark: TICK_MARKS.find((mark) => mark === val(axis, "c:majorTickMark")),
     ...readMajorGridlines(axis.child("c:majorGridlines"), theme),
     ...readMinorGridlines(axis.child("c:minorGridlines"), theme),
     majorUnit: above(0, decimalVal(axis, "c:majorUnit")),
@@ -85,8 +91,8 @@ function readTickLabels(axis: XmlElement, theme: MaybeTheme): ChartAxisModel {
 }
 
 function readMajorGridlines(gridlines: MaybeElement, theme: MaybeTheme): ChartAxisModel {
-  if (!gridlines) return {};
   const line = outlineOf(gridlines);
+  if (!gridlines || isSwitchedOff(line)) return {};
   const color = solidColor(line, theme);
   const dash = dashOf(line);
   return {
@@ -99,8 +105,8 @@ function readMajorGridlines(gridlines: MaybeElement, theme: MaybeTheme): ChartAx
 }
 
 function readMinorGridlines(gridlines: MaybeElement, theme: MaybeTheme): ChartAxisModel {
-  if (!gridlines) return {};
   const line = outlineOf(gridlines);
+  if (!gridlines || isSwitchedOff(line)) return {};
   const color = solidColor(line, theme);
   return color ? { minorGridColor: color, minorGridWidthEmu: above(0, line?.int("w")) } : { minorGridAuto: true };
 }

@@ -1,8 +1,9 @@
 /** A classic chart part (`c:chartSpace`) becomes a chart model. */
 
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
-import { compact, EMU_PER_PX } from "../../../../shared/index.ts";
-import type { ChartBorder, ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import type { ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
+import { resolveSchemeColor } from "../../model/portable.ts";
 import { readAxes } from "./axes.ts";
 import { readDataLabels } from "./data-labels.ts";
 import { readLegend } from "./legend.ts";
@@ -12,11 +13,11 @@ import { findPlots } from "./plots.ts";
 import { readChartData } from "./series.ts";
 import {
   above,
+  borderOf,
   decimalVal,
   intVal,
   type MaybeElement,
   type MaybeTheme,
-  outlineOf,
   sizePtOf,
   solidColor,
   textDefaultsOf,
@@ -52,23 +53,26 @@ export function readChartSpace(
 
   const themePalette = themePaletteOf(theme);
   const axes = readAxes(plotArea, plots, theme);
+  const { categoryDates, ...content } = data;
   return compact<ChartModel>({
     kind: plots.chosen.kind,
-    ...data,
+    ...content,
+    categoryDates: axes.catAxis?.isDate && categoryDates,
     series: applyStyleShades(data.series, intVal(space, "c:style"), themePalette),
     ...read3DSettings(chart.child("c:view3D"), plotArea),
     ...readPlotSettings(plots.chosen, plotArea),
     stock: readStock(plotArea),
-    ...readLegend(chart.given("c:legend")),
+    ...readLegend(chart.given("c:legend"), theme),
     plotLayout: readPlotLayout(plotArea.at("c:layout", "c:manualLayout")),
     plotFill: visible(fillOf(plotArea, resolveFill) ?? solidFillOf(plotArea, theme)),
     plotBorder: borderOf(plotArea, theme),
     bgFill: visible(fillOf(space, resolveFill)),
     border: borderOf(space, theme),
     themePalette,
+    themeTextColor: resolveSchemeColor("tx1", theme),
     ...readDefaultText(textDefaultsOf(space), theme),
     ...readChartTitle(chart, data.series, theme),
-    ...readDataLabels(plots, axes.valAxis?.numFmt),
+    ...readDataLabels(plots, theme),
     ...axes,
   });
 }
@@ -94,12 +98,6 @@ function solidFillOf(owner: XmlElement, theme: MaybeTheme): FillModel | undefine
 
 function visible(fill: FillModel | undefined): FillModel | undefined {
   return fill?.type === "none" ? undefined : fill;
-}
-
-function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {
-  const outline = outlineOf(owner);
-  const color = solidColor(outline, theme);
-  return color ? { color, widthEmu: above(0, outline?.int("w")) ?? EMU_PER_PX } : undefined;
 }
 
 function readDefaultText(text: MaybeElement, theme: MaybeTheme): Partial<ChartModel> {

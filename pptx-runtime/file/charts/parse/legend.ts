@@ -1,13 +1,18 @@
 import { compact } from "../../../../shared/index.ts";
 import type { ChartLegendLayout, ChartLegendPos, ChartModel } from "../../model/index.ts";
 import {
+  above,
   boldOf,
   decimalVal,
   flag,
+  intVal,
   isHiddenText,
   isOn,
   type MaybeElement,
+  type MaybeTheme,
+  nonEmpty,
   sizePtOf,
+  solidColor,
   textDefaultsOf,
   val,
 } from "./settings.ts";
@@ -20,7 +25,7 @@ const LEGEND_POS_ALIASES: ReadonlyMap<string, ChartLegendPos> = new Map([
   ["right", "r"],
 ]);
 
-export function readLegend(legend: MaybeElement): Partial<ChartModel> {
+export function readLegend(legend: MaybeElement, theme: MaybeTheme): Partial<ChartModel> {
   if (!legend) return {};
   const text = textDefaultsOf(legend);
   const isUnplaced = !legend.child("c:overlay") && !legend.child("c:legendPos");
@@ -30,6 +35,10 @@ export function readLegend(legend: MaybeElement): Partial<ChartModel> {
     legendLayout: readLegendLayout(legend.at("c:layout", "c:manualLayout")),
     legendPt: sizePtOf(text),
     legendBold: flag(boldOf(text)),
+    legendColor: solidColor(text, theme),
+    legendOmits: nonEmpty(
+      legend.all("c:legendEntry").flatMap((entry) => (isOn(entry, "c:delete") ? (intVal(entry, "c:idx") ?? []) : [])),
+    ),
   };
 }
 
@@ -46,5 +55,7 @@ function readLegendLayout(layout: MaybeElement): ChartLegendLayout | undefined {
     xMode: x === undefined ? undefined : mode("c:xMode"),
     y,
     yMode: y === undefined ? undefined : mode("c:yMode"),
+    w: above(0, decimalVal(layout, "c:w")),
+    h: above(0, decimalVal(layout, "c:h")),
   });
 }

@@ -123,16 +123,21 @@ describe("parseChartXml", () => {
       axis("catAx", text('sz="0"', 'rot="-2700000"')),
       { catAxis: { labelRotDeg: -45, labelSizePt: 0 } },
     ],
+    [
+      "lines that are switched off",
+      `${plot("bar")}<c:valAx><c:spPr><a:ln><a:noFill/></a:ln></c:spPr></c:valAx><c:catAx><c:majorGridlines><c:spPr><a:ln><a:noFill/></a:ln></c:spPr></c:majorGridlines>${set("majorTickMark", "out")}</c:catAx>`,
+      { valAxis: { lineHidden: true }, catAxis: { majorTickMark: "out" } },
+    ],
     ["a date axis", axis("dateAx", set("axId", 1)), { catAxis: { isDate: true } }],
     [
       "category labels",
       plot("bar", series(`<c:dLbls>${set("showCatName", 1)}</c:dLbls>`)),
-      { dataLabels: true, dataLabelCatName: true, dataLabelNoValue: true, series: [{ dataLabels: false }] },
+      { dataLabels: true, dataLabelCatName: true, dataLabelNoValue: true, series: [{ dataLabels: true }] },
     ],
     [
-      "a deleted label, and the axis' format for the others",
-      `${plot("bar", series(`<c:dLbls><c:dLbl>${set("idx", 2)}${set("delete", 1)}</c:dLbl>${set("showVal", 1)}</c:dLbls>`))}<c:valAx><c:numFmt formatCode="0%"/></c:valAx>`,
-      { dataLabelFmt: "0%", dataLabelPoints: [{ idx: 2, on: false, serIdx: 0 }] },
+      "a deleted label",
+      `${plot("bar", series(`<c:dLbls><c:dLbl>${set("idx", 2)}${set("delete", 1)}</c:dLbl>${set("showVal", 1)}</c:dLbls>`))}`,
+      { dataLabelPoints: [{ idx: 2, on: false, serIdx: 0 }] },
     ],
   ])("reads %s", (_, plotArea, expected) => expect(parse(plotArea)).toMatchObject(expected));
 

@@ -3,10 +3,12 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import type { CartesianPlotKind, ChartCategoryGroup, ChartModel, ChartSeriesModel } from "../../model/index.ts";
+import { labelPlace } from "./data-labels.ts";
 import { isOnSecondaryAxis, isStockPlot, type Plot, type Plots } from "./plots.ts";
 import { perPointList, readCacheFormat, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
 import {
   above,
+  borderOf,
   dashOf,
   flag,
   formatCodeOf,
@@ -17,11 +19,12 @@ import {
   nonEmpty,
   outlineOf,
   solidColor,
+  textDefaultsOf,
   unlessGeneral,
   val,
 } from "./settings.ts";
 
-type ChartData = Pick<ChartModel, "series" | "categories" | "categoryGroups">;
+type ChartData = Pick<ChartModel, "series" | "categories" | "categoryDates" | "categoryGroups">;
 
 /** Every series is kept and drawn over all categories, and a few bytes can claim thousands of either. */
 const MAX_GAPS = 500_000;
@@ -30,6 +33,7 @@ const MAX_GAPS = 500_000;
 export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | undefined {
   const series: ChartSeriesModel[] = [];
   let categories: string[] | undefined;
+  let categoryDates: ChartModel["categoryDates"];
   let categoryGroups: ChartCategoryGroup[] | undefined;
   let longest = 0;
   let present = 0;
@@ -39,6 +43,7 @@ export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | unde
       if (!model) continue;
       series.push(model);
       categories ??= nonEmpty(readStrPoints(ser.child("c:cat")));
+      categoryDates ??= nonEmpty(readNumPoints(ser.child("c:cat")));
       categoryGroups ??= nonEmpty(readCategoryGroups(ser));
       const { values, xValues, bubbleSizes, pointLabels, pointColors, pointExplosionPct } = model;
       const lists = [categories, values, xValues, bubbleSizes, pointLabels, pointColors, pointExplosionPct];
@@ -49,7 +54,7 @@ export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | unde
   }
   if (series.length === 0) return undefined;
   categories ??= new Array<string>(series.reduce((most, { values }) => Math.max(most, values.length), 0)).fill("");
-  return { categories, series, categoryGroups };
+  return { categories, series, categoryDates, categoryGroups };
 }
 
 function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme): ChartSeriesModel | undefined {
@@ -68,8 +73,9 @@ function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme
   const noLine = isDrawnAsLine && outline?.child("a:noFill") !== undefined;
   const unfilled = (plot.kind === "bar" || plot.kind === "area") && ser.at("c:spPr", "a:noFill") !== undefined;
   // Without its line a series is known by the colour of its markers.
-  const markerColor = noLine ? solidColor(ser.at("c:marker", "c:spPr"), theme) : undefined;
-  const color = markerColor ?? serColor(ser, theme, isDrawnAsLine);
+  const markerColor = solidColor(ser.at("c:marker", "c:spPr"), theme);
+  const color = (noLine ? markerColor : undefined) ?? serColor(ser, theme, isDrawnAsLine);
+  const marker = hasMarker(ser, plot, noLine);
   return compact({
     values,
     plotKind: plots.all.length > 1 ? cartesianKind(plot) : undefined,
@@ -85,10 +91,14 @@ function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme
     dash: dashOf(outline),
     lineWidthPt: lineWidth && lineWidth / EMU_PER_PT,
     noLine: flag(noLine),
-    invisible: flag(unfilled && !color),
-    dataLabels: labelsValues(labels),
+    invisible: flag(unfilled),
+    outline: plot.kind === "bar" ? borderOf(ser, theme) : undefined,
+    dataLabels: showsLabels(labels),
     dataLabelFmt: labelFormat(labels, source),
-    marker: hasMarker(ser, plot, noLine),
+    dataLabelColor: solidColor(textDefaultsOf(labels), theme),
+    dataLabelPos: labelPlace(labels),
+    marker,
+    ...(isDrawnAsLine && marker !== false && { ...readMarker(ser), markerColor }),
     explosionPct: above(0, intVal(ser, "c:explosion")),
     pointColors: perPointList(points, pointIndex, (point) => solidColor(point.child("c:spPr"), theme)),
     pointExplosionPct: perPointList(points, pointIndex, (point) => intVal(point, "c:explosion")),
@@ -109,8 +119,9 @@ function serColor(ser: XmlElement, theme: MaybeTheme, preferLine: boolean): stri
   return preferLine ? (line ?? fill) : (fill ?? line);
 }
 
-function labelsValues(labels: MaybeElement): boolean {
-  return !isOn(labels, "c:delete") && (isOn(labels, "c:showVal") || isOn(labels, "c:showPercent"));
+function showsLabels(labels: MaybeElement): boolean {
+  const contents = ["c:showVal", "c:showPercent", "c:showSerName", "c:showCatName"];
+  return !isOn(labels, "c:delete") && contents.some((content) => isOn(labels, content));
 }
 
 /** Labels that state no format, or are linked to their source, show values as their cells do. */
@@ -123,8 +134,21 @@ function labelFormat(labels: MaybeElement, source: MaybeElement): string | undef
 function hasMarker(ser: XmlElement, plot: Plot, noLine: boolean): boolean | undefined {
   const symbol = val(ser.child("c:marker"), "c:symbol");
   const shown = symbol === undefined ? undefined : symbol !== "none";
-  if (plot.kind === "line") return shown ?? (noLine || isStockPlot(plot));
+  if (plot.kind === "line") return shown ?? (isOn(plot.element, "c:marker") || noLine || isStockPlot(plot));
   return plot.kind === "scatter" || plot.kind === "radar" ? shown : undefined;
+}
+
+/** Series that leave their mark open get these in turn. */
+const AUTOMATIC_SYMBOLS = ["diamond", "square", "triangle", "x", "star", "circle", "plus", "dot", "dash"] as const;
+
+function readMarker(ser: XmlElement): Pick<ChartSeriesModel, "markerSymbol" | "markerSizePt"> {
+  const marker = ser.child("c:marker");
+  const stated = val(marker, "c:symbol");
+  const automatic = AUTOMATIC_SYMBOLS[(intVal(ser, "c:idx") ?? 0) % AUTOMATIC_SYMBOLS.length];
+  return {
+    markerSymbol: AUTOMATIC_SYMBOLS.find((symbol) => symbol === stated) ?? automatic,
+    markerSizePt: above(0, intVal(marker, "c:size")),
+  };
 }
 
 /** Label texts from a cell range count only while the series' labels are set to show that range. */

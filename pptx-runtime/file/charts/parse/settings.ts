@@ -1,7 +1,8 @@
 /** Chart XML states nearly everything as a child with a `val` attribute; these read such settings and plain styles. */
 
 import { leadingInt, type XmlElement } from "../../../../ooxml/portable.ts";
-import { HUNDREDTHS_PER_POINT } from "../../../../shared/index.ts";
+import { EMU_PER_PX, HUNDREDTHS_PER_POINT } from "../../../../shared/index.ts";
+import type { ChartBorder } from "../../model/index.ts";
 import { resolveColorNode, type ThemeModel } from "../../model/portable.ts";
 
 export type MaybeElement = XmlElement | undefined;
@@ -51,6 +52,17 @@ export function solidColor(parent: MaybeElement, theme: MaybeTheme): string | un
 
 export function outlineOf(owner: MaybeElement): MaybeElement {
   return owner?.at("c:spPr", "a:ln");
+}
+
+export function isSwitchedOff(outline: MaybeElement): boolean {
+  return outline?.child("a:noFill") !== undefined;
+}
+
+/** Absent without a colour of its own. */
+export function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {
+  const outline = outlineOf(owner);
+  const color = solidColor(outline, theme);
+  return color ? { color, widthEmu: above(0, outline?.int("w")) ?? EMU_PER_PX } : undefined;
 }
 
 /** An outline's preset dash, unless it is solid. */

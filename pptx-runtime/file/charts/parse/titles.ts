@@ -51,7 +51,7 @@ export function readAxisTitle(element: MaybeElement, theme: MaybeTheme): ChartAx
     title,
     titleOverlay: flag(isOn(element, "c:overlay")),
     titleSizePt: sizePtOf(style),
-    titleBold: flag(boldOf(style)),
+    titleBold: boldOf(style),
     titleItalic: flag(style?.attr("i") === "1"),
     titleColor: solidColor(style, theme),
   };
@@ -69,11 +69,11 @@ function collectText(title: MaybeElement): string | undefined {
   return text.trim() ? text : undefined;
 }
 
-/** The lines of a title's rich text that are not blank; a paragraph or a break ends one. */
-function richLines(title: XmlElement): string[] {
+/** The lines of an element's rich text that are not blank; a paragraph or a break ends one. */
+export function richLines(title: XmlElement): string[] {
   const pieceOf = (child: XmlElement) => {
     if (child.name === "a:br") return "\n";
-    return child.name === "a:r" ? (child.child("a:t")?.text ?? "") : "";
+    return child.name === "a:r" || child.name === "a:fld" ? (child.child("a:t")?.text ?? "") : "";
   };
   return richParagraphs(title)
     .flatMap((paragraph) => paragraph.children.map(pieceOf).join("").split("\n"))

@@ -121,17 +121,18 @@ export function chevronRow({ roots, width, height, colors }: Diagram): DiagramBo
 /** Titles that overlap their outlined lists, with arrows between them. */
 export function procCards(diagram: Diagram): DiagramBox[] {
   const { roots, width, height } = diagram;
-  const gap = 0.1 * width;
+  // Many cards stand closer and taller, or their lists would have no room.
+  const gap = Math.min(0.1 * width, (0.25 * width) / roots.length);
   const w = share(width, roots.length, gap);
-  const h = Math.min(0.5 * height, 1.1 * w);
+  const h = Math.min(0.8 * height, Math.max(1.1 * w, 0.3 * width));
   const [top, title, arrow] = [(height - h) / 2, 0.42 * h, 0.55 * gap];
   return eachRoot(diagram, (node, index, fill) => {
     const x = index * (w + gap);
     const stroke = lineColorOf(fill);
     return [
-      { rect: [x, top, 0.62 * w, title], prst: "roundRect", fill, align: "l", lines: fittedTexts(node, title, 18) },
+      { rect: [x, top, 0.86 * w, title], prst: "roundRect", fill, align: "l", lines: fittedTexts(node, title, 18) },
       {
-        rect: [x + 0.14 * w, top + 0.62 * title, 0.66 * w, h - 0.62 * title],
+        rect: [x + 0.14 * w, top + 0.62 * title, 0.86 * w, h - 0.62 * title],
         prst: "roundRect",
         stroke,
         ...LIST_TEXT,

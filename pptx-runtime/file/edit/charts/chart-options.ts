@@ -144,10 +144,9 @@ function mergedLabelling(chart: ChartModel, patch: ChartEditPatch): Partial<NewC
   };
 }
 
-/** Without it, a label that read "80" would read "79.62639010371107". A format for shares or for the axis won't do. */
-function sharedLabelFormat({ series, dataLabelFmt, dataLabelsPct, valAxis }: ChartModel): string | undefined {
-  const ofPlot = dataLabelFmt === valAxis?.numFmt ? undefined : dataLabelFmt;
-  const [first, ...others] = series.map((one) => one.dataLabelFmt ?? ofPlot);
+/** Without it, a label that read "80" would read "79.62639010371107". A format for shares won't do. */
+function sharedLabelFormat({ series, dataLabelFmt, dataLabelsPct }: ChartModel): string | undefined {
+  const [first, ...others] = series.map((one) => one.dataLabelFmt ?? dataLabelFmt);
   return !dataLabelsPct && others.every((format) => format === first) ? first : undefined;
 }
 

@@ -1,6 +1,7 @@
 /** A group's children have no XML of their own: an edit of one rewrites its span in the group's text at once. */
 
 import { findStartTag, getAttr, xmlBoolean } from "../../../../ooxml/index.ts";
+import { rewriteAlternatives } from "../../document/index.ts";
 import {
   type GroupElement,
   groupById,
@@ -60,7 +61,8 @@ function sliceAmong(
 
 /** False when the child's span is not found or `rewrite` refuses. Marking the slide dirty is left to the caller. */
 export function patchGroupChildXml(group: GroupElement, child: SlideElement, rewrite: Rewrite): boolean {
-  const xml = rewriteSpan(group.anchor.originalXml, sliceOfChild(group, child), rewrite);
+  const rewriteAll = (xml: string) => rewriteAlternatives(xml, rewrite);
+  const xml = rewriteSpan(group.anchor.originalXml, sliceOfChild(group, child), rewriteAll);
   if (xml !== null) group.anchor.originalXml = xml;
   return xml !== null;
 }
@@ -83,7 +85,8 @@ export function patchGroupChildText(slide: SlideModel, groupId: string, ...child
   for (const child of children) {
     const slice = sliceAmong(slices, group, child);
     if (!slice) return false;
-    written += groupXml.slice(done, slice.start) + patchTextElementXml(child, slice.xml);
+    const patched = rewriteAlternatives(slice.xml, (xml) => patchTextElementXml(child, xml));
+    written += groupXml.slice(done, slice.start) + (patched ?? slice.xml);
     done = slice.end;
   }
   group.anchor.originalXml = written + groupXml.slice(done);

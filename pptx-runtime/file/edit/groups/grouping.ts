@@ -103,7 +103,7 @@ function liftedChildren(group: GroupElement): string[] {
     .map((span) => {
       const xml = sliceSpan(groupXml, span);
       if (hidden.has(span.start)) return xml;
-      const child = models.get(span.start);
+      const child = span.name === "mc:AlternateContent" ? undefined : models.get(span.start);
       return child ? withOwnFill(placeModelled(group, child, xml), groupFill) : placeAlternatives(group, xml);
     });
 }
@@ -113,7 +113,7 @@ function placeModelled(group: GroupElement, { type, transform }: SlideElement, x
   return patchElementXfrm({ type, transform: { ...transform, offset: boxOnSlide(group, transform.offset) } }, xml);
 }
 
-/** Content without a model, an equation for one, states its box once in each of its alternatives. */
+/** Alternate content, an equation for one, states its box once in each of its alternatives. */
 function placeAlternatives(group: GroupElement, xml: string): string {
   const placeXfrm = (xfrm: string) => {
     const box = boxOnSlide(group, parseXfrm(parseXml(xfrm).children[0]).offset);

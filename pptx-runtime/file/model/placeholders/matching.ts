@@ -38,8 +38,13 @@ export function findCounterpart(
   return (
     (matchIdxAlone && idx !== "" ? candidates.find(sharesIdx) : undefined) ??
     candidates.find((entry) => entry.type === type) ??
-    (family === "other" ? undefined : candidates.find((entry) => placeholderFamily(entry.type) === family))
+    (family === "other" ? undefined : candidates.find((entry) => isOfKin(entry.type, type)))
   );
+}
+
+/** A subtitle looks like no other text, so it lends that look to none. */
+function isOfKin(type: string, askedBy: string): boolean {
+  return placeholderFamily(type) === placeholderFamily(askedBy) && (type !== "subTitle" || askedBy === "subTitle");
 }
 
 /** Anchor and insets don't pass between placeholders that share nothing but their index. */

@@ -12,6 +12,8 @@ export interface ChartModel {
   /** Of a combination chart, the kind of its first plot in the order bar, area, line. */
   kind: ChartKind;
   categories: string[];
+  /** The day numbers of categories that are dates, by which a date axis orders them. */
+  categoryDates?: (number | undefined)[];
   /** At least one. */
   series: ChartSeriesModel[];
   /** The outer labels of multi-level categories, by ascending `start`. */
@@ -46,6 +48,9 @@ export interface ChartModel {
   legendLayout?: ChartLegendLayout;
   legendPt?: number;
   legendBold?: true;
+  legendColor?: string;
+  /** The positions of the entries that are left out. */
+  legendOmits?: number[];
 
   /** The manual inner plot rectangle, in fractions of the chart area. */
   plotLayout?: { x: number; y: number; w: number; h: number };
@@ -58,6 +63,8 @@ export interface ChartModel {
 
   defaultTextPt?: number;
   defaultTextColor?: string;
+  /** What text is written in where the chart names no colour. */
+  themeTextColor?: string;
   defaultTextFont?: string;
   defaultTextEaFont?: string;
 
@@ -79,6 +86,8 @@ export interface ChartModel {
   dataLabelBold?: true;
   dataLabelFmt?: string;
   dataLabelPt?: number;
+  /** Between the parts of a label; a line break stacks them. */
+  dataLabelSeparator?: string;
   dataLabelPoints?: ChartLabelPoint[];
 
   /** Of a scatter chart, the X axis. */
@@ -113,13 +122,20 @@ export interface ChartSeriesModel {
   lineWidthPt?: number;
   /** A line, scatter or radar series whose line is switched off. */
   noLine?: true;
-  /** Bars or an area with neither fill nor outline colour: they only carry what is stacked on them. */
+  /** Bars or an area without a fill. Without an outline too, they only carry what is stacked on them. */
   invisible?: true;
-  /** Values or percentages are labelled. Absent only in extended charts. */
+  /** Its points are labelled. Absent only in extended charts. */
   dataLabels?: boolean;
   /** The number format of its value labels, in place of the chart's. */
   dataLabelFmt?: string;
+  dataLabelColor?: string;
+  dataLabelPos?: ChartLabelPlace;
   marker?: boolean;
+  markerSymbol?: ChartMarkerSymbol;
+  markerSizePt?: number;
+  markerColor?: string;
+  /** Around its bars. */
+  outline?: ChartBorder;
   explosionPct?: number;
   pointColors?: (string | undefined)[];
   pointExplosionPct?: (number | undefined)[];
@@ -142,7 +158,11 @@ export interface ChartAxisModel {
   numFmt?: string;
 
   lineColor?: string;
-  /** Present whenever the axis has major gridlines. */
+  lineHidden?: true;
+  lineWidthEmu?: number;
+  /** On which side of the axis its major marks stand; absent for none. */
+  majorTickMark?: "in" | "out" | "cross";
+  /** Present whenever the axis shows major gridlines. */
   gridColor?: string;
   /** The major gridlines have no colour of their own. */
   gridColorAuto?: true;
@@ -162,7 +182,7 @@ export interface ChartAxisModel {
   title?: string;
   titleOverlay?: true;
   titleSizePt?: number;
-  titleBold?: true;
+  titleBold?: boolean;
   titleItalic?: true;
   titleColor?: string;
 }
@@ -177,12 +197,21 @@ export interface ChartLabelPoint {
   cat: boolean;
   /** The value or the percentage is shown. */
   val: boolean;
+  /** Written by hand, in place of all these. */
+  text?: string;
   fmt?: string;
   sizePt?: number;
   bold?: true;
-  /** The owning series' position in its plot, series without values counted; absent for a label of the plot. */
+  color?: string;
+  place?: ChartLabelPlace;
+  /** The `paletteIdx` of the owning series; absent for a label of the plot. */
   serIdx?: number;
 }
+
+export type ChartMarkerSymbol = "circle" | "dash" | "diamond" | "dot" | "plus" | "square" | "star" | "triangle" | "x";
+
+/** Within a bar or slice, beyond its end, or on a side of a point. */
+export type ChartLabelPlace = "bestFit" | "ctr" | "inBase" | "inEnd" | "outEnd" | "l" | "r" | "t" | "b";
 
 export interface ChartCategoryGroup {
   label: string;
@@ -223,6 +252,8 @@ export interface ChartLegendLayout {
   xMode?: "edge" | "factor";
   y?: number;
   yMode?: "edge" | "factor";
+  w?: number;
+  h?: number;
 }
 
 export interface ChartBorder {

@@ -1,5 +1,5 @@
 import type { PackageArchive, SlideSize } from "../../package/index.ts";
-import type { SlideElement } from "./elements.ts";
+import type { PictureElement, SlideElement } from "./elements.ts";
 import type { FillModel } from "./paint.ts";
 
 /**
@@ -25,6 +25,8 @@ export interface SlideModel {
   masterSpHidden?: boolean;
   /** The master and layout shapes drawn on this slide; absent rather than empty. */
   decorations?: SlideElement[];
+  /** What the form controls in `bodySuffix` look like, drawn over the elements; absent rather than empty. */
+  controls?: PictureElement[];
   /** An edit changed the element list, the prefix, the suffix, a gap or an element's stored XML. */
   structureDirty?: boolean;
 }

@@ -86,7 +86,7 @@ export interface ShapeElement extends ElementBase {
   shadow?: ShadowModel;
   glow?: GlowModel;
   reflection?: ReflectionModel;
-  /** Radius in EMU. Set by edits only. */
+  /** Radius in EMU. */
   softEdge?: number;
   scene3d?: Scene3DModel;
   text?: TextBodyModel;

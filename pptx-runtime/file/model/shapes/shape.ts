@@ -19,9 +19,9 @@ import { UNTYPED_PLACEHOLDER } from "../placeholders/matching.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { ElementAnchor, ShapeElement } from "../records/elements.ts";
 import type { ElementTransform } from "../records/geometry.ts";
-import type { TextStyle } from "../records/inheritance.ts";
 import type { FillModel } from "../records/paint.ts";
 import type { TextBodyModel } from "../records/text.ts";
+import { statedAttr } from "../scaled-attributes.ts";
 import { parseTextBody } from "../text/text-body.ts";
 import { resolveColor } from "../theme/color.ts";
 
@@ -67,6 +67,7 @@ export function parseSpShape(sp: XmlElement, anchor: ElementAnchor, ctx: SlidePa
     shadow,
     glow,
     reflection: parseReflection(spPr),
+    softEdge: statedAttr(spPr?.at("a:effectLst", "a:softEdge"), "rad"),
     scene3d: parseScene3D(spPr, ctx),
     text,
   });
@@ -109,16 +110,13 @@ function shadowAndGlow({ sp, spPr }: ShapeSource, ctx: SlideParseContext): Pick<
   return { shadow: parseShadow(spPr, ctx), glow: parseGlow(spPr, ctx) };
 }
 
-function shapeText({ sp, placeholder, isTextBox }: ShapeSource, ctx: SlideParseContext): TextBodyModel | undefined {
+function shapeText({ sp, placeholder }: ShapeSource, ctx: SlideParseContext): TextBodyModel | undefined {
   const txBody = sp.given("p:txBody");
   if (!txBody) return undefined;
   // The font reference's colour outranks every inherited one, on all list levels.
   const color = resolveColor(sp.at("p:style", "a:fontRef"), ctx);
   const colorLayer = color ? { levels: [{ color }] } : undefined;
-  if (!placeholder) {
-    const defaults = isTextBox ? ctx.defaultTextStyle : colorsOf(ctx.defaultTextStyle);
-    return parseTextBody(txBody, ctx, [colorLayer, defaults]);
-  }
+  if (!placeholder) return parseTextBody(txBody, ctx, [colorLayer, ctx.defaultTextStyle]);
 
   const { layoutPlaceholders: layout, masterPlaceholders: master } = ctx;
   const { type, idx } = placeholder;
@@ -127,9 +125,4 @@ function shapeText({ sp, placeholder, isTextBox }: ShapeSource, ctx: SlideParseC
   const anchor = body.anchor ?? resolvePlaceholderAnchor(layout, master, type, idx);
   if (anchor) body.anchor = anchor;
   return body;
-}
-
-/** All that a shape other than a text box takes of the default style; its text would else be black on a dark slide too. */
-function colorsOf(style: TextStyle | undefined): TextStyle | undefined {
-  return style && { levels: style.levels.map((level) => (level?.color ? { color: level.color } : undefined)) };
 }

@@ -54,13 +54,10 @@ describe("shapes", () => {
     expect(read({ rest: styleRef(kind, idx) }, ctx)[field]).toEqual(expected);
   });
 
-  it.each([
-    [BOX, 24],
-    ["", undefined],
-  ])("takes the default text colour, and as a text box the rest of that style: %j", (box, fontSize) => {
+  it.each([BOX, ""])("takes the default text style, text box or not: %j", (box) => {
     const defaultTextStyle = { levels: [{ color: "#FFFFFF", fontSize: 24 }] };
     const run = read({ box, rest: TEXT }, { defaultTextStyle }).text?.paragraphs[0]?.runs[0];
-    expect([run?.color, run?.fontSize]).toEqual(["#FFFFFF", fontSize]);
+    expect([run?.color, run?.fontSize]).toEqual(["#FFFFFF", 24]);
   });
 
   it("drops the theme's shadow for a glow of its own", () => {

@@ -3,7 +3,7 @@ import { solid } from "../drawing/fill.ts";
 import { line } from "../drawing/stroke.ts";
 import type { ThemeModel } from "../records/theme.ts";
 import { resolveSchemeColor } from "../theme/color-map.ts";
-import { mixColors } from "../theme/color-space.ts";
+import { mixColors, mixLight } from "../theme/color-space.ts";
 import { DEFAULT_ACCENT } from "../theme/default-accents.ts";
 import type { BuiltinStyleEntry, TableStyleFamily } from "./builtin-style-ids.ts";
 import type { TablePartStyle, TableStyleModel } from "./table-style.ts";
@@ -20,9 +20,9 @@ interface Palette {
 
 const PARTNERS: Readonly<Record<string, string>> = { accent1: "accent2", accent3: "accent4", accent5: "accent6" };
 
-/** `share` is how much of the colour stays. */
-const tint = (color: string, share: number) => mixColors(color, share, "#FFFFFF");
-const shade = (color: string, share: number) => mixColors(color, share, "#000000");
+/** `share` is how much of the colour stays, in linear light, as where a deck's own styles tint and shade. */
+const tint = (color: string, share: number) => mixLight(color, share, "#FFFFFF");
+const shade = (color: string, share: number) => mixLight(color, share, "#000000");
 
 const filled = (fill: string, textColor: string): TablePartStyle => ({ fill: solid(fill), textColor });
 const heading = (fill: string, textColor: string): TablePartStyle => ({ ...filled(fill, textColor), bold: true });
@@ -98,6 +98,8 @@ const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleM
     lastRow: { fill: solid(light), bold: true },
     firstCol: filled(main, light),
     lastCol: filled(main, light),
+    swCell: { textColor: dark },
+    seCell: { textColor: dark },
     ...bands(tint(dark, 0.2)),
     ...topAndBottom(dark),
     ...rowRules(dark),

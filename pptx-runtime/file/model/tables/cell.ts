@@ -6,8 +6,8 @@ import { parseFill } from "../drawing/fill.ts";
 import { parseLine } from "../drawing/stroke.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { CellBorders, TableCellModel } from "../records/elements.ts";
-import type { TextAnchor, TextBodyModel } from "../records/text.ts";
-import { DEFAULT_BODY_INSETS, verticalText } from "../text/body-properties.ts";
+import type { TextBodyModel } from "../records/text.ts";
+import { ANCHOR_MAP, DEFAULT_BODY_INSETS, verticalText } from "../text/body-properties.ts";
 import { parseTextBody } from "../text/text-body.ts";
 import type { TablePartStyle } from "./table-style.ts";
 
@@ -17,11 +17,6 @@ const BORDER_TAGS = [
   ["t", "a:lnT"],
   ["b", "a:lnB"],
 ] as const;
-const CELL_ANCHORS: ReadonlyMap<string | undefined, TextAnchor> = new Map([
-  [undefined, "middle"],
-  ["ctr", "middle"],
-  ["b", "bottom"],
-]);
 
 export function parseTableCell(
   tc: XmlElement,
@@ -58,7 +53,7 @@ function parseCellText(
 ): TextBodyModel {
   const chain = bold || textColor ? [{ levels: [compact({ bold, color: textColor })] }] : [];
   const body = parseTextBody(txBody, ctx, chain);
-  body.anchor = CELL_ANCHORS.get(tcPr?.attr("anchor")) ?? "top";
+  body.anchor = ANCHOR_MAP.get(tcPr?.attr("anchor")) ?? "top";
   const vert = verticalText(tcPr);
   if (vert) body.vert = vert;
   else delete body.vert;

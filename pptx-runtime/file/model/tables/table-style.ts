@@ -20,6 +20,10 @@ export const TABLE_PARTS = [
   "lastRow",
   "firstCol",
   "lastCol",
+  "nwCell",
+  "neCell",
+  "swCell",
+  "seCell",
 ] as const;
 
 type TablePart = (typeof TABLE_PARTS)[number];
@@ -55,8 +59,9 @@ export interface CellPlace {
 }
 
 const ROW_PARTS: ReadonlySet<TablePart> = new Set(["band1H", "band2H", "firstRow", "lastRow"]);
+const CORNERS: ReadonlySet<TablePart> = new Set(["nwCell", "neCell", "swCell", "seCell"]);
 
-/** The rows and columns that a cell lies in, from the weakest up to the header row. */
+/** The rows and columns that a cell lies in, from the weakest up to the header row, and the corner that it is. */
 function coveringParts(flags: TableStyleFlags, { r, c, nRows, nCols }: CellPlace): TablePart[] {
   const inFirstRow = flags.firstRow && r === 0;
   const inLastRow = flags.lastRow && r === nRows - 1;
@@ -69,6 +74,10 @@ function coveringParts(flags: TableStyleFlags, { r, c, nRows, nCols }: CellPlace
     inFirstCol && "firstCol",
     inLastRow && "lastRow",
     inFirstRow && "firstRow",
+    inFirstRow && inFirstCol && "nwCell",
+    inFirstRow && inLastCol && "neCell",
+    inLastRow && inFirstCol && "swCell",
+    inLastRow && inLastCol && "seCell",
   ];
   return parts.filter((part) => part !== false);
 }
@@ -83,8 +92,7 @@ export function cellStyleBorders(style: TableStyleModel, flags: TableStyleFlags,
   const borders: PartEdges = wholeTableBorders(style, flags, place);
   for (const part of coveringParts(flags, place)) {
     const edges = style.partEdges?.[part];
-    if (edges)
-      Object.assign(borders, compact(ROW_PARTS.has(part) ? rowBorders(edges, place) : columnBorders(edges, place)));
+    if (edges) Object.assign(borders, compact(bordersWithin(part, edges, place)));
   }
   const { l, r, t, b } = borders;
   return compact({ l: l ?? undefined, r: r ?? undefined, t: t ?? undefined, b: b ?? undefined });
@@ -102,6 +110,11 @@ function wholeTableBorders(style: TableStyleModel, flags: TableStyleFlags, place
     b:
       when(flags.firstRow && nRows > 1 && r === 0, style.firstRowBottom) ?? (r === nRows - 1 ? outer.b : style.insideH),
   };
+}
+
+function bordersWithin(part: TablePart, edges: PartEdges, place: CellPlace): PartEdges {
+  if (CORNERS.has(part)) return edges;
+  return ROW_PARTS.has(part) ? rowBorders(edges, place) : columnBorders(edges, place);
 }
 
 function rowBorders({ l, r, t, b, insideV }: PartEdges, { c, nCols }: CellPlace): PartEdges {

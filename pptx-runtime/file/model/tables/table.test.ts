@@ -41,7 +41,7 @@ describe("cells", () => {
     expect(table).toMatchObject({ colWidths: [10, 10, 10], rowHeights: [0, 0, 0], styleIsCustom: false });
     expect(table.rows[0]).toMatchObject([{ gridSpan: 2 }, { merged: true }, {}]);
     expect(table.rows[0]?.[0]).not.toHaveProperty("rowSpan");
-    expect(fills(table)).toEqual(["#DAE3F3 #DAE3F3 #4472C4", "#DAE3F3 #4472C4", ""]);
+    expect(fills(table)).toEqual(["#E9EBF5 #E9EBF5 #4472C4", "#E9EBF5 #4472C4", ""]);
   });
 
   test("what a cell says itself wins over the style", async () => {
@@ -56,7 +56,7 @@ describe("cells", () => {
     expect(stated?.text).toMatchObject({ anchor: "top", vert: "vert270", insets: { l: 5 } });
     expect(stated?.text?.paragraphs[0]?.runs[0]?.bold).toBeFalsy();
     expect(styled?.text).toMatchObject({
-      anchor: "middle",
+      anchor: "top",
       insets: { l: 91440, t: 45720, r: 91440, b: 45720 },
       paragraphs: [{ runs: [{ bold: true, color: "#FFFFFF" }] }],
     });
@@ -71,9 +71,9 @@ describe("built-in styles", () => {
     });
     expect(fills(table)).toEqual([
       "#000000 #000000 #000000",
-      "#294476 #1B2E4E #1B2E4E",
-      "#294476 #0E1727 #0E1727",
-      "#0E1727 #0E1727 #0E1727",
+      "#34599C #2A4981 #2A4981",
+      "#34599C #1C335D #1C335D",
+      "#1C335D #1C335D #1C335D",
     ]);
   });
 
@@ -82,8 +82,8 @@ describe("built-in styles", () => {
     ["{D113A9D2-9D6B-4929-AA2D-F23B5EE8CBE7}", "#4472C4", "#698ED0", "ltb "],
     ["{5940675A-B579-460E-94D1-54222C63F5DA}", "-", "-", "lrtb rb"],
     ["{3B4B98B0-60AC-42C2-AFA5-B58CD77FA1E5}", "-", "#DAE3F3", "tb "],
-    ["{793D81CF-94F2-401A-BA57-92F5A7B2D0C5}", "#000000", "#CCCCCC", "ltb b"],
-    ["{0660B408-B3CF-4A94-85FC-2B1E0A45F4A2}", "#ED7D31", "#B4C7E7", " "],
+    ["{793D81CF-94F2-401A-BA57-92F5A7B2D0C5}", "#000000", "#E7E7E7", "ltb b"],
+    ["{0660B408-B3CF-4A94-85FC-2B1E0A45F4A2}", "#ED7D31", "#CFD5EA", " "],
     ["{2D5ABB26-0587-4C30-8999-92F81FD0307D}", "-", "-", " "],
   ])("%s has the header %s and the band %s", async (styleId, header, band, sides) => {
     const table = await readTable({ styleId, flags: 'firstRow="1" bandRow="1"' });
@@ -91,6 +91,20 @@ describe("built-in styles", () => {
     const sidesAt = (i: number) => Object.keys(table.rows[i]?.[i]?.borders ?? {}).join("");
     expect(`${sidesAt(0)} ${sidesAt(1)}`).toBe(sides);
   });
+});
+
+test.each([
+  ["built-in", "{6E25E649-3F16-4E02-A733-19D2CDBF48F0}", ""],
+  [
+    "own",
+    "{1}",
+    '<a:tblStyle styleId="{1}"><a:lastCol><a:tcTxStyle><a:schemeClr val="lt1"/></a:tcTxStyle></a:lastCol>' +
+      '<a:seCell><a:tcTxStyle><a:schemeClr val="dk1"/></a:tcTxStyle></a:seCell></a:tblStyle>',
+  ],
+])("a corner of a style that is %s outranks its row and its column", async (_, styleId, styles) => {
+  const table = await readTable({ styleId, flags: 'lastRow="1" lastCol="1"', styles });
+  const colors = table.rows.map((row) => row[2]?.text?.paragraphs[0]?.runs[0]?.color);
+  expect(colors).toEqual(["#FFFFFF", "#FFFFFF", "#FFFFFF", "#000000"]);
 });
 
 describe("a deck's own styles", () => {
@@ -111,8 +125,8 @@ describe("a deck's own styles", () => {
     expect(table.rows[0]?.[0]?.text?.paragraphs).toMatchObject([{ runs: [{ bold: true, color: "#4472C4" }] }]);
   });
 
-  test("keep the built-in ones out", async () => {
-    expect(fills(await readTable({ styles }))[0]).toBe("- - -");
+  test("leave the built-in ones in force", async () => {
+    expect(fills(await readTable({ styles }))[0]).toBe("#E9EBF5 #E9EBF5 #E9EBF5");
   });
 });
 

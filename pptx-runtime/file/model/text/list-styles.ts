@@ -23,7 +23,7 @@ export function parseMasterTextStyles(master: PartSource | undefined, theme?: Th
   });
 }
 
-/** The style of text boxes, from the presentation part. */
+/** The style of all text outside placeholders, from the presentation part. */
 export function parseDefaultTextStyle(presentation: PartSource | undefined, theme?: ThemeModel): TextStyle | undefined {
   return parseLstStyleLevels(readablePartTop(presentation)?.at("p:presentation", "p:defaultTextStyle"), theme);
 }

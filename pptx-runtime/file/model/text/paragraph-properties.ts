@@ -26,6 +26,9 @@ export const MARGINS = ["marL", "indent"] as const;
 /** An inch. */
 export const DEFAULT_TAB_SPACING = 72 * EMU_PER_PT;
 
+/** Stands in for a picture, which text has no room for. */
+const PICTURE_BULLET = "•";
+
 const TAB_ALIGNS: ReadonlyMap<string | undefined, TabStop["align"]> = new Map([
   ["ctr", "center"],
   ["r", "right"],
@@ -72,6 +75,7 @@ export function parseBullet(
 function bulletMark(pPr: XmlElement): BulletModel | undefined {
   const char = pPr.child("a:buChar")?.attr("char");
   if (char !== undefined) return { type: "char", char };
+  if (pPr.child("a:buBlip")) return { type: "char", char: PICTURE_BULLET };
   const numbering = pPr.given("a:buAutoNum");
   if (!numbering) return undefined;
   const startAt = numbering.int("startAt") ?? 1;

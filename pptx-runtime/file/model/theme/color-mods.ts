@@ -1,48 +1,84 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { ANGLE_UNITS_PER_DEGREE, clamp, PERCENT_SCALE } from "../../../../shared/index.ts";
 import { statedAttr } from "../scaled-attributes.ts";
-import { channelToHex, hexToRgb, hslToRgb, type Rgb, rgbToHex, rgbToHsl } from "./color-space.ts";
+import {
+  channelToHex,
+  type Hsl,
+  hexToRgb,
+  hslToRgb,
+  linearToSrgb,
+  type Rgb,
+  rgbToHex,
+  rgbToHsl,
+  srgbToLinear,
+} from "./color-space.ts";
 
-const GAMMA = 2.2;
+interface Color {
+  readonly rgb: Rgb;
+  /** Kept from one change in HSL to the next: a colour that passed through black or white would lose its hue. */
+  readonly hsl?: Hsl;
+  readonly alpha: number;
+}
+
+type Modifier = (color: Color, amount: number) => Color;
+
 const NORMAL_FORM = /^#[0-9A-F]{6}$/;
+const FULL_TURN = 360 * ANGLE_UNITS_PER_DEGREE;
+const STATED_AS_ANGLE = new Set(["a:hue", "a:hueOff"]);
+const WITHOUT_AMOUNT = new Set(["a:gamma", "a:invGamma"]);
 
-/** These follow the changes of hue, saturation and lightness, in this order, whatever the document's. */
-const MODIFIERS: readonly (readonly [name: string, apply: (rgb: Rgb, amount: number) => Rgb])[] = [
-  ["a:shade", (rgb, amount) => inLinearLight(rgb, (light) => light * amount)],
-  ["a:tint", (rgb, amount) => inLinearLight(rgb, (light) => light * amount + (1 - amount))],
-];
+/** Saturation may pass 1, which the gradients of themes count on. */
+function inHsl(change: (hsl: Hsl, amount: number) => Hsl): Modifier {
+  return (color, amount) => {
+    const [h, s, l] = change(color.hsl ?? rgbToHsl(...color.rgb), amount);
+    const hsl: Hsl = [h - Math.floor(h), Math.max(s, 0), clamp(l, 0, 1)];
+    return { ...color, hsl, rgb: hslToRgb(...hsl) };
+  };
+}
 
-/** Applies the modifier children of a colour element to a base colour, whose own alpha is dropped. */
+function inLinearLight(change: (light: number, amount: number) => number): Modifier {
+  return ({ rgb: [r, g, b], alpha }, amount) => {
+    const changed = (c: number) => 255 * linearToSrgb(Math.max(change(srgbToLinear(clamp(c / 255, 0, 1)), amount), 0));
+    return { rgb: [changed(r), changed(g), changed(b)], alpha };
+  };
+}
+
+function onAlpha(change: (alpha: number, amount: number) => number): Modifier {
+  return (color, amount) => ({ ...color, alpha: clamp(change(color.alpha, amount), 0, 1) });
+}
+
+const MODIFIERS: ReadonlyMap<string, Modifier> = new Map([
+  ["a:hue", inHsl(([, s, l], turns) => [turns, s, l])],
+  ["a:hueMod", inHsl(([h, s, l], amount) => [h * amount, s, l])],
+  ["a:hueOff", inHsl(([h, s, l], turns) => [h + turns, s, l])],
+  ["a:sat", inHsl(([h, , l], amount) => [h, amount, l])],
+  ["a:satMod", inHsl(([h, s, l], amount) => [h, s * amount, l])],
+  ["a:satOff", inHsl(([h, s, l], amount) => [h, s + amount, l])],
+  ["a:lum", inHsl(([h, s], amount) => [h, s, amount])],
+  ["a:lumMod", inHsl(([h, s, l], amount) => [h, s, l * amount])],
+  ["a:lumOff", inHsl(([h, s, l], amount) => [h, s, l + amount])],
+  ["a:shade", inLinearLight((light, amount) => light * amount)],
+  ["a:tint", inLinearLight((light, amount) => light * amount + (1 - amount))],
+  // What stands between these two works on the channels as they are written, not in linear light.
+  ["a:gamma", inLinearLight(linearToSrgb)],
+  ["a:invGamma", inLinearLight(srgbToLinear)],
+  ["a:alpha", onAlpha((_, amount) => amount)],
+  ["a:alphaMod", onAlpha((alpha, amount) => alpha * amount)],
+  ["a:alphaOff", onAlpha((alpha, amount) => alpha + amount)],
+]);
+
+/** Applies the modifier children of a colour element, in their order, to a base colour, whose own alpha is dropped. */
 export function applyColorMods(hex: string, mods?: XmlElement): string {
   if (!mods?.children.length && NORMAL_FORM.test(hex)) return hex;
-  let rgb = adjustInHsl(hexToRgb(hex), mods);
-  for (const [name, apply] of MODIFIERS) {
-    const amount = modifierAmount(mods, name);
-    if (amount !== undefined) rgb = apply(rgb, amount);
+  let color: Color = { rgb: hexToRgb(hex), alpha: 1 };
+  for (const mod of mods?.children ?? []) {
+    const amount = amountOf(mod);
+    if (amount !== undefined) color = MODIFIERS.get(mod.name)?.(color, amount) ?? color;
   }
-  const alpha = modifierAmount(mods, "a:alpha") ?? 1;
-  return rgbToHex(...rgb) + (alpha < 1 ? channelToHex(alpha * 255) : "");
+  return rgbToHex(...color.rgb) + (color.alpha < 1 ? channelToHex(color.alpha * 255) : "");
 }
 
-function modifierAmount(mods: XmlElement | undefined, name: string): number | undefined {
-  return statedAttr(mods?.child(name), "val", PERCENT_SCALE);
-}
-
-/** In one step, since a colour that passed through black or white on the way would have lost its hue. */
-function adjustInHsl(rgb: Rgb, mods: XmlElement | undefined): Rgb {
-  const turns = (mods?.child("a:hueOff")?.int("val") ?? 0) / (360 * ANGLE_UNITS_PER_DEGREE);
-  const [satOff, satMod] = [modifierAmount(mods, "a:satOff") ?? 0, modifierAmount(mods, "a:satMod") ?? 1];
-  const [lumOff, lumMod] = [modifierAmount(mods, "a:lumOff") ?? 0, modifierAmount(mods, "a:lumMod") ?? 1];
-  if (turns === 0 && satOff === 0 && satMod === 1 && lumOff === 0 && lumMod === 1) return rgb;
-  const [h, s, l] = rgbToHsl(...rgb);
-  const saturation = clamp(clamp(s + satOff, 0, 1) * satMod, 0, 1);
-  return hslToRgb(h + turns - Math.floor(h + turns), saturation, clamp(l * lumMod + lumOff, 0, 1));
-}
-
-function inLinearLight(rgb: Rgb, change: (light: number) => number): Rgb {
-  return eachChannel(rgb, (c) => 255 * Math.max(change((Math.max(c, 0) / 255) ** GAMMA), 0) ** (1 / GAMMA));
-}
-
-function eachChannel([r, g, b]: Rgb, change: (channel: number) => number): Rgb {
-  return [change(r), change(g), change(b)];
+function amountOf(mod: XmlElement): number | undefined {
+  if (WITHOUT_AMOUNT.has(mod.name)) return 1;
+  return statedAttr(mod, "val", STATED_AS_ANGLE.has(mod.name) ? FULL_TURN : PERCENT_SCALE);
 }

@@ -30,6 +30,23 @@ export function mixColors(color: string, share: number, other: string): string {
   return rgbToHex(channel(0), channel(1), channel(2));
 }
 
+/** Of a channel as a share of its full strength, by the sRGB curve. */
+export function srgbToLinear(share: number): number {
+  return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+}
+
+export function linearToSrgb(light: number): number {
+  return light <= 0.0031308 ? light * 12.92 : 1.055 * light ** (1 / 2.4) - 0.055;
+}
+
+/** `mixColors` in linear light, which is how a tint mixes with white and a shade with black. */
+export function mixLight(color: string, share: number, other: string): string {
+  const [own, rest] = [hexToRgb(color), hexToRgb(other)];
+  const channel = (i: 0 | 1 | 2) =>
+    255 * linearToSrgb(srgbToLinear(own[i] / 255) * share + srgbToLinear(rest[i] / 255) * (1 - share));
+  return rgbToHex(channel(0), channel(1), channel(2));
+}
+
 export function rgbToHsl(red: number, green: number, blue: number): Hsl {
   const [r, g, b] = [red / 255, green / 255, blue / 255];
   const max = Math.max(r, g, b);

@@ -1,16 +1,11 @@
 /** How far colours stand out: from each other, and from grey. */
-import { hexToRgb } from "./color-space.ts";
+import { hexToRgb, srgbToLinear } from "./color-space.ts";
 
 /** Relative luminance as WCAG 2.0 defines it, from 0 to 1. Alpha is ignored. */
 export function luminance(color: string): number | undefined {
   if (!/^#?[0-9a-f]{6}/i.test(color)) return undefined;
   const [red, green, blue] = hexToRgb(color);
-  return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
-}
-
-function linear(channel: number): number {
-  const share = channel / 255;
-  return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+  return 0.2126 * srgbToLinear(red / 255) + 0.7152 * srgbToLinear(green / 255) + 0.0722 * srgbToLinear(blue / 255);
 }
 
 /** From 1 to 21. */

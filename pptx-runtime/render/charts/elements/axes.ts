@@ -1,8 +1,9 @@
 /** What the axes of all layouts have in common: the look of their labels, their lines and their titles. */
 import type { ChartAxisModel, ChartModel } from "../../../file/index.ts";
+import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
-import type { ChartCanvas, GridStroke, LabelStyle } from "../canvas.ts";
-import { AXIS_COLOR, chartLabelColor, chartTextPt } from "../defaults.ts";
+import type { ChartCanvas, LabelStyle } from "../canvas.ts";
+import { AXIS_COLOR, chartTextColor, chartTextPt } from "../defaults.ts";
 import { fmtDataLabel, fmtNum } from "../number-format.ts";
 import { isPercentStacked } from "../series-values.ts";
 
@@ -13,13 +14,14 @@ export const TOP_OVERHANG = 0.6;
 export const RIGHT_OVERHANG = 0.7;
 /** The least distance between the ticks of an upright value axis, in label sizes. */
 export const MIN_TICK_PITCH = 1.75;
+const TICK_MARK_PT = 3.5;
 
-/** Size and colour of an axis's labels. What an axis leaves open it takes from the value axis. */
+/** Size and colour of an axis's labels. */
 export function axisLabelStyle(canvas: ChartCanvas, axis: ChartAxisModel | undefined): LabelStyle {
   const { model } = canvas;
   return {
-    fontSizePx: canvas.pt(axis?.labelSizePt ?? model.valAxis?.labelSizePt ?? chartTextPt(model)),
-    color: axis?.labelColor ?? chartLabelColor(model),
+    fontSizePx: canvas.pt(axis?.labelSizePt ?? chartTextPt(model)),
+    color: axis?.labelColor ?? chartTextColor(model),
   };
 }
 
@@ -36,23 +38,50 @@ export function tickText(model: ChartModel, tick: number): string {
   return isPercentStacked(model) ? `${fmtNum(tick)}%` : fmtDataLabel(tick, model.valAxis?.numFmt);
 }
 
-export function axisColor({ valAxis, catAxis }: ChartModel): string {
-  return valAxis?.lineColor ?? catAxis?.lineColor ?? AXIS_COLOR;
+/** Of an axis's line and marks; nothing where they aren't shown. */
+export function axisStroke(
+  canvas: ChartCanvas,
+  axis: ChartAxisModel = {},
+): { color: string; widthPx: number } | undefined {
+  if (axis.hidden || axis.lineHidden) return undefined;
+  const widthPx = axis.lineWidthEmu === undefined ? canvas.axisWidth : Math.max(canvas.emu(axis.lineWidthEmu), 0.75);
+  return { color: axis.lineColor ?? AXIS_COLOR, widthPx };
 }
 
-/** Gridlines that know a colour and one dash. */
-export function plainGridStroke(axis: ChartAxisModel | undefined, color: string): GridStroke {
-  return axis?.gridDash ? { color, dash: [4, 4] } : { color };
+/** The line from one point to another, with the axis's marks at the points of `ticks`; `outward` is away from the plot. */
+export function drawAxisLine(
+  canvas: ChartCanvas,
+  axis: ChartAxisModel | undefined,
+  [from, to]: readonly [Point, Point],
+  ticks: readonly Point[] = [],
+  [outX, outY]: Point = [0, 1],
+): void {
+  const stroke = axisStroke(canvas, axis);
+  if (!stroke) return;
+  canvas.axisLine(from, to, stroke.color, stroke.widthPx);
+  const mark = axis?.majorTickMark;
+  if (!mark) return;
+  const length = canvas.pt(TICK_MARK_PT);
+  const [inside, outside] = [mark === "out" ? 0 : -length, mark === "in" ? 0 : length];
+  for (const [x, y] of ticks) {
+    const end = (reach: number): Point => [x + outX * reach, y + outY * reach];
+    canvas.axisLine(end(inside), end(outside), stroke.color, stroke.widthPx);
+  }
 }
 
 export function plotBetween(left: number, top: number, right: number, bottom: number): PxRect {
   return { x: left, y: top, w: Math.max(right - left, MIN_PLOT_SIZE), h: Math.max(bottom - top, MIN_PLOT_SIZE) };
 }
 
-export function drawBottomAndLeftAxes(canvas: ChartCanvas, { x, y, w, h }: PxRect): void {
-  const color = axisColor(canvas.model);
-  canvas.axisLine([x, y + h], [x + w, y + h], color);
-  canvas.axisLine([x, y], [x, y + h], color);
+/** The plot that the chart places itself, else the automatic one. */
+export function placedPlot({ model: { plotLayout }, w, h }: ChartCanvas, automatic: PxRect): PxRect {
+  if (!plotLayout) return automatic;
+  return {
+    x: plotLayout.x * w,
+    y: plotLayout.y * h,
+    w: Math.max(plotLayout.w * w, MIN_PLOT_SIZE),
+    h: Math.max(plotLayout.h * h, MIN_PLOT_SIZE),
+  };
 }
 
 export interface AxisTitle {
@@ -77,7 +106,7 @@ export function axisTitle(
   const style: LabelStyle = {
     fontSizePx: axis.titleSizePt === undefined ? labels.fontSizePx : canvas.pt(axis.titleSizePt),
     color: axis.titleColor ?? labels.color,
-    bold: axis.titleBold,
+    bold: axis.titleBold ?? true,
     italic: axis.titleItalic,
   };
   const band = axis.titleOverlay ? 0 : TITLE_LINE_HEIGHT * style.fontSizePx + TITLE_GAPS[place] * labels.fontSizePx;

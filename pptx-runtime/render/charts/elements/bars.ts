@@ -1,6 +1,9 @@
 /** The bars of a chart, whichever way they point: their place in a category's slot and the values that they span. */
 import { clamp } from "../../../../shared/index.ts";
 import type { ChartModel } from "../../../file/index.ts";
+import type { Point } from "../../geometry/index.ts";
+import type { ChartRect } from "../../tree/index.ts";
+import type { ChartCanvas } from "../canvas.ts";
 import { DEFAULT_GAP_WIDTH_PCT } from "../defaults.ts";
 import { isStacked, slotCount, type Values } from "../series-values.ts";
 import type { ValueRange } from "../ticks.ts";
@@ -39,6 +42,25 @@ export function arrangeBars(model: ChartModel, series: readonly BarSeries[], { m
   return stackBars(model, series)
     .map(cut)
     .filter(({ from, to }) => from !== to);
+}
+
+/** With the outline of its series. */
+export function drawBar(canvas: ChartCanvas, seriesIndex: number, bar: ChartRect): void {
+  canvas.node.bars.push(bar);
+  const outline = canvas.model.series[seriesIndex]?.outline;
+  if (!outline) return;
+  const [right, bottom] = [bar.x + bar.w, bar.y + bar.h];
+  const corners: Point[] = [
+    [bar.x, bar.y],
+    [right, bar.y],
+    [right, bottom],
+    [bar.x, bottom],
+  ];
+  canvas.polyline(corners, {
+    color: outline.color,
+    widthPx: Math.max(canvas.emu(outline.widthEmu), 0.5),
+    closed: true,
+  });
 }
 
 /** Positive values pile up from zero and negative ones hang from it. */

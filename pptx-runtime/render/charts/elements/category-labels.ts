@@ -17,7 +17,7 @@ export const CATEGORY_LABEL_DROP = 0.75;
 export const CATEGORY_LINE_HEIGHT = 1.2;
 const MAX_LINES = 3;
 /** In slots. */
-const TOLERATED_WIDTH = 1.05;
+const TOLERATED_WIDTH = 0.97;
 const WRAP_WIDTH = 0.95;
 
 export function fitCategoryLabels(canvas: ChartCanvas, plotWidth: number): LabelFit {
@@ -43,7 +43,7 @@ export function fitCategoryLabels(canvas: ChartCanvas, plotWidth: number): Label
   const overflows = (slots: number) => categories.length >= 2 && widest > slots * slot;
   const wrapped = overflows(TOLERATED_WIDTH) && wrapAll(categories, slot, (text) => canvas.measure(text, style));
   if (wrapped) return level(wrapped);
-  return overflows(catAxis?.isDate ? 1 : 1.3) ? turned(-45) : level(categories.map((text) => [text]));
+  return overflows(1) ? turned(-45) : level(categories.map((text) => [text]));
 }
 
 /** Nothing unless wrapping makes every label fit. */

@@ -1,73 +1,110 @@
 /** Which points are labelled, what their labels say, and where they stand. */
-import type { ChartLabelPoint, ChartModel } from "../../../file/index.ts";
+import { compact } from "../../../../shared/index.ts";
+import type { ChartLabelPlace, ChartLabelPoint, ChartModel } from "../../../file/index.ts";
 import type { Point } from "../../geometry/index.ts";
-import { type ChartCanvas, LABEL_MIDDLE } from "../canvas.ts";
+import type { ChartCanvas, LabelAnchor, LabelStyle } from "../canvas.ts";
+import { chartTextColor, chartTextPt } from "../defaults.ts";
 import { fmtDataLabel } from "../number-format.ts";
-import { axisLabelStyle } from "./axes.ts";
 
-export const INSIDE_LABEL_COLOR = "#FFFFFF";
-/** Of the size of the chart's other labels. */
-export const DATA_LABEL_SCALE = 0.9;
-
-export function outsideLabelColor(model: ChartModel, bold = false): string {
-  return model.defaultTextColor ?? (bold ? "#000000" : "#404040");
+export interface DataLabel {
+  lines: readonly string[];
+  style: LabelStyle;
+  /** Absent where the chart leaves it to the kind of plot. */
+  place?: ChartLabelPlace;
 }
 
-/** Inside an invisible series a label stands on the chart's background. */
-export function insideLabelColor(model: ChartModel, seriesIndex: number): string {
-  return model.series[seriesIndex]?.invisible ? outsideLabelColor(model) : INSIDE_LABEL_COLOR;
+/** Where a label lies from the point to which it belongs. */
+export type LabelSide = "over" | "under" | "left" | "right" | "on";
+
+interface Side {
+  anchor: LabelAnchor;
+  across: number;
+  down: number;
+  opposite: LabelSide;
 }
 
-export function showsDataLabels(model: ChartModel, seriesIndex: number): boolean {
-  return model.series[seriesIndex]?.dataLabels ?? model.dataLabels ?? false;
+const SIDES: Record<LabelSide, Side> = {
+  over: { anchor: "middle", across: 0, down: -1, opposite: "under" },
+  under: { anchor: "middle", across: 0, down: 1, opposite: "over" },
+  left: { anchor: "end", across: -1, down: 0, opposite: "right" },
+  right: { anchor: "start", across: 1, down: 0, opposite: "left" },
+  on: { anchor: "middle", across: 0, down: 0, opposite: "on" },
+};
+const POINT_SIDES: Partial<Record<ChartLabelPlace, LabelSide>> = {
+  t: "over",
+  b: "under",
+  l: "left",
+  r: "right",
+  ctr: "on",
+};
+const LINE_HEIGHT = 1.2;
+/** In font sizes. */
+const GAP = 0.25;
+
+/** The label of a point that has one. `share` is the point's part of a pie, which its label may show as a percentage. */
+export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, share?: number): DataLabel | undefined {
+  const { model } = canvas;
+  const series = model.series[seriesIndex];
+  const value = series?.values[at];
+  const own = ownLabel(model, seriesIndex, at);
+  if (value === undefined || !(own?.on ?? series?.dataLabels ?? model.dataLabels)) return undefined;
+  const format = own?.fmt ?? series?.dataLabelFmt ?? model.dataLabelFmt;
+  const isShare = share !== undefined && (own?.pct ?? model.dataLabelsPct);
+  const figure = isShare ? fmtDataLabel(share, format?.includes("%") ? format : "0%") : fmtDataLabel(value, format);
+  const shown = own ?? { ser: model.dataLabelSerName, cat: model.dataLabelCatName, val: !model.dataLabelNoValue };
+  const parts = [shown.ser && series?.name, shown.cat && model.categories[at], shown.val && figure].filter(Boolean);
+  const text = own?.text ?? parts.join(model.dataLabelSeparator ?? ", ");
+  if (!text) return undefined;
+  const style = compact<LabelStyle>({
+    fontSizePx: canvas.pt(own?.sizePt ?? model.dataLabelPt ?? chartTextPt(model)),
+    color: own?.color ?? series?.dataLabelColor ?? chartTextColor(model),
+    bold: own?.bold ?? model.dataLabelBold,
+  });
+  return compact({ lines: text.split("\n"), style, place: own?.place ?? series?.dataLabelPos });
 }
 
 /** The point's own entry, else the one that its plot gives to that point of every series. */
-export function pointLabelOverride(model: ChartModel, seriesIndex: number, at: number): ChartLabelPoint | undefined {
+function ownLabel(model: ChartModel, seriesIndex: number, at: number): ChartLabelPoint | undefined {
   const entries = model.dataLabelPoints?.filter(({ idx }) => idx === at) ?? [];
-  return entries.find(({ serIdx }) => serIdx === seriesIndex) ?? entries.find(({ serIdx }) => serIdx === undefined);
+  const series = model.series[seriesIndex]?.paletteIdx ?? seriesIndex;
+  return entries.find(({ serIdx }) => serIdx === series) ?? entries.find(({ serIdx }) => serIdx === undefined);
 }
 
-export function composeDataLabel(
-  model: ChartModel,
-  seriesIndex: number,
-  at: number,
-  value: string,
-  point?: ChartLabelPoint,
-): string {
-  const shown = point ?? { ser: model.dataLabelSerName, cat: model.dataLabelCatName, val: !model.dataLabelNoValue };
-  const parts = [shown.ser && model.series[seriesIndex]?.name, shown.cat && model.categories[at], shown.val && value];
-  return parts.filter(Boolean).join(", ");
+export function labelHeight({ lines, style }: DataLabel): number {
+  return LINE_HEIGHT * lines.length * style.fontSizePx;
 }
 
-export function valueText(model: ChartModel, seriesIndex: number, value: number, point?: ChartLabelPoint): string {
-  return fmtDataLabel(value, point?.fmt ?? model.series[seriesIndex]?.dataLabelFmt ?? model.dataLabelFmt);
+export function drawDataLabel(canvas: ChartCanvas, label: DataLabel, [x, y]: Point, side: LabelSide): void {
+  const { lines, style } = label;
+  const size = style.fontSizePx;
+  const { anchor, across, down } = SIDES[side];
+  const middle = y + (down * labelHeight(label)) / 2;
+  for (const [index, line] of lines.entries()) {
+    const lineMiddle = middle + (index - (lines.length - 1) / 2) * LINE_HEIGHT * size;
+    canvas.labelBeside(line, [x + across * GAP * size, lineMiddle], style, anchor);
+  }
 }
 
-/** The label of a bar or of a point of a line, if it has one: the series' own value even where its share is plotted. */
-export function valueLabel(model: ChartModel, seriesIndex: number, at: number): string | undefined {
-  const value = model.series[seriesIndex]?.values[at];
-  if (value === undefined || !showsDataLabels(model, seriesIndex)) return undefined;
-  return composeDataLabel(model, seriesIndex, at, valueText(model, seriesIndex, value));
+/** Labels a point of a line, to its right unless the chart says otherwise; `reach` is the radius of its marker. */
+export function labelPoint(canvas: ChartCanvas, seriesIndex: number, at: number, [x, y]: Point, reach: number): void {
+  const label = dataLabel(canvas, seriesIndex, at);
+  if (!label) return;
+  const side = (label.place && POINT_SIDES[label.place]) ?? "right";
+  const { across, down } = SIDES[side];
+  drawDataLabel(canvas, label, [x + across * reach, y + down * reach], side);
 }
 
-/** How far below its anchor a label has its top, in font sizes. */
-const PLACES = { inside: -LABEL_MIDDLE, aboveColumn: -1.15, belowColumn: 0.15, abovePoint: -1.3 } as const;
-
-/** Labels a column or a point, if its series has labels. */
-export function drawPointLabel(
+/** Labels a bar that runs from its base to its tip; `away` is the way in which it points. */
+export function labelBar(
   canvas: ChartCanvas,
-  seriesIndex: number,
-  category: number,
-  [x, y]: Point,
-  place: keyof typeof PLACES,
+  label: DataLabel,
+  [base, tip]: readonly [Point, Point],
+  away: LabelSide,
+  automatic: ChartLabelPlace,
 ): void {
-  const { model } = canvas;
-  const text = valueLabel(model, seriesIndex, category);
-  if (text === undefined) return;
-  const { dataLabelPt, dataLabelBold: bold, valAxis } = model;
-  const fontSizePx =
-    dataLabelPt === undefined ? DATA_LABEL_SCALE * axisLabelStyle(canvas, valAxis).fontSizePx : canvas.pt(dataLabelPt);
-  const color = place === "inside" ? insideLabelColor(model, seriesIndex) : outsideLabelColor(model, bold);
-  canvas.label(text, [x, y + PLACES[place] * fontSizePx], { fontSizePx, color, bold }, "middle");
+  const place = label.place ?? automatic;
+  if (place === "outEnd") drawDataLabel(canvas, label, tip, away);
+  else if (place === "inEnd") drawDataLabel(canvas, label, tip, SIDES[away].opposite);
+  else if (place === "inBase") drawDataLabel(canvas, label, base, away);
+  else drawDataLabel(canvas, label, [(base[0] + tip[0]) / 2, (base[1] + tip[1]) / 2], "on");
 }

@@ -1,22 +1,32 @@
-/** Legends: the room that they take, and their entries in a row or a column. */
-import { sumOf } from "../../../../shared/index.ts";
+/** The legend: its entries set in rows or in a column, the room that they take, and their place in the chart. */
+import { clamp, compact, maxOf, sumOf } from "../../../../shared/index.ts";
 import type { ChartLegendPos, ChartModel } from "../../../file/index.ts";
 import type { Point } from "../../geometry/index.ts";
-import type { PxRect } from "../../tree/index.ts";
-import type { ChartCanvas, LabelFont, LabelStyle } from "../canvas.ts";
-import { seriesColor } from "../defaults.ts";
-import { axisLabelStyle } from "./axes.ts";
+import type { ChartCanvas, LabelStyle } from "../canvas.ts";
+import { chartTextColor, chartTextPt, seriesColor } from "../defaults.ts";
+import { isStacked } from "../series-values.ts";
+import { drawMarker, hasMarkers } from "./markers.ts";
+import { breakWideText, wrapToWidth } from "./wrap.ts";
 
 export interface LegendEntry {
   text: string;
   color: string;
+  /** Which series the key shows as its line and mark; without it the key is a filled box. */
+  line?: number;
+}
+
+interface PlacedEntry extends LegendEntry {
+  lines: readonly string[];
+  /** From the legend's top-left corner. */
+  x: number;
+  y: number;
 }
 
 export interface Legend {
-  entries: readonly LegendEntry[];
+  entries: readonly PlacedEntry[];
   style: LabelStyle;
-  /** How far a swatch lies below the top of its entry, in font sizes. */
-  swatchDrop?: number;
+  w: number;
+  h: number;
 }
 
 export interface Insets {
@@ -27,113 +37,199 @@ export interface Insets {
 }
 
 /** In font sizes. */
-export const LEGEND_LINE_HEIGHT = 1.2;
-export const LEGEND_COLUMN_PITCH = 1.5;
-export const LEGEND_ROW_BAND = 1.6;
-const SWATCH_SIZE = 0.5;
-const ENTRY_GAP = 0.5;
+const LINE_HEIGHT = 1.2;
+const ENTRY_GAP = 0.3;
+const COLUMN_GAP = 0.8;
+const BOX_SIZE = 0.5;
+const LINE_LENGTH = 1.6;
+const KEY_MARK_RADIUS = 0.35;
 /** In pixels. */
-export const LEGEND_PLOT_GAP = 8;
-const SWATCH_GAP = 4;
+const KEY_GAP = 4;
+const PLOT_GAP = 8;
+/** How much of the chart's width a column of names may take before they wrap, and of its height the rows. */
+const MAX_COLUMN_SHARE = 0.4;
+const MAX_ROWS_SHARE = 0.5;
 
-export function isRowLegend(position: ChartLegendPos | undefined): boolean {
-  return position === "t" || position === "b";
-}
-
-/** The room on the legend's side of the chart. */
-export function legendInsets(position: ChartLegendPos | undefined, columnWidth: number, rowHeight: number): Insets {
-  return {
-    left: position === "l" ? columnWidth : 0,
-    top: position === "t" ? rowHeight : 0,
-    right: position === "r" || position === "tr" ? columnWidth : 0,
-    bottom: position === "b" ? rowHeight : 0,
-  };
-}
-
-/** The box of a chart with axes, less its margin and its legend. */
-export function areaBesideLegend(canvas: ChartCanvas, columnWidth: number, rowHeight: number): Insets {
-  const { margin, model } = canvas;
-  const legend = legendInsets(model.legendPos, columnWidth, rowHeight);
-  return {
-    left: margin + legend.left,
-    top: margin + legend.top + (model.legendPos === "t" ? 4 : 0),
-    right: canvas.w - margin - legend.right,
-    bottom: canvas.h - margin - legend.bottom,
-  };
-}
-
-/** What the plain legend leaves. An overlaid row keeps its room; an overlaid column doesn't. */
-export function areaBesideSeriesLegend(canvas: ChartCanvas): Insets {
-  const style = axisLabelStyle(canvas, canvas.model.valAxis);
-  const columnWidth = canvas.model.legendOverlay ? 0 : seriesColumnWidth(canvas, style);
-  return areaBesideLegend(canvas, columnWidth, LEGEND_ROW_BAND * style.fontSizePx);
+/** Nothing for a chart that shows no legend. */
+export function measureLegend(canvas: ChartCanvas, entries: readonly LegendEntry[]): Legend | undefined {
+  const { legendPos, legendOmits, legendPt, legendBold, legendColor, legendLayout } = canvas.model;
+  const kept = entries.filter((_, at) => !legendOmits?.includes(at));
+  if (!legendPos || kept.length === 0) return undefined;
+  const style = compact<LabelStyle>({
+    fontSizePx: canvas.pt(legendPt ?? chartTextPt(canvas.model)),
+    color: legendColor ?? chartTextColor(canvas.model),
+    bold: legendBold,
+  });
+  const statedWidth = legendLayout?.w && legendLayout.w * canvas.w;
+  if (isInRows(canvas.model)) {
+    const fullWidth = canvas.w - 2 * canvas.margin;
+    const asStated = setInRows(canvas, kept, style, statedWidth ?? fullWidth);
+    // Where its own fonts are missing, a legend may need more than the width that was enough for one row.
+    const statedHeight = (legendLayout?.h ?? 1) * (canvas.h - canvas.frameTop);
+    return asStated.h > statedHeight ? setInRows(canvas, kept, style, fullWidth) : asStated;
+  }
+  const inOrder = readsUpward(canvas.model) ? kept.toReversed() : kept;
+  return setInColumn(canvas, inOrder, style, statedWidth ?? MAX_COLUMN_SHARE * canvas.w);
 }
 
 /** One entry for every series; none at all when no series has a name. */
 export function seriesEntries(model: ChartModel): LegendEntry[] {
   if (!model.series.some(({ name }) => name)) return [];
-  return model.series.map(({ name = "" }, index) => ({ text: name, color: seriesColor(model, index) }));
+  return model.series.map(({ name = "", plotKind = model.kind, bubbleSizes }, index) => {
+    const isLine = plotKind === "line" || plotKind === "scatter" || plotKind === "radar";
+    const isFilled = bubbleSizes !== undefined || model.radarStyle === "filled";
+    return compact<LegendEntry>({
+      text: name,
+      color: seriesColor(model, index),
+      line: isLine && !isFilled ? index : undefined,
+    });
+  });
 }
 
-export function widestSeriesName(canvas: ChartCanvas, font: LabelFont): number {
-  const names = canvas.model.series.map(({ name = "" }) => name);
-  return canvas.widest(names, font);
+function isInRows({ legendPos }: ChartModel): boolean {
+  return legendPos === "t" || legendPos === "b";
 }
 
-/** The width of a column of series entries with its gap to the plot. */
-export function seriesColumnWidth(canvas: ChartCanvas, font: LabelFont): number {
-  if (seriesEntries(canvas.model).length === 0) return 0;
-  return SWATCH_SIZE * font.fontSizePx + SWATCH_GAP + widestSeriesName(canvas, font) + LEGEND_PLOT_GAP;
+/** Beside columns that pile up, or bars whose first series is the lowest, a column of names reads as they do. */
+function readsUpward(model: ChartModel): boolean {
+  return (model.kind === "bar" && model.barDir === "bar") !== isStacked(model) && model.kind !== "line";
 }
 
-export function legendRowWidth(canvas: ChartCanvas, { entries, style }: Legend): number {
-  return sumOf(entries.map((entry) => entryWidth(canvas, entry, style)));
-}
-
-export function legendColumnHeight({ entries, style }: Legend): number {
-  return entries.length * LEGEND_COLUMN_PITCH * style.fontSizePx;
-}
-
-/** Where a row starts that is centred on the chart, `edgeGap` from its top or bottom. */
-export function legendRowOrigin(canvas: ChartCanvas, legend: Legend, margin: number, edgeGap = margin): Point {
-  const bottomRow = canvas.h - edgeGap - LEGEND_LINE_HEIGHT * legend.style.fontSizePx;
-  const x = Math.max((canvas.w - legendRowWidth(canvas, legend)) / 2, margin);
-  return [x, canvas.model.legendPos === "t" ? edgeGap : bottomRow];
-}
-
-/** In a row, which does not wrap, or in a column, as the legend's position asks. */
-export function drawLegend(canvas: ChartCanvas, { entries, style, swatchDrop = 0.3 }: Legend, origin: Point): void {
+/** In as few rows as there is room for, with the names of each column below one another. */
+function setInRows(canvas: ChartCanvas, entries: readonly LegendEntry[], style: LabelStyle, maxWidth: number): Legend {
   const size = style.fontSizePx;
-  const swatch = SWATCH_SIZE * size;
-  let [x, y] = origin;
-  for (const entry of entries) {
-    canvas.node.swatches.push({ x, y: y + swatchDrop * size, w: swatch, h: swatch, color: entry.color });
-    canvas.label(entry.text, [x + swatch + SWATCH_GAP, y], style);
-    if (isRowLegend(canvas.model.legendPos)) x += entryWidth(canvas, entry, style);
-    else y += LEGEND_COLUMN_PITCH * size;
+  const gap = COLUMN_GAP * size;
+  const sized = entries.map((entry) => sizeEntry(canvas, entry, style, maxWidth));
+  let columns = sized.length;
+  const widthsOf = (count: number) =>
+    Array.from({ length: count }, (_, column) => {
+      const below = sized.filter((_, at) => at % count === column);
+      return maxOf(
+        below.map(({ w }) => w),
+        0,
+      );
+    });
+  const total = (widths: readonly number[]) => sumOf(widths) + gap * (widths.length - 1);
+  while (columns > 1 && total(widthsOf(columns)) > maxWidth) columns--;
+  const widths = widthsOf(columns);
+
+  const placed: PlacedEntry[] = [];
+  let height = 0;
+  for (let start = 0; start < sized.length; start += columns) {
+    const row = sized.slice(start, start + columns);
+    const rowHeight = LINE_HEIGHT * size * Math.max(...row.map(({ entry }) => entry.lines.length));
+    if (start > 0 && height + rowHeight > MAX_ROWS_SHARE * canvas.h) break;
+    for (const [column, { entry }] of row.entries()) {
+      placed.push({ ...entry, x: sumOf(widths.slice(0, column)) + gap * column, y: height });
+    }
+    height += rowHeight;
+  }
+  return { entries: placed, style, w: total(widths), h: height };
+}
+
+/** Names for which there is no room are left out, as a chart's own program does. */
+function setInColumn(
+  canvas: ChartCanvas,
+  entries: readonly LegendEntry[],
+  style: LabelStyle,
+  maxWidth: number,
+): Legend {
+  const size = style.fontSizePx;
+  const sized = entries.map((entry) => sizeEntry(canvas, entry, style, maxWidth));
+  const room = canvas.h - 2 * canvas.margin;
+  const lineCount = sumOf(sized.map(({ entry }) => entry.lines.length));
+  const needed = (lineCount * LINE_HEIGHT + (sized.length - 1) * ENTRY_GAP) * size;
+  const gap = needed > room ? 0 : ENTRY_GAP * size;
+  const placed: PlacedEntry[] = [];
+  let y = 0;
+  for (const { entry } of sized) {
+    const height = LINE_HEIGHT * size * entry.lines.length;
+    if (placed.length > 0 && y + height > room) break;
+    placed.push({ ...entry, x: 0, y });
+    y += height + gap;
+  }
+  const widths = sized.map(({ w }) => w);
+  return { entries: placed, style, w: maxOf(widths, 0), h: y - gap };
+}
+
+function sizeEntry(canvas: ChartCanvas, entry: LegendEntry, style: LabelStyle, maxWidth: number) {
+  const lead = keyWidth(entry, style);
+  const room = Math.max(maxWidth - lead, style.fontSizePx);
+  const measure = (text: string) => canvas.measure(text, style);
+  const lines = wrapToWidth(entry.text, room, measure).flatMap((line) => breakWideText(line, room, measure));
+  return { entry: { ...entry, lines }, w: lead + canvas.widest(lines, style) };
+}
+
+function keyWidth({ line }: LegendEntry, { fontSizePx }: LabelStyle): number {
+  return (line !== undefined ? LINE_LENGTH : BOX_SIZE) * fontSizePx + KEY_GAP;
+}
+
+/** The box of the chart, less its margin and the legend's room. */
+export function areaBesideLegend(canvas: ChartCanvas, legend: Legend | undefined, margin = canvas.margin): Insets {
+  const area = { left: margin, top: margin, right: canvas.w - margin, bottom: canvas.h - margin };
+  if (!legend || canvas.model.legendOverlay) return area;
+  const [w, h] = [legend.w + PLOT_GAP, legend.h + PLOT_GAP];
+  switch (canvas.model.legendPos) {
+    case "l":
+      return { ...area, left: area.left + w };
+    case "t":
+      return { ...area, top: area.top + h };
+    case "b":
+      return { ...area, bottom: area.bottom - h };
+    default:
+      return { ...area, right: area.right - w };
   }
 }
 
-/** The plain legend, in the value labels' style: a centred row, or a column from the plot's top. */
-export function addSeriesLegend(
-  canvas: ChartCanvas,
-  plot: PxRect,
-  { margin = canvas.margin, reverse = false }: { margin?: number; reverse?: boolean } = {},
-): void {
-  const { model } = canvas;
-  if (!model.legendPos) return;
-  const entries = seriesEntries(model);
-  const legend = { entries: reverse ? entries.toReversed() : entries, style: axisLabelStyle(canvas, model.valAxis) };
-  // A column for which no room was kept lies over the plot rather than outside the chart.
-  const lastInside = canvas.w - seriesColumnWidth(canvas, legend.style) + LEGEND_PLOT_GAP;
-  const columnX = model.legendPos === "l" ? margin : Math.min(plot.x + plot.w + LEGEND_PLOT_GAP, lastInside);
-  drawLegend(
-    canvas,
-    legend,
-    isRowLegend(model.legendPos) ? legendRowOrigin(canvas, legend, margin) : [columnX, plot.y],
-  );
+export function drawLegend(canvas: ChartCanvas, legend: Legend | undefined): void {
+  if (!legend) return;
+  const { style } = legend;
+  const [left, top] = legendOrigin(canvas, legend);
+  for (const entry of legend.entries) {
+    const [x, y] = [left + entry.x, top + entry.y];
+    drawKey(canvas, entry, [x, y + (LINE_HEIGHT / 2) * style.fontSizePx], style.fontSizePx);
+    for (const [index, line] of entry.lines.entries()) {
+      canvas.label(line, [x + keyWidth(entry, style), y + index * LINE_HEIGHT * style.fontSizePx], style);
+    }
+  }
 }
 
-function entryWidth(canvas: ChartCanvas, { text }: LegendEntry, style: LabelStyle): number {
-  return (SWATCH_SIZE + ENTRY_GAP) * style.fontSizePx + SWATCH_GAP + canvas.measure(text, style);
+function drawKey(canvas: ChartCanvas, { line, color }: LegendEntry, [x, middle]: Point, size: number): void {
+  const { model, node } = canvas;
+  const series = line === undefined ? undefined : model.series[line];
+  if (line === undefined || !series) {
+    const side = BOX_SIZE * size;
+    node.swatches.push({ x, y: middle - side / 2, w: side, h: side, color });
+    return;
+  }
+  const [w, h] = [LINE_LENGTH * size, canvas.lineWidth(series.lineWidthPt)];
+  if (!series.noLine) node.swatches.push({ x, y: middle - h / 2, w, h, color });
+  if (hasMarkers(model, series)) drawMarker(canvas, line, [x + w / 2, middle], KEY_MARK_RADIUS * size);
+}
+
+/** In the middle of its side, unless a manual layout moves it; inside the margin in any case. */
+function legendOrigin(canvas: ChartCanvas, { w, h }: Legend): Point {
+  const { margin, model, frameTop } = canvas;
+  const [right, bottom] = [Math.max(canvas.w - w - margin, margin), Math.max(canvas.h - h - margin, margin)];
+  const [left, top] = automaticOrigin(model.legendPos, [margin, margin], [right, bottom]);
+  const { x, xMode, y, yMode } = model.legendLayout ?? {};
+  const wantedX = x === undefined ? left : (xMode === "edge" ? 0 : left) + x * canvas.w;
+  const wantedY = y === undefined ? top : (yMode === "edge" ? frameTop : top) + y * (canvas.h - frameTop);
+  return [clamp(wantedX, margin, right), clamp(wantedY, frameTop + margin, bottom)];
+}
+
+function automaticOrigin(position: ChartLegendPos | undefined, [left, top]: Point, [right, bottom]: Point): Point {
+  const [center, middle] = [(left + right) / 2, (top + bottom) / 2];
+  switch (position) {
+    case "t":
+      return [center, top];
+    case "b":
+      return [center, bottom];
+    case "l":
+      return [left, middle];
+    case "tr":
+      return [right, top];
+    default:
+      return [right, middle];
+  }
 }

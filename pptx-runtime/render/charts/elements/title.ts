@@ -1,7 +1,7 @@
 /** The chart's title: centred lines at the top of the frame. */
 import type { ChartModel } from "../../../file/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
-import { chartTextPt } from "../defaults.ts";
+import { chartTextColor, chartTextPt } from "../defaults.ts";
 import { breakWideText, wrapToWidth } from "./wrap.ts";
 
 export interface ChartTitle {
@@ -19,7 +19,7 @@ export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
   if (!model.title) return undefined;
   const style: LabelStyle = {
     fontSizePx: canvas.pt(model.titlePt ?? 1.2 * chartTextPt(model)),
-    color: model.titleColor ?? model.defaultTextColor ?? (model.hasStylePart ? "#333333" : "#000000"),
+    color: model.titleColor ?? chartTextColor(model),
     bold: model.titleBold ?? true,
     italic: model.titleItalic,
   };
@@ -38,8 +38,7 @@ export function drawTitle(canvas: ChartCanvas, { lines, style }: ChartTitle): vo
   }
 }
 
-/** A manual plot layout is in fractions of the whole frame, so the layouts that honour it must get all of it. */
-function titleFloats({ titleOverlay, plotLayout, kind, barDir }: ChartModel): boolean {
-  const honoursPlotLayout = kind === "line" || kind === "area" || (kind === "bar" && barDir !== "bar");
-  return titleOverlay ?? (plotLayout !== undefined && honoursPlotLayout);
+/** A manual plot layout is in fractions of the whole frame, and leaves room for the title itself. */
+function titleFloats({ titleOverlay, plotLayout }: ChartModel): boolean {
+  return titleOverlay ?? plotLayout !== undefined;
 }

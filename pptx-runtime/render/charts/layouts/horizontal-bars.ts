@@ -1,15 +1,16 @@
 /** Bars that run across: categories up the left side, values along the bottom. */
 import { clamp } from "../../../../shared/index.ts";
+import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
-import { majorGridColor, pointColor } from "../defaults.ts";
+import { pointColor } from "../defaults.ts";
 import {
   axisLabelStyle,
   axisTitle,
-  drawBottomAndLeftAxes,
+  drawAxisLine,
   drawBottomTitle,
   drawLeftTitle,
-  plainGridStroke,
+  placedPlot,
   plotBetween,
   RIGHT_OVERHANG,
   reservesLabels,
@@ -17,9 +18,10 @@ import {
   TOP_OVERHANG,
   tickText,
 } from "../elements/axes.ts";
-import { arrangeBars, MIN_BAR_LENGTH } from "../elements/bars.ts";
-import { DATA_LABEL_SCALE, insideLabelColor, outsideLabelColor, valueLabel } from "../elements/data-labels.ts";
-import { addSeriesLegend, areaBesideSeriesLegend } from "../elements/legend.ts";
+import { arrangeBars, drawBar, MIN_BAR_LENGTH } from "../elements/bars.ts";
+import { dataLabel, labelBar } from "../elements/data-labels.ts";
+import { majorGridStroke } from "../elements/grid-strokes.ts";
+import { areaBesideLegend, drawLegend, measureLegend, seriesEntries } from "../elements/legend.ts";
 import {
   dataRange,
   hasValues,
@@ -40,7 +42,6 @@ interface BarPlot {
 }
 
 const CATEGORY_LABEL_GAP = 8;
-const TIP_LABEL_GAP = 4;
 /** In font sizes. */
 const TICK_LABEL_DROP = 0.75;
 
@@ -48,25 +49,26 @@ export function layOutHorizontalBars(canvas: ChartCanvas): boolean {
   const { model } = canvas;
   if (!model.series.some(hasValues)) return false;
   const size = axisLabelStyle(canvas, model.valAxis).fontSizePx;
-  const area = areaBesideSeriesLegend(canvas);
+  const legend = measureLegend(canvas, seriesEntries(model));
+  const area = areaBesideLegend(canvas, legend);
   const categoryTitle = axisTitle(canvas, model.catAxis, "side");
   const valueTitle = axisTitle(canvas, model.valAxis, "bottom");
-  const rect = plotBetween(
+  const automatic = plotBetween(
     area.left + (categoryTitle?.band ?? 0) + categoryLabelRoom(canvas) + CATEGORY_LABEL_GAP,
     area.top + TOP_OVERHANG * size,
     area.right - RIGHT_OVERHANG * size,
-    area.bottom - 2 * size - (valueTitle?.band ?? 0),
+    area.bottom - (reservesLabels(model.valAxis) ? 2 * size : 0) - (valueTitle?.band ?? 0),
   );
+  const rect = placedPlot(canvas, automatic);
   const plot = barPlot(canvas, rect, size);
 
   drawValueTicks(canvas, plot);
-  drawBottomAndLeftAxes(canvas, rect);
+  drawAxisLines(canvas, plot);
   if (showsLabels(model.catAxis)) drawCategoryLabels(canvas, plot);
   if (categoryTitle) drawLeftTitle(canvas, categoryTitle, rect, area.left);
   if (valueTitle) drawBottomTitle(canvas, valueTitle, rect, area.bottom);
-  drawBars(canvas, plot, DATA_LABEL_SCALE * size);
-  // The first series is the lowest of its cluster, so the legend reads as the bars do.
-  addSeriesLegend(canvas, rect, { reverse: true });
+  drawBars(canvas, plot);
+  drawLegend(canvas, legend);
   return true;
 }
 
@@ -76,10 +78,17 @@ function categoryLabelRoom(canvas: ChartCanvas): number {
   return Math.min(canvas.widest(categories, axisLabelStyle(canvas, catAxis)), 0.35 * canvas.w);
 }
 
-function barPlot({ model, w }: ChartCanvas, rect: PxRect, labelSize: number): BarPlot {
-  const scale = axisScale(dataRange(model, model.series), plottedAxis(model), {
+function barPlot(canvas: ChartCanvas, rect: PxRect, labelSize: number): BarPlot {
+  const { model } = canvas;
+  const range = dataRange(model, model.series);
+  const widest = canvas.widest(
+    [range.min, range.max].map((end) => tickText(model, Math.round(end))),
+    { fontSizePx: labelSize },
+  );
+  const scale = axisScale(range, plottedAxis(model), {
     legacy: true,
-    maxIntervals: clamp(Math.floor(w / (4.5 * labelSize)), 2, 8),
+    majorUnit: plottedAxis(model).majorUnit,
+    maxIntervals: clamp(Math.floor(rect.w / (widest + 1.2 * labelSize)), 2, 10),
     fixedEnds: isPercentStacked(model),
   });
   const count = slotCount(model);
@@ -99,13 +108,35 @@ function barPlot({ model, w }: ChartCanvas, rect: PxRect, labelSize: number): Ba
 function drawValueTicks(canvas: ChartCanvas, { rect, scale, xOf }: BarPlot): void {
   const { model } = canvas;
   const style = axisLabelStyle(canvas, model.valAxis);
-  const gridColor = majorGridColor(model.valAxis, model);
+  const grid = majorGridStroke(canvas, model.valAxis);
   const bottom = rect.y + rect.h;
   for (const [index, tick] of scale.ticks.entries()) {
     const x = xOf(tick);
-    if (gridColor && index > 0) canvas.gridLine([x, rect.y], [x, bottom], plainGridStroke(model.valAxis, gridColor));
-    canvas.label(tickText(model, tick), [x, bottom + TICK_LABEL_DROP * style.fontSizePx], style, "middle");
+    if (grid && index > 0) canvas.gridLine([x, rect.y], [x, bottom], grid);
+    if (showsLabels(model.valAxis))
+      canvas.label(tickText(model, tick), [x, bottom + TICK_LABEL_DROP * style.fontSizePx], style, "middle");
   }
+}
+
+/** The categories' axis stands where the values' is crossed: at zero, or at the end nearer to it. */
+function drawAxisLines(canvas: ChartCanvas, { rect, scale, xOf, slotHeight }: BarPlot): void {
+  const { catAxis, valAxis, categories } = canvas.model;
+  const bottom = rect.y + rect.h;
+  const zeroX = xOf(clamp(0, scale.min, scale.max));
+  const up: [Point, Point] = [
+    [zeroX, rect.y],
+    [zeroX, bottom],
+  ];
+  const across: [Point, Point] = [
+    [rect.x, bottom],
+    [rect.x + rect.w, bottom],
+  ];
+  const edges = Array.from({ length: Math.max(categories.length, 1) + 1 }, (_, at): Point => {
+    return [zeroX, rect.y + at * slotHeight];
+  });
+  const ticks = scale.ticks.map((tick): Point => [xOf(tick), bottom]);
+  drawAxisLine(canvas, catAxis, up, edges, [-1, 0]);
+  drawAxisLine(canvas, valAxis, across, ticks, [0, 1]);
 }
 
 function drawCategoryLabels(canvas: ChartCanvas, { rect, slotTop, slotHeight }: BarPlot): void {
@@ -115,24 +146,26 @@ function drawCategoryLabels(canvas: ChartCanvas, { rect, slotTop, slotHeight }: 
   }
 }
 
-function drawBars(canvas: ChartCanvas, { scale, slotTop, slotHeight, xOf }: BarPlot, labelSize: number): void {
+function drawBars(canvas: ChartCanvas, { scale, slotTop, slotHeight, xOf }: BarPlot): void {
   const { model } = canvas;
   const plotted = plottedValues(model, model.series);
   const series = model.series.map((one, index) => ({ index, values: plotted(one) }));
-  const outside = { fontSizePx: labelSize, color: outsideLabelColor(model) };
   for (const { seriesIndex, category, offset, thickness, value, from, to } of arrangeBars(model, series, scale)) {
     const [left, right] = [Math.min(xOf(from), xOf(to)), Math.max(xOf(from), xOf(to))];
     const y = slotTop(category) + (1 - offset - thickness) * slotHeight;
     const h = thickness * slotHeight;
     const color = pointColor(model, seriesIndex, category);
-    canvas.node.bars.push({ x: left, y, w: Math.max(right - left, MIN_BAR_LENGTH), h, color });
+    drawBar(canvas, seriesIndex, { x: left, y, w: Math.max(right - left, MIN_BAR_LENGTH), h, color });
 
-    const text = valueLabel(model, seriesIndex, category);
-    if (text === undefined) continue;
-    const inside = { fontSizePx: labelSize, color: insideLabelColor(model, seriesIndex) };
+    const label = dataLabel(canvas, seriesIndex, category);
+    if (!label) continue;
+    const ends: [Point, Point] = [
+      [left, y + h / 2],
+      [right, y + h / 2],
+    ];
     const pointsRight = model.valAxis?.reversed ? value < 0 : value >= 0;
-    if (isStacked(model)) canvas.labelBeside(text, [(left + right) / 2, y + h / 2], inside, "middle");
-    else if (pointsRight) canvas.labelBeside(text, [right + TIP_LABEL_GAP, y + h / 2], outside);
-    else canvas.labelBeside(text, [left - TIP_LABEL_GAP, y + h / 2], outside, "end");
+    const automatic = isStacked(model) ? "ctr" : "outEnd";
+    if (pointsRight) labelBar(canvas, label, ends, "right", automatic);
+    else labelBar(canvas, label, [ends[1], ends[0]], "left", automatic);
   }
 }

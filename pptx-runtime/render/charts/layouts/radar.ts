@@ -1,11 +1,14 @@
 /** A radar chart: a spoke for each category, clockwise from twelve o'clock, with the axis minimum at the centre. */
+import { clamp } from "../../../../shared/index.ts";
 import { D2R, ellipsePoint, type Point } from "../../geometry/index.ts";
 import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
 import { withAlpha } from "../colors.ts";
-import { SCAFFOLD_COLOR, seriesColor } from "../defaults.ts";
-import { axisLabelStyle } from "../elements/axes.ts";
-import { drawPointLabel } from "../elements/data-labels.ts";
-import { addSeriesLegend, LEGEND_ROW_BAND, legendInsets, widestSeriesName } from "../elements/legend.ts";
+import { seriesColor } from "../defaults.ts";
+import { axisLabelStyle, axisStroke, MIN_TICK_PITCH, placedPlot, showsLabels } from "../elements/axes.ts";
+import { labelPoint } from "../elements/data-labels.ts";
+import { majorGridStroke } from "../elements/grid-strokes.ts";
+import { areaBesideLegend, drawLegend, type Legend, measureLegend, seriesEntries } from "../elements/legend.ts";
+import { drawMarker, hasMarkers, markerRadius } from "../elements/markers.ts";
 import { fmtDataLabel } from "../number-format.ts";
 import { pointCount, presentValues, rangeWithZero } from "../series-values.ts";
 import { type AxisScale, axisScale, fractionOf } from "../ticks.ts";
@@ -28,25 +31,29 @@ export function layOutRadar(canvas: ChartCanvas): boolean {
   if (spokes < 3 || values.length === 0) return false;
 
   const style = axisLabelStyle(canvas, model.valAxis);
-  const scale = axisScale(rangeWithZero(values), model.valAxis, { legacy: true });
-  const web = { ...placeWeb(canvas, style), spokes, scale };
+  const legend = measureLegend(canvas, seriesEntries(model));
+  const place = placeWeb(canvas, style, legend);
+  const maxIntervals = clamp(Math.floor(place.radius / (MIN_TICK_PITCH * style.fontSizePx)), 2, 10);
+  const rule = { legacy: true, maxIntervals, majorUnit: model.valAxis?.majorUnit };
+  const web = { ...place, spokes, scale: axisScale(rangeWithZero(values), model.valAxis, rule) };
   drawGrid(canvas, web);
-  drawTickLabels(canvas, web, style);
-  drawCategoryLabels(canvas, web, { ...style, color: axisLabelStyle(canvas, model.catAxis).color });
+  if (showsLabels(model.valAxis)) drawTickLabels(canvas, web, style);
+  drawCategoryLabels(canvas, web, axisLabelStyle(canvas, model.catAxis));
   drawSeries(canvas, web);
-  const square = { x: web.cx - web.radius, y: web.cy - web.radius, w: 2 * web.radius, h: 2 * web.radius };
-  addSeriesLegend(canvas, square, { margin: canvas.figureMargin });
+  drawLegend(canvas, legend);
   return true;
 }
 
-function placeWeb(canvas: ChartCanvas, style: LabelStyle): Pick<Web, "cx" | "cy" | "radius"> {
-  const { model, figureMargin: margin } = canvas;
-  const size = style.fontSizePx;
-  const legend = legendInsets(model.legendPos, widestSeriesName(canvas, style) + 2.2 * size, LEGEND_ROW_BAND * size);
-  const [insetX, insetY] = [margin + canvas.widest(model.categories, style), margin + 1.2 * size];
-  const w = canvas.w - 2 * insetX - legend.left - legend.right;
-  const h = canvas.h - 2 * insetY - legend.top - legend.bottom;
-  return { cx: legend.left + insetX + w / 2, cy: legend.top + insetY + h / 2, radius: Math.max(Math.min(w, h) / 2, 5) };
+function placeWeb(canvas: ChartCanvas, style: LabelStyle, legend?: Legend): Pick<Web, "cx" | "cy" | "radius"> {
+  const area = areaBesideLegend(canvas, legend, canvas.figureMargin);
+  const [asideX, aboveY] = [canvas.widest(canvas.model.categories, style), 1.2 * style.fontSizePx];
+  const { x, y, w, h } = placedPlot(canvas, {
+    x: area.left + asideX,
+    y: area.top + aboveY,
+    w: area.right - area.left - 2 * asideX,
+    h: area.bottom - area.top - 2 * aboveY,
+  });
+  return { cx: x + w / 2, cy: y + h / 2, radius: Math.max(Math.min(w, h) / 2, 5) };
 }
 
 function spokeDeg({ spokes }: Web, spoke: number): number {
@@ -59,10 +66,13 @@ function pointOf(web: Web, spoke: number, value: number): Point {
 }
 
 function drawGrid(canvas: ChartCanvas, web: Web): void {
-  const color = canvas.model.valAxis?.gridColor ?? SCAFFOLD_COLOR;
+  const { valAxis } = canvas.model;
+  const [grid, axis] = [majorGridStroke(canvas, valAxis), axisStroke(canvas, valAxis)];
   const ring = (value: number) => Array.from({ length: web.spokes }, (_, spoke) => pointOf(web, spoke, value));
-  for (const tick of web.scale.ticks.slice(1)) canvas.polyline(ring(tick), { color, widthPx: 1, closed: true });
-  for (const tip of ring(web.scale.max)) canvas.gridLine([web.cx, web.cy], tip, { color });
+  for (const tick of web.scale.ticks.slice(1)) {
+    if (grid) canvas.polyline(ring(tick), { ...grid, widthPx: grid.widthPx ?? 1, closed: true });
+  }
+  if (axis) for (const tip of ring(web.scale.max)) canvas.gridLine([web.cx, web.cy], tip, axis);
 }
 
 function drawTickLabels(canvas: ChartCanvas, web: Web, style: LabelStyle): void {
@@ -91,18 +101,19 @@ function byLean<T>(direction: number, backward: T, neither: T, forward: T): T {
 
 function drawSeries(canvas: ChartCanvas, web: Web): void {
   const { model } = canvas;
-  for (const [index, { values, noLine, marker = model.radarStyle === "marker" }] of model.series.entries()) {
+  for (const [index, series] of model.series.entries()) {
+    const { values, noLine, lineWidthPt } = series;
     const color = seriesColor(model, index);
     const points: Point[] = [];
     for (const [spoke, value] of values.entries()) {
       if (value === undefined) continue;
       const point = pointOf(web, spoke, value);
       points.push(point);
-      if (marker) canvas.marker(point, color);
-      drawPointLabel(canvas, index, spoke, point, "abovePoint");
+      if (hasMarkers(model, series)) drawMarker(canvas, index, point);
+      labelPoint(canvas, index, spoke, point, markerRadius(canvas, index));
     }
     const fill = model.radarStyle === "filled" ? withAlpha(color, 0.4) : undefined;
     if (points.length < 3 || (noLine && !fill)) continue;
-    canvas.polyline(points, { color, widthPx: canvas.seriesLineWidth, closed: true, fill });
+    canvas.polyline(points, { color, widthPx: canvas.lineWidth(lineWidthPt), closed: true, fill });
   }
 }

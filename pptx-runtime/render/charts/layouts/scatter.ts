@@ -1,30 +1,36 @@
 /** Scatter and bubble charts. The model's category axis is the x axis. */
-import { maxOf } from "../../../../shared/index.ts";
+import { clamp, maxOf } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel, ChartSeriesModel } from "../../../file/index.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
-import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
+import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { clipLine, isInside } from "../clip.ts";
-import { seriesColor } from "../defaults.ts";
+import { chartTextColor, chartTextPt, seriesColor } from "../defaults.ts";
 import {
   type AxisTitles,
   axisLabelStyle,
+  drawAxisLine,
   drawAxisTitles,
-  drawBottomAndLeftAxes,
-  plainGridStroke,
+  MIN_TICK_PITCH,
+  placedPlot,
   plotBetween,
   RIGHT_OVERHANG,
+  reservesLabels,
+  showsLabels,
   TOP_OVERHANG,
   uprightAxisTitles,
 } from "../elements/axes.ts";
+import { labelPoint } from "../elements/data-labels.ts";
+import { majorGridStroke } from "../elements/grid-strokes.ts";
 import {
-  composeDataLabel,
-  DATA_LABEL_SCALE,
-  outsideLabelColor,
-  showsDataLabels,
-  valueText,
-} from "../elements/data-labels.ts";
-import { addSeriesLegend, areaBesideSeriesLegend, type Insets } from "../elements/legend.ts";
+  areaBesideLegend,
+  drawLegend,
+  type Insets,
+  type Legend,
+  measureLegend,
+  seriesEntries,
+} from "../elements/legend.ts";
+import { drawMarker, hasMarkers, markerRadius } from "../elements/markers.ts";
 import { fmtDataLabel } from "../number-format.ts";
 import { rangeWithZero } from "../series-values.ts";
 import { type AxisScale, axisScale, fractionOf } from "../ticks.ts";
@@ -36,6 +42,7 @@ interface DataPoint {
 }
 
 interface ScatterPlot {
+  legend?: Legend;
   area: Insets;
   titles: AxisTitles;
   rect: PxRect;
@@ -48,17 +55,17 @@ interface ScatterPlot {
   yOf(value: number): number;
 }
 
-const STYLES_WITHOUT_MARKERS = new Set(["line", "smooth", "none"]);
+/** The least distance between the ticks of the x axis, in label sizes. */
+const X_TICK_PITCH = 3;
 
 export function layOutScatter(canvas: ChartCanvas): boolean {
   const points = canvas.model.series.flatMap(dataPoints);
   if (points.length === 0) return false;
   const plot = scatterPlot(canvas, points);
-  drawTicks(canvas, plot);
-  drawBottomAndLeftAxes(canvas, plot.rect);
+  drawAxes(canvas, plot);
   drawAxisTitles(canvas, plot.titles, plot.rect, plot.area);
   for (const [index, series] of canvas.model.series.entries()) drawSeries(canvas, plot, series, index);
-  addSeriesLegend(canvas, plot.rect);
+  drawLegend(canvas, plot.legend);
   return true;
 }
 
@@ -69,17 +76,22 @@ function dataPoints({ values, xValues }: ChartSeriesModel): DataPoint[] {
 function scatterPlot(canvas: ChartCanvas, points: readonly DataPoint[]): ScatterPlot {
   const { model } = canvas;
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
-  const xScale = scaleAround(model, model.catAxis, xs);
-  const yScale = scaleAround(model, model.valAxis, ys);
   const valueStyle = axisLabelStyle(canvas, model.valAxis);
   const size = valueStyle.fontSizePx;
-  const area = areaBesideSeriesLegend(canvas);
+  const intervals = (room: number, pitch: number) => clamp(Math.floor(room / pitch), 2, 10);
+  const xScale = scaleAround(model, model.catAxis, xs, intervals(canvas.w, X_TICK_PITCH * size));
+  const yScale = scaleAround(model, model.valAxis, ys, intervals(canvas.h, MIN_TICK_PITCH * size));
+  const legend = measureLegend(canvas, seriesEntries(model));
+  const area = areaBesideLegend(canvas, legend);
   const titles = uprightAxisTitles(canvas);
   const tickTexts = yScale.ticks.map((tick) => fmtDataLabel(tick, model.valAxis?.numFmt));
-  const left = area.left + (titles.left?.band ?? 0) + canvas.widest(tickTexts, valueStyle) + 10;
-  const bottom = area.bottom - (titles.bottom?.band ?? 0) - 1.5 * size;
-  const rect = plotBetween(left, area.top + TOP_OVERHANG * size, area.right - RIGHT_OVERHANG * size, bottom);
+  const labelWidth = reservesLabels(model.valAxis) ? canvas.widest(tickTexts, valueStyle) + 10 : 0;
+  const left = area.left + (titles.left?.band ?? 0) + labelWidth;
+  const bottom = area.bottom - (titles.bottom?.band ?? 0) - (reservesLabels(model.catAxis) ? 1.5 * size : 0);
+  const automatic = plotBetween(left, area.top + TOP_OVERHANG * size, area.right - RIGHT_OVERHANG * size, bottom);
+  const rect = placedPlot(canvas, automatic);
   return {
+    legend,
     area,
     titles,
     rect,
@@ -102,10 +114,16 @@ function isBubbleSeries({ bubbleSizes = [] }: ChartSeriesModel): boolean {
 }
 
 /** Leaves room for a bubble on the outermost point. */
-function scaleAround(model: ChartModel, axis: ChartAxisModel | undefined, values: readonly number[]): AxisScale {
-  const { min, max } = rangeWithZero(values);
+function scaleAround(
+  model: ChartModel,
+  axis: ChartAxisModel | undefined,
+  values: readonly number[],
+  maxIntervals: number,
+): AxisScale {
+  const { min, max, lowest } = rangeWithZero(values);
   const room = (max - min) * bubbleShare(model);
-  return axisScale({ min: min < 0 ? min - room : min, max: max + room }, axis, { legacy: true });
+  const range = { min: min < 0 ? min - room : min, max: max + room, lowest: room > 0 ? undefined : lowest };
+  return axisScale(range, axis, { legacy: true, maxIntervals, majorUnit: axis?.majorUnit });
 }
 
 function bubbleRadii(model: ChartModel, rect: PxRect): ScatterPlot["bubbleRadius"] {
@@ -116,28 +134,43 @@ function bubbleRadii(model: ChartModel, rect: PxRect): ScatterPlot["bubbleRadius
   return (size) => radius * (model.bubbleSizeIsWidth ? size / largest : Math.sqrt(size / largest));
 }
 
-function drawTicks(canvas: ChartCanvas, { rect, xScale, yScale, valueStyle, xOf, yOf }: ScatterPlot): void {
+/** The axes cross at zero where both show it; their labels stay at the edges of the plot. */
+function drawAxes(canvas: ChartCanvas, { rect, xScale, yScale, valueStyle, xOf, yOf }: ScatterPlot): void {
   const { catAxis, valAxis } = canvas.model;
   const [right, bottom] = [rect.x + rect.w, rect.y + rect.h];
+  const [xGrid, yGrid] = [majorGridStroke(canvas, catAxis), majorGridStroke(canvas, valAxis)];
   for (const [index, tick] of yScale.ticks.entries()) {
     const y = yOf(tick);
-    if (valAxis?.gridColor && index > 0)
-      canvas.gridLine([rect.x, y], [right, y], plainGridStroke(valAxis, valAxis.gridColor));
-    canvas.labelBeside(fmtDataLabel(tick, valAxis?.numFmt), [rect.x - 6, y], valueStyle, "end");
+    if (yGrid && index > 0) canvas.gridLine([rect.x, y], [right, y], yGrid);
+    if (showsLabels(valAxis))
+      canvas.labelBeside(fmtDataLabel(tick, valAxis?.numFmt), [rect.x - 6, y], valueStyle, "end");
   }
-  const xStyle = { ...valueStyle, color: axisLabelStyle(canvas, catAxis).color };
+  const xStyle = axisLabelStyle(canvas, catAxis);
   for (const [index, tick] of xScale.ticks.entries()) {
     const x = xOf(tick);
-    if (catAxis?.gridColor && index > 0)
-      canvas.gridLine([x, rect.y], [x, bottom], plainGridStroke(catAxis, catAxis.gridColor));
-    canvas.label(fmtDataLabel(tick, catAxis?.numFmt), [x, bottom + 0.35 * xStyle.fontSizePx], xStyle, "middle");
+    if (xGrid && index > 0) canvas.gridLine([x, rect.y], [x, bottom], xGrid);
+    if (showsLabels(catAxis))
+      canvas.label(fmtDataLabel(tick, catAxis?.numFmt), [x, bottom + 0.35 * xStyle.fontSizePx], xStyle, "middle");
   }
+  const zeroX = xOf(clamp(0, xScale.min, xScale.max));
+  const zeroY = yOf(clamp(0, yScale.min, yScale.max));
+  const across: [Point, Point] = [
+    [rect.x, zeroY],
+    [right, zeroY],
+  ];
+  const up: [Point, Point] = [
+    [zeroX, rect.y],
+    [zeroX, bottom],
+  ];
+  const xMarks = xScale.ticks.map((tick): Point => [xOf(tick), zeroY]);
+  const yMarks = yScale.ticks.map((tick): Point => [zeroX, yOf(tick)]);
+  drawAxisLine(canvas, catAxis, across, xMarks, [0, 1]);
+  drawAxisLine(canvas, valAxis, up, yMarks, [-1, 0]);
 }
 
 function drawSeries(canvas: ChartCanvas, plot: ScatterPlot, series: ChartSeriesModel, index: number): void {
   const { scatterStyle = "lineMarker" } = canvas.model;
   const color = seriesColor(canvas.model, index);
-  const hasMarkers = series.marker ?? !STYLES_WITHOUT_MARKERS.has(scatterStyle);
   const bubbleRadius = isBubbleSeries(series) ? plot.bubbleRadius : undefined;
   const line: Point[] = [];
   for (const point of dataPoints(series)) {
@@ -145,17 +178,18 @@ function drawSeries(canvas: ChartCanvas, plot: ScatterPlot, series: ChartSeriesM
     line.push(center);
     if (!isInside(plot.rect, center)) continue;
     const size = Math.abs(series.bubbleSizes?.[point.at] ?? 0);
-    const radius = bubbleRadius && size > 0 ? bubbleRadius(size) : canvas.markerRadius;
-    if (bubbleRadius ? size > 0 : hasMarkers) canvas.marker(center, color, radius);
+    const radius = bubbleRadius && size > 0 ? bubbleRadius(size) : markerRadius(canvas, index);
+    if (bubbleRadius && size > 0) canvas.marker(center, color, radius);
+    if (!bubbleRadius && hasMarkers(canvas.model, series)) drawMarker(canvas, index, center);
     drawPointLabels(canvas, plot, index, point, radius);
   }
   const smoothStyle = scatterStyle.startsWith("smooth");
   if (series.noLine || isBubbleSeries(series) || !(smoothStyle || scatterStyle.startsWith("line"))) return;
-  const stroke = { color, widthPx: canvas.seriesLineWidth, smooth: smoothStyle || series.smooth };
+  const stroke = { color, widthPx: canvas.lineWidth(series.lineWidthPt), smooth: smoothStyle || series.smooth };
   for (const stretch of clipLine(plot.rect, line)) canvas.polyline(stretch, stroke);
 }
 
-/** The text from a cell range stands to the right of a point, its value above it. */
+/** The text from a cell range takes the place of the value. */
 function drawPointLabels(
   canvas: ChartCanvas,
   plot: ScatterPlot,
@@ -164,12 +198,12 @@ function drawPointLabels(
   radius: number,
 ): void {
   const { model } = canvas;
-  const size = plot.valueStyle.fontSizePx;
-  const style = { fontSizePx: DATA_LABEL_SCALE * size, color: outsideLabelColor(model) };
-  const [x, y] = [plot.xOf(point.x), plot.yOf(point.y)];
-  const cellText = model.series[seriesIndex]?.pointLabels?.[point.at];
-  if (cellText) canvas.label(cellText, [x + radius + 4, y - LABEL_MIDDLE * size], style);
-  if (!showsDataLabels(model, seriesIndex)) return;
-  const text = composeDataLabel(model, seriesIndex, point.at, valueText(model, seriesIndex, point.y));
-  canvas.label(text, [x, y - 1.3 * size], style, "middle");
+  const center: Point = [plot.xOf(point.x), plot.yOf(point.y)];
+  const cellText = canvas.model.series[seriesIndex]?.pointLabels?.[point.at];
+  if (!cellText) {
+    labelPoint(canvas, seriesIndex, point.at, center, radius);
+    return;
+  }
+  const style = { fontSizePx: canvas.pt(model.dataLabelPt ?? chartTextPt(model)), color: chartTextColor(model) };
+  canvas.labelBeside(cellText, [center[0] + radius + 4, center[1]], style);
 }

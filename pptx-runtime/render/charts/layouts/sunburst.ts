@@ -5,7 +5,6 @@ import { D2R, ellipsePoint } from "../../geometry/index.ts";
 import type { ChartWedge } from "../../tree/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
 import { chartTextPt, paletteColor } from "../defaults.ts";
-import { INSIDE_LABEL_COLOR } from "../elements/data-labels.ts";
 
 interface Branch {
   label: string;
@@ -16,6 +15,7 @@ interface Branch {
 }
 
 const HOLE_SHARE = 0.2;
+const LABEL_COLOR = "#FFFFFF";
 /** The tree is walked by recursion, and a part may hold any number of levels. */
 const MAX_RINGS = 200;
 const TRANSPARENT_RE = /^#[0-9a-f]{6}00$/i;
@@ -92,5 +92,5 @@ function drawLabelIfItFits(canvas: ChartCanvas, text: string, wedge: ChartWedge)
   const [x, y] = ellipsePoint(wedge.cx, wedge.cy, radius, radius, middleDeg);
   const [cos, sin] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
   const corner = [x - (width * cos - fontSizePx * sin) / 2, y - (width * sin + fontSizePx * cos) / 2] as const;
-  canvas.label(text, corner, { fontSizePx, color: INSIDE_LABEL_COLOR, rotationDeg });
+  canvas.label(text, corner, { fontSizePx, color: LABEL_COLOR, rotationDeg });
 }

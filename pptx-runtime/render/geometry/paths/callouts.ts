@@ -1,8 +1,8 @@
 import { calloutTip, calloutWedge } from "../callout-wedge.ts";
 import type { PathB } from "../path-builder.ts";
-import { D2R, ellipsePoint, type PresetFrame } from "../preset-frame.ts";
+import { D2R, type PresetFrame } from "../preset-frame.ts";
 import { mixedCornerRect, round } from "./corners.ts";
-import { boxEllipse, type PathPresets, pen } from "./preset.ts";
+import { type PathPresets, pen } from "./preset.ts";
 
 /** The cubic segments of the cloud in fractions of the box; the last ends where the first begins. */
 const CLOUD_CURVES = [
@@ -24,7 +24,7 @@ const THOUGHT_BUBBLES = [
   { way: 0.92, radius: 0.045 },
 ];
 
-const ELLIPSE_WEDGE_HALF_BASE_DEG = 0.3 / D2R;
+const ELLIPSE_WEDGE_HALF_BASE_DEG = 11;
 
 function cloudBlob({ w, h }: PresetFrame): PathB {
   const path = pen().M(0.2 * w, 0.85 * h);
@@ -45,15 +45,17 @@ export const CALLOUT_PATHS: PathPresets = {
   },
   wedgeRoundRectCallout(frame) {
     const corner = round(frame.ss * frame.frac("adj3", 16667));
-    const { from, tip, to } = calloutWedge(frame);
-    return { path: mixedCornerRect(frame, corner, corner, corner, corner).polygon(from, tip, to) };
+    const { side, from, tip, to } = calloutWedge(frame);
+    // The outline runs clockwise, so it meets the lower and the left edge from their far ends.
+    const pointer = side === "bottom" || side === "left" ? [to, tip, from] : [from, tip, to];
+    return { path: mixedCornerRect(frame, corner, corner, corner, corner, { [side]: pointer }) };
   },
   wedgeEllipseCallout(frame) {
     const { hc, vc } = frame;
     const tip = calloutTip(frame);
-    const toward = Math.atan2(tip[1] - vc, tip[0] - hc) / D2R;
-    const from = ellipsePoint(hc, vc, hc, vc, toward - ELLIPSE_WEDGE_HALF_BASE_DEG);
-    const to = ellipsePoint(hc, vc, hc, vc, toward + ELLIPSE_WEDGE_HALF_BASE_DEG);
-    return { path: boxEllipse(frame).polygon(from, tip, to) };
+    const toward = Math.atan2((tip[1] - vc) * frame.w, (tip[0] - hc) * frame.h) / D2R;
+    const start = toward + ELLIPSE_WEDGE_HALF_BASE_DEG;
+    const path = pen().M(...tip);
+    return { path: path.arc(hc, vc, hc, vc, start, 360 - 2 * ELLIPSE_WEDGE_HALF_BASE_DEG, "L").Z() };
   },
 };

@@ -1,4 +1,4 @@
-import { ellipsePoint, type Point, type PresetFrame } from "../preset-frame.ts";
+import { ADJUST_UNITS, ellipsePoint, type Point, type PresetFrame } from "../preset-frame.ts";
 import { onGrid, type PolygonPreset, type PolygonPresets } from "./preset.ts";
 
 /** A point on the box's ellipse shrunk by `factor`, `deg` clockwise from the top. */
@@ -6,10 +6,15 @@ function radial({ hc, vc }: PresetFrame, deg: number, factor: number): Point {
   return ellipsePoint(hc, vc, hc * factor, vc * factor, deg - 90);
 }
 
-function star(points: number, defaultAdjust: number): PolygonPreset {
-  return (frame) => {
-    const inner = Math.min(2 * frame.frac("adj", defaultAdjust), 1);
-    return Array.from({ length: 2 * points }, (_, i) => radial(frame, (i * 180) / points, i % 2 === 0 ? 1 : inner));
+/** `hf` and `vf` stretch the circle of the tips so that the star fills its box. */
+function star(points: number, defaultAdjust: number, hf = ADJUST_UNITS, vf = ADJUST_UNITS): PolygonPreset {
+  return ({ hc, vc, raw, frac }) => {
+    const [rx, ry] = [(hc * raw("hf", hf)) / ADJUST_UNITS, (vc * raw("vf", vf)) / ADJUST_UNITS];
+    const inner = Math.min(2 * frac("adj", defaultAdjust), 1);
+    return Array.from({ length: 2 * points }, (_, i) => {
+      const reach = i % 2 === 0 ? 1 : inner;
+      return ellipsePoint(hc, ry, reach * rx, reach * ry, (i * 180) / points - 90);
+    });
   };
 }
 
@@ -46,11 +51,11 @@ const IRREGULAR_SEAL_2: readonly Point[] = [
 
 export const STAR_POLYGONS: PolygonPresets = {
   star4: star(4, 12500),
-  star5: star(5, 19098),
-  star6: star(6, 28868),
-  star7: star(7, 34601),
+  star5: star(5, 19098, 105146, 110557),
+  star6: star(6, 28868, 115470),
+  star7: star(7, 34601, 102572, 105210),
   star8: star(8, 37500),
-  star10: star(10, 42533),
+  star10: star(10, 42533, 105146),
   star12: star(12, 37500),
   star16: star(16, 37500),
   star24: star(24, 37500),

@@ -1,16 +1,15 @@
 /** The category axis: its gridlines, its labels, and the groups of multi-level categories below them. */
 import type { ChartCanvas } from "../../canvas.ts";
-import { AXIS_COLOR } from "../../defaults.ts";
-import { axisLabelStyle, showsLabels } from "../../elements/axes.ts";
+import { axisLabelStyle, axisStroke, showsLabels } from "../../elements/axes.ts";
 import {
   CATEGORY_LABEL_DROP,
   CATEGORY_LINE_HEIGHT,
   drawFittedLabels,
   fitCategoryLabels,
 } from "../../elements/category-labels.ts";
+import { majorGridStroke, minorGridStroke } from "../../elements/grid-strokes.ts";
 import { type CategoryPlot, crossingY } from "./plot.ts";
 import { GROUP_BAND } from "./reserves.ts";
-import { majorGridStroke, minorGridStroke } from "./strokes.ts";
 
 export function drawCategoryAxis(canvas: ChartCanvas, plot: CategoryPlot): void {
   drawGrid(canvas, plot);
@@ -55,6 +54,7 @@ function drawGroups(canvas: ChartCanvas, { rect, slots, slotWidth, reserves }: C
     const end = categoryGroups[index + 1]?.start ?? slots;
     canvas.label(label, [boundaryX((start + end) / 2), rowTop + 0.35 * style.fontSizePx], style, "middle");
     const x = boundaryX(start);
-    if (start > 0) canvas.axisLine([x, bottom], [x, rowBottom], catAxis?.lineColor ?? AXIS_COLOR, 1);
+    const stroke = axisStroke(canvas, catAxis);
+    if (start > 0 && stroke) canvas.axisLine([x, bottom], [x, rowBottom], stroke.color, 1);
   }
 }

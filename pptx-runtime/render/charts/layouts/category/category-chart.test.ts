@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { ChartSeriesModel } from "../../../../file/index.ts";
-import { draw, labelOf, near, plotLayout, texts } from "../../testing/draw-chart.ts";
+import { BOX, draw, labelOf, near, plotLayout, texts } from "../../testing/draw-chart.ts";
 
 it("centres clustered columns in their slots", () => {
   const node = draw([[10, 40, 100]], { plotLayout });
@@ -69,7 +69,7 @@ it.each([
 it.each([
   ["wraps", `${"a".repeat(40)} ${"b".repeat(40)}`, [undefined, undefined]],
   ["turns", "a".repeat(80), [-45]],
-  ["tolerates", "a".repeat(65), [undefined]],
+  ["keeps", "a".repeat(50), [undefined]],
 ])("%s a wide category label", (_, text, rotations) => {
   const { labels } = draw([[1, 2]], { categories: [text, ""], valAxis: { hidden: true } });
   expect(labels.filter(({ text }) => text).map(({ rotationDeg }) => rotationDeg)).toEqual(rotations);
@@ -93,11 +93,40 @@ it.each([
 
 it.each([
   [{ x: 0.5, xMode: "edge" }, 300],
-  [{ x: 0.99, xMode: "edge" }, 572],
-  [{ x: -0.1, xMode: "factor" }, 488],
+  [{ x: 0.99, xMode: "edge" }, 580],
+  [{ x: -0.1, xMode: "factor" }, 520],
 ] as const)("places a legend with the layout %o", (legendLayout, x) => {
   const node = draw([{ name: "S", values: [1] }], { legendPos: "r", legendLayout, plotLayout });
   expect(node.swatches[0]!.x).toBeCloseTo(x);
+});
+
+it.each(["b", "r"] as const)("keeps the names of a legend at %s beside the plot and inside the chart", (legendPos) => {
+  const rows = "ABCDEFGH".split("").map((letter) => ({ name: letter.repeat(30), values: [1, 2] }));
+  const node = draw(rows, { legendPos });
+  const names = node.labels.filter(({ text }) => text.length > 20);
+  expect(names.length).toBeGreaterThanOrEqual(8);
+  for (const { text, x, y, fontSizePx } of names) {
+    expect(x + (text.length * fontSizePx) / 2).toBeLessThanOrEqual(BOX.w);
+    expect(y + fontSizePx).toBeLessThanOrEqual(BOX.h);
+    const { x1, x2, y1 } = node.axisLines[0]!;
+    expect(legendPos === "b" ? y - y1 : x - Math.max(x1, x2)).toBeGreaterThan(0);
+  }
+});
+
+it("puts the categories of a date axis in the order of their dates", () => {
+  const node = draw([[1, 2, 3]], { kind: "line", categoryDates: [45300, 45100, 45200], plotLayout });
+  expect(node.polylines[0]!.points.filter((_, at) => at % 2 === 0)).toEqual(near(140, 300, 460));
+  expect(labelOf(node, "A").x).toBeGreaterThan(labelOf(node, "C").x);
+});
+
+it("starts an axis near values that hardly differ, but not under a stack", () => {
+  const ticks = (grouping: string) => texts(draw([[1000, 1020]], { grouping, kind: "line", plotLayout }))[0];
+  expect([ticks("standard"), ticks("stacked")]).toEqual(["990", "0"]);
+});
+
+it("draws no axis that is switched off", () => {
+  const node = draw([[1, 2]], { catAxis: { hidden: true }, valAxis: { lineHidden: true, majorTickMark: "out" } });
+  expect(node.axisLines).toEqual([]);
 });
 
 it("draws a stock chart's ranges and boxes but not its lines", () => {

@@ -1,10 +1,10 @@
 /** Columns, lines and areas over a horizontal category axis, alone or combined, and stock charts. */
 import type { ChartCanvas } from "../../canvas.ts";
 import { drawAxisTitles } from "../../elements/axes.ts";
+import { drawLegend } from "../../elements/legend.ts";
 import { hasValues } from "../../series-values.ts";
 import { drawCategoryAxis } from "./category-axis.ts";
 import { drawColumns } from "./columns.ts";
-import { drawCategoryChartLegend } from "./legend.ts";
 import { drawLinesAndAreas } from "./lines.ts";
 import { placePlot } from "./plot.ts";
 import { classifySeries } from "./series.ts";
@@ -25,6 +25,6 @@ export function layOutCategoryChart(canvas: ChartCanvas): boolean {
   drawColumns(canvas, plot);
   drawLinesAndAreas(canvas, plot);
   if (model.stock) drawStock(canvas, plot, model.stock);
-  drawCategoryChartLegend(canvas, plot);
+  drawLegend(canvas, plot.reserves.legend);
   return true;
 }

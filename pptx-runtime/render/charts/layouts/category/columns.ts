@@ -1,11 +1,12 @@
+import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { pointColor } from "../../defaults.ts";
-import { arrangeBars, MIN_BAR_LENGTH } from "../../elements/bars.ts";
-import { drawPointLabel } from "../../elements/data-labels.ts";
+import { arrangeBars, drawBar, MIN_BAR_LENGTH } from "../../elements/bars.ts";
+import { dataLabel, labelBar } from "../../elements/data-labels.ts";
 import { isStacked } from "../../series-values.ts";
 import type { CategoryPlot } from "./plot.ts";
 
-/** Stacked columns have their labels inside, clustered ones beyond their tips. */
+/** Stacked columns have their labels inside, clustered ones beyond their tips, unless the chart says otherwise. */
 export function drawColumns(canvas: ChartCanvas, { series, primary, depth, slotWidth, xOf }: CategoryPlot): void {
   const { model } = canvas;
   const columns = series.filter(({ kind }) => kind === "bar").map(({ index, plotted }) => ({ index, values: plotted }));
@@ -14,11 +15,15 @@ export function drawColumns(canvas: ChartCanvas, { series, primary, depth, slotW
     const [top, bottom] = [Math.min(fromY, toY), Math.max(fromY, toY)];
     const [x, w] = [xOf(category, offset), thickness * slotWidth];
     const color = pointColor(model, seriesIndex, category);
-    canvas.node.bars.push({ x, y: top, w, h: Math.max(bottom - top, MIN_BAR_LENGTH), color });
+    drawBar(canvas, seriesIndex, { x, y: top, w, h: Math.max(bottom - top, MIN_BAR_LENGTH), color });
 
     const pointsUp = model.valAxis?.reversed ? value < 0 : value >= 0;
-    if (isStacked(model)) drawPointLabel(canvas, seriesIndex, category, [x + w / 2, (top + bottom) / 2], "inside");
-    else if (pointsUp) drawPointLabel(canvas, seriesIndex, category, [x + w / 2, top - depth], "aboveColumn");
-    else drawPointLabel(canvas, seriesIndex, category, [x + w / 2, bottom + depth], "belowColumn");
+    const label = dataLabel(canvas, seriesIndex, category);
+    if (!label) continue;
+    const upper: Point = [x + w / 2, isStacked(model) ? top : top - depth];
+    const lower: Point = [x + w / 2, bottom];
+    const automatic = isStacked(model) ? "ctr" : "outEnd";
+    if (pointsUp) labelBar(canvas, label, [lower, upper], "over", automatic);
+    else labelBar(canvas, label, [upper, lower], "under", automatic);
   }
 }

@@ -3,7 +3,8 @@ import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { clipArea, clipLine, isInside } from "../../clip.ts";
 import { dashArray } from "../../defaults.ts";
-import { drawPointLabel } from "../../elements/data-labels.ts";
+import { dataLabel, drawDataLabel, labelPoint } from "../../elements/data-labels.ts";
+import { drawMarker, markerRadius } from "../../elements/markers.ts";
 import { isStacked, plottedValues, type Values } from "../../series-values.ts";
 import { axisOf, type CategoryPlot } from "./plot.ts";
 import type { CategorySeries } from "./series.ts";
@@ -43,7 +44,7 @@ function drawLayer(
 ): void {
   const upper: Point[] = [];
   const lower: Point[] = [];
-  for (let category = 0; category < plot.slots; category++) {
+  for (const category of plot.order) {
     const from = totals[category] ?? 0;
     const to = from + (values[category] ?? 0);
     totals[category] = to;
@@ -51,7 +52,8 @@ function drawLayer(
     upper.push([x, top]);
     lower.push([x, bottom]);
     const middle: Point = [x, (top + bottom) / 2];
-    if (isInside(plot.rect, middle)) drawPointLabel(canvas, series.index, category, middle, "inside");
+    const label = dataLabel(canvas, series.index, category);
+    if (label && isInside(plot.rect, middle)) drawDataLabel(canvas, label, middle, "on");
   }
   fillArea(canvas, plot, [...upper, ...lower.reverse()], series.color);
 }
@@ -60,13 +62,14 @@ function drawLayer(
 function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySeries, values: Values): void {
   const { yOf, zeroY } = axisOf(plot, series);
   const points: Point[] = [];
-  for (const [category, value] of values.slice(0, plot.slots).entries()) {
+  for (const category of plot.order) {
+    const value = values[category];
     if (value === undefined) continue;
     const point: Point = [plot.xOf(category), yOf(value)];
     points.push(point);
     if (!isInside(plot.rect, point)) continue;
-    if (series.kind === "line" && series.marker) canvas.marker(point, series.color);
-    drawPointLabel(canvas, series.index, category, point, "abovePoint");
+    if (series.kind === "line" && series.marker) drawMarker(canvas, series.index, point);
+    labelPoint(canvas, series.index, category, point, markerRadius(canvas, series.index));
   }
   const [first, last] = [points[0], points.at(-1)];
   if (!first || !last || first === last || series.fromStock || series.noLine) return;
@@ -80,6 +83,6 @@ function fillArea(canvas: ChartCanvas, { rect }: CategoryPlot, outline: readonly
 
 function strokeLine(canvas: ChartCanvas, points: readonly Point[], series: CategorySeries): void {
   const { color, lineWidthPt, smooth, dash } = series;
-  const widthPx = lineWidthPt === undefined ? canvas.seriesLineWidth : Math.max(1, canvas.pt(lineWidthPt));
+  const widthPx = canvas.lineWidth(lineWidthPt);
   canvas.polyline(points, { color, widthPx, smooth, dash: dash ? dashArray(dash, widthPx) : undefined });
 }

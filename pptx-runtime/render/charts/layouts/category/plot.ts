@@ -4,7 +4,7 @@ import { clamp } from "../../../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel } from "../../../../file/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
-import { MIN_PLOT_SIZE } from "../../elements/axes.ts";
+import { placedPlot } from "../../elements/axes.ts";
 import { gapRatio } from "../../elements/bars.ts";
 import { isStacked, slotCount } from "../../series-values.ts";
 import { type AxisScale, fractionOf } from "../../ticks.ts";
@@ -29,6 +29,8 @@ export interface CategoryPlot {
   secondary?: ValueAxis;
   slots: number;
   slotWidth: number;
+  /** The categories from left to right: in the data's order, or by their dates. */
+  order: readonly number[];
   /** A place in a category's slot, from 0 at its left to 1 at its right; by default its middle. */
   xOf(category: number, offset?: number): number;
 }
@@ -37,11 +39,13 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
   const { model } = canvas;
   const scales = valueScales(canvas, series);
   const reserves = measureReserves(canvas, scales);
-  const room = manualRect(canvas) ?? reserves.remainder;
+  const room = placedPlot(canvas, reserves.remainder);
   const depth = wallDepth(model, series, room);
   const rect = { x: room.x + depth, y: room.y + depth, w: room.w - 3 * depth, h: room.h - depth };
   const slots = slotCount(model);
   const slotWidth = rect.w / slots;
+  const order = categoryOrder(model, slots);
+  const places = new Map(order.map((category, place) => [category, place]));
   return {
     series,
     reserves,
@@ -52,9 +56,17 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
     secondary: scales.secondary && valueAxis(scales.secondary, model.valAxis2, rect),
     slots,
     slotWidth,
-    xOf: (category, offset = 0.5) =>
-      rect.x + ((model.catAxis?.reversed ? slots - 1 - category : category) + offset) * slotWidth,
+    order,
+    xOf(category, offset = 0.5) {
+      const place = places.get(category) ?? category;
+      return rect.x + ((model.catAxis?.reversed ? slots - 1 - place : place) + offset) * slotWidth;
+    },
   };
+}
+
+function categoryOrder({ categoryDates: dates }: ChartModel, slots: number): number[] {
+  const inData = Array.from({ length: slots }, (_, category) => category);
+  return dates ? inData.sort((a, b) => (dates[a] ?? Infinity) - (dates[b] ?? Infinity) || a - b) : inData;
 }
 
 export function axisOf({ primary, secondary }: CategoryPlot, { onSecondary }: CategorySeries): ValueAxis {
@@ -64,16 +76,6 @@ export function axisOf({ primary, secondary }: CategoryPlot, { onSecondary }: Ca
 /** Where the category axis crosses the value axis. */
 export function crossingY({ depth, rect, primary }: CategoryPlot): number {
   return depth > 0 ? rect.y + rect.h : primary.zeroY;
-}
-
-function manualRect({ model: { plotLayout }, w, h }: ChartCanvas): PxRect | undefined {
-  if (!plotLayout) return undefined;
-  return {
-    x: plotLayout.x * w,
-    y: plotLayout.y * h,
-    w: Math.max(plotLayout.w * w, MIN_PLOT_SIZE),
-    h: Math.max(plotLayout.h * h, MIN_PLOT_SIZE),
-  };
 }
 
 function wallDepth(model: ChartModel, series: readonly CategorySeries[], room: PxRect): number {

@@ -1,6 +1,6 @@
 /** The room that legend, titles and labels take around the plot of a category chart. */
 import type { PxRect } from "../../../tree/index.ts";
-import type { ChartCanvas, LabelStyle } from "../../canvas.ts";
+import type { ChartCanvas } from "../../canvas.ts";
 import {
   type AxisTitle,
   type AxisTitles,
@@ -15,7 +15,7 @@ import {
   uprightAxisTitles,
 } from "../../elements/axes.ts";
 import { fitCategoryLabels } from "../../elements/category-labels.ts";
-import { areaBesideLegend, type Insets, LEGEND_ROW_BAND, seriesColumnWidth } from "../../elements/legend.ts";
+import { areaBesideLegend, type Insets, type Legend, measureLegend, seriesEntries } from "../../elements/legend.ts";
 import { fmtDataLabel } from "../../number-format.ts";
 import type { AxisScale } from "../../ticks.ts";
 import type { Scales } from "./series.ts";
@@ -25,7 +25,7 @@ export interface Reserves {
   area: Insets;
   /** What everything leaves: the plot, unless the chart places that itself. */
   remainder: PxRect;
-  legendStyle: LabelStyle;
+  legend?: Legend;
   titles: AxisTitles;
   secondaryTitle?: AxisTitle;
   /** Between the value labels and their axis. */
@@ -44,10 +44,8 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
   const { model } = canvas;
   const { valAxis } = model;
   const size = axisLabelStyle(canvas, valAxis).fontSizePx;
-  const legendStyle = legendStyleOf(canvas);
-  const area = model.legendOverlay
-    ? areaBesideLegend(canvas, 0, 0)
-    : areaBesideLegend(canvas, seriesColumnWidth(canvas, legendStyle), LEGEND_ROW_BAND * legendStyle.fontSizePx);
+  const legend = measureLegend(canvas, seriesEntries(model));
+  const area = areaBesideLegend(canvas, legend);
   const titles = uprightAxisTitles(canvas);
   const secondaryTitle = secondary && axisTitle(canvas, model.valAxis2, "side");
   const secondaryLabels = canvas.widest(
@@ -67,7 +65,7 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
   return {
     area,
     remainder,
-    legendStyle,
+    legend,
     titles,
     secondaryTitle,
     valueLabelGap,
@@ -75,12 +73,6 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
     categoryLabelHeight: fit.height,
     labelsAtZero,
   };
-}
-
-function legendStyleOf(canvas: ChartCanvas): LabelStyle {
-  const { valAxis, legendPt, legendBold } = canvas.model;
-  const { fontSizePx, color } = axisLabelStyle(canvas, valAxis);
-  return { fontSizePx: legendPt === undefined ? fontSizePx : canvas.pt(legendPt), color, bold: legendBold };
 }
 
 function valueLabelWidth(canvas: ChartCanvas, { ticks }: AxisScale): number {

@@ -1,12 +1,13 @@
 /** The back wall of a category chart with its value grid, and the axes on either side. */
 import { compact } from "../../../../../shared/index.ts";
+import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas, GridStroke } from "../../canvas.ts";
-import { axisColor, axisLabelStyle, drawRightTitle, showsLabels, tickText } from "../../elements/axes.ts";
+import { axisLabelStyle, drawAxisLine, drawRightTitle, showsLabels, tickText } from "../../elements/axes.ts";
+import { majorGridStroke, minorGridStroke, strokeWidth } from "../../elements/grid-strokes.ts";
 import { fmtDataLabel } from "../../number-format.ts";
 import { plottedAxis } from "../../series-values.ts";
 import { type AxisScale, usableUnit } from "../../ticks.ts";
 import { type CategoryPlot, crossingY } from "./plot.ts";
-import { majorGridStroke, minorGridStroke, strokeWidth } from "./strokes.ts";
 
 /** The fill is the slide builder's to add, since it may be a picture. */
 export function drawPlotRect(canvas: ChartCanvas, { wall }: CategoryPlot): void {
@@ -44,20 +45,38 @@ function minorTicks({ min, max, step, ticks }: AxisScale, minorUnit: number | un
     .map((distance) => min + distance);
 }
 
-/** The category axis's line is drawn even when that axis is deleted. */
 export function drawAxisLines(canvas: ChartCanvas, plot: CategoryPlot): void {
-  const { rect, wall } = plot;
-  const color = axisColor(canvas.model);
+  const { rect, wall, primary, slots, slotWidth, depth } = plot;
+  const { catAxis, valAxis } = canvas.model;
   const y = crossingY(plot);
-  canvas.axisLine([rect.x, y], [rect.x + rect.w, y], color);
-  if (!canvas.model.valAxis?.hidden) canvas.axisLine([wall.x, wall.y], [wall.x, wall.y + wall.h], color);
+  const step = catAxis?.tickMarkSkip ?? 1;
+  const edges = Array.from({ length: Math.floor(slots / step) + 1 }, (_, at): Point => {
+    return [rect.x + at * step * slotWidth, y];
+  });
+  const across: [Point, Point] = [
+    [rect.x, y],
+    [rect.x + rect.w, y],
+  ];
+  const up: [Point, Point] = [
+    [wall.x, wall.y],
+    [wall.x, wall.y + wall.h],
+  ];
+  drawAxisLine(canvas, catAxis, across, edges, [0, 1]);
+  const ticks = primary.ticks.map((tick): Point => [wall.x, primary.yOf(tick) - depth]);
+  drawAxisLine(canvas, valAxis, up, ticks, [-1, 0]);
 }
 
 export function drawSecondaryAxis(canvas: ChartCanvas, { rect, secondary, reserves }: CategoryPlot): void {
   if (!secondary) return;
   const { model } = canvas;
   const x = rect.x + rect.w;
-  canvas.axisLine([x, rect.y], [x, rect.y + rect.h], model.valAxis2?.lineColor ?? axisColor(model));
+  const up: [Point, Point] = [
+    [x, rect.y],
+    [x, rect.y + rect.h],
+  ];
+  const ticks = secondary.ticks.map((tick): Point => [x, secondary.yOf(tick)]);
+  drawAxisLine(canvas, model.valAxis2, up, ticks, [1, 0]);
+  if (!showsLabels(model.valAxis2)) return;
   const style = axisLabelStyle(canvas, model.valAxis2);
   for (const tick of secondary.ticks)
     canvas.labelBeside(fmtDataLabel(tick, model.valAxis2?.numFmt), [x + 6, secondary.yOf(tick)], style);

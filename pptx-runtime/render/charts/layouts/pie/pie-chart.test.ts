@@ -14,7 +14,7 @@ it("gives slices to positive values only, in their points' colours", () => {
 it("shrinks to make room for a slice that is pulled out", () => {
   const { outerR } = draw([[1, 1]], { kind: "pie" }).wedges![0]!;
   const [out, kept] = draw([{ values: [1, 1], pointExplosionPct: [25] }], { kind: "pie" }).wedges!;
-  expect([out!.outerR, out!.cx - kept!.cx]).toEqual(near(outerR / 1.5, outerR / 3));
+  expect([out!.outerR, out!.cx - kept!.cx]).toEqual(near(outerR / 1.25, outerR / 5));
 });
 
 it("lets a point override its label", () => {
@@ -27,6 +27,19 @@ it("lets a point override its label", () => {
     "33%",
     "C, 1",
   ]);
+});
+
+it("keeps the labels of narrow slices off each other", () => {
+  const node = draw([[90, 1, 1, 1]], {
+    kind: "pie",
+    categories: ["Most", "A long name", "Another name", "The last name"],
+    dataLabels: true,
+    dataLabelCatName: true,
+  });
+  const tops = node.labels.filter(({ text }) => / name/.test(text)).map(({ y }) => y);
+  expect(tops).toHaveLength(3);
+  const gaps = tops.toSorted((a, b) => a - b).flatMap((y, at, all) => (at > 0 ? y - all[at - 1]! : []));
+  expect(Math.min(...gaps)).toBeGreaterThanOrEqual(10);
 });
 
 it("splits the rim of a tilted pie where a slice begins in front", () => {

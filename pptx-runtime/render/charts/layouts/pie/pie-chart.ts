@@ -3,25 +3,26 @@ import { clamp, maxOf } from "../../../../../shared/index.ts";
 import type { ChartSeriesModel } from "../../../../file/index.ts";
 import type { Point } from "../../../geometry/index.ts";
 import type { ChartWedge, PxRect } from "../../../tree/index.ts";
-import type { ChartCanvas, LabelStyle } from "../../canvas.ts";
-import { chartLabelColor, chartTextPt } from "../../defaults.ts";
-import {
-  composeDataLabel,
-  DATA_LABEL_SCALE,
-  INSIDE_LABEL_COLOR,
-  pointLabelOverride,
-  showsDataLabels,
-  valueText,
-} from "../../elements/data-labels.ts";
-import { drawLegend, isRowLegend, legendColumnHeight, legendInsets, legendRowOrigin } from "../../elements/legend.ts";
-import { fmtDataLabel } from "../../number-format.ts";
-import { cutSlices, type Disc, discOf, discPoint, middleDeg, type Slice, sliceColor } from "./slices.ts";
+import type { ChartCanvas } from "../../canvas.ts";
+import { placedPlot, plotBetween } from "../../elements/axes.ts";
+import { type DataLabel, dataLabel, drawDataLabel, labelHeight } from "../../elements/data-labels.ts";
+import { areaBesideLegend, drawLegend, type Legend, measureLegend } from "../../elements/legend.ts";
+import { cutSlices, type Disc, discOf, discPoint, holds, middleDeg, type Slice, sliceColor } from "./slices.ts";
 import { drawTiltedSlices, tiltedDisc } from "./tilted-pie.ts";
+
+interface SliceLabel {
+  slice: Slice;
+  label: DataLabel;
+  width: number;
+}
 
 /** Between a flat pie and the edge of its room. */
 const RIM_GAP_EMU = 144000;
-/** Where a full slice has its label, in radii. */
-const LABEL_REACH = 0.66;
+/** Where a label in the middle of a slice, and one at its outer end, have theirs, in radii. */
+const CENTER_REACH = 0.55;
+const END_REACH = 0.72;
+/** Between the rim and a label outside, in font sizes. */
+const OUTER_GAP = 0.4;
 
 export function layOutPie(canvas: ChartCanvas): boolean {
   const { model, node } = canvas;
@@ -30,48 +31,53 @@ export function layOutPie(canvas: ChartCanvas): boolean {
   const slices = cutSlices(model, series);
   if (slices.length === 0) return false;
 
-  const style = { fontSizePx: canvas.pt(chartTextPt(model)), color: chartLabelColor(model) };
-  const plot = plotRect(canvas, style);
-  const explosions = slices.map(({ explosion }) => explosion);
-  const spread = 1 + 2 * maxOf(explosions, 0);
+  const legend = measureLegend(canvas, categoryEntries(canvas, series));
   const hole = clamp(model.holePct ?? 0, 0, 90) / 100;
-  const tilted = model.pseudo3D && hole === 0;
-  const disc = tilted ? tiltedDisc(plot, spread, model.rotXDeg) : flatDisc(canvas, plot, spread);
+  const labels = slices.flatMap((slice): SliceLabel[] => {
+    const label = dataLabel(canvas, 0, slice.at, slice.share);
+    return label ? [{ slice, label, width: canvas.widest(label.lines, label.style) }] : [];
+  });
+  const isOutside = (disc: Disc) => (item: SliceLabel) => hole === 0 && standsOutside(item, disc);
+  const widest = discIn(canvas, legend, slices, []);
+  const disc = discIn(canvas, legend, slices, labels.filter(isOutside(widest)));
 
+  const tilted = isTilted(canvas);
   node.wedges = tilted ? [] : slices.map((slice) => wedgeOf(slice, disc, hole));
   if (tilted) drawTiltedSlices(canvas, slices, disc);
-  const labelReach = hole > 0 ? (1 + hole) / 2 : LABEL_REACH;
-  for (const slice of slices) {
-    drawSliceLabel(canvas, slice, discPoint(discOf(slice, disc), middleDeg(slice), labelReach), style);
-  }
-  if (model.legendPos) drawCategoryLegend(canvas, series, disc, style);
+  const outer = labels.filter(isOutside(disc));
+  for (const item of labels) if (!outer.includes(item)) drawInnerLabel(canvas, item, disc, hole);
+  drawOuterLabels(canvas, outer, disc);
+  drawLegend(canvas, legend);
   return true;
 }
 
-function legendColumnWidth(canvas: ChartCanvas, style: LabelStyle): number {
-  return Math.min(0.4 * canvas.w, canvas.widest(canvas.model.categories, style) + 2.2 * style.fontSizePx);
+function isTilted({ model }: ChartCanvas): boolean {
+  return model.pseudo3D === true && !model.holePct;
 }
 
-function plotRect(canvas: ChartCanvas, style: LabelStyle): PxRect {
-  const margin = canvas.figureMargin;
-  const legend = legendInsets(canvas.model.legendPos, legendColumnWidth(canvas, style), 1.5 * style.fontSizePx);
-  return {
-    x: margin + legend.left,
-    y: margin + legend.top,
-    w: canvas.w - 2 * margin - legend.left - legend.right,
-    h: canvas.h - 2 * margin - legend.top - legend.bottom,
-  };
+/** As large as the labels outside it allow, unless the chart places its plot itself. */
+function discIn(
+  canvas: ChartCanvas,
+  legend: Legend | undefined,
+  slices: readonly Slice[],
+  outside: readonly SliceLabel[],
+): Disc {
+  const { model } = canvas;
+  const explosions = slices.map(({ explosion }) => explosion);
+  const spread = 1 + maxOf(explosions, 0);
+  const area = areaBesideLegend(canvas, legend, canvas.figureMargin);
+  const gap = model.plotLayout ? 0 : canvas.emu(RIM_GAP_EMU) / 2;
+  const widths = outside.map(({ width, label }) => width + OUTER_GAP * label.style.fontSizePx);
+  const heights = outside.map(({ label }) => labelHeight(label) + OUTER_GAP * label.style.fontSizePx);
+  const [aside, above] = [gap + maxOf(widths, 0), gap + maxOf(heights, 0)];
+  const automatic = plotBetween(area.left + aside, area.top + above, area.right - aside, area.bottom - above);
+  const plot = placedPlot(canvas, automatic);
+  return isTilted(canvas) ? tiltedDisc(plot, spread, model.rotXDeg) : flatDisc(plot, spread);
 }
 
-/** The pie may reach into the margin, but not towards a legend on the left or at the top. */
-function flatDisc(canvas: ChartCanvas, plot: PxRect, spread: number): Disc {
-  const { legendPos } = canvas.model;
-  const reach = Math.min(
-    plot.w / 2 + (legendPos === "l" ? 0 : canvas.figureMargin),
-    plot.h / 2 + (legendPos === "t" ? 0 : canvas.figureMargin),
-  );
-  const radius = Math.max(reach - canvas.emu(RIM_GAP_EMU), 5) / spread;
-  return { cx: plot.x + plot.w / 2, cy: plot.y + plot.h / 2, rx: radius, ry: radius };
+function flatDisc({ x, y, w, h }: PxRect, spread: number): Disc {
+  const radius = Math.max(Math.min(w, h) / 2, 5) / spread;
+  return { cx: x + w / 2, cy: y + h / 2, rx: radius, ry: radius };
 }
 
 function wedgeOf(slice: Slice, disc: Disc, hole: number): ChartWedge {
@@ -80,34 +86,55 @@ function wedgeOf(slice: Slice, disc: Disc, hole: number): ChartWedge {
   return { cx, cy, outerR: rx, innerR: hole * rx, startDeg, sweepDeg, color };
 }
 
-function drawSliceLabel(canvas: ChartCanvas, { at, value, share }: Slice, center: Point, base: LabelStyle): void {
-  const { model } = canvas;
-  const override = pointLabelOverride(model, 0, at);
-  if (!(override?.on ?? showsDataLabels(model, 0))) return;
-  const text =
-    (override?.pct ?? model.dataLabelsPct)
-      ? shareText(share, override?.fmt ?? model.dataLabelFmt)
-      : valueText(model, 0, value, override);
-  const sizePt = override?.sizePt ?? model.dataLabelPt;
-  const style = {
-    fontSizePx: sizePt === undefined ? DATA_LABEL_SCALE * base.fontSizePx : canvas.pt(sizePt),
-    color: INSIDE_LABEL_COLOR,
-    bold: override?.bold ?? model.dataLabelBold,
+/** A label that may stand where it fits best stays on its slice while that holds it. */
+function standsOutside({ slice, label, width }: SliceLabel, disc: Disc): boolean {
+  const { place = "bestFit" } = label;
+  if (place !== "bestFit") return place === "outEnd";
+  const [x, y] = discPoint(disc, middleDeg(slice), END_REACH);
+  const [dx, dy] = [width / 2, labelHeight(label) / 2];
+  const corners: Point[] = [
+    [x - dx, y - dy],
+    [x + dx, y - dy],
+    [x + dx, y + dy],
+    [x - dx, y + dy],
+  ];
+  return !corners.every((corner) => holds(slice, disc, corner));
+}
+
+function drawInnerLabel(canvas: ChartCanvas, { slice, label }: SliceLabel, disc: Disc, hole: number): void {
+  const reach = hole > 0 ? (1 + hole) / 2 : label.place === "ctr" ? CENTER_REACH : END_REACH;
+  drawDataLabel(canvas, label, discPoint(discOf(slice, disc), middleDeg(slice), reach), "on");
+}
+
+/** Beside the rim, each half of the pie from the top down. A label that would lie on the one above it moves down. */
+function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc: Disc): void {
+  const placed = items.map((item) => ({ ...item, ...besideRim(item, disc) }));
+  for (const half of [placed.filter(({ x }) => x < disc.cx), placed.filter(({ x }) => x >= disc.cx)]) {
+    let free = Number.NEGATIVE_INFINITY;
+    for (const { label, width, x, y } of half.sort((a, b) => a.y - b.y)) {
+      const height = labelHeight(label);
+      const middle = Math.max(y, free + height / 2);
+      free = middle + height / 2;
+      // Further down, the rim is further out.
+      const down = Math.min(Math.max(Math.abs(middle - disc.cy) - height / 2, 0) / disc.ry, 1);
+      const rim = Math.sqrt(1 - down * down) * disc.rx + width / 2 + OUTER_GAP * label.style.fontSizePx;
+      const moved = disc.cx + (x < disc.cx ? -rim : rim);
+      drawDataLabel(canvas, label, [middle > y ? moved : x, middle], "on");
+    }
+  }
+}
+
+/** The middle of a label that touches the rim with the corner or side that looks towards it. */
+function besideRim({ slice, label, width }: SliceLabel, disc: Disc): { x: number; y: number } {
+  const own = discOf(slice, disc);
+  const [x, y] = discPoint(own, middleDeg(slice));
+  const gap = OUTER_GAP * label.style.fontSizePx;
+  return {
+    x: x + ((x - own.cx) / own.rx) * (width / 2 + gap),
+    y: y + ((y - own.cy) / own.ry) * (labelHeight(label) / 2 + gap),
   };
-  canvas.labelBeside(composeDataLabel(model, 0, at, text, override), center, style, "middle");
 }
 
-function shareText(share: number, code: string | undefined): string {
-  return fmtDataLabel(share, code?.includes("%") ? code : "0%");
-}
-
-function drawCategoryLegend(canvas: ChartCanvas, series: ChartSeriesModel, disc: Disc, style: LabelStyle): void {
-  const { model, figureMargin: margin } = canvas;
-  const entries = model.categories.map((text, at) => ({ text, color: sliceColor(model, series, at) }));
-  const legend = { entries, style, swatchDrop: 0.25 };
-  const columnX = model.legendPos === "l" ? margin : canvas.w - legendColumnWidth(canvas, style);
-  const origin: Point = isRowLegend(model.legendPos)
-    ? legendRowOrigin(canvas, legend, margin, margin / 2)
-    : [columnX, Math.max(disc.cy - legendColumnHeight(legend) / 2, margin)];
-  drawLegend(canvas, legend, origin);
+function categoryEntries({ model }: ChartCanvas, series: ChartSeriesModel) {
+  return model.categories.map((text, at) => ({ text, color: sliceColor(model, series, at) }));
 }

@@ -1,7 +1,7 @@
 /** The slices of a pie and the disc on which they lie. */
 import { sumOf } from "../../../../../shared/index.ts";
 import type { ChartModel, ChartSeriesModel } from "../../../../file/index.ts";
-import { ellipsePoint, type Point } from "../../../geometry/index.ts";
+import { D2R, ellipsePoint, type Point } from "../../../geometry/index.ts";
 import { paletteColor } from "../../defaults.ts";
 
 export interface Slice {
@@ -11,7 +11,7 @@ export interface Slice {
   share: number;
   startDeg: number;
   sweepDeg: number;
-  /** How far it is pulled out, in diameters. */
+  /** How far it is pulled out, in radii. */
   explosion: number;
   color: string;
 }
@@ -54,6 +54,13 @@ export function discPoint({ cx, cy, rx, ry }: Disc, deg: number, reach = 1): Poi
 
 /** The disc moved to where a slice is pulled out. */
 export function discOf(slice: Slice, disc: Disc): Disc {
-  const [cx, cy] = discPoint(disc, middleDeg(slice), 2 * slice.explosion);
+  const [cx, cy] = discPoint(disc, middleDeg(slice), slice.explosion);
   return { ...disc, cx, cy };
+}
+
+/** Whether a point lies on a slice that is not pulled out. */
+export function holds({ startDeg, sweepDeg }: Slice, { cx, cy, rx, ry }: Disc, [x, y]: Point): boolean {
+  const [across, down] = [(x - cx) / rx, (y - cy) / ry];
+  const turn = (((Math.atan2(down, across) / D2R - startDeg) % 360) + 360) % 360;
+  return Math.hypot(across, down) <= 1 && turn <= sweepDeg;
 }

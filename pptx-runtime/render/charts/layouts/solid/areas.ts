@@ -5,6 +5,7 @@ import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { seriesColor } from "../../defaults.ts";
 import { axisLabelStyle, MIN_TICK_PITCH, showsLabels } from "../../elements/axes.ts";
+import { drawLegend } from "../../elements/legend.ts";
 import {
   dataRange,
   hasValues,
@@ -20,7 +21,6 @@ import {
   drawCategoryLabels,
   drawSeriesAxisLabels,
   drawStage,
-  drawStageLegend,
   facePath,
   fitStage,
   MIN_FACE_HEIGHT,
@@ -59,7 +59,7 @@ export function layOutAreas3D(canvas: ChartCanvas): boolean {
   else drawRows(canvas, stage, count);
   drawCategoryLabels(canvas, stage, (category) => categoryX(stage, category, count));
   if (view.serAxLabels && !isStacked(model)) drawSeriesAxisLabels(canvas, stage);
-  drawStageLegend(canvas, stage);
+  drawLegend(canvas, stage.legend);
   return true;
 }
 

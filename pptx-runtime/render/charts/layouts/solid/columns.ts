@@ -3,7 +3,8 @@ import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { pointColor } from "../../defaults.ts";
 import { gapRatio } from "../../elements/bars.ts";
-import { drawPointLabel } from "../../elements/data-labels.ts";
+import { dataLabel, labelBar } from "../../elements/data-labels.ts";
+import { drawLegend } from "../../elements/legend.ts";
 import { dataRange, hasValues, pointCount } from "../../series-values.ts";
 import { axisScale } from "../../ticks.ts";
 import type { Corner } from "./projection.ts";
@@ -11,7 +12,6 @@ import {
   drawCategoryLabels,
   drawSeriesAxisLabels,
   drawStage,
-  drawStageLegend,
   facePath,
   fitStage,
   MIN_FACE_HEIGHT,
@@ -57,13 +57,16 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
       const block = { left, right: left + thickness * slot, top, bottom, front, back: front + depth * slot };
       if (bottom - top >= MIN_FACE_HEIGHT) drawBlock(canvas, stage, block, pointColor(model, row, category));
       const middle = (block.left + block.right) / 2;
-      if (value >= 0) drawPointLabel(canvas, row, category, stage.project([middle, top, block.back]), "aboveColumn");
-      else drawPointLabel(canvas, row, category, stage.project([middle, bottom, front]), "belowColumn");
+      const label = dataLabel(canvas, row, category);
+      if (!label) continue;
+      const [above, below] = [stage.project([middle, top, block.back]), stage.project([middle, bottom, front])];
+      if (value >= 0) labelBar(canvas, label, [below, above], "over", "outEnd");
+      else labelBar(canvas, label, [above, below], "under", "outEnd");
     }
   }
   drawCategoryLabels(canvas, stage, (category) => (category + 0.5) * slot);
   if (view.serAxLabels) drawSeriesAxisLabels(canvas, stage);
-  drawStageLegend(canvas, stage);
+  drawLegend(canvas, stage.legend);
   return true;
 }
 

@@ -1,14 +1,16 @@
 /** The floor and walls on which 3D columns and areas stand, with the labels, titles and legend around them. */
-import type { ChartArea3D } from "../../../../file/index.ts";
+import { compact } from "../../../../../shared/index.ts";
+import type { ChartArea3D, ChartModel } from "../../../../file/index.ts";
 import { PathB } from "../../../geometry/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { SCAFFOLD_COLOR } from "../../defaults.ts";
 import {
   type AxisTitles,
-  axisColor,
   axisLabelStyle,
+  drawAxisLine,
   drawAxisTitles,
+  placedPlot,
   reservesLabels,
   showsLabels,
   TOP_OVERHANG,
@@ -16,14 +18,7 @@ import {
   uprightAxisTitles,
 } from "../../elements/axes.ts";
 import { drawFittedLabels, fitCategoryLabels, type LabelFit } from "../../elements/category-labels.ts";
-import {
-  addSeriesLegend,
-  areaBesideLegend,
-  type Insets,
-  LEGEND_COLUMN_PITCH,
-  LEGEND_ROW_BAND,
-  widestSeriesName,
-} from "../../elements/legend.ts";
+import { areaBesideLegend, type Insets, type Legend, measureLegend, seriesEntries } from "../../elements/legend.ts";
 import { type AxisScale, fractionOf } from "../../ticks.ts";
 import { type Corner, fitSolid, MIN_SIZE, type Proportions, type Solid } from "./projection.ts";
 
@@ -32,6 +27,7 @@ export interface StageFit extends Proportions {
 }
 
 interface Surroundings {
+  legend?: Legend;
   /** What margin and legend leave. */
   area: Insets;
   titles: AxisTitles;
@@ -72,14 +68,20 @@ function surroundingsOf(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScale
   const valueStyle = axisLabelStyle(canvas, model.valAxis);
   const categoryStyle = axisLabelStyle(canvas, model.catAxis);
   const size = valueStyle.fontSizePx;
-  const area = areaBesideLegend(canvas, size + widestSeriesName(canvas, valueStyle) + 12, LEGEND_ROW_BAND * size);
+  const legend = measureLegend(canvas, seriesEntries(model));
+  const area = areaBesideLegend(canvas, legend);
   const titles = uprightAxisTitles(canvas);
   const tickTexts = reservesLabels(model.valAxis) ? scale.ticks.map((tick) => tickText(model, tick)) : [];
   const x = area.left + (titles.left?.band ?? 0) + canvas.widest(tickTexts, valueStyle) + 8;
   const y = area.top + TOP_OVERHANG * size;
-  const right = area.right - (view.serAxLabels ? (widestSeriesName(canvas, categoryStyle) + 8) / 2 : 0);
+  const right = area.right - (view.serAxLabels ? canvas.widest(seriesNames(model), categoryStyle) + 8 : 0);
   const bottom = area.bottom - (titles.bottom?.band ?? 0) - categoryBand;
-  return { area, titles, room: { x, y, w: Math.max(right - x, MIN_SIZE), h: Math.max(bottom - y, MIN_SIZE) } };
+  const automatic = { x, y, w: Math.max(right - x, MIN_SIZE), h: Math.max(bottom - y, MIN_SIZE) };
+  return compact<Surroundings>({ legend, area, titles, room: placedPlot(canvas, automatic) });
+}
+
+function seriesNames({ series }: ChartModel): string[] {
+  return series.map(({ name = "" }) => name);
 }
 
 /** Walls, floor, the front edge as the axis, the axis titles and the value labels. */
@@ -96,7 +98,7 @@ export function drawStage(canvas: ChartCanvas, stage: Stage): void {
   edge([width, height, 0], [width, height, depth]);
   edge([0, height, depth], [width, height, depth]);
   edge([0, 0, depth], [0, height, depth]);
-  canvas.axisLine(project([0, height, 0]), project([width, height, 0]), axisColor(model));
+  drawAxisLine(canvas, model.catAxis, [project([0, height, 0]), project([width, height, 0])]);
   drawAxisTitles(canvas, stage.titles, stage.room, stage.area);
 
   if (!showsLabels(model.valAxis)) return;
@@ -137,12 +139,4 @@ export function drawSeriesAxisLabels(canvas: ChartCanvas, stage: Stage): void {
     const [x, y] = stage.project([stage.width, stage.height, ((row + 0.5) * stage.depth) / series.length]);
     if (name) canvas.label(name, [x + LABEL_GAP, y - 0.35 * style.fontSizePx], style);
   }
-}
-
-export function drawStageLegend(canvas: ChartCanvas, { room, area, project }: Stage): void {
-  const { legendPos, series, valAxis } = canvas.model;
-  const columnHeight = series.length * LEGEND_COLUMN_PITCH * axisLabelStyle(canvas, valAxis).fontSizePx;
-  const drop = legendPos === "l" || legendPos === "r" ? Math.max((room.h - columnHeight) / 2, 0) : 0;
-  const [x] = project([0, 0, 0]);
-  addSeriesLegend(canvas, { x, y: room.y + drop, w: area.right - x, h: room.h });
 }

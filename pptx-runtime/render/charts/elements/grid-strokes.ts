@@ -1,7 +1,7 @@
-/** The strokes of a category chart's gridlines and plot border. */
-import type { ChartAxisModel } from "../../../../file/index.ts";
-import type { ChartCanvas, GridStroke } from "../../canvas.ts";
-import { dashArray, majorGridColor, minorGridColor } from "../../defaults.ts";
+/** The strokes of gridlines and of the plot's border. */
+import type { ChartAxisModel } from "../../../file/index.ts";
+import type { ChartCanvas, GridStroke } from "../canvas.ts";
+import { dashArray, majorGridColor, minorGridColor } from "../defaults.ts";
 
 export function strokeWidth(canvas: ChartCanvas, widthEmu: number | undefined): number | undefined {
   return widthEmu === undefined ? undefined : Math.max(canvas.emu(widthEmu), 0.75);
