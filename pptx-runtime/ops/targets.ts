@@ -115,7 +115,9 @@ export function resolveElement<Type extends ElementType = ElementType>(
   }
   if (hasType(el, options.types)) return { index, slide, el };
   const wanted = options.types?.join("/");
-  throw new GuidedError(`op "${op.op}" targets a ${el.type} element — it only works on ${wanted} elements.`);
+  const remedy =
+    op.op === "setText" && el.type === "table" ? " A table's texts are set cell by cell: use setTableCell." : "";
+  throw new GuidedError(`op "${op.op}" targets a ${el.type} element — it only works on ${wanted} elements.${remedy}`);
 }
 
 const GROUP_NOTE =

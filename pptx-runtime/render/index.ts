@@ -3,6 +3,7 @@ export { presetTextMargins } from "./geometry/index.ts";
 export { buildRenderSlide, type RenderSlideOptions, showsSlideNumber } from "./slide/index.ts";
 export {
   anchorShift,
+  applyCap,
   editableText,
   HeuristicMetrics,
   hasPlainGlyphs,

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { collectNodeInfos } from "../../analysis/index.ts";
 import { rendered } from "../../analysis/testing/pages.ts";
-import { openPptx } from "../../file/index.ts";
-import { packageProblems, TINY_PNG } from "../../testing/index.ts";
+import { extractMergeSlideSource, mergeSlideFromSource, openPptx } from "../../file/index.ts";
+import { buildDeck, packageProblems, TINY_PNG } from "../../testing/index.ts";
 import { buildGeneratedPagePptx, parseGeneratedPageSpec } from "../index.ts";
 
 const BOX = { x: 10, y: 20, w: 400, h: 400 };
@@ -81,5 +81,39 @@ test("a description becomes a sound deck, without the images that failed", async
         { align: "center", lineHeight: 60, indent: -228600, bullet: { char: "•" }, runs: [{ eaFont: "宋体" }] },
       ],
     },
+  });
+});
+
+test("a page lands in a deck of another size at its scale, and is spread over the whole page", async () => {
+  const words = (fields: object, paragraph: object = {}) => ({
+    ...fields,
+    paragraphs: [{ spaceBeforePt: 8, ...paragraph, runs: [{ text: "Words" }] }],
+  });
+  const built = await buildGeneratedPagePptx(
+    answer(
+      words({ type: "shape", x: 0, y: 0, w: 1280, h: 80, fill: "#AABBCC", valign: "bottom" }),
+      words({ type: "text", x: 80, y: 160, w: 640, h: 39 }, { bullet: true }),
+      { type: "shape", shape: "line", x: 80, y: 240, w: 640, h: 1, stroke: { color: "#112233", widthPt: 4 } },
+      { type: "image", url: "https://a/right-half", x: 640, y: 0, w: 640, h: 720 },
+    ),
+    { fetchImage: async () => ({ bytes: TINY_PNG, ext: "png", natural: { width: 640, height: 720 } }) },
+  );
+  const source = built.ok && (await extractMergeSlideSource(built.bytes));
+  const opened = await openPptx(buildDeck({ size: { cx: 9_144_000, cy: 6_858_000 } }));
+  const landed = source && mergeSlideFromSource(opened, source);
+  expect(landed).toMatchObject({
+    elements: [
+      { transform: { offset: { x: 0, y: 0, cx: 9_144_000, cy: 571_500 } } },
+      {
+        // Of the 240 px to spare it takes as much as it has of the free height above it: 80 of 600.
+        transform: { offset: { x: 571_500, y: 1_371_600, cx: 4_572_000, cy: 278_606 } },
+        text: { paragraphs: [{ marL: 171_450, spaceBefore: 6, runs: [{ fontSize: 13.5 }] }] },
+      },
+      { stroke: { width: 38_100 } },
+      {
+        transform: { offset: { x: 4_572_000, y: 0, cx: 4_572_000, cy: 6_858_000 } },
+        srcRect: { l: 0.125, t: 0, r: 0.125, b: 0 },
+      },
+    ],
   });
 });

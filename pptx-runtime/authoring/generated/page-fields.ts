@@ -4,6 +4,8 @@ import type { ParagraphModel, RunModel } from "../../file/index.ts";
 
 const MAX_TEXT_LENGTH = 4000;
 const MAX_FONT_NAME_LENGTH = 80;
+/** Stated on each run: the deck in which the page lands may have another default, or be of another size. */
+const DEFAULT_SIZE_PT = 18;
 const BULLET = { bullet: { type: "char", char: "•" }, marL: 228600, indent: -228600 } as const;
 
 export function fieldsOf(value: unknown): Record<string, unknown> {
@@ -56,7 +58,7 @@ function runOf(run: Record<string, unknown>): RunModel {
   const eaFont = fontName(run.eaFont);
   return compact({
     text: typeof run.text === "string" ? run.text.slice(0, MAX_TEXT_LENGTH) : "",
-    fontSize: numberWithin(run.sizePt, 6, 160),
+    fontSize: numberWithin(run.sizePt, 6, 160) ?? DEFAULT_SIZE_PT,
     bold: run.bold === true || undefined,
     italic: run.italic === true || undefined,
     color: colorValue(run.color)?.slice(0, 7),

@@ -3,7 +3,7 @@
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import { replaceFullText } from "./full-text.ts";
-import { continuing, insertedAt, paragraphText, type SourceParagraph, sliceRuns, sourceText } from "./source-runs.ts";
+import { continuing, insertedAt, paragraphText, type SourceParagraph, shownText, sliceRuns } from "./source-runs.ts";
 
 export class TextMatchMismatchError extends GuidedError {
   override readonly name = "TextMatchMismatchError";
@@ -30,7 +30,10 @@ export interface TextReplacement {
   readonly occurrences: number;
 }
 
-/** `expected` null admits any count. `skipExisting` spares a match that is already part of the replacement. */
+/**
+ * What isn't there as it was written is sought as it is shown. `expected` null admits any count. `skipExisting` spares a
+ * match that is already part of the replacement.
+ */
 export function replaceExactText(
   paragraphs: readonly SourceParagraph[],
   find: string,
@@ -49,13 +52,15 @@ export function replaceExactText(
     throw new GuidedError("Exact replacement needs non-empty find and single-paragraph find/replace text.");
   }
 
-  const existing = skipExisting && replacement.includes(find) ? offsetsOf(replacement, sourceText(paragraphs)) : [];
+  const written = paragraphs.map(paragraphText);
+  const texts = written.some((text) => text.includes(find)) ? written : paragraphs.map(shownText);
+  const existing = skipExisting && replacement.includes(find) ? offsetsOf(replacement, texts.join("\n")) : [];
   const isSpared = (at: number) =>
     existing.some((start) => at >= start && at + find.length <= start + replacement.length);
   const edited: EditParagraph[] = [];
   let [occurrences, paragraphStart] = [0, 0];
   for (const [srcPara, paragraph] of paragraphs.entries()) {
-    const text = paragraphText(paragraph);
+    const text = texts[srcPara] ?? "";
     const matches = offsetsOf(find, text).filter((at) => !isSpared(paragraphStart + at));
     edited.push(...replaceAt(paragraph, matches, find.length, replacement).map((runs) => continuing(srcPara, runs)));
     occurrences += matches.length;

@@ -1,7 +1,7 @@
 /** Replacing an element's whole text, line for paragraph. What a line shares with its paragraph keeps its runs. */
 
+import { continuedLines } from "../../file/index.ts";
 import type { EditParagraph } from "../../ops/index.ts";
-import { isBlank } from "../../render/index.ts";
 import { continuing, insertedAt, paragraphText, type SourceParagraph, sliceRuns } from "./source-runs.ts";
 
 /** Soft breaks stay soft when the replacement has exactly the source's lines. */
@@ -17,19 +17,11 @@ export function replaceParagraphText(paragraphs: readonly SourceParagraph[], rep
   return replaceParagraphLines(paragraphs, replacement.split("\n"));
 }
 
-/**
- * Blank paragraphs are spacers, and lend their looks to no words; further lines continue the last paragraph. Lines
- * that keep the spacers where they are go paragraph for paragraph, or each after a spacer would take the next one's looks.
- */
 function replaceParagraphLines(paragraphs: readonly SourceParagraph[], lines: readonly string[]): EditParagraph[] {
-  const all = [...paragraphs.entries()];
-  const written = all.filter(([, paragraph]) => !isBlank(paragraphText(paragraph)));
-  const keepsSpacers = all.every(
-    ([index, paragraph]) => isBlank(paragraphText(paragraph)) === isBlank(lines[index] ?? ""),
-  );
-  const donors = written.length === 0 || (keepsSpacers && lines.length === all.length) ? all : written;
+  const sources = continuedLines(paragraphs.map(paragraphText), lines);
   return lines.map((line, index) => {
-    const [srcPara, donor] = donors[index] ?? donors.at(-1) ?? [0, { runs: [] }];
+    const srcPara = sources[index] ?? 0;
+    const donor = paragraphs[srcPara] ?? { runs: [] };
     const old = paragraphText(donor);
     // By code points: a cut inside a surrogate pair would leave half a character in each of two runs.
     const prefix = commonLength([...old], [...line]);

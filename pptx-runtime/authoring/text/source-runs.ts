@@ -1,13 +1,19 @@
 /** New text that names the runs and paragraphs it continues, so that their formatting and links are kept. */
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
+import { applyCap } from "../../render/index.ts";
 
 export interface SourceParagraph {
   /** A line feed in a run is a soft break. */
-  readonly runs: readonly { readonly text: string }[];
+  readonly runs: readonly { readonly text: string; readonly cap?: string }[];
 }
 
 export function paragraphText({ runs }: SourceParagraph): string {
   return runs.map(({ text }) => text).join("");
+}
+
+/** As readers see it, which can be in capitals. A capital takes the place of its letter, so that offsets hold for both. */
+export function shownText({ runs }: SourceParagraph): string {
+  return runs.map(({ text, cap }) => applyCap(text, cap)).join("");
 }
 
 export function sourceText(paragraphs: readonly SourceParagraph[]): string {

@@ -29,6 +29,14 @@ test.each([
   expect(shown(paragraphs)).toBe(edited);
 });
 
+test("a text that is shown in capitals is found by them, and else by its letters", () => {
+  const paragraphs = [{ runs: [{ text: "Our ", cap: "all" }, { text: "straße plan", cap: "all" }, { text: " Plan" }] }];
+  const replaced = (find: string) => shown(replaceExactText(paragraphs, find, "way").paragraphs);
+  expect(replaced("STRAßE PLAN")).toBe("0> 0:Our |1:way|2: Plan");
+  expect(replaced("Plan")).toBe("0> 0:Our |1:straße plan|2: |2:way");
+  expect(() => replaced("OUR PLAN")).toThrow(TextMatchMismatchError);
+});
+
 test("a wrong count and a line break are refused", () => {
   expect(() => replaceExactText(source("a a"), "a", "b")).toThrow(new TextMatchMismatchError(2, 1));
   expect(() => replaceExactText(source("a"), "a", "b\nc")).toThrow("single-paragraph");
@@ -40,6 +48,9 @@ test.each([
   ["Up 😀", "Up 😃", "0> 0:Up |0:😃"],
   ["A¶ ¶B", "X\nY", "0> 0:X¶2> 0:Y"],
   ["A¶ ¶B", "X\n\nY", "0> 0:X¶1> 0:¶2> 0:Y"],
+  ["A¶ ¶B¶ ¶C¶ ", "X\n\nY\n\nZ", "0> 0:X¶1> 0:¶2> 0:Y¶3> 0:¶4> 0:Z"],
+  [" ¶A¶B", "X\nY\n", "1> 0:X¶2> 0:Y¶2> 0:"],
+  ["A¶B¶C", "X\n\nZ", "0> 0:X¶1> 0:¶2> 0:Z"],
   ["A", "X\nY", "0> 0:X¶0> 0:Y"],
   ["A|\n|B¶C", "X\nY\nZ", "0> 0:X\nY¶1> 0:Z"],
   ["A|\n|B¶C", "X\nY", "0> 0:X¶1> 0:Y"],

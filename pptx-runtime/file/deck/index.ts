@@ -13,6 +13,7 @@ export type { BundleRelationship, CarriedParts, LayoutChain, SlideBundle } from 
 export { isSlideLink } from "./bundles/bundle.ts";
 export { collectParts, collectSlideBundle, copySlide } from "./bundles/collect.ts";
 export { fitSlideBundle } from "./bundles/fit-bundle.ts";
+export { fitDesignedPage } from "./bundles/fit-page.ts";
 export { chooseLayout, importSourceLayout, layoutForPaste } from "./bundles/layout-choice.ts";
 export { materializeSlideBundle, writeParts } from "./bundles/materialize.ts";
 export type { CommentRef } from "./comments/authors.ts";

@@ -124,6 +124,7 @@ export type {
 } from "./records/text.ts";
 export type { ColorMap, SchemeColorName, ThemeModel } from "./records/theme.ts";
 export { ACCENTS, SCHEME_COLOR_NAMES } from "./records/theme.ts";
+export { fractionSides } from "./scaled-attributes.ts";
 export { connectionSitesOf } from "./shapes/connection-sites.ts";
 export { parseConnector } from "./shapes/connector.ts";
 export { parsePicture } from "./shapes/picture.ts";
@@ -135,7 +136,7 @@ export { parseTable } from "./tables/table.ts";
 export { ANCHOR_MAP, DEFAULT_BODY_INSETS } from "./text/body-properties.ts";
 export { parseDefaultTextStyle, parseMasterTextStyles } from "./text/list-styles.ts";
 export { DEFAULT_TAB_SPACING } from "./text/paragraph-properties.ts";
-export { plainText } from "./text/plain-text.ts";
+export { paragraphPlainText, plainText } from "./text/plain-text.ts";
 export { parseTextBody } from "./text/text-body.ts";
 export { resolveColor, resolveColorNode } from "./theme/color.ts";
 export { DEFAULT_CLR_MAP_XML, parseChartClrMap, parseClrMap, resolveSchemeColor } from "./theme/color-map.ts";

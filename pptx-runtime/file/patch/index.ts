@@ -45,6 +45,7 @@ export { TABLE_STYLE_PRESETS } from "./tables/style-presets.ts";
 export type { TableBorderMode, TableStyleRegion, TableStyleSpec } from "./tables/style-spec.ts";
 export { HAIRLINE_EMU } from "./tables/style-spec.ts";
 export { ensureTableStyleXml } from "./tables/style-xml.ts";
+export { continuedLines } from "./text/continued-lines.ts";
 export { isCjkFontFamily } from "./text/font-families.ts";
 export { familySlots, slotsXml } from "./text/font-slots.ts";
 export { adoptSampleFormat } from "./text/level-styles.ts";

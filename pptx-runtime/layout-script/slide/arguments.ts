@@ -6,6 +6,8 @@ import type { Budget } from "../language/budget.ts";
 import { toNumber } from "../language/conversions.ts";
 import { isScriptRecord, type ScriptRecord, type Value } from "../language/values.ts";
 
+const STROKE_FIELDS = ["color", "widthPt"];
+const STYLE_FIELDS = ["fontSize", "color", "bold", "italic", "underline", "fontFamily", "eaFont", "align"];
 const ALIGNMENTS = ["left", "center", "right"] as const;
 /** A text is laid out and audited after the run, in the same thread, and a short script can make a very long one. */
 const LAYOUT_WORK = { perParagraph: 8192, perCharacter: 256 };
@@ -32,18 +34,27 @@ export function fieldsOf(value: Value): ScriptRecord {
   return isScriptRecord(value) ? value : {};
 }
 
+/** A misspelt field would else be dropped without a word, and the change reported as made. */
+export function knownFieldsOf(call: EditCall, patch: Value, known: readonly string[]): ScriptRecord {
+  const fields = fieldsOf(patch);
+  const unknown = Object.keys(fields).find((key) => !known.includes(key));
+  return unknown === undefined
+    ? fields
+    : refuse(call, `there is no field "${unknown}"; the fields are ${known.join(", ")}`);
+}
+
 export function readFill(call: EditCall, fill: Value): string {
   return fill === "none" ? fill : (colorOf(fill) ?? refuse(call, "fill must be #RRGGBB or 'none'"));
 }
 
 export function readStroke(call: EditCall, stroke: Value): { color: string; widthPt: number } | null {
   if (stroke === null || stroke === undefined) return null;
-  const { color = "#000000", widthPt = 1 } = fieldsOf(stroke);
+  const { color = "#000000", widthPt = 1 } = knownFieldsOf(call, stroke, STROKE_FIELDS);
   return { color: readColor(call, color), widthPt: readPositive(call, "widthPt", widthPt) };
 }
 
 export function readStyle(call: EditCall, patch: Value): ScriptStyle {
-  const fields = fieldsOf(patch);
+  const fields = knownFieldsOf(call, patch, STYLE_FIELDS);
   const given = <Read>(key: string, read: (value: Value) => Read) =>
     fields[key] === undefined ? undefined : read(fields[key]);
   const style = unlessEmpty<ScriptStyle>({
@@ -65,10 +76,7 @@ export function readStyle(call: EditCall, patch: Value): ScriptStyle {
       isOneOf(align, ALIGNMENTS) ? align : refuse(call, "align must be one of left/center/right"),
     ),
   });
-  return (
-    style ??
-    refuse(call, "pass at least one style field (fontSize/color/bold/italic/underline/fontFamily/eaFont/align)")
-  );
+  return style ?? refuse(call, `pass at least one style field (${STYLE_FIELDS.join("/")})`);
 }
 
 /** What isn't judged here, such as a paragraph's own runs, is judged when the edit is applied. */

@@ -1,16 +1,9 @@
 /** A script of the editor's AI panel, from its text to the summary that the model reads. */
 import { EMU_PER_PX } from "../../../shared/index.ts";
-import {
-  collectNodeInfos,
-  collectSlideLayoutIssues,
-  depthFirst,
-  formatPanelAudit,
-  lastingIds,
-  type NodeInfo,
-  pxToPt,
-} from "../../analysis/index.ts";
+import { collectNodeInfos, editable, type NodeInfo, pxToPt } from "../../analysis/index.ts";
 import type { EditScript } from "../../ops/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
+import { allLastingIds, auditPanelChange } from "./panel-audit.ts";
 import { runLayoutScript } from "./runner.ts";
 
 export interface PanelScriptRequest<Slide extends RenderSlide> {
@@ -41,11 +34,19 @@ export async function runPanelScript<Slide extends RenderSlide>(
   const { code, slide, slideIndex, fitWidthPx, allowedIds } = request;
   const failure = (error: string) => ({ ok: false, error }) as const;
   const canvas = { w: slide.widthPx, h: slide.heightPx };
+  const elements = panelNodeInfos(slide);
   const {
     ops: boxes,
     edits,
     error,
-  } = runLayoutScript(code, panelNodeInfos(slide), canvas, (px) => pxToPt(px, EMU_PER_PX / slide.scale));
+  } = runLayoutScript(
+    code,
+    elements,
+    canvas,
+    (px) => pxToPt(px, EMU_PER_PX / slide.scale),
+    // A loop over all of them would else fail on the first logo of the layout.
+    elements.filter(editable),
+  );
   if (error) return failure(`Script execution error: ${error}`);
 
   const changedIds = [...new Set([...boxes, ...edits].map(({ id }) => id))];
@@ -58,14 +59,8 @@ export async function runPanelScript<Slide extends RenderSlide>(
   if (!answer || "error" in answer)
     return failure(answer?.error || "The presentation rejected the requested edit script.");
   const changes = [...counted(boxes.length, "layout change"), ...counted(edits.length, "content/style change")];
-  const { issues } = collectSlideLayoutIssues(answer.slide, allLastingIds(answer.slide));
-  const audit = formatPanelAudit(issues.map(({ text }) => text)).trimStart();
-  return { ok: true, slide: answer.slide, changedIds, summary: `Applied ${changes.join(", ")}.${audit}` };
-}
-
-/** With these ruled out, every node goes by its run-time id. */
-function allLastingIds({ nodes }: RenderSlide): Set<string> {
-  return new Set(depthFirst(nodes).flatMap(lastingIds));
+  const summary = `Applied ${changes.join(", ")}.\n${auditPanelChange(slide, answer.slide)}`;
+  return { ok: true, slide: answer.slide, changedIds, summary };
 }
 
 function counted(count: number, noun: string): string[] {

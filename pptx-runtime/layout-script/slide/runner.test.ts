@@ -55,6 +55,9 @@ test.each([
   ['setText("e_2", [{}])', 'setText("e_2"): paragraph 1 is missing a text string'],
   ['setStyle("e_2", { eaFont: "Arial" })', "eaFont must be a CJK font family name or null"],
   ['setStyle("e_2", {})', "pass at least one style field"],
+  ['setBox("e_2", { left: 5 })', 'there is no field "left"; the fields are x, y, w, h, rotation'],
+  ['setStyle("e_2", { bold: true, lineHeight: 2 })', 'there is no field "lineHeight"'],
+  ['setStroke("e_2", { width: 2 })', 'there is no field "width"'],
   ['setFill("e_2", "red")', "fill must be #RRGGBB or 'none'"],
   ['let s = "文"; for (let i = 0; i < 17; i++) s += s; setText("e_2", [{ runs: [{ text: s }] }])', "work limit"],
   ['let s = "\\n"; for (let i = 0; i < 12; i++) s += s; setText("e_2", s)', "work limit"],
@@ -68,6 +71,14 @@ test.each([
   });
 });
 
+test("a loop over all elements isn't stopped by what the layout draws", async () => {
+  const slide = await pageOf(SHAPES, { layout: [panel(20, [0, 700, 50, 20])] });
+  const apply = async ({ boxes }: EditScript) => ({ error: `${boxes?.length} boxes` });
+  const code = "els.forEach((el) => moveBy(el.id, 1, 1))";
+  const result = await runPanelScript({ code, slide, slideIndex: 0, fitWidthPx: 1280, apply });
+  expect(result).toEqual({ ok: false, error: "5 boxes" });
+});
+
 test("the panel's script is held to its scope, applied and audited", async () => {
   const opened = await openPptx(buildDeck(deckOf([SHAPES])));
   const slide = rendered(opened)[0]!;
@@ -76,8 +87,10 @@ test("the panel's script is held to its scope, applied and audited", async () =>
     const { failures } = runTxn(opened, { ops: mapScriptOps(opened, script) });
     return failures?.[0] ?? { slide: rendered(opened)[0]! };
   };
-  const ask = (code: string) =>
-    runPanelScript({ code, slide, slideIndex: 0, fitWidthPx: 1280, allowedIds: new Set([id]), apply });
+  const ask = (code: string) => {
+    const [shown] = rendered(opened);
+    return runPanelScript({ code, slide: shown!, slideIndex: 0, fitWidthPx: 1280, allowedIds: new Set([id]), apply });
+  };
 
   expect(await ask("log(1)")).toEqual({ ok: false, error: "The script did not request any presentation edits." });
   expect(await ask("moveBy(els[1].id, 1, 1)")).toEqual({
@@ -90,8 +103,16 @@ test("the panel's script is held to its scope, applied and audited", async () =>
   ).toMatchObject({
     changedIds: [id],
     summary: expect.stringContaining(
-      `Applied 1 layout change, 2 content/style changes.<layout-audit>⚠️ Found 1 issue(s):\n- Out of bounds: ${id}"New" 90px`,
+      `Applied 1 layout change, 2 content/style changes.\n<layout-audit>⚠️ Found 1 issue(s):\n- Out of bounds: ${id}"New" 90px`,
     ),
   });
   expect(collectNodeInfos(rendered(opened)[0]!)[0]).toMatchObject({ x: -90, fontSizePx: 24 });
+
+  // What stood there before is told, but not as an order.
+  const retitled = await ask("setText(els[0].id, 'Newer')");
+  expect(retitled).toMatchObject({
+    summary: expect.stringMatching(
+      /^Applied 1 content\/style change\.\nThis change caused no layout issues\.\nFound .* left alone .*:\n- Out of bounds/,
+    ),
+  });
 });

@@ -9,7 +9,7 @@ import { displayText, joinTexts } from "../language/data.ts";
 import type { Value } from "../language/values.ts";
 import {
   type EditCall,
-  fieldsOf,
+  knownFieldsOf,
   readFill,
   readNumber,
   readParagraphs,
@@ -36,7 +36,7 @@ type EditFunction = (call: EditCall, target: Pick<ScriptBox, "id" | "groupId">, 
 
 const BOX_FUNCTIONS: Readonly<Record<string, BoxFunction>> = {
   setBox(call, box, [patch]) {
-    const fields = fieldsOf(patch);
+    const fields = knownFieldsOf(call, patch, BOX_FIELDS);
     const next = { ...box };
     for (const key of BOX_FIELDS) {
       if (fields[key] !== undefined) next[key] = readNumber(call, key, fields[key]);
@@ -64,12 +64,13 @@ const EDIT_FUNCTIONS: Readonly<Record<string, EditFunction>> = {
   setStroke: (call, target, stroke) => ({ kind: "stroke", ...target, stroke: readStroke(call, stroke) }),
 };
 
-/** Never throws. */
+/** Never throws. The script sees `listed` as `els`, and learns why it can't change one of the others. */
 export function runLayoutScript(
   code: string,
   elements: readonly NodeInfo[],
   canvas: { readonly w: number; readonly h: number },
   fontPxToPt: (px: number) => number,
+  listed = elements,
 ): LayoutScriptResult {
   const boxes = new Map<string, ScriptBox>();
   const edits: ScriptEdit[] = [];
@@ -117,7 +118,7 @@ export function runLayoutScript(
   };
 
   try {
-    const returned = interpretLayoutScript(code, { data: { els: elements, canvas }, functions }, budget);
+    const returned = interpretLayoutScript(code, { data: { els: listed, canvas }, functions }, budget);
     return {
       ops: [...boxes.values()],
       edits,

@@ -2,12 +2,14 @@
 import { z } from "zod";
 import { compact, deepCopy } from "../../../shared/index.ts";
 import {
+  continuedLines,
   DEEPEST_LEVEL,
   encodeRunLink,
   moveToLevel,
   type ParagraphFormatPatch,
   type ParagraphModel,
   type ParagraphOrigin,
+  paragraphPlainText,
   type RunModel,
 } from "../../file/index.ts";
 import { nullAsAbsent } from "../fields.ts";
@@ -99,6 +101,18 @@ export function paragraphOrigin(old: readonly ParagraphModel[], edit: EditParagr
     runs: edit.runs.map((run, place) => sourceRunIndex(runs, run, place)),
     runParagraphs: edit.runs.map(({ srcPara }) => srcPara),
   };
+}
+
+/**
+ * An edit that names no source at all is a text put in the place of another, line by line. Whoever numbers paragraphs
+ * or runs means those places.
+ */
+export function withSources(old: readonly ParagraphModel[], edited: readonly EditParagraph[]): EditParagraph[] {
+  const namesSource = ({ srcPara, runs }: EditParagraph) =>
+    srcPara !== undefined || runs.some((run) => run.srcPara !== undefined || run.srcRun !== undefined);
+  if (old.length === 0 || edited.some(namesSource)) return [...edited];
+  const sources = continuedLines(old.map(paragraphPlainText), edited.map(paragraphPlainText));
+  return edited.map((paragraph, index) => ({ ...paragraph, srcPara: sources[index] }));
 }
 
 function sourceRunIndex(sourceRuns: readonly RunModel[], { srcRun }: EditRun, place: number): number {

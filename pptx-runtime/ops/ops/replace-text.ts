@@ -17,6 +17,7 @@ import {
   type EditParagraph,
   paragraphOrigin,
   sourceParagraph,
+  withSources,
 } from "./edit-paragraphs.ts";
 
 /**
@@ -28,9 +29,9 @@ export function replaceText(
   requested: readonly EditParagraph[],
   relateLinks: (paragraphs: ParagraphModel[]) => void,
 ): boolean {
-  // A text body holds at least one paragraph.
-  const edited = requested.length > 0 ? requested : [{ runs: [] }];
   const old = shape.text?.paragraphs ?? [];
+  // A text body holds at least one paragraph.
+  const edited = withSources(old, requested.length > 0 ? requested : [{ runs: [] }]);
   const paragraphs = applyEditParagraphs(old, edited);
   const changes = edited.map((edit, index) => changedByMerge(sourceParagraph(old, edit, index), paragraphs[index]));
   for (const { index, patch } of collectParagraphFormatPatches(edited)) {

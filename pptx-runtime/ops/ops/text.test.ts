@@ -61,6 +61,17 @@ describe("setText", () => {
     expect(xml).toContain('<a:spcPct val="150000"/>');
   });
 
+  it("keeps bullets and levels on their lines when a new text leaves an empty line out", async () => {
+    const levelled = (level: number, text: string) => paragraph(`<a:pPr lvl="${level}"/>${run("", text)}`);
+    const text = paragraph('<a:endParaRPr lang="de"/>') + levelled(1, "one") + levelled(2, "two");
+    const lines = ["eins", "zwei", "drei"].map((line) => ({ runs: [{ text: line }] }));
+    expect(paragraphsOf(await xmlAfter(text, setText(...lines)))).toEqual([
+      levelled(1, "eins"),
+      levelled(2, "zwei"),
+      levelled(2, "drei"),
+    ]);
+  });
+
   it("lets formatting travel with paragraphs that change places", async () => {
     const source = paragraph(`<a:pPr algn="r"/>${run("", "first")}`) + paragraph(run("", "second"));
     const swapped = setText({ srcPara: 1, runs: [{ text: "second" }] }, { srcPara: 0, runs: [{ text: "first" }] });

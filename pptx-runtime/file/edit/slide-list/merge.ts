@@ -16,9 +16,9 @@ import {
   writeRels,
 } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import { LAYOUT_CONTENT_TYPE, MASTER_CONTENT_TYPE, THEME_CONTENT_TYPE } from "../../deck/index.ts";
+import { fitDesignedPage, LAYOUT_CONTENT_TYPE, MASTER_CONTENT_TYPE, THEME_CONTENT_TYPE } from "../../deck/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
-import { nextSlidePath, PackageArchive } from "../../package/index.ts";
+import { nextSlidePath, PackageArchive, type SlideSize } from "../../package/index.ts";
 import { IMAGE_MIME } from "../../patch/index.ts";
 import { relationshipRefs, renameRelationshipRefs, withoutPointers } from "../relationship-refs.ts";
 import { layoutRelationship, registerNewSlide } from "./insert.ts";
@@ -32,6 +32,7 @@ interface SourcePart {
 /** All that a merge takes from the other package. It holds raw bytes, and so never leaves the process. */
 export interface MergeSlideSource {
   readonly srcSlidePath: string;
+  readonly slideSize: SlideSize;
   readonly slideXml: string;
   readonly rels: readonly PackageRelationship[];
   /** One for each media relationship whose part exists. */
@@ -56,7 +57,10 @@ function isMedia({ type }: PackageRelationship): boolean {
 /** Null for a presentation without a slide; rejects for bytes that are no presentation. */
 export async function extractMergeSlideSource(file: Uint8Array): Promise<MergeSlideSource | null> {
   const archive = await PackageArchive.open(file);
-  const [srcSlidePath] = archive.readPresentation().slidePaths;
+  const {
+    size: slideSize,
+    slidePaths: [srcSlidePath],
+  } = archive.readPresentation();
   const slideXml = srcSlidePath && archive.readText(srcSlidePath);
   if (!srcSlidePath || !slideXml) return null;
 
@@ -70,10 +74,10 @@ export async function extractMergeSlideSource(file: Uint8Array): Promise<MergeSl
   const layoutChain = [layoutPath, masterPath, themePath]
     .flatMap(existing)
     .map((part) => compact({ ...part, rels: archive.readBytes(relsPathFor(part.path)) }));
-  return { srcSlidePath, slideXml, rels, media, layoutChain };
+  return { srcSlidePath, slideSize, slideXml, rels, media, layoutChain };
 }
 
-/** The slide takes the layout of the deck's last one. Of its relationships only media come along. */
+/** The slide is fitted to the deck's page, and takes the layout of its last one. Of its relationships only media come along. */
 export function mergeSlideFromSource(opened: OpenedPptx, source: MergeSlideSource): SlideModel | null {
   const { archive, deck } = opened;
   const anchor = deck.slides.at(-1);
@@ -95,7 +99,7 @@ export function mergeSlideFromSource(opened: OpenedPptx, source: MergeSlideSourc
     rels.push({ type: rel.type, target });
     newIds.set(rel.id, `rId${rels.length}`);
   }
-  const slideXml = withCarriedRefs(source.slideXml, newIds);
+  const slideXml = fitDesignedPage(withCarriedRefs(source.slideXml, newIds), source.slideSize, deck.size);
   return registerNewSlide(opened, deck.slides.length - 1, path, slideXml, relationshipsXml(rels));
 }
 

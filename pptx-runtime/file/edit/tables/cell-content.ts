@@ -2,6 +2,7 @@
 
 import {
   findElements,
+  innerXml,
   insertChildAfter,
   insertChildBefore,
   ownChild,
@@ -16,11 +17,12 @@ import { foldElement } from "../../document/index.ts";
 import {
   DEFAULT_BODY_INSETS,
   type ParagraphModel,
+  paragraphPlainText,
   type SlideModel,
   type TextAnchor,
   tableById,
 } from "../../model/index.ts";
-import { generateParagraphXml, type ParagraphOrigin } from "../../patch/index.ts";
+import { continuedLines, generateParagraphXml, type ParagraphOrigin } from "../../patch/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
 import { withTextAnchor } from "../shapes/text-frame.ts";
 import { rewriteCell, storeTableXml } from "./cells.ts";
@@ -61,10 +63,16 @@ function withParagraphs(
   const root = rootSpan(body);
   if (!root) return null;
   const origins = findElements(body, "a:p").flatMap((span) => (span.selfClosing ? [] : sliceSpan(body, span)));
+  const replaced = origins.map((origin) => findElements(origin, "a:t").map((text) => innerXml(origin, text)));
+  const places = continuedLines(
+    replaced.map((texts) => texts.join("")),
+    paragraphs.map(paragraphPlainText),
+    0,
+  );
   // An emptied cell keeps one run, so that what is typed into it later looks like the old text.
   const written = (paragraphs.length > 0 ? paragraphs : [{ runs: [{ text: "" }] }]).map(
     (paragraph, index) =>
-      continued[index] ?? inheritCellFormat(generateParagraphXml(paragraph), origins[index] ?? origins[0]),
+      continued[index] ?? inheritCellFormat(generateParagraphXml(paragraph), origins[places[index] ?? 0]),
   );
   const kept = (ownChildXml(body, ["a:bodyPr"]) ?? "<a:bodyPr/>") + (ownChildXml(body, ["a:lstStyle"]) ?? "");
   return replaceInner(body, root, kept + written.join(""));

@@ -1,6 +1,10 @@
 import type { ShapeElement } from "../records/elements.ts";
 
+export function paragraphPlainText({ runs }: { readonly runs: readonly { readonly text: string }[] }): string {
+  return runs.map(({ text }) => text).join("");
+}
+
 /** A shape's text without its formatting, a paragraph a line. */
 export function plainText({ text }: ShapeElement): string {
-  return (text?.paragraphs ?? []).map(({ runs }) => runs.map((run) => run.text).join("")).join("\n");
+  return (text?.paragraphs ?? []).map(paragraphPlainText).join("\n");
 }

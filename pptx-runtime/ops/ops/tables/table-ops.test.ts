@@ -104,6 +104,16 @@ describe("setTableCell", () => {
     expect(reopened.deck.slides[0]?.originalXml).toMatch(expected);
   });
 
+  it("keeps levels on their lines when the new text leaves an empty line out", async () => {
+    const levelled = (level: number) => `<a:p><a:pPr lvl="${level}"/><a:r><a:rPr/><a:t>old</a:t></a:r></a:p>`;
+    const spacer = '<a:p><a:endParaRPr lang="de"/></a:p>';
+    const deck = { slides: [TABLE.replace(/<a:p>.*?<\/a:p>/, spacer + levelled(1) + levelled(2))] };
+    const lines = ["one", "two"].map((text) => ({ runs: [{ text }] }));
+    const { reopened } = await applyOps(deck, setCell(...lines));
+    const table = reopened.deck.slides[0]?.elements[0] as TableElement;
+    expect(table.rows[0]?.[0]?.text?.paragraphs).toMatchObject([{ level: 1 }, { level: 2 }]);
+  });
+
   it("drops a spacing's other unit", async () => {
     const spaced = (format: object) => setCell({ srcPara: 0, runs: [{ text: "A" }], ...format });
     const { cell } = await edited(spaced({ lineExact: 12 }), spaced({ lineHeight: 150 }));

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { resolvePlacementBox } from "../tools/placement.ts";
+import { pageOf, panel, text } from "../../../../pptx-runtime/analysis/testing/pages.ts";
+import { freeBox, resolvePlacementBox } from "../tools/placement.ts";
 import { describePresentationState } from "./prompt.ts";
 import { doneQueueKeys, type Turn } from "./turn.ts";
 
@@ -22,6 +23,15 @@ test.each([
   [{ xPx: 0, yPx: 0, wPx: 10, hPx: 0 }, undefined],
 ])("the placement %j", (given, box) => {
   expect(resolvePlacementBox({ widthPx: 1000, heightPx: 500 }, given)).toEqual(box);
+});
+
+test("what is given no box goes beside what stands on the slide, and nowhere when that is full", async () => {
+  const title = text(2, [80, 40, 1120, 80], "Title");
+  const box = freeBox(await pageOf([title, panel(3, [80, 160, 500, 480])]));
+  expect(box?.xPx).toBeGreaterThanOrEqual(580);
+  expect(box?.yPx).toBeGreaterThanOrEqual(120);
+  expect((box?.xPx ?? 0) + (box?.wPx ?? 0)).toBeLessThanOrEqual(1280 * 0.96);
+  expect(freeBox(await pageOf([title, panel(3, [80, 140, 1120, 520])]))).toBeUndefined();
 });
 
 test("a queue item is done only when all its elements have changed", () => {

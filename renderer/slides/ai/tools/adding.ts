@@ -1,13 +1,14 @@
 /** New elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
 import { luminance } from "../../../../pptx-runtime/file/portable.ts";
+import { auditPanelChange } from "../../../../pptx-runtime/layout-script/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import { api, editSlide, FIT_WIDTH } from "../../editor/index.ts";
 import { naturalSize } from "../../pictures/index.ts";
 import { readPicture } from "../attachments.ts";
 import { t } from "./labels.ts";
 import { applyOps } from "./ops.ts";
-import { type PlacementBox, resolvePlacementBox } from "./placement.ts";
+import { freeBox, type PlacementBox, resolvePlacementBox } from "./placement.ts";
 import { attachmentAt, defineTool, edit, readSlide, slideIndex, type ToolCall, withoutScope } from "./tool.ts";
 
 /** On a fill of less luminance, white lettering reads well. */
@@ -21,7 +22,7 @@ const color = z
 
 const placed = z.object({
   slideIndex,
-  xPx: length.describe("Give all four sides of the box, or none for the middle of the slide"),
+  xPx: length.describe("Give all four sides of the box, or none for the largest free room"),
   yPx: length,
   wPx: length,
   hPx: length,
@@ -37,7 +38,8 @@ const lettering = z.object({
 
 async function boxOf(input: Placed): Promise<PlacementBox> {
   const slide = await readSlide(input.slideIndex);
-  const box = resolvePlacementBox(slide, input);
+  const isLeftToUs = [input.xPx, input.yPx, input.wPx, input.hPx].every((side) => side === undefined);
+  const box = (isLeftToUs && freeBox(slide)) || resolvePlacementBox(slide, input);
   if (box) return box;
   throw new Error(`xPx, yPx, wPx and hPx must all be given, and lie on the ${slide.widthPx}×${slide.heightPx} slide.`);
 }
@@ -124,6 +126,7 @@ const picture = defineTool({
   isOffered: withoutScope,
   async run({ attachment, url, ...input }, call) {
     const box = await boxOf(input);
+    const before = await readSlide(input.slideIndex);
     const where = { slideIndex: input.slideIndex, ...FIT_WIDTH };
     const add = async () => {
       if (url) {
@@ -138,7 +141,7 @@ const picture = defineTool({
       return api.addImageBytes({ ...where, ...(size ? fitted(box, size) : box), ...source });
     };
     const { sourceId } = await edit(call, () => editSlide(add, input.slideIndex));
-    return `Created ${sourceId}.`;
+    return `Created ${sourceId}.\n${auditPanelChange(before, await readSlide(input.slideIndex))}`;
   },
 });
 

@@ -10,8 +10,9 @@ import { defineTool, edit, noteChanged, readSlide, requireInScope, slideIndex } 
 const script = defineTool({
   name: "execute_slide_script",
   label: t.script,
-  description: `Changes a slide's elements by a short script in plain JavaScript, applied whole or not at all, and audits the layout.
-Data: els [{id, type, text, x, y, w, h, rotation, fontSizePx, fill, locked, groupId}], canvas {w, h}.
+  description: `Changes a slide's elements by a short script, applied whole or not at all, and audits the layout.
+It is simple JavaScript, without new, try, switch or object destructuring; for…of takes one name.
+Data: els [{id, type, text, x, y, w, h, rotation, fontSizePx, fill, groupId}], which leaves out what can't be changed, and canvas {w, h}.
 Functions: setBox(id, {x?, y?, w?, h?, rotation?}), moveBy(id, dx, dy), resizeBy(id, dw, dh), setText(id, "line\\nline"), setStyle(id, {fontSize? (px), color?, bold?, italic?, underline?, fontFamily?, align?}), setFill(id, "#RRGGBB" | "none"), setStroke(id, {color, widthPt} | null).`,
   input: z.object({ slideIndex, code: z.string() }),
   async run({ slideIndex, code }, call) {

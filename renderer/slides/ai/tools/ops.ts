@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { normalizeOpUnits } from "../../../../pptx-runtime/agent-ops/index.ts";
 import { type CanonicalOp, canonicalTxnRequest, type RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
+import { auditPanelChange } from "../../../../pptx-runtime/layout-script/index.ts";
 import type { OpRecord } from "../../../../pptx-runtime/ops/index.ts";
 import { OP_DOCS, opUsage } from "../../../../pptx-runtime/ops/portable.ts";
 import { api, editor, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
@@ -35,7 +36,9 @@ export async function applyOps(given: readonly OpRecord[], call: ToolCall): Prom
   const targets = ops.map(elementsOf);
   if (scoped) for (const { slide, ids } of targets) requireInScope(call, scoped, slide === slideIndex ? ids : []);
 
-  const before = await slidesNamedBy(ops);
+  const before = await slidesAt(
+    ops.map((op) => ("target" in op && "slide" in op.target ? op.target.slide : undefined)),
+  );
   const answer = await edit(call, () => api.applyTxn({ ops, isolation: "atomic" }));
   if (!answer.applied) {
     const failures = answer.failures?.map(({ index, error }) => `ops[${index}]: ${error}`) ?? [];
@@ -43,21 +46,30 @@ export async function applyOps(given: readonly OpRecord[], call: ToolCall): Prom
   }
   if (scoped) for (const { ids } of targets) noteChanged(call, scoped, ids);
   const created = answer.records.flatMap((record) => record.created ?? []);
-  const renamed = await renamedSince(before);
+  // An op on a table, a chart or a group reads its slide anew, and the model's next call would miss its element.
+  const after = await slidesAt([...before.keys()]);
+  const touched = [...before].flatMap(([index, was]) => {
+    const is = after.get(index);
+    return is && is.slideId === was.slideId ? [{ index, was, is, renamed: renamedIds(was, is) }] : [];
+  });
+  const renamed = new Map(touched.flatMap((slide) => [...slide.renamed]));
   call.turn.textTargetIds = call.turn.textTargetIds.map((id) => renamed.get(id) ?? id);
   return [
     `Applied ${ops.length} op(s).${created.length > 0 ? ` Created ${created.join(", ")}.` : ""}`,
     ...(renamed.size > 0
       ? [`Element ids have changed: ${[...renamed].map((ids) => ids.join(" is now ")).join(", ")}.`]
       : []),
+    ...touched.map(({ index, was, is }) => {
+      const audit = auditPanelChange(was, is);
+      return touched.length > 1 ? `slideIndex ${index}: ${audit}` : audit;
+    }),
   ].join("\n");
 }
 
 /** By index. An op may name a slide that an earlier one is yet to add. */
-async function slidesNamedBy(ops: readonly CanonicalOp[]): Promise<Map<number, RenderSlide>> {
-  const indexes = new Set(ops.map((op) => ("target" in op && "slide" in op.target ? op.target.slide : undefined)));
+async function slidesAt(indexes: readonly unknown[]): Promise<Map<number, RenderSlide>> {
   const slides = new Map<number, RenderSlide>();
-  for (const index of indexes) {
+  for (const index of new Set(indexes)) {
     if (typeof index === "number")
       await readSlide(index).then(
         (slide) => slides.set(index, slide),
@@ -67,15 +79,9 @@ async function slidesNamedBy(ops: readonly CanonicalOp[]): Promise<Map<number, R
   return slides;
 }
 
-/** An op on a table, a chart or a group reads its slide anew, and the model's next call would miss its element. */
-async function renamedSince(slides: ReadonlyMap<number, RenderSlide>): Promise<Map<string, string>> {
-  const renamed = [...slides].map(([index, before]) =>
-    readSlide(index).then(
-      (after) => [...renamedIds(before, after)],
-      () => [],
-    ),
-  );
-  return new Map((await Promise.all(renamed)).flat());
+/** Layout paths come from a tool that the panel lacks, and so stand below the usage. */
+function usageOf(name: string): string | undefined {
+  return opUsage(name)?.replace(/(?:returned by|from) read_template_structure/, "from the list below");
 }
 
 const describe = defineTool({
@@ -84,7 +90,7 @@ const describe = defineTool({
   description: `The fields of ops for apply_ops. The ops: ${OP_NAMES.join(", ")}.`,
   input: z.object({ names: z.array(z.string()).min(1) }),
   async run({ names }) {
-    const usages = names.map((name) => (OP_NAMES.includes(name) && opUsage(name)) || `${name} does not exist.`);
+    const usages = names.map((name) => (OP_NAMES.includes(name) && usageOf(name)) || `${name} does not exist.`);
     const layouts = names.some((name) => WITH_LAYOUT.includes(name)) ? (await api.getLayouts())?.layouts : undefined;
     return [...usages, ...(layouts ?? []).map(({ name, path }) => `Layout "${name}": layoutPath ${path}`)].join("\n");
   },

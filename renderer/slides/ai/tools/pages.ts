@@ -41,7 +41,7 @@ async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<type
 const local = defineTool({
   name: "generate_page",
   label: t.generatePage,
-  description: `Builds one slide from your design. Here alone the canvas is 1280×720. spec is JSON text:
+  description: `Builds one slide from your design. Here alone the canvas is 1280×720, whatever the deck's page: the whole design is scaled to that, its type sizes too. spec is JSON text:
 {"background"?: color, "elements": [at most 48, later ones on top, each with x, y, w, h and one of
  {"type": "text", "paragraphs", "valign"?: "top"|"middle"|"bottom"},
  {"type": "shape", "shape": rect|roundRect|ellipse|triangle|rightArrow|leftArrow|upArrow|downArrow|chevron|diamond|parallelogram|trapezoid|hexagon|pentagon|pie|donut|star5|heart|cloud|line|lineArrow, "fill"?: color, "stroke"?: {"color", "widthPt"}, "paragraphs"?, "valign"?},

@@ -1,3 +1,12 @@
+import { collectNodeInfos, largestFreeRegion } from "../../../../pptx-runtime/analysis/index.ts";
+import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
+import { isShape, writtenText } from "../../editor/index.ts";
+
+/** In shares of the slide. */
+const LEAST_ROOM = { w: 0.25, h: 0.14 };
+const MARGIN = 0.05;
+const GUTTER = 0.015;
+
 export interface PlacementBox {
   readonly xPx: number;
   readonly yPx: number;
@@ -6,6 +15,27 @@ export interface PlacementBox {
 }
 
 const isLength = (value: unknown): value is number => Number.isFinite(value);
+
+/** The largest part of the slide that nothing stands on, an empty placeholder aside. Nothing when all are too small. */
+export function freeBox(slide: RenderSlide): PlacementBox | undefined {
+  const { widthPx, heightPx, nodes } = slide;
+  const standing = nodes.filter((node) => !isShape(node) || !node.placeholder || writtenText(node) !== "");
+  const [margin, gutter] = [MARGIN * widthPx, GUTTER * widthPx];
+  const taken = [
+    { x: 0, y: 0, w: widthPx, h: margin },
+    { x: 0, y: heightPx - margin, w: widthPx, h: margin },
+    { x: 0, y: 0, w: margin, h: heightPx },
+    { x: widthPx - margin, y: 0, w: margin, h: heightPx },
+    ...collectNodeInfos({ ...slide, nodes: standing }).map(({ x, y, w, h }) => ({
+      x,
+      y: y - gutter,
+      w,
+      h: h + 2 * gutter,
+    })),
+  ];
+  const { x, y, w, h } = largestFreeRegion(slide, LEAST_ROOM, taken);
+  return w > 0 ? { xPx: x * widthPx, yPx: y * heightPx, wPx: w * widthPx, hPx: h * heightPx } : undefined;
+}
 
 /** The middle of the slide when no side is given. Nothing for a box that is incomplete, or not wholly on the slide. */
 export function resolvePlacementBox(

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { formatNativeDeckOutline, formatSlideDump, truncateOutline } from "../../../../pptx-runtime/analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
-import { api, attachments, editor } from "../../editor/index.ts";
+import { api, attachments, editor, isShape } from "../../editor/index.ts";
 import { t } from "./labels.ts";
 import { attachmentAt, defineTool, readSlide, slideIndex } from "./tool.ts";
 
@@ -34,10 +34,19 @@ const outline = defineTool({
   },
 });
 
+/** An empty text says nothing of what it is for. */
+function placeholdersOf({ nodes }: RenderSlide): string {
+  const named = nodes.flatMap((node) =>
+    isShape(node) && node.placeholder && !node.decoration ? [`${node.sourceId} (${node.placeholder})`] : [],
+  );
+  return named.length > 0 ? `Placeholders: ${named.join(", ")}` : "";
+}
+
 const slide = defineTool({
   name: "read_slide",
   label: t.readSlide,
-  description: "Every element of a slide with its id, box, colours and full text; its charts' data; its notes.",
+  description:
+    "Every element of a slide with its id, box, colours and full text; its placeholders; its charts' data; its notes.",
   input: z.object({ slideIndex }),
   async run({ slideIndex }) {
     const read = await readSlide(slideIndex);
@@ -47,7 +56,12 @@ const slide = defineTool({
         async ({ sourceId }) => `Chart ${sourceId}: ${JSON.stringify(await api.getChartData(slideIndex, sourceId))}`,
       );
     const notes = await api.getNotes(slideIndex);
-    const parts = [formatSlideDump(underRunTimeIds(read)), ...(await Promise.all(charts)), notes && `Notes:\n${notes}`];
+    const parts = [
+      formatSlideDump(underRunTimeIds(read)),
+      placeholdersOf(read),
+      ...(await Promise.all(charts)),
+      notes && `Notes:\n${notes}`,
+    ];
     return parts.filter(Boolean).join("\n\n");
   },
 });

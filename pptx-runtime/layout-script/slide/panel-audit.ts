@@ -1,0 +1,33 @@
+/** What the panel's model is told of a slide's layout after a change: to mend what it caused, and to leave the rest. */
+import {
+  collectSlideLayoutIssues,
+  depthFirst,
+  diffAuditIssues,
+  formatPanelAudit,
+  lastingIds,
+} from "../../analysis/index.ts";
+import type { RenderSlide } from "../../render/index.ts";
+
+/** With these ruled out, every node goes by its run-time id. */
+export function allLastingIds({ nodes }: RenderSlide): Set<string> {
+  return new Set(depthFirst(nodes).flatMap(lastingIds));
+}
+
+/** Faults are known again by the elements' lasting ids, and told with those that the panel's scripts use. */
+export function auditPanelChange(before: RenderSlide, after: RenderSlide): string {
+  const findings = (slide: RenderSlide, collided?: ReadonlySet<string>) =>
+    collectSlideLayoutIssues(slide, collided).issues.map(({ text }) => text);
+  const [old, now] = [findings(before), findings(after)];
+  const { introduced, worsened, uncompared } = diffAuditIssues(old, now);
+  const fresh = new Set([...introduced, ...worsened, ...uncompared.filter((line) => !old.includes(line))]);
+  const shown = findings(after, allLastingIds(after));
+  const caused = shown.filter((_, index) => fresh.has(now[index] ?? ""));
+  const earlier = shown.filter((_, index) => !fresh.has(now[index] ?? ""));
+  const audit = formatPanelAudit(caused).trimStart();
+  if (earlier.length === 0) return audit;
+  return [
+    caused.length > 0 ? audit : "This change caused no layout issues.",
+    "Found on the slide before it, and to be left alone unless the user asked for the layout to be put right:",
+    ...earlier.map((line) => `- ${line}`),
+  ].join("\n");
+}
