@@ -45,12 +45,18 @@ const hasSlides = (editor: SlidesEditor, count: number) => editor.page.getByText
 /** The copy of a deck that was handed in gets the time into its name. */
 const copyOf = (name: string) => new RegExp(`${name}_\\d+`);
 
-/** The person's edit is refused for as long as an agent's run holds the document. */
-async function editsAgain(editor: SlidesEditor, text: string): Promise<void> {
-  await until("the person's edit", async () => {
-    await setText(editor, text).catch(() => {});
-    return (await shown(editor)).includes(text);
-  });
+/** A save is refused for as long as an agent's run holds the document. */
+async function isFreeAgain(editor: SlidesEditor, text: string): Promise<void> {
+  await setText(editor, text);
+  await until("the person's save", () =>
+    editor.ask(({ slidesApi }) =>
+      slidesApi.save().then(
+        () => true,
+        () => false,
+      ),
+    ),
+  );
+  expect(await shown(editor)).toContain(text);
 }
 
 async function lastRequestAfter(chat: Chat, act: () => Promise<unknown>) {
@@ -117,6 +123,38 @@ test("slides appear beside the thread as they are made, the editor can ask back,
   await hasSlides(await editorInPanel(again, "新品.pptx"), 4);
 });
 
+test("the person edits by hand while the agent goes on, and both are in the file", async () => {
+  const chat = await startChat(homeWithoutAutosave());
+  const pause = deferred<void>();
+  chat.model.script(
+    { toolCalls: [newDeck("新品"), page("Market")] },
+    { toolCalls: [page("Plan")], hold: pause.promise },
+    { text: "都做好了。" },
+  );
+  await chat.send("做两页幻灯片");
+  const editor = await editorInPanel(chat.launcher, "新品");
+  await hasSlides(editor, 2);
+  await editor.page.getByRole("treeitem").nth(1).click();
+  await editor.page.getByText("第 2 张，").waitFor();
+
+  await editor.click([90, 115], { clickCount: 2 });
+  const field = editor.page.getByRole("textbox", { name: "幻灯片文字" });
+  await field.waitFor();
+  await editor.press("End");
+  await editor.type(" share");
+  await editor.press("Escape");
+  await field.waitFor({ state: "detached" });
+  const secondSlide = () =>
+    editor.ask(async ({ slidesApi }) => JSON.stringify(await slidesApi.query({ kind: "slide", slideIndex: 1 })));
+  await expect.poll(secondSlide).toContain("share");
+  await editor.press("ArrowRight");
+  pause.resolve();
+  await chat.list.getByText("都做好了。").waitFor();
+  await chat.idle();
+  expect(textsIn((await editorInPanel(chat.launcher, "新品.pptx")).path)).toEqual(["Market share", "Plan"]);
+  expect(chat.model.requests.at(-1)?.toolOutputs.at(-1)).toContain("The person is editing the deck too");
+});
+
 test("the editor's panel works with the conversation's model until it has its own, and says so", async () => {
   const home = homeWithoutAutosave();
   const chat = await startChat(home);
@@ -156,7 +194,7 @@ test("an uploaded deck stays as it was; a run is one undo step, and leaves the e
   await chat.send("再加一页");
   await chat.list.getByText("还在做").waitFor();
   await chat.stopButton.click();
-  await editsAgain(editor, "AfterStop");
+  await isFreeAgain(editor, "AfterStop");
   await chat.idle();
 
   const away = deferred<void>();
@@ -177,7 +215,7 @@ test("an uploaded deck stays as it was; a run is one undo step, and leaves the e
   await chat.send("最后一页");
   await chat.list.getByText("做到一半").waitFor();
   process.kill(chat.launcher.services.ApiPid, "SIGKILL");
-  await editsAgain(editor, "AfterKill");
+  await isFreeAgain(editor, "AfterKill");
 });
 
 test("the person's own decks follow their slot, close as they decide, and make room without loss", async () => {

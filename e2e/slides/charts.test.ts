@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { addChart, describeChart, openPptx, savePptx } from "../../pptx-runtime/file/index.ts";
 import { buildDeck } from "../../pptx-runtime/testing/index.ts";
 import { openDeck, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
@@ -107,4 +108,27 @@ test("a scatter chart keeps its X values when a Y value is changed", async () =>
   await editor.page.locator("[aria-label=B2]:focus").waitFor();
   await editor.press("6", "ControlOrMeta+Enter");
   expect(textsBySeries(await savedChart(editor))).toEqual(["Y 值,0.7,1.8,2.6,3.2,4.5,5.1,6,3.2,0.8,1.2,1.9,2.5"]);
+});
+
+test("a new number in another program's chart asks nothing, and leaves all else as it was", async () => {
+  const opened = await openPptx(buildDeck({ slides: [""] }));
+  const series = [{ name: "门店", values: [12, 15] }];
+  const offset = { x: 3_000_000, y: 1_500_000, cx: 6_000_000, cy: 4_000_000 };
+  addChart(opened, 0, { kind: "bar", categories: ["一季度", "二季度"], series, offset });
+  const path = "ppt/charts/chart1.xml";
+  const look = '<c:spPr><a:solidFill><a:srgbClr val="FDF6E3"/></a:solidFill></c:spPr>';
+  opened.archive.writeText(path, opened.archive.readText(path)?.replace("</c:chartSpace>", `${look}$&`) ?? "");
+  const [chart] = opened.deck.slides[0]?.elements ?? [];
+  if (chart) describeChart(opened.deck.slides[0]!, chart.id, "各季度门店数");
+
+  const editor = await openDeck(testHome(), Buffer.from(await savePptx(opened)));
+  await editor.click(MIDDLE);
+  await editor.press("F2");
+  await editor.page.locator("[aria-label=B2]:focus").waitFor();
+  await editor.press("9", "ControlOrMeta+Enter");
+  await editor.page.getByRole("dialog").waitFor({ state: "hidden" });
+  const part = await editor.save();
+  expect(textsBySeries(part(path))).toEqual(["门店,一季度,二季度,9,15"]);
+  expect(part(path)).toContain(look);
+  expect(part("ppt/slides/slide1.xml")).toContain('descr="各季度门店数"');
 });

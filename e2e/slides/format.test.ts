@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
 import { openDeck, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { AT, formatDeck } from "./format-deck.ts";
@@ -111,4 +112,18 @@ test("a shape and a group are filled in one step, and a waiting line change surv
     "15875",
     "15875",
   ]);
+});
+
+test("a placeholder that stands where its layout puts it takes effects and another shape", async () => {
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', text: "标题" });
+  const editor = await openDeck(testHome(), buildDeck({ slides: [title] }));
+  await editor.click([480, 80]);
+  await editor.press("Escape");
+  await editor.tab("形状格式");
+  await editor.button("形状效果").click();
+  await editor.choose("发光", "8 磅");
+  expect(await savedSlide(editor)).toContain('<a:glow rad="101600"');
+  await editor.button("更改形状").click();
+  await editor.page.getByRole("option", { name: "六边形", exact: true }).last().click();
+  expect(await savedSlide(editor)).toMatch(/<a:off x="838200" y="365125"\/>.*prst="hexagon"/s);
 });

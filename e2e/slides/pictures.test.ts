@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { silentWav } from "../conversation/report-samples.ts";
 import { openDeck, pickPath } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { AT, discPng, formatDeck } from "./format-deck.ts";
@@ -44,7 +45,21 @@ test("a picture comes from a file", async () => {
   await editor.button("图片").click();
   await pickPath(editor.window, home.write("disc.png", discPng(300, 200)));
   await editor.page.getByRole("tab", { name: "图片格式" }).waitFor();
-  expect((await editor.save())(SLIDE).match(/<p:pic>/g)).toHaveLength(2);
+  const slide = (await editor.save())(SLIDE);
+  expect(slide.match(/<p:pic>/g)).toHaveLength(2);
+  expect(slide).toContain('<a:ext cx="3810000" cy="2540000"/>');
+});
+
+test("a sound comes from a file, and is saved with the slide", async () => {
+  const home = testHome();
+  const editor = await openDeck(home, formatDeck());
+  await editor.tab("插入");
+  await editor.button("音频").click();
+  await pickPath(editor.window, home.write("晨曲.wav", silentWav()));
+  await editor.page.getByRole("tab", { name: "图片格式" }).waitFor();
+  const part = await editor.save();
+  expect(part(SLIDE)).toMatch(/name="晨曲.wav".*<a:audioFile /s);
+  expect(part("ppt/slides/_rels/slide1.xml.rels")).toMatch(/media\/media\d+\.wav/);
 });
 
 test("pictures come from a drop and the icon library, and a zoom leads to its slide", async () => {

@@ -19,7 +19,11 @@ export interface SlidePaste {
 export interface Clipboards {
   /** These two are one for the process, like the system's clipboard: what was copied last pastes into any window. */
   slide?: { readonly bundles: readonly SlideBundle[]; readonly png?: string };
-  elements?: { readonly items: readonly CopiedElement[]; pasteCount: number };
+  elements?: {
+    readonly items: readonly CopiedElement[];
+    /** By document and slide, how many times these elements are there. */
+    readonly counts: Map<string, number>;
+  };
   /** By the view's page. */
   readonly lastSlidePaste: Map<number, SlidePaste>;
 }

@@ -8,8 +8,8 @@ import {
   type SlidesMethod,
   type SlidesResult,
 } from "../contract/index.ts";
-import type { OpName, OpRecord } from "../ops/index.ts";
-import type { BatchReceipt, DocumentMetrics } from "../workspace/index.ts";
+import { type OpName, type OpRecord, targetOf } from "../ops/index.ts";
+import type { BatchReceipt, DocumentMetrics, ExpectedRevision } from "../workspace/index.ts";
 import type { Call } from "./call.ts";
 import { unavailable } from "./errors.ts";
 import { createdIds } from "./transactions.ts";
@@ -44,7 +44,7 @@ export function read<Method extends SlidesMethod>(
 
 interface CommitOptions {
   /** The present one, unless the ops were prepared against an earlier. */
-  readonly expectedRevision?: number;
+  readonly expectedRevision?: ExpectedRevision;
   readonly masterViewToken?: string;
   readonly continuesLastStep?: boolean;
 }
@@ -65,10 +65,18 @@ const COLORING: ReadonlySet<string> = new Set<OpName>([
   "setText",
 ]);
 
+/** An agent may write while the ops wait for their turn. That matters only to those of the same slide. */
+function plannedRevision(call: Call, ops: readonly OpRecord[]): ExpectedRevision {
+  const { revision } = metricsOf(call);
+  const [slide, ...others] = new Set(ops.map((op) => targetOf(op).slide));
+  if (typeof slide !== "number" || others.length > 0) return revision;
+  return () => call.workspace.revisionForSlideEdit(call.accessToken, revision, slide, "content");
+}
+
 /** All of the ops or none. Inside the caller's history batch, they join it. */
 export function mutate(call: Call, ops: readonly OpRecord[], options: CommitOptions = {}): Promise<BatchReceipt> {
   const commands = ops.map((op) => (COLORING.has(op.op) ? { ...op, themed: true } : op));
-  const { expectedRevision = metricsOf(call).revision, masterViewToken, continuesLastStep } = options;
+  const { expectedRevision = plannedRevision(call, ops), masterViewToken, continuesLastStep } = options;
   const runId = call.historyBatches.runId(call.accessToken);
   const request = { commands, expectedRevision, runId, masterViewToken, continuesLastStep };
   return call.workspace.mutateBatch(call.accessToken, compact(request));
@@ -115,4 +123,13 @@ export function runNativeCapabilityOperation<T>(
       return work({ ...metrics, expectedRevision: metrics.revision });
     },
   });
+}
+
+/** Others may have edited while the person chose a file. What is new on a slide needs only that slide. */
+export function revisionOnceChosen(
+  { workspace, accessToken }: Call,
+  { revision }: DocumentMetrics,
+  slideIndex: number,
+): ExpectedRevision {
+  return () => workspace.revisionForSlideEdit(accessToken, revision, slideIndex, "place");
 }

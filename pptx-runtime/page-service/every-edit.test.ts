@@ -168,6 +168,9 @@ const CASES: Case[] = [
   edit("insertImage", [0, 960, "e_3"], {
     shows: { slide: { nodes: having({ name: "photo.png", box: expect.objectContaining({ x: 440, y: 20, w: 120 }) }) } },
   }),
+  edit("insertMedia", [0, "video"], {
+    shows: { slide: { nodes: having({ type: "picture", box: expect.objectContaining({ x: 256, w: 768 }) }) } },
+  }),
   edit("addImageBytes", [{ ...FIRST, ...FRAME, ...PNG }]),
   edit("addInk", [{ ...FIRST, ...FRAME, base64: PNG.base64, payload: "[1]" }], {
     shows: { slide: { nodes: having({ name: "vontra-ink", descr: "[1]" }) } },

@@ -1,3 +1,4 @@
+import { errorCode } from "../../shared/index.ts";
 import type { CompoundTerminalReceipt, NativeSlidesWorkspace } from "../workspace/index.ts";
 
 /** `snapshotId` is there when the batch changed the document, and leads back to the state before it. */
@@ -21,12 +22,20 @@ export class HistoryBatches {
     return this.#compoundIds.get(accessToken);
   }
 
-  /** False when the access has one open already. Fails with DOCUMENT_BUSY while another holds the document. */
+  /**
+   * False when the access has one open already, or another holds the document. A person who edits beside an agent's run
+   * has then a step for each edit.
+   */
   async begin(accessToken: string): Promise<boolean> {
     if (this.#compoundIds.has(accessToken)) return false;
     const compoundId = `compound:history-batch-${this.#nextId++}`;
     const expectedRevision = this.#workspace.documentMetrics(accessToken).revision;
-    await this.#workspace.beginCompoundOperation(accessToken, { compoundId, expectedRevision });
+    try {
+      await this.#workspace.beginCompoundOperation(accessToken, { compoundId, expectedRevision });
+    } catch (error) {
+      if (errorCode(error) === "DOCUMENT_BUSY") return false;
+      throw error;
+    }
     this.#compoundIds.set(accessToken, compoundId);
     return true;
   }

@@ -1,4 +1,4 @@
-/** Where the bytes of a picture come from: the message itself, a stream, a file that is picked, or the web. */
+/** Where the bytes of a picture or clip come from: the message itself, a stream, a file that is picked, or the web. */
 import { MIB } from "../../shared/index.ts";
 import { decodeBase64 } from "./arguments.ts";
 import { boundView, type Call } from "./call.ts";
@@ -24,11 +24,11 @@ export async function sentBytes({ method, platform, context }: Call, base64: str
   return bytes;
 }
 
-export function pickImage(call: Call) {
+export function pickFile(call: Call, kind: "image" | "video" | "audio") {
   const { method, platform } = call;
   const context = boundView(call);
   if (!platform?.pickInsertFile) throw unavailable(method, `${labelOf(method)} requires the host's file picker`);
-  return platform.pickInsertFile("image", context);
+  return platform.pickInsertFile(kind, context);
 }
 
 export function fetchImage({ method, platform }: Call, url: string) {

@@ -64,7 +64,7 @@ export interface SlidesApiPlatform {
   /** Marks the system clipboard as holding our own copy, until something else is copied. */
   markClipboard?(kind: "slide" | "elements"): void;
   /** Nothing when the person cancels. */
-  pickInsertFile?(kind: "image", context: SlidesApiCallContext): Promise<PickedFile | Nothing>;
+  pickInsertFile?(kind: "image" | "video" | "audio", context: SlidesApiCallContext): Promise<PickedFile | Nothing>;
   /** Nothing when the address or what it serves is refused. */
   fetchRemoteImage?(url: string): Promise<FetchedImage | Nothing>;
   /** The one-slide presentation issued to this view under each marker, in their order. */

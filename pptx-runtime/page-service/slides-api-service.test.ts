@@ -270,9 +270,9 @@ describe("the clipboard", () => {
     const picture = (x: number) => ({ box: { x }, dataUrl: expect.stringMatching(/^data:/) });
     const bars = { bars: { length: 1 } };
     expect((await (await open(file)).call("getRenderSlides"))?.[0]?.nodes).toMatchObject([
-      picture(26),
+      picture(10),
       bars,
-      picture(42),
+      picture(26),
       bars,
     ]);
     expect([await newPackageProblems(buildDeck(), file), marks]).toEqual([[], ["elements"]]);

@@ -1,4 +1,5 @@
 /** A page hands over what is typed at every pause. However often it does, one stay in a text is one step of the history. */
+import { errorCode } from "../../shared/index.ts";
 import type { RenderSlide, SlidesArg } from "../contract/index.ts";
 import type { Call } from "./call.ts";
 import { changeSlide, metricsOf, slideAt } from "./document.ts";
@@ -26,8 +27,13 @@ export function asTypedOp(op: "setText" | "setTableCell") {
       last.documentId === documentId &&
       last.revisionAfter === revision;
     if (continuesLastStep && typing.isUndone && historyBatches.runId(accessToken) === undefined) {
-      await workspace.undo(accessToken, revision);
-      return slideAt(call, slideIndex);
+      try {
+        await workspace.undo(accessToken, revision);
+        return slideAt(call, slideIndex);
+      } catch (error) {
+        // Nothing is undone while an agent's run holds the document, but the text can be written back.
+        if (errorCode(error) !== "DOCUMENT_BUSY") throw error;
+      }
     }
     const address = { slideIndex, sourceId, groupId };
     const slide = await changeSlide(call, slideIndex, [elementOp(op, address, fields)], { continuesLastStep });

@@ -6,6 +6,7 @@ import { isShutdownCommitted, shutdown } from "./closing/shutdown.ts";
 import { DocumentMutationCoordinator } from "./concurrency/document-chain.ts";
 import { refreshDerivedState } from "./editing/derived-state.ts";
 import * as mutations from "./editing/mutations.ts";
+import { revisionForSlideEdit } from "./editing/page-scope.ts";
 import * as runs from "./editing/runs.ts";
 import * as publishing from "./events/publishing.ts";
 import { prepareOpen } from "./opening/ahead.ts";
@@ -108,6 +109,7 @@ export class NativeSlidesWorkspace {
   // Reading
   readonly query = this.#bind(queries.query);
   readonly querySnapshot = this.#bind(queries.querySnapshot);
+  readonly revisionForSlideEdit = this.#bind(revisionForSlideEdit);
   readonly documentMetrics = this.#bind(queries.documentMetrics);
   readonly queryHistoryAvailability = this.#bind(queries.queryHistoryAvailability);
   readonly historyStatus = this.#bind(queries.historyStatus);

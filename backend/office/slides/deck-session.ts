@@ -14,7 +14,7 @@ import type { SlidesServer } from "./slides-server.ts";
 
 const KEEP_ALIVE_MS = 60_000;
 const RUN_TIMEOUT_MS = 30 * 60_000;
-const SAVE_ATTEMPTS = 4;
+const ATTEMPTS = 4;
 const SAVE_RETRY_MS = 250;
 
 const ROLLED_BACK =
@@ -24,6 +24,10 @@ const GATHERED =
   "Nothing was undone: your edits up to here have become a single step, and undoing it would take back all of them. Change back just what you want undone.";
 
 const EDITED_SINCE = "The person has edited the deck since you last looked at it. Read what you want to change again.";
+
+/** In the middle of a run nothing is refused for it: whoever types without a pause would stop the agent for good. */
+const EDITING_TOO =
+  "\n[System] The person is editing the deck too. What they have changed is theirs: read a page again before you change what is on it.";
 
 const StateSchema = z.object({
   documentId: z.string(),
@@ -110,14 +114,14 @@ export class DeckSession {
     const { properties, required } = asObject(this.#offered.find((tool) => tool.name === name)?.inputSchema);
     const isWrite = "requestId" in asObject(properties);
     return this.#calls.run(async () => {
-      if (isWrite) await (name === "restore_ai_snapshot" ? this.#commitRun() : this.#joinRun(name));
+      if (name === "restore_ai_snapshot") await this.#commitRun();
+      const isEditedSince = isWrite && name !== "restore_ai_snapshot" && (await this.#joinRun(name));
       const needsRevision = Array.isArray(required) && required.includes("expectedRevision");
       try {
-        const said = needsRevision ? { ...input, expectedRevision: (await this.#state()).revision } : input;
-        const result = await this.#mcp.call(name, said);
+        const result = await (needsRevision ? this.#callOnPresent(name, input) : this.#mcp.call(name, input));
         this.#seen = metaOf(result.output) ?? this.#seen;
         this.isEdited ||= isWrite;
-        return result;
+        return isEditedSince ? { ...result, output: result.output + EDITING_TOO } : result;
       } catch (error) {
         this.#seen = metaOf(errorMessage(error)) ?? this.#seen;
         throw error;
@@ -154,6 +158,18 @@ export class DeckSession {
     return this.#mcp.tools.filter(isForModels);
   }
 
+  /** The person may edit at any moment. A call that this overtook has changed nothing. */
+  async #callOnPresent(name: string, input: JsonObject): Promise<ToolResult> {
+    for (let attempt = 1; ; attempt++) {
+      const { revision } = await this.#state();
+      try {
+        return await this.#mcp.call(name, { ...input, expectedRevision: revision });
+      } catch (error) {
+        if (attempt === ATTEMPTS || !errorMessage(error).includes('"STALE_REVISION"')) throw error;
+      }
+    }
+  }
+
   /** Once the run is committed, a person's edit or an autosave may come between, or the editor be slow to answer. */
   async #saveAsItStands(): Promise<ToolResult> {
     for (let attempt = 1; ; attempt++) {
@@ -162,24 +178,25 @@ export class DeckSession {
       try {
         return await this.#mcp.call("save_pptx", { expectedRevision: revision });
       } catch (error) {
-        if (attempt === SAVE_ATTEMPTS) throw error;
+        if (attempt === ATTEMPTS) throw error;
         await setTimeout(attempt * SAVE_RETRY_MS);
       }
     }
   }
 
-  async #joinRun(tool: string): Promise<void> {
+  /** Answers whether the person has edited the deck in the middle of the run, since the model last looked. */
+  async #joinRun(tool: string): Promise<boolean> {
     const state = await this.#state();
     const { revision, aiRun } = state;
-    if (aiRun.status === "active") return;
     const isEditedSince = this.#seen?.documentId === state.documentId && this.#seen.stateId !== state.stateId;
+    if (aiRun.status === "active") return isEditedSince;
     // Said once: whoever goes on regardless has been told.
     this.#seen = state;
     if (isEditedSince && !aiRun.acknowledgementRequired) throw new Error(EDITED_SINCE);
     if ((tool === "undo" || tool === "redo") && !aiRun.acknowledgementRequired) {
       // Without a run, they move the person's history, in which a whole answer is one step.
       if (this.#hasBegunRun) throw new Error(GATHERED);
-      return;
+      return false;
     }
     await this.#mcp.call("begin_ai_run", {
       expectedRevision: revision,
@@ -188,15 +205,14 @@ export class DeckSession {
     });
     this.#hasBegunRun = true;
     if (aiRun.acknowledgementRequired) throw new Error(ROLLED_BACK);
+    return false;
   }
 
   async #commitRun(lapsingBefore = Number.POSITIVE_INFINITY): Promise<void> {
     const {
-      revision,
       aiRun: { status, deadline = 0 },
     } = await this.#state();
-    if (status === "active" && deadline < lapsingBefore)
-      await this.#mcp.call("commit_ai_run", { expectedRevision: revision });
+    if (status === "active" && deadline < lapsingBefore) await this.#callOnPresent("commit_ai_run", {});
   }
 
   async #state(): Promise<DeckState> {

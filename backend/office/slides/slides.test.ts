@@ -5,6 +5,7 @@ import { parseOpenXmlAttachment } from "../../../ooxml/index.ts";
 import { openPptx } from "../../../pptx-runtime/file/index.ts";
 import { reportDeck, textBox } from "../../../pptx-runtime/mcp/testing/decks.ts";
 import { PROCESS_TOKEN, testServer } from "../../../pptx-runtime/mcp/testing/test-server.ts";
+import type { OpRecord } from "../../../pptx-runtime/ops/index.ts";
 import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../../shared/index.ts";
 import type { TaskUsageSnapshot } from "../../../shared/surfaces/index.ts";
@@ -40,6 +41,8 @@ async function withEditor(beforeSave?: () => Promise<void>) {
     return {
       pages: () => workspace.querySnapshot(token).slides.length,
       undo: () => workspace.undo(token, workspace.documentMetrics(token).revision),
+      edit: (command: OpRecord) =>
+        workspace.mutate(token, { command, expectedRevision: workspace.documentMetrics(token).revision }),
     };
   };
   const delivered = async () => (await answered(rig.client, rig.id))?.extra?.sendFileReady?.events ?? [];
@@ -236,6 +239,21 @@ test("an agent doesn't go on from edits that are gone", async () => {
   await answered(client, id);
   expect(model.requests.at(-1)?.assistantTexts.at(-1)).toContain("read what is really there");
   expect(model.requests.at(-1)?.userTexts.at(-1)).toContain("first check in the files");
+});
+
+test("the person edits in the middle of a run, and the model hears of it without being held up", async () => {
+  const { client, id, model, outputs, asPerson } = await withEditor();
+  const edited = deferred<void>();
+  const calls = (...all: Call[]) => ({ toolCalls: all.map(([name, input]) => ({ name, input })) });
+  model.script(calls(NEW_DECK, page("市场")), { ...calls(page("计划")), hold: edited.promise }, { text: "好了。" });
+  await client.send(id, "做两页");
+  await until(() => expect(model.requests).toHaveLength(2));
+  const person = asPerson("新品.pptx");
+  await person.edit({ op: "setNotes", target: { slide: 0 }, text: "先讲结论" });
+  edited.resolve();
+  await until(async () => expect((await outputs()).at(-1)).toContain("The person is editing the deck too"));
+  await until(() => expect(model.requests).toHaveLength(3));
+  expect(person.pages()).toBe(3);
 });
 
 test.each(["a stop", "a question"])("after %s in mid-edit the pages stay, and the person can edit", async (event) => {

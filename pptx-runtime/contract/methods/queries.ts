@@ -48,6 +48,8 @@ export const QUERIES = {
   getThemeColors: method(ofSlide, list(record({ slot: shortText, color }), 16)),
   getNotes: method(ofSlide, bodyText),
   getComments: method(ofSlide, comments),
+  /** Whether the slide has comments of the newer kind, with threads and mentions. `getComments` doesn't list those. */
+  hasThreadedComments: method(ofSlide, flag),
   getTransition: method(ofSlide, transitionKind),
   getAnimations: method(ofSlide, list(animationItem)),
   getShapeKeys: method(ofSlide, list(record({ sourceId, spid: index.nullable(), name: label }))),

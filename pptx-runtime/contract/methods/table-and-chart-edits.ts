@@ -3,7 +3,7 @@ import { chartChanges, newChart } from "../records/charts.ts";
 import { atFitWidth, framePx, onElement, onSlide } from "../records/geometry.ts";
 import { lineWidthPt } from "../records/paint.ts";
 import { renderSlideNullable as slide, slideAndNullableSource, slideAndSource } from "../records/results.ts";
-import { label, nonNegative, nonNegativeInteger, shortText } from "../records/scalars.ts";
+import { flag, label, nonNegative, nonNegativeInteger, shortText } from "../records/scalars.ts";
 import { cellAddress, mergeEdit, structureEdit, tableLook, tableSize } from "../records/tables.ts";
 import { editParagraphs, textAnchor, typing } from "../records/text.ts";
 import { edit } from "./entry.ts";
@@ -28,6 +28,9 @@ export const TABLE_AND_CHART_EDITS = {
   ),
 
   addChart: edit({ ...onSlide, ...newChart, ...framePx }, slideAndSource),
-  /** `colorScheme` is a key of `getChartColorSchemes`. */
-  editChart: edit({ ...onElement, ...chartChanges.shape, colorScheme: shortText.optional() }, slideAndNullableSource),
+  /** `colorScheme` is a key of `getChartColorSchemes`. What can't be done `inPlace` is then not done at all. */
+  editChart: edit(
+    { ...onElement, ...chartChanges.shape, colorScheme: shortText.optional(), inPlace: flag.optional() },
+    slideAndNullableSource,
+  ),
 };

@@ -9,6 +9,7 @@ export { ChartError } from "./errors.ts";
 export { parseChartXml } from "./parse/classic-chart.ts";
 export { parseChartExXml } from "./parse/extended-chart.ts";
 export { chartModelTexts, chartPartTexts } from "./text/list-texts.ts";
+export type { ChartNumberEdit } from "./text/numbers.ts";
 export { planChartTextEdit } from "./text/plan-edit.ts";
 export {
   CHART_TEXT_FIELDS,

@@ -22,6 +22,7 @@ export {
   copyCommentList,
   deleteSlideComment,
   getSlideComments,
+  hasThreadedComments,
   type NewComment,
   type SlideComment,
 } from "./comments/comments.ts";

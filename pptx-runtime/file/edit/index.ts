@@ -3,7 +3,8 @@ export { addChart } from "./charts/add-chart.ts";
 export { chartFrame, chartPart, chartPartIsShared } from "./charts/chart-frame.ts";
 export type { ChartEditPatch, ChartElementData, ChartSeriesData } from "./charts/chart-options.ts";
 export { editChartText, readChartText } from "./charts/chart-text.ts";
-export { editChartElement, getChartElementData, markChartEditable } from "./charts/edit-chart.ts";
+export { editChartValues } from "./charts/chart-values.ts";
+export { describeChart, editChartElement, getChartElementData, markChartEditable } from "./charts/edit-chart.ts";
 export { type CopiedElement, type CopiedRelationship, copyElementData } from "./clipboard/copy.ts";
 export { type PasteShift, pasteElements } from "./clipboard/paste.ts";
 export { editChildAsElement, editGroupChildStroke, editGroupChildTransform } from "./groups/child-edits.ts";
@@ -24,6 +25,7 @@ export { withResourceCleanup } from "./resource-cleanup.ts";
 export {
   type ConnectionPatch,
   connectorTransform,
+  followSides,
   setElementConnection,
   updateConnectorsForMoved,
 } from "./shapes/connectors.ts";

@@ -3,7 +3,7 @@ export { customGeometryXml } from "./geometry/custom-geometry.ts";
 export { patchPictureSrcRect } from "./geometry/picture-crop.ts";
 export { GEOMETRY_TAGS, presetGeometryXml } from "./geometry/preset-geometry.ts";
 export { PRESET_SHAPE_NAMES } from "./geometry/preset-names.ts";
-export { offsetXml, patchElementXfrm } from "./geometry/transform.ts";
+export { offsetXml, patchElementXfrm, patchXfrm } from "./geometry/transform.ts";
 export type { NewBodyProperties, NewElementSpec, NewStroke } from "./new-elements/element-spec.ts";
 export { buildGrpSpXml, calcBoundingBox } from "./new-elements/group.ts";
 export { newCNvPrXml, nextCNvPrId, shapeIdsIn } from "./new-elements/insertion.ts";

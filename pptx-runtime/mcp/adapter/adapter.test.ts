@@ -41,15 +41,14 @@ test("a capability lapses, however often it is used, unless it is renewed", asyn
   expect(() => adapter.read(capability)).toThrow("capability expired");
 });
 
-test("a run shuts others out, shows in the editor, and becomes one undo step", async () => {
-  const { adapter, capability, write, edit, undo, shown, heard, revision } = await bound();
+test("a run shows in the editor, holds off saves, and becomes one undo step", async () => {
+  const { adapter, capability, write, undo, shown, heard, revision } = await bound();
   await adapter.beginRun(capability, { expectedRevision: 0 });
   await write(40);
   await write(50);
   await write(60);
   for (const step of ["undo", "undo", "redo"] as const) await adapter[step](capability, revision());
   await expect(undo()).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
-  await expect(edit(move(1, 99))).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
   await expect(adapter.save(capability, revision())).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
   await expect(adapter.commitRun(capability, 0)).rejects.toMatchObject({ code: "STALE_REVISION" });
   expect((await adapter.commitRun(capability, revision())).snapshotId).toBe(1);

@@ -11,7 +11,7 @@ export const beginAiRunTool = defineTool({
   kind: "write",
   exclusive: true,
   description:
-    "Take the deck exclusively for an edit of several steps. Until commit_ai_run or cancel_ai_run nobody else can edit, undo and redo move within the run, and saving is refused. The run times out after 5 minutes unless you set timeoutMs to fit the task; aiRun.deadline in the session-meta is in Unix milliseconds. A run that times out is rolled back: its edits are cancelled, not committed. Then re-read the deck and start again with acknowledgeRollback:true.",
+    "Take the deck exclusively for an edit of several steps. Until commit_ai_run or cancel_ai_run no other agent can edit, undo and redo move within the run, and saving is refused. The person can go on editing by hand: their edit raises the revision, and what you did before it stays even if the run is cancelled. The run times out after 5 minutes unless you set timeoutMs to fit the task; aiRun.deadline in the session-meta is in Unix milliseconds. A run that times out is rolled back: its edits are cancelled, not committed. Then re-read the deck and start again with acknowledgeRollback:true.",
   args: {
     ...atRevision,
     timeoutMs: z

@@ -34,7 +34,7 @@ export const OP_TOP_LEVEL_FIELDS: Readonly<Partial<Record<OpName, readonly strin
     "textFont",
     "textEaFont",
   ],
-  setChart: ["patch"],
+  setChart: ["patch", "inPlace"],
   setImageFillBatch: ["targets", "source", "tile"],
 };
 

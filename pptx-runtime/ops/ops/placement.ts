@@ -7,9 +7,11 @@ import {
   type EmuRect,
   editGroupChildTransform,
   elementSpid,
+  followSides,
   fromDegrees,
   type GroupElement,
   groupChildSpace,
+  isShapeElement,
   resizeTable,
   type SlideElement,
   type SlideModel,
@@ -118,6 +120,7 @@ const setConnectorEndpointsOp = defineOp({
     el.dirtyTransform = true;
     // A line that is drawn as a shape can't be glued, and just takes the new frame.
     if (start !== undefined || end !== undefined) setElementConnection(slide, el.id, { start, end });
+    if (isShapeElement(el)) followSides(slide, el);
     return { before, after: { p1, p2 } };
   },
 });

@@ -11,7 +11,7 @@ import { invalidField } from "../errors.ts";
 import { createdIds, reported } from "../transactions.ts";
 import { pxToEmu } from "../view-units.ts";
 
-/** Each paste of the same elements lands this much further right and down. */
+/** A copy lies where its original does; on a slide that has that place taken, this much further right and down. */
 const PASTE_STEP_PX = 16;
 
 async function pasteCopiedSlide(
@@ -53,6 +53,10 @@ async function pasteShifted(
   return slide && { slide, sourceIds: createdIds(transaction) };
 }
 
+function slideKey(call: Call, slideIndex: number): string {
+  return `${metricsOf(call).documentId}/${slideAt(call, slideIndex)?.slideId}`;
+}
+
 export const CLIPBOARD_ROUTES = {
   copySlide({ workspace, platform, clipboards, accessToken }, ...[index, png]) {
     const indices = [index].flat();
@@ -80,7 +84,7 @@ export const CLIPBOARD_ROUTES = {
   copyElements(call, { slideIndex, sourceIds }) {
     const items = call.workspace.copyElementsData(call.accessToken, slideIndex, sourceIds);
     if (items.length === 0) return 0;
-    call.clipboards.elements = { items, pasteCount: 0 };
+    call.clipboards.elements = { items, counts: new Map([[slideKey(call, slideIndex), 1]]) };
     call.platform?.markClipboard?.("elements");
     return items.length;
   },
@@ -88,9 +92,11 @@ export const CLIPBOARD_ROUTES = {
   async pasteElements(call, place) {
     const copied = call.clipboards.elements;
     if (!copied) return null;
-    const shiftPx = PASTE_STEP_PX * (copied.pasteCount + 1);
+    const key = slideKey(call, place.slideIndex);
+    const count = copied.counts.get(key) ?? 0;
+    const shiftPx = PASTE_STEP_PX * count;
     const pasted = await pasteShifted(call, copied.items, { ...place, dxPx: shiftPx, dyPx: shiftPx });
-    if (pasted) copied.pasteCount++;
+    if (pasted) copied.counts.set(key, count + 1);
     return pasted;
   },
 

@@ -1,5 +1,5 @@
 /** Whole transactions, the steps between them, and saving. */
-import { compact, errorCode } from "../../../shared/index.ts";
+import { compact } from "../../../shared/index.ts";
 import type { MutationReceipt } from "../../workspace/index.ts";
 import type { Call, Routes } from "../call.ts";
 import { allSlides, metricsOf } from "../document.ts";
@@ -24,14 +24,7 @@ export const HISTORY_ROUTES = {
       call.workspace.restoreAiSnapshot(accessToken, { snapshotId, expectedRevision }),
     ),
 
-  async beginHistoryBatch({ historyBatches, accessToken }) {
-    try {
-      return await historyBatches.begin(accessToken);
-    } catch (error) {
-      if (errorCode(error) === "DOCUMENT_BUSY") return false;
-      throw error;
-    }
-  },
+  beginHistoryBatch: ({ historyBatches, accessToken }) => historyBatches.begin(accessToken),
   endHistoryBatch: async ({ historyBatches, accessToken }) =>
     (await historyBatches.end(accessToken))?.snapshotId ?? null,
 

@@ -8,13 +8,14 @@ import {
   changeDeck,
   changeSlide,
   metricsOf,
+  revisionOnceChosen,
   runNativeCapabilityOperation,
   slideAt,
   slidesNamed,
 } from "../document.ts";
 import { deleteElementOp, elementOp, slideOp } from "../edit-ops.ts";
 import { invalidField } from "../errors.ts";
-import { fetchImage, pickImage, sentBytes } from "../picture-sources.ts";
+import { fetchImage, pickFile, sentBytes } from "../picture-sources.ts";
 import type { NaturalSize } from "../platform.ts";
 import { findRenderNode } from "../render-nodes.ts";
 import { frameInEmu } from "../view-units.ts";
@@ -26,16 +27,24 @@ const UNKNOWN_SIZE: NaturalSize = { width: 4, height: 3 };
 
 type ImageBackground = Extract<SlidesArg<"editBackground">, { kind: "image" }>;
 
-/** As large as fits into the room, in its middle. */
-function fittedFrame(natural: NaturalSize | undefined, room: EmuRect): EmuRect {
-  const { width, height } = natural && natural.width > 0 && natural.height > 0 ? natural : UNKNOWN_SIZE;
-  const scale = Math.min(room.cx / width, room.cy / height);
+/** As large as fits into the room, in its middle. With its pixels' size given, it is never larger than they are. */
+function fittedFrame(natural: NaturalSize | undefined, room: EmuRect, emuPerPixel = Number.POSITIVE_INFINITY): EmuRect {
+  const isKnown = natural && natural.width > 0 && natural.height > 0;
+  const { width, height } = isKnown ? natural : UNKNOWN_SIZE;
+  const scale = Math.min(room.cx / width, room.cy / height, isKnown ? emuPerPixel : Number.POSITIVE_INFINITY);
   const [cx, cy] = [Math.round(width * scale), Math.round(height * scale)];
   return { x: Math.round(room.x + (room.cx - cx) / 2), y: Math.round(room.y + (room.cy - cy) / 2), cx, cy };
 }
 
 /** Half the slide's width and half its height. */
 const middleOf = ({ cx, cy }: SizeEmu): EmuRect => ({ x: cx / 4, y: cy / 4, cx: cx / 2, cy: cy / 2 });
+
+/** A clip's size isn't known, but most are wide. */
+function clipFrame(slide: SizeEmu): EmuRect {
+  const cx = Math.round(slide.cx * 0.6);
+  const cy = Math.round((cx * 9) / 16);
+  return { x: Math.round((slide.cx - cx) / 2), y: Math.round((slide.cy - cy) / 2), cx, cy };
+}
 
 function frameOfNode(call: Call, slideIndex: number, sourceId: string): EmuRect | undefined {
   const slide = slideAt(call, slideIndex);
@@ -46,7 +55,7 @@ function frameOfNode(call: Call, slideIndex: number, sourceId: string): EmuRect 
 }
 
 async function pickedSource(call: Call) {
-  const picked = await pickImage(call);
+  const picked = await pickFile(call, "image");
   return picked && { bytes: picked.bytes, ext: picked.ext };
 }
 
@@ -70,16 +79,30 @@ export function setImageBackground(call: Call, { slideIndex, alsoOn = [], ...ima
 }
 
 export const PICTURE_ROUTES = {
-  insertImage: (call, ...[slideIndex, , placeholderId]) =>
+  insertImage: (call, ...[slideIndex, fitWidthPx, placeholderId]) =>
     runNativeCapabilityOperation(call, async (prepared) => {
       const place = placeholderId && frameOfNode(call, slideIndex, placeholderId);
-      const picked = await pickImage(call);
+      const picked = await pickFile(call, "image");
       if (!picked) return null;
       const { bytes, ext, name, natural } = picked;
-      const offset = fittedFrame(natural, place || middleOf(prepared.sizeEmu));
+      const { sizeEmu } = prepared;
+      const offset = place
+        ? fittedFrame(natural, place)
+        : fittedFrame(natural, middleOf(sizeEmu), sizeEmu.cx / fitWidthPx);
       const ops = [slideOp("addPicture", slideIndex, { bytes, ext, name, offset })];
       if (place) ops.unshift(deleteElementOp({ slideIndex, sourceId: placeholderId }));
-      return (await addToSlide(call, slideIndex, ops, prepared)) ?? { error: "unsupported" as const, ext };
+      const options = { expectedRevision: revisionOnceChosen(call, prepared, slideIndex) };
+      return (await addToSlide(call, slideIndex, ops, options)) ?? { error: "unsupported" as const, ext };
+    }),
+
+  insertMedia: (call, ...[slideIndex, kind]) =>
+    runNativeCapabilityOperation(call, async (prepared) => {
+      const picked = await pickFile(call, kind);
+      if (!picked) return null;
+      const { bytes, ext, name } = picked;
+      const op = slideOp("addMedia", slideIndex, { kind, bytes, ext, name, offset: clipFrame(prepared.sizeEmu) });
+      const options = { expectedRevision: revisionOnceChosen(call, prepared, slideIndex) };
+      return (await addToSlide(call, slideIndex, op, options)) ?? { error: "unsupported" as const, ext };
     }),
 
   async addImageBytes(call, picture) {

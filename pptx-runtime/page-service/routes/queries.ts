@@ -27,6 +27,7 @@ export const QUERY_ROUTES = {
   getThemeColors: reading("getThemeColors"),
   getNotes: reading("getNotes"),
   getComments: reading("getComments"),
+  hasThreadedComments: reading("hasThreadedComments"),
   getTransition: reading("getTransition"),
   getAnimations: reading("getAnimations"),
   getShapeKeys: reading("getShapeKeys"),

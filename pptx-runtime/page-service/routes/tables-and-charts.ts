@@ -57,10 +57,10 @@ export const TABLE_AND_CHART_ROUTES = {
     const request = { ...chart, ...kindFields(chart.kind) };
     return addFrame(call, "addChart", request);
   },
-  editChart(call, { slideIndex, sourceId, kind, colorScheme: schemeKey, ...changes }) {
+  editChart(call, { slideIndex, sourceId, kind, colorScheme: schemeKey, inPlace, ...changes }) {
     const schemes = schemeKey ? read(call, "getChartColorSchemes") : null;
     const colorScheme = schemes?.find(({ key }) => key === schemeKey)?.colors;
-    const edit = { slideIndex, sourceId, patch: compact({ ...changes, ...kindFields(kind), colorScheme }) };
+    const edit = { slideIndex, sourceId, inPlace, patch: compact({ ...changes, ...kindFields(kind), colorScheme }) };
     return rebuild(call, "setChart", edit);
   },
 } satisfies Partial<Routes>;

@@ -68,12 +68,13 @@ export function sampleDeck(): Uint8Array {
   });
 }
 
-/** A person who always picks a picture of 400 by 300, which is also all there is on the web. */
+/** A person who always picks a picture of 400 by 300, which is also all there is on the web, or the same clip. */
 export function testPlatform(): SlidesApiPlatform {
   const image = { bytes: OTHER_PNG, ext: "png", natural: { width: 400, height: 300 } };
   return {
     invoke: async () => ({ handled: false }),
-    pickInsertFile: async () => ({ ...image, name: "photo.png" }),
+    pickInsertFile: async (kind) =>
+      kind === "image" ? { ...image, name: "photo.png" } : { bytes: OTHER_PNG, ext: "mp4", name: "clip.mp4" },
     fetchRemoteImage: async () => image,
     readGeneratedPages: async (_, markers) => markers.map((text) => buildDeck({ slides: [shapeXml({ text })] })),
   };

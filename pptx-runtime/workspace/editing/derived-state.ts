@@ -12,5 +12,5 @@ export function refreshDerivedState(outbox: readonly OutboxEvent[], document: Do
     }
   }
   refreshDirty(document);
-  document.pageVersions.update(document.state);
+  document.pageVersions.update(document.state, document.revision);
 }

@@ -131,15 +131,38 @@ describe("runs and compound operations", () => {
     return { ...session, bot, run };
   }
 
-  test("a run keeps everyone else out and becomes one step", async () => {
-    const { workspace, token, bot, documentId, run, edit, undo, shown, heard } = await withAgent();
+  test("a run keeps other agents out and becomes one step", async () => {
+    const { workspace, token, revision, bot, documentId, run, undo, shown, heard } = await withAgent();
+    const { accessToken: other } = await workspace.attachActorToAccess(token, agent("other"));
     await run("run", 11, 12, 13);
-    for (const refused of [edit(move(1, 21)), undo(), workspace.save(token)]) {
+    const theirs = workspace.mutateBatch(other, { commands: [move(1, 21)], expectedRevision: revision });
+    for (const refused of [theirs, undo(), workspace.save(token)]) {
       await expect(refused).rejects.toMatchObject(refusal("DOCUMENT_BUSY"));
     }
     expect(await workspace.commitExclusiveRun(bot, "run")).toMatchObject({ changed: true, snapshotId: 1 });
     expect((await heard()).at(-1)).toMatchObject({ kind: "history-changed", payload: { canUndo: true } });
     expect(workspace.documentMutationOwner(documentId)).toBe("ada");
+    await undo();
+    expect(shown()).toEqual([10, 20, 30]);
+  });
+
+  test.each(["commit", "cancel"])("a person edits in the middle of a run, whose %s leaves that alone", async (end) => {
+    const { workspace, revision, bot, documentId, run, edit, undo, shown } = await withAgent();
+    const write = (x: number) =>
+      workspace.mutateBatch(bot, { runId: "run", expectedRevision: revision, commands: [move(0, x)] });
+    await run("run", 11, 12);
+    await edit(move(1, 21));
+    await write(13);
+    await write(14);
+    if (end === "commit") {
+      await workspace.commitExclusiveRun(bot, "run");
+      expect(shown()).toEqual([14, 21, 30]);
+      await undo();
+    } else await workspace.cancelExclusiveRun(bot, "run");
+    expect(shown()).toEqual([12, 21, 30]);
+    expect(workspace.documentMutationOwner(documentId)).toBe("ada");
+    await undo();
+    expect(shown()).toEqual([12, 20, 30]);
     await undo();
     expect(shown()).toEqual([10, 20, 30]);
   });

@@ -9,7 +9,7 @@ import type { MutationReceipt, OutboxEvent, StageResult } from "../scheduler/rec
 import { assertWritableOperation } from "../session/admission.ts";
 import { newId, runWrite } from "../session/operations.ts";
 import type { Access } from "../session/records.ts";
-import type { Workspace } from "../session/workspace.ts";
+import { saveOwnerOf, type Workspace } from "../session/workspace.ts";
 import { fitTexts } from "./autofit/fit-texts.ts";
 import { draftOf } from "./drafts.ts";
 import { type PageScope, validatePageMutation } from "./page-scope.ts";
@@ -143,11 +143,12 @@ async function resolveRevision(expected: ExpectedRevision): Promise<number> {
 
 async function executeBatch(
   workspace: Workspace,
-  { token: ownerToken, document, fitWidthPx }: Access,
+  access: Access,
   { commands: ops, isolation, dryRun, runId, continuesLastStep, projectedViewToken }: Batch,
   expectedRevision: number,
   step: "mutate" | "replaceLast" = "mutate",
 ): Promise<BatchReceipt> {
+  const { token: ownerToken, actor, document, fitWidthPx } = access;
   let transaction: TxnResult = { applied: false };
 
   const stage = (base: DocumentState): StageResult => {
@@ -173,7 +174,13 @@ async function executeBatch(
     };
   };
 
-  const request = { ownerToken, runId, expectedRevision, continuesLastStep, stage };
+  const isPersons = actor.kind === "human";
+  const request = { ownerToken, runId, expectedRevision, continuesLastStep, isPersons, stage };
   const receipt = await workspace.scheduler[step](document, request);
+  // An agent's run goes on from a person's edit, and a cancel leads back to there.
+  if (document.transactionStart && isPersons && runId === undefined && receipt.kind === "committed") {
+    const { revision, stateId, state } = document;
+    document.transactionStart = { revision, stateId, state, mutationOwner: saveOwnerOf(access) };
+  }
   return { ...receipt, transaction };
 }

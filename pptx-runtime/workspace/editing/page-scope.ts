@@ -1,7 +1,9 @@
 /** A batch that is bound to one page: its precondition is that page's revision, and it may touch nothing else. */
+import { slideDurableId } from "../../file/index.ts";
 import { isOpName, type OpRecord, opDocumentMutationScope, slideIndexOf, targetOf } from "../../ops/index.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import type { DocumentSession } from "../session/records.ts";
+import { documentOf, type Workspace } from "../session/workspace.ts";
 
 export interface PageScope {
   /** A durable slide id. */
@@ -34,6 +36,24 @@ export function validatePageMutation(
     }
     return { ...command, target: { ...target, slide: slideId } };
   });
+}
+
+/**
+ * A person's edit of one slide is planned on what the page showed, while others go on editing. Answers the revision to
+ * write it on: the present one while it still means the same, else the one that it was planned on, which is refused.
+ * What gives a whole element a place, or takes it away, needs only its slide; all else needs the slide as it was.
+ */
+export function revisionForSlideEdit(
+  workspace: Workspace,
+  accessToken: string,
+  planned: number,
+  slideIndex: number,
+  needs: "place" | "content",
+): number {
+  const { revision, state, pageVersions } = documentOf(workspace, accessToken);
+  const slide = state.opened.deck.slides[slideIndex];
+  if (!slide || !pageVersions.isInOrderOf(planned)) return planned;
+  return needs === "place" || pageVersions.isUnchangedSince(planned, slideDurableId(slide)) ? revision : planned;
 }
 
 /** Other unknown names are left to the executor, whose answer lists the ops that there are. */

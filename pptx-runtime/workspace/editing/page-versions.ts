@@ -3,32 +3,54 @@ import { type SlideElement, type SlideModel, slideDurableId } from "../../file/i
 import type { DocumentState } from "../../persistence/index.ts";
 import { sharedContentDiffers } from "../session/document-state.ts";
 
+interface PageVersion {
+  readonly slide: SlideModel;
+  readonly revision: number;
+  /** The document's revision that changed it last. */
+  readonly changedAt: number;
+}
+
 /**
  * A revision for each page, which rises when the page changes, or something that all pages share. Agents that work on
  * different pages name it in place of the document's revision, and so don't make each other's edits stale.
  */
 export class PageVersions {
   /** By durable slide id. A deleted page stays, so that a page that takes its id goes on counting. */
-  readonly #versions = new Map<string, { readonly slide: SlideModel; readonly revision: number }>();
+  readonly #versions = new Map<string, PageVersion>();
+  /** The document's revision at which a page was last added, moved or deleted. */
+  #orderedAt = 0;
   /** A save folds a page's pending edits into its XML: another record, but no other page. */
   readonly #savedFrom = new WeakMap<SlideModel, SlideModel>();
   #seen: DocumentState;
 
   constructor(state: DocumentState) {
     this.#seen = state;
-    for (const slide of state.opened.deck.slides) this.#note(slide, false);
+    for (const slide of state.opened.deck.slides) this.#note(slide, false, 0);
   }
 
   revisionOf(slideId: string): number {
     return this.#versions.get(slideId)?.revision ?? 0;
   }
 
+  /** Whether each page still stands where it stood at a revision of the document. */
+  isInOrderOf(documentRevision: number): boolean {
+    return this.#orderedAt <= documentRevision;
+  }
+
+  isUnchangedSince(documentRevision: number, slideId: string): boolean {
+    return (this.#versions.get(slideId)?.changedAt ?? 0) <= documentRevision;
+  }
+
   /** Versions share the records of the pages that didn't change, so only the others are looked into. */
-  update(state: DocumentState): void {
+  update(state: DocumentState, documentRevision: number): void {
     const sharedChanged = sharedContentDiffers(state, this.#seen);
     const seenSlides = this.#seen.opened.deck.slides;
-    state.opened.deck.slides.forEach((slide, index) => {
-      if (sharedChanged || slide !== seenSlides[index]) this.#note(slide, sharedChanged);
+    const { slides } = state.opened.deck;
+    const isSamePage = (slide: SlideModel, index: number) =>
+      slide === seenSlides[index] || slideDurableId(slide) === (seenSlides[index] && slideDurableId(seenSlides[index]));
+    if (slides.length !== seenSlides.length || !slides.every(isSamePage)) this.#orderedAt = documentRevision;
+    slides.forEach((slide, index) => {
+      if (sharedChanged || slide !== seenSlides[index]) this.#note(slide, sharedChanged, documentRevision);
     });
     this.#seen = state;
   }
@@ -40,11 +62,15 @@ export class PageVersions {
     });
   }
 
-  #note(slide: SlideModel, sharedChanged: boolean): void {
+  #note(slide: SlideModel, sharedChanged: boolean, documentRevision: number): void {
     const slideId = slideDurableId(slide);
     const known = this.#versions.get(slideId);
     const changed = known && (sharedChanged || !this.#isSamePage(known.slide, slide));
-    this.#versions.set(slideId, { slide, revision: (known?.revision ?? 0) + (changed ? 1 : 0) });
+    const { revision, changedAt } = known ?? { revision: 0, changedAt: documentRevision };
+    this.#versions.set(
+      slideId,
+      changed ? { slide, revision: revision + 1, changedAt: documentRevision } : { slide, revision, changedAt },
+    );
   }
 
   #isSamePage(a: SlideModel, b: SlideModel): boolean {

@@ -72,6 +72,7 @@ test("the slides API falls back for a slide that isn't there, and knows only its
   const fallbacks = {
     getNotes: "",
     getComments: [],
+    hasThreadedComments: false,
     getTransition: "none",
     getLink: null,
     getChartData: null,

@@ -10,6 +10,7 @@ import {
   getSlideLinks,
   getSlideNotes,
   getSlideTransition,
+  hasThreadedComments,
   inBuiltinOrder,
   listSlideLayouts,
   type OpenedPptx,
@@ -57,6 +58,7 @@ const READS: Readonly<Record<string, Read>> = {
   getThemeColors: ofSlide([], ({ opened, slide }) => themeColors(opened, slide)),
   getNotes: ofSlide("", ({ opened, slide }) => getSlideNotes(opened.archive, slide.path)),
   getComments: ofSlide([], ({ opened, slide }) => getSlideComments(opened.archive, slide.path)),
+  hasThreadedComments: ofSlide(false, ({ opened, slide }) => hasThreadedComments(opened.archive, slide.path)),
   getTransition: ofSlide("none", ({ slide }) => getSlideTransition(slide)),
   getAnimations: ofSlide([], ({ slide }) => resolvedAnimations(slide)),
   getShapeKeys: ofSlide([], ({ slide }) =>

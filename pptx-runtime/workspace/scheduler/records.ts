@@ -36,6 +36,8 @@ export interface MutationRequest extends WriteRequest {
   readonly runId?: string;
   /** One undo takes this and the last step back together. */
   readonly continuesLastStep?: boolean;
+  /** The writer is a person, who goes on editing while an agent's run holds the document. */
+  readonly isPersons?: boolean;
   /** Builds the next version on a fork of `base`, which is published and must stay as it is. */
   stage(base: DocumentState): StageResult | Promise<StageResult>;
 }

@@ -74,14 +74,19 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     const base = document.state;
     return this.#stageAndCommit(document, base, request, (change) => {
       const slot = this.#slots.get(document);
-      const continued = request.continuesLastStep && document.undoStack.at(-1);
-      if (slot) {
+      if (slot && isHeldBy(slot, request)) {
         slot.change = slot.change ? joinedChange(slot.change, change) : change;
         if (slot.mode === "exclusive") recordStep(stepsOf(slot, document), base, change, this.#limits);
-      } else if (continued) {
+        return;
+      }
+      const hasRunWritten = slot?.change !== undefined;
+      if (slot?.change) recordStep(document, slot.start, slot.change, this.#limits);
+      const continued = request.continuesLastStep && !hasRunWritten && document.undoStack.at(-1);
+      if (continued) {
         continued.change = joinedChange(continued.change, change);
         document.redoStack.length = 0;
       } else recordStep(document, base, change, this.#limits);
+      if (slot) Object.assign(slot, { start: document.state, steps: noSteps(), change: undefined });
     });
   }
 
@@ -179,7 +184,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
   }
 
   /** Without a `writer`, a held slot refuses the call even to its own holder. */
-  #admit(document: Document, expectedRevision: number, writer: Partial<RunRef> = {}): void {
+  #admit(document: Document, expectedRevision: number, writer: Parameters<typeof assertSlotAdmits>[1] = {}): void {
     const slot = this.#slotAtRest(document);
     if (document.admission !== "accepting") {
       throw new SchedulerError("DOCUMENT_NOT_ACCEPTING_WRITES", `The document is ${document.admission}`);
@@ -244,7 +249,7 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     const { runId, ownerToken } = request;
     const { documentId, revision: revisionAtStart, stateId: stateIdAtStart } = document;
     const lease = { runId, ownerToken, documentId, revisionAtStart, stateIdAtStart };
-    this.#slots.set(document, { mode, lease, start: document.state, steps: { undoStack: [], redoStack: [] } });
+    this.#slots.set(document, { mode, lease, start: document.state, steps: noSteps() });
     return lease;
   }
 
@@ -271,6 +276,10 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     runUnobserved(() => afterChange?.(outbox, document));
     if (!inCompound) runUnobserved(() => publishEvents(outbox, document));
   }
+}
+
+function noSteps(): Slot["steps"] {
+  return { undoStack: [], redoStack: [] };
 }
 
 function stepsOf({ steps }: Slot, { state }: ScheduledDocument): History {

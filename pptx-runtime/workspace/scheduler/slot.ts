@@ -1,6 +1,9 @@
 /**
  * The one exclusive slot of a document, held by an agent's run or by a compound operation. While it is held only its
  * holder writes, and all that it writes becomes one step of history or is taken back.
+ *
+ * People can't wait for an agent, whose run may last for many minutes. So their edits land in the middle of a run, as
+ * steps of their own: what the run has done until then becomes a step before them, and it goes on from there.
  */
 import { isSha256 } from "../../host-services/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
@@ -10,6 +13,7 @@ import type { History } from "./history.ts";
 import type {
   CompoundRef,
   ExclusiveLease,
+  MutationRequest,
   RunRef,
   ScheduledDocument,
   TerminalDecision,
@@ -18,15 +22,15 @@ import type {
 
 export const COMPOUND_ID = /^compound:[A-Za-z0-9._-]{1,240}$/;
 
-/** Nothing can move the document's history while a slot is held, so a cancel has only the state to put back. */
 export interface Slot {
   readonly mode: "exclusive" | "compound";
   readonly lease: ExclusiveLease;
-  readonly start: DocumentState;
-  /** What was written inside a run, for its holder to go back in. They are gone when it ends. */
-  readonly steps: Pick<History, "undoStack" | "redoStack">;
-  /** Of all mutations that were committed inside it; absent while there is none. */
-  change?: RenderChange;
+  /** What a cancel puts back: the state in which the holder took the document, or a person last left it. */
+  start: DocumentState;
+  /** What was written inside a run since then, for its holder to go back in. They are gone when it ends. */
+  steps: Pick<History, "undoStack" | "redoStack">;
+  /** Of all that its holder has committed since then; absent while there is nothing. */
+  change?: RenderChange | undefined;
   /** Seals a compound operation: no further mutations, and only this ending. */
   terminalDecision?: TerminalDecisionReceipt;
 }
@@ -39,10 +43,14 @@ export function isHeldBy({ lease }: Slot, writer: Partial<RunRef>): boolean {
   return lease.runId === writer.runId && lease.ownerToken === writer.ownerToken;
 }
 
-export function assertSlotAdmits(slot: Slot | undefined, writer: Partial<RunRef>): void {
+export function assertSlotAdmits(
+  slot: Slot | undefined,
+  writer: Partial<RunRef> & Pick<MutationRequest, "isPersons">,
+): void {
   if (!slot) {
     if (writer.runId !== undefined) throw rejected("The run does not hold an exclusive transaction");
   } else if (!isHeldBy(slot, writer)) {
+    if (writer.isPersons && writer.runId === undefined && slot.mode === "exclusive") return;
     throw new SchedulerError("DOCUMENT_BUSY", "The document is held by an exclusive transaction");
   } else if (slot.terminalDecision) {
     throw rejected("The compound operation is sealed by its terminal decision");

@@ -34,9 +34,13 @@ export class DocumentModel {
     return this.decision === "save" ? this.current : this.#at(this.#savedRevision);
   }
 
-  /** Receipts come in any order. A run's commit makes no revision: it follows the one that it names. */
+  /**
+   * Receipts come in any order. A run's commit makes no revision: it follows the one that it names. Nor does its cancel
+   * when a person's edit has taken that revision, since the run has done nothing after it.
+   */
   note(revision: number, change: Change): void {
-    this.#pending.push({ revision: change.kind === "commit-run" ? revision + 0.5 : revision, change });
+    const isEnd = change.kind === "commit-run" || change.kind === "cancel-run";
+    this.#pending.push({ revision: isEnd ? revision + 0.5 : revision, change });
   }
 
   noteSave(sourceRevision: number): void {
@@ -62,7 +66,10 @@ export class DocumentModel {
     switch (change.kind) {
       case "edit":
         if (change.inRun) this.#runStart = runStart ?? current;
-        else this.#recordStep(current);
+        else {
+          if (runStart) this.#recordStep(runStart);
+          this.#recordStep(current);
+        }
         return change.apply(current);
       case "commit-run":
         if (runStart) this.#recordStep(runStart);

@@ -7,6 +7,7 @@ import {
   selectedNode,
   selectedNodes,
   setStatus,
+  shownSlide,
 } from "../editor/index.ts";
 import { ON_TOP_LEVEL } from "./availability.ts";
 import { t } from "./messages.ts";
@@ -21,9 +22,12 @@ export const group: EditorCommand = {
     state.selectedIds.length > 1 &&
     selectedNodes(state).every((node) => isShape(node) || node.type === "picture"),
   whyUnavailable: t.selectGroupable,
-  async run({ selectedIds }) {
+  async run(state) {
+    // The selection is in the order of the clicks, but what was in front stays there.
+    const nodes = shownSlide(state)?.nodes ?? [];
+    const sourceIds = nodes.flatMap(({ sourceId }) => (state.selectedIds.includes(sourceId) ? sourceId : []));
     const grouped = await editSlide(
-      (slideIndex) => api.groupElements({ slideIndex, sourceIds: [...selectedIds] }),
+      (slideIndex) => api.groupElements({ slideIndex, sourceIds }),
       undefined,
       ({ groupId }) => [groupId],
     );

@@ -2,6 +2,7 @@
 
 import type { ChartKind, SlidesArg, SlidesResult } from "../../../pptx-runtime/contract/index.ts";
 import type { ChartRenderNode, ChartStyleInfo } from "../../../pptx-runtime/render/portable.ts";
+import { compact } from "../../../shared/index.ts";
 import { confirm } from "../../ui-kit/index.ts";
 import {
   afterEarlierEdits,
@@ -18,7 +19,7 @@ import {
 } from "../editor/index.ts";
 import { t } from "./messages.ts";
 
-export type ChartChanges = Omit<SlidesArg<"editChart">, "slideIndex" | "sourceId">;
+export type ChartChanges = Omit<SlidesArg<"editChart">, "slideIndex" | "sourceId" | "inPlace">;
 export type ChartContent = NonNullable<SlidesResult<"getChartData">>;
 
 export interface ChartTarget extends ChartStyleInfo {
@@ -79,14 +80,22 @@ export async function readChart(target: ChartTarget): Promise<ChartContent> {
   return content;
 }
 
-/** An edit writes the chart anew, which costs another program's chart some of its formatting: that is asked first. */
+/**
+ * New numbers and names leave a chart as it looks. Other edits write it anew, which costs another program's chart some
+ * of its formatting: that is asked first.
+ */
 export async function editChart(target: ChartTarget, changes: ChartChanges): Promise<boolean> {
-  const question = { title: t.rebuildTitle(), message: t.rebuildMessage(), confirmLabel: t.rebuild() };
-  if (!target.node.appCreated && !(await confirm(question))) return false;
-  const edited = await afterEarlierEdits(() => {
-    const address = addressOf(target);
-    return editSlide(() => api.editChart({ ...address, ...changes }), address.slideIndex);
-  });
+  const send = (inPlace?: true) =>
+    afterEarlierEdits(() => {
+      const address = addressOf(target);
+      return editSlide(() => api.editChart(compact({ ...address, ...changes, inPlace })), address.slideIndex);
+    });
+  if (!target.node.appCreated) {
+    if (await send(true)) return true;
+    const question = { title: t.rebuildTitle(), message: t.rebuildMessage(), confirmLabel: t.rebuild() };
+    if (!(await confirm(question))) return false;
+  }
+  const edited = await send();
   if (!edited) reportFailure(t.refused());
   return edited !== null;
 }

@@ -13,8 +13,8 @@ const t = defineMessages({
   ],
   missing: ["找不到这个文件，它可能已被移动或删除。", "This file cannot be found. It may have been moved or deleted."],
   fileRefused: [
-    "无法插入此文件：它可能已损坏、内容与扩展名不符，或超过了大小限制（图片最大 64 MB、2400 万像素）。",
-    "This file cannot be inserted. It is damaged, not what its extension says, or too large (pictures: 64 MB, 24 megapixels).",
+    "无法插入此文件：它可能已损坏、内容与扩展名不符，或超过了大小限制（图片最大 64 MB、2400 万像素，视频 512 MB，音频 256 MB）。",
+    "This file cannot be inserted. It is damaged, not what its extension says, or too large (pictures: 64 MB, 24 megapixels; videos: 512 MB; sounds: 256 MB).",
   ],
 });
 

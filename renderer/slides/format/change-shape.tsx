@@ -2,12 +2,16 @@
 import { defineMessages, Gallery, PopoverAt, type RibbonGallery, showDialog } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, type EditorState, editor, type Point } from "../editor/index.ts";
 import { PRESET_SECTIONS, SHAPE_GRID } from "../shapes/index.ts";
-import { availableFor, editTargets, isFillable, targetsOf } from "./targets.ts";
+import { availableFor, editTargets, isFillable, targetsOf, withOwnPlace } from "./targets.ts";
 
 const t = defineMessages({ changeShape: ["更改形状", "Change Shape"] });
 
 const presentShape = (state: EditorState) => targetsOf(state, isFillable)[0]?.presetGeometry;
-const changeTo = (prst: string) => editTargets(isFillable, (address) => api.changeShape({ ...address, prst }));
+const changeTo = (prst: string) =>
+  editTargets(
+    isFillable,
+    withOwnPlace((address) => api.changeShape({ ...address, prst })),
+  );
 
 export const changeShape: RibbonGallery<EditorState> = {
   kind: "gallery",

@@ -4,7 +4,7 @@ import { compact, EMU_PER_PT } from "../../../shared/index.ts";
 import { api } from "../editor/index.ts";
 import { pxToEmu } from "./lengths.ts";
 import { type ShadowPreset, shadowFromPreset } from "./shadows.ts";
-import { editTargets, type Formattable, isFormattable, isPicture } from "./targets.ts";
+import { editTargets, type Formattable, isFormattable, isPicture, withOwnPlace } from "./targets.ts";
 
 const DEFAULT_GLOW = { color: "#4472C466", radius: 8 * EMU_PER_PT };
 const DEFAULT_REFLECTION = { blurRad: EMU_PER_PT / 2, startA: 0.5, endPos: 0.35, dist: 0 };
@@ -40,8 +40,9 @@ export function effectsOf(node: Formattable): Effects {
 
 /** Effects that `change` does not name stay as they are. */
 export function changeEffects(change: (before: Effects) => Effects): Promise<void> {
-  return editTargets(isFormattable, (address, node) =>
-    api.setEffects({ ...address, effects: change(effectsOf(node)) }),
+  return editTargets(
+    isFormattable,
+    withOwnPlace((address, node) => api.setEffects({ ...address, effects: change(effectsOf(node)) })),
   );
 }
 

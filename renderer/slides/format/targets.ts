@@ -7,9 +7,11 @@ import type {
 } from "../../../pptx-runtime/render/portable.ts";
 import { AsyncMutex, compact } from "../../../shared/index.ts";
 import {
+  api,
   type EditorState,
   editor,
   editSlide,
+  FIT_WIDTH,
   findNode,
   groupIdOf,
   inOneStep,
@@ -96,4 +98,23 @@ export function editTargets<Node extends RenderNode>(
     await (targets.length > 1 && !now.master ? inOneStep(work) : work());
   }
   return trackEdit(turns.run(edit));
+}
+
+/**
+ * For edits that a placeholder refuses for as long as it takes its place from its layout: it gets that very place as
+ * its own, and then the edit. Both are undone together.
+ */
+export function withOwnPlace<Node extends RenderNode>(
+  send: (address: Address, node: Node) => Promise<RenderSlide | null>,
+) {
+  return async (address: Address, node: Node): Promise<RenderSlide | null> => {
+    const isInherited = isShape(node) && node.placeholder !== undefined && !address.groupId;
+    const answer = await send(address, node);
+    if (answer || !isInherited || editor.getState().master) return answer;
+    const { x, y, w, h, rotationDeg } = node.box;
+    return inOneStep(async () => {
+      const place = { xPx: x, yPx: y, wPx: w, hPx: h, rotationDeg, ...FIT_WIDTH };
+      return (await api.editTransform({ ...address, ...place })) && send(address, node);
+    });
+  };
 }

@@ -2,7 +2,7 @@ import { defineMessages, type RibbonTab, showDialog } from "../../ui-kit/index.t
 import { insertChart } from "../charts/index.ts";
 import { canEditSlide, type EditorCommand, type EditorState, ON_SLIDE } from "../editor/index.ts";
 import { editLink } from "../links/index.ts";
-import { captureScreen, insertPictureFile } from "../pictures/index.ts";
+import { captureScreen, insertAudio, insertPictureFile, insertVideo } from "../pictures/index.ts";
 import { drawTextBox, shapeGallery } from "../shapes/index.ts";
 import { insertTableMenu } from "../tables/index.ts";
 import { editHeaderFooter } from "./header-footer.tsx";
@@ -12,6 +12,7 @@ const t = defineMessages({
   tables: ["表格", "Tables"],
   images: ["图像", "Images"],
   illustrations: ["插图", "Illustrations"],
+  media: ["媒体", "Media"],
   links: ["链接", "Links"],
   text: ["文本", "Text"],
   icons: ["图标", "Icons"],
@@ -49,6 +50,7 @@ export const INSERT_TAB: RibbonTab<EditorState> = {
     { id: "tables", label: t.tables, icon: "table", items: [insertTableMenu] },
     { id: "images", label: t.images, icon: "image", items: [insertPictureFile, captureScreen] },
     { id: "illustrations", label: t.illustrations, icon: "shapes", items: [shapeGallery, insertIcon, insertChart] },
+    { id: "media", label: t.media, icon: "video", items: [insertVideo, insertAudio] },
     { id: "links", label: t.links, icon: "link", items: [insertSlideZoom, editLink] },
     { id: "text", label: t.text, icon: "textBox", items: [drawTextBox, editHeaderFooter] },
   ],

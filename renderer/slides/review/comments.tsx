@@ -33,6 +33,11 @@ const t = defineMessages({
   delete: ["删除批注", "Delete Comment"],
   none: ["这张幻灯片还没有批注", "This slide has no comments yet"],
   noneNote: ["写下的意见会随文件一起保存。", "What you write here is saved with the file."],
+  threaded: ["这张幻灯片有新式批注", "This slide has comments of a newer kind"],
+  threadedNote: [
+    "此处无法显示带回复的新式批注，它们会原样保留在文件中。",
+    "Comments with replies can't be shown here. They stay in the file as they are.",
+  ],
   notAdded: ["批注未能添加，请再试一次。", "The comment could not be added. Please try again."],
 });
 
@@ -61,12 +66,17 @@ export const newComment: EditorCommand = {
 };
 
 const askComments = (slideIndex: number) => api.getComments(slideIndex);
+const askThreaded = (slideIndex: number) => api.hasThreadedComments(slideIndex);
 
 export function CommentsPane() {
   const comments = useSlideQuery(askComments);
+  const hasThreaded = useSlideQuery(askThreaded);
   return (
     <SidePane title={t.comments()} onClose={closePane} footer={<CommentForm />}>
-      {comments?.length === 0 && <EmptyState icon="comments" title={t.none()} description={t.noneNote()} />}
+      {hasThreaded && <EmptyState icon="comments" title={t.threaded()} description={t.threadedNote()} />}
+      {hasThreaded === false && comments?.length === 0 && (
+        <EmptyState icon="comments" title={t.none()} description={t.noneNote()} />
+      )}
       <ul className={styles.comments}>
         {comments?.map((comment) => (
           <Comment key={`${comment.authorId}/${comment.idx}`} comment={comment} />

@@ -72,7 +72,16 @@ async function execute(
   const { workspace, registry, publicApi } = router;
   const { op, meta } = request;
   const accessToken = registry.requireAccess(entry);
-  const expectedRevision = precondition(router, entry, accessToken, meta);
+  const planned = precondition(router, entry, accessToken, meta);
+  const expectedRevision = async () => {
+    const plannedOn = await planned();
+    const revision =
+      typeof op.slideIndex === "number"
+        ? workspace.revisionForSlideEdit(accessToken, plannedOn, op.slideIndex, "place")
+        : plannedOn;
+    if (revision === workspace.documentMetrics(accessToken).revision) return revision;
+    throw stale("The document changed before this direct mutation was admitted");
+  };
 
   if (method === "undo" || method === "redo") {
     return succeed(ackOf(meta, await workspace[method](accessToken, expectedRevision)));
@@ -119,7 +128,7 @@ function precondition(
   if (expected.kind === "revision") {
     return () => {
       const { revision, stateId } = router.workspace.documentMetrics(accessToken);
-      if (revision === expected.revision && stateId === expected.stateId) return revision;
+      if (revision !== expected.revision || stateId === expected.stateId) return expected.revision;
       throw stale("The document changed before this direct mutation was admitted");
     };
   }

@@ -29,6 +29,7 @@ const PUBLIC_API_READ_METHODS = methods(
   "getSections",
   "getNotes",
   "getComments",
+  "hasThreadedComments",
   "getLink",
   "getSlideLinks",
   "getRunLinks",

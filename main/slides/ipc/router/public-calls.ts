@@ -10,7 +10,7 @@ import {
   type SlidesMethod,
 } from "../../../../pptx-runtime/contract/index.ts";
 import { invokeSlidesApiHandler } from "../../../../pptx-runtime/page-service/index.ts";
-import { compact, errorCode, errorMessage, MIB } from "../../../../shared/index.ts";
+import { compact, errorCode, errorMessage, isRecord, MIB } from "../../../../shared/index.ts";
 import type { WebContentsEntry } from "../registry.ts";
 import { isPublicSlidesError, reportDiagnostic, schemaMismatch } from "./errors.ts";
 import { currentIdentity, requirePermission } from "./guards.ts";
@@ -55,7 +55,7 @@ export async function invokePublicApi(
   }
 
   try {
-    if (hasTrait(method, "mutation") && request.expectedRevision !== before.revision) {
+    if (hasTrait(method, "mutation") && presentRevision(router, accessToken, request) !== before.revision) {
       return errorEnvelope(before, "REVISION_CONFLICT", "The document changed before this mutation was admitted");
     }
     const args = parseSlidesWireRequest(method, request.args);
@@ -69,7 +69,8 @@ export async function invokePublicApi(
     requirePermission(entry, permissionFor(method));
     if (isRepeatedSend(router, entry, request)) return { kind: "ok", ...before };
 
-    const context = callContext(router, entry, request);
+    const expectedRevision = hasTrait(method, "mutation") ? before.revision : undefined;
+    const context = callContext(router, entry, compact({ ...request, expectedRevision }));
     const answered = await invokeSlidesApiHandler(
       handlers,
       router.registry.requireAccess(entry),
@@ -96,6 +97,18 @@ export async function invokePublicApi(
     const message = isPublicSlidesError(error) ? errorMessage(error) : general;
     return errorEnvelope(head, publicCode, message, committed ? receipt : undefined);
   }
+}
+
+/** The page may not have heard yet of what others have done to other slides. */
+function presentRevision({ workspace }: Router, accessToken: string | undefined, request: PublicRequest) {
+  const {
+    args: [edit],
+    expectedRevision,
+  } = request;
+  if (!isRecord(edit) || typeof edit.slideIndex !== "number" || !accessToken || expectedRevision === undefined) {
+    return expectedRevision;
+  }
+  return workspace.revisionForSlideEdit(accessToken, expectedRevision, edit.slideIndex, "content");
 }
 
 /** As far as it can be read: the access may have closed meanwhile. */

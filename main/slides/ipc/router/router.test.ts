@@ -127,7 +127,6 @@ describe("a repeat", () => {
     expect(await edit()).toEqual(await edit());
     expect(codeOf(await edit({ op: frameAt(0, 42) }))).toBe("MUTATION_ID_REUSE_MISMATCH");
     expect(codeOf(await edit({ meta: meta() }))).toBe("CLIENT_SEQUENCE_STALE");
-    expect(codeOf(await edit({ meta: { ...meta(), clientSequence: 2 } }))).toBe("STALE_REVISION");
     expect(binding().revision).toBe(1);
 
     for (const clientSequence of [2, 2, 1]) await call("setAutoSavePref", [true], { clientSequence });

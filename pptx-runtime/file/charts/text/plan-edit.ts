@@ -5,10 +5,11 @@ import { isWorkbookRel } from "../chart-parts.ts";
 import { ChartError } from "../errors.ts";
 import { CACHED_TEXT_ONLY, type ExternalData, externalDataOf } from "./data-source.ts";
 import { groupTexts, type LocatedChartText, locate } from "./locate.ts";
+import { type ChartNumberEdit, planNumbers } from "./numbers.ts";
 import { patchXml, type SpanPatch, textPatches } from "./span-patches.ts";
 import { spans } from "./span-tree.ts";
 import { type ChartTextEdit, type ChartTextEditResult, chartTextKey, ONLY_CLASSIC_CHARTS } from "./targets.ts";
-import { patchWorkbook, type WorkbookTextEdit } from "./workbook-patch.ts";
+import { patchWorkbook, type WorkbookEdit } from "./workbook-patch.ts";
 
 export interface ChartTextPlan extends ChartTextEditResult {
   readonly chartXml: string;
@@ -28,12 +29,14 @@ export function planChartTextEdit(
   archive: PackageArchive,
   chartPath: string,
   edits: readonly ChartTextEdit[],
+  numbers: readonly ChartNumberEdit[] = [],
 ): ChartTextPlan | undefined {
   const xml = archive.readText(chartPath);
   if (!xml) throw refused(ONLY_CLASSIC_CHARTS);
   const root = spans(xml);
   const replacements = expandEdits(locate(root), edits);
-  const patches = replacements.flatMap(patchesOf);
+  const values = planNumbers(root, numbers);
+  const patches = [...replacements.flatMap(patchesOf), ...values.patches];
   if (patches.length === 0) return undefined;
 
   const chartXml = patchXml(xml, patches);
@@ -42,7 +45,7 @@ export function planChartTextEdit(
   );
   return {
     chartXml,
-    ...planWorkbook(archive, chartPath, externalDataOf(archive, chartPath, root), cellEdits),
+    ...planWorkbook(archive, chartPath, externalDataOf(archive, chartPath, root), [...cellEdits, ...values.cells]),
     affectedText: replacements.map(({ located }) => located.target),
   };
 }
@@ -96,7 +99,7 @@ function planWorkbook(
   archive: PackageArchive,
   chartPath: string,
   data: ExternalData | undefined,
-  edits: readonly WorkbookTextEdit[],
+  edits: readonly WorkbookEdit[],
 ): Pick<ChartTextPlan, "warnings" | "workbook"> {
   if (edits.length === 0) return { warnings: [] };
   if (data && isExternal(data.rel)) {

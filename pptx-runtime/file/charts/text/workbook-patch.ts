@@ -1,4 +1,4 @@
-/** Writes texts into the cells of an embedded workbook, whoever made it. Only their sheets and tables change. */
+/** Writes texts and numbers into the cells of an embedded workbook, whoever made it. Only their sheets and tables change. */
 import {
   attributesXml,
   escapeXmlText,
@@ -6,7 +6,9 @@ import {
   removeAttr,
   resolveTarget,
   sliceSpan,
+  xmlTag,
 } from "../../../../ooxml/index.ts";
+import { columnNumber } from "../worksheet.ts";
 import { formulaCell } from "./formula-cell.ts";
 import { patchXml, type SpanPatch, textPatches } from "./span-patches.ts";
 import { joinedContent, type XmlSpanNode } from "./span-tree.ts";
@@ -22,6 +24,13 @@ export interface WorkbookTextEdit {
   readonly source: string;
 }
 
+export interface WorkbookNumberEdit extends Pick<WorkbookTextEdit, "formula" | "index"> {
+  /** Null empties the cell. */
+  readonly value: number | null;
+}
+
+export type WorkbookEdit = WorkbookTextEdit | WorkbookNumberEdit;
+
 /** A cell's text before an edit, and the content of its `is` element afterwards. */
 interface StringRewrite {
   readonly oldText: string;
@@ -34,7 +43,7 @@ const WORKBOOK_PATH = "xl/workbook.xml";
 const SHARED_STRINGS_PATH = "xl/sharedStrings.xml";
 const STRING_CELL_TYPES = new Set(["s", "inlineStr", "str"]);
 
-export function patchWorkbook(bytes: Uint8Array, edits: readonly WorkbookTextEdit[]): Uint8Array {
+export function patchWorkbook(bytes: Uint8Array, edits: readonly WorkbookEdit[]): Uint8Array {
   const parts = new WorkbookParts(bytes);
   const bySheet = editsBySheet(parts, edits);
   const sharedStrings = parts.has(SHARED_STRINGS_PATH) ? parts.read(SHARED_STRINGS_PATH).children[0] : undefined;
@@ -47,32 +56,41 @@ export function patchWorkbook(bytes: Uint8Array, edits: readonly WorkbookTextEdi
         .reverse()
         .map((cell) => [cell.attr("r"), cell]),
     );
-    const patches = [...byCell].map(([address, edit]) => cellPatch(cells.get(address), address, edit, sharedStrings));
+    const patches = [...byCell].flatMap(([address, edit]) =>
+      "value" in edit
+        ? numberPatch(sheet, cells.get(address), address, edit.value)
+        : cellPatch(cells.get(address), address, edit, sharedStrings),
+    );
     parts.patch(path, sheet, patches);
-    updateTables(parts, path, byCell);
+    updateTables(
+      parts,
+      path,
+      new Map([...byCell].flatMap(([address, edit]) => ("text" in edit ? [[address, edit]] : []))),
+    );
   }
   return parts.pack();
 }
 
 /** By the path of the sheet's part, then by cell address. */
-function editsBySheet(
-  parts: WorkbookParts,
-  edits: readonly WorkbookTextEdit[],
-): Map<string, Map<string, WorkbookTextEdit>> {
+function editsBySheet(parts: WorkbookParts, edits: readonly WorkbookEdit[]): Map<string, Map<string, WorkbookEdit>> {
   const sheets = parts.read(WORKBOOK_PATH).descendants("s:sheet");
   const rels = parts.read(relsPathFor(WORKBOOK_PATH)).children[0]?.children ?? [];
-  const bySheet = new Map<string, Map<string, WorkbookTextEdit>>();
+  const bySheet = new Map<string, Map<string, WorkbookEdit>>();
   for (const edit of edits) {
     const { sheet, cell } = formulaCell(edit.formula, edit.index);
     const path = sheetPath(sheet, sheets, rels);
-    const byCell = bySheet.get(path) ?? new Map<string, WorkbookTextEdit>();
+    const byCell = bySheet.get(path) ?? new Map<string, WorkbookEdit>();
     const earlier = byCell.get(cell) ?? edit;
-    if (earlier.text !== edit.text || earlier.source !== edit.source) {
+    if (contentOf(earlier) !== contentOf(edit)) {
       throw workbookRefusal(`Conflicting translations for workbook cell ${cell}.`);
     }
     bySheet.set(path, byCell.set(cell, edit));
   }
   return bySheet;
+}
+
+function contentOf(edit: WorkbookEdit): string {
+  return JSON.stringify("value" in edit ? edit.value : [edit.text, edit.source]);
 }
 
 function sheetPath(name: string, sheets: readonly XmlSpanNode[], rels: readonly XmlSpanNode[]): string {
@@ -108,6 +126,35 @@ function cellPatch(
     );
   }
   return { start: cell.start, end: cell.end, text: inlineCellXml(cell, rewrite) };
+}
+
+/** A cell without a value may be missing from its row. */
+function numberPatch(
+  sheet: XmlSpanNode,
+  cell: XmlSpanNode | undefined,
+  address: string,
+  value: number | null,
+): SpanPatch[] {
+  if (cell?.child("s:f")) throw workbookRefusal(`Chart data cell ${address} contains a formula.`);
+  if (cell) return [{ start: cell.start, end: cell.end, text: numberCellXml(cell, value) }];
+  if (value === null) return [];
+  const [, letters = "", rowNumber = ""] = /^([A-Z]+)(\d+)$/.exec(address) ?? [];
+  const row = sheet.descendants("s:row").find((candidate) => candidate.attr("r") === rowNumber);
+  if (!row || row.closeStart === row.end) throw workbookRefusal(`Missing chart workbook row: ${rowNumber}`);
+  const columnOf = (other: XmlSpanNode) => columnNumber((other.attr("r") ?? "").replace(/\d+$/, ""));
+  const next = row.all("s:c").find((other) => columnOf(other) > columnNumber(letters));
+  const start = next?.start ?? row.closeStart;
+  const { prefix } = row;
+  return [{ start, end: start, text: xmlTag(`${prefix}c`, { r: address }, xmlTag(`${prefix}v`, {}, String(value))) }];
+}
+
+function numberCellXml(cell: XmlSpanNode, value: number | null): string {
+  const { xml, prefix } = cell;
+  const startTag = removeAttr(xml.slice(cell.start, cell.openEnd), "t").replace(/\/?>$/, ">");
+  const others = cell.children.filter(({ name }) => name !== "s:is" && name !== "s:v");
+  const kept = others.map((child) => sliceSpan(xml, child)).join("");
+  const content = value === null ? "" : xmlTag(`${prefix}v`, {}, String(value));
+  return `${startTag}${content}${kept}</${prefix}c>`;
 }
 
 function inlineCellXml(cell: XmlSpanNode, { body, declarations = "" }: StringRewrite): string {

@@ -41,6 +41,7 @@ export interface NewComment {
   readonly initials?: string;
 }
 
+const THREADED_COMMENTS = "http://schemas.microsoft.com/office/2018/10/relationships/comments";
 const EMPTY_COMMENT_LIST = `${XML_DECLARATION}<p:cmLst xmlns:p="${PRESENTATION_NS}"></p:cmLst>`;
 
 export function commentListOf(archive: PackageArchive, slidePath: string): RelatedPart | undefined {
@@ -53,6 +54,11 @@ export function getSlideComments(archive: PackageArchive, slidePath: string): Sl
   if (!xml) return [];
   const authors = readAuthors(archive);
   return findElements(xml, "p:cm").map((span) => parseComment(sliceSpan(xml, span), authors));
+}
+
+/** Those that newer programs write are parts of another type, which is left alone. */
+export function hasThreadedComments(archive: PackageArchive, slidePath: string): boolean {
+  return [...archive.readRels(slidePath).values()].some(({ type }) => type === THREADED_COMMENTS);
 }
 
 function parseComment(comment: string, authors: ReadonlyMap<number, CommentAuthor>): SlideComment {

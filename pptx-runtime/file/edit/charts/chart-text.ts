@@ -1,9 +1,10 @@
-/** Reading and editing the texts of a chart on a slide, in place: all else of the chart stays byte for byte. */
+/** Reading and editing the texts and numbers of a chart, in place: all else of the chart stays byte for byte. */
 
 import { resolveTarget } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import {
   ChartError,
+  type ChartNumberEdit,
   type ChartTextEdit,
   type ChartTextEditResult,
   type ChartTextItem,
@@ -32,11 +33,12 @@ export function editChartText(
   slide: SlideModel,
   element: ChartElement,
   edits: readonly ChartTextEdit[],
+  numbers: readonly ChartNumberEdit[] = [],
 ): ChartTextEditResult {
   const { archive, deck } = opened;
   const originalPath = chartPart(archive, slide, element);
   if (!originalPath) throw new ChartError("CHART_TEXT_REFUSED", ONLY_CLASSIC_CHARTS);
-  const plan = planChartTextEdit(archive, originalPath, edits);
+  const plan = planChartTextEdit(archive, originalPath, edits, numbers);
   if (!plan) return { warnings: [], affectedText: [] };
   const { chartXml, workbook, warnings, affectedText } = plan;
 

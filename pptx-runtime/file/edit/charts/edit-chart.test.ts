@@ -2,10 +2,13 @@ import { expect, it } from "vitest";
 import { editSlide, slideAt } from "../../../testing/index.ts";
 import { NEW_CHART_KINDS, type NewChartSpec } from "../../charts/index.ts";
 import { materializeSlide } from "../../document/index.ts";
+import { chartById } from "../../model/index.ts";
+import { PackageArchive } from "../../package/index.ts";
 import {
   addChart,
   type ChartEditPatch,
   editChartElement,
+  editChartValues,
   getChartElementData,
   insertBlankSlide,
   markChartEditable,
@@ -99,4 +102,52 @@ it("edits a foreign chart once it is marked, and leaves a slide that shares its 
     { descr: "vontra-chart", chart: { title: "New" } },
     { descr: "Sales", chart: { title: "Old" } },
   ]);
+});
+
+const BACKGROUND = '<c:spPr><a:solidFill><a:srgbClr val="123456"/></a:solidFill></c:spPr>';
+
+it.each([
+  [
+    "numbers, with a gap filled and one made",
+    {
+      series: [
+        { name: "A", values: [1, 20.5, 3] },
+        { name: "B", values: [null, 5, 6] },
+      ],
+    },
+    {
+      series: [
+        { name: "A", values: [1, 20.5, 3] },
+        { name: "B", values: [undefined, 5, 6] },
+      ],
+    },
+    ['r="B3"><v>20.5</v>', 'r="C4"><v>6</v>', 'r="C2"></c>'],
+  ],
+  [
+    "names",
+    {
+      categories: ["5", "Seven", "9"],
+      series: [
+        { name: "A & C", values: [1, 2, 3] },
+        { name: "B", values: [4, 5, 0] },
+      ],
+    },
+    { categories: ["5", "Seven", "9"], series: [{ name: "A & C" }, { name: "B", values: [4, 5, undefined] }] },
+    ["A &amp; C", "Seven"],
+  ],
+])("changes %s and keeps a chart's look and workbook", async (_, patch, expected, cells) => {
+  const { slide, opened, result } = await editSlide("", ({ opened, id }) => {
+    addChart(opened, 0, { ...SPEC, series: [SPEC.series[0]!, { name: "B", values: [4, 5, null] }] });
+    const { archive } = opened;
+    const styled = archive.readText(CHART)!.replace("</c:chartSpace>", `${BACKGROUND}</c:chartSpace>`);
+    archive.writeText(CHART, styled);
+    const element = chartById(slideAt(opened), id())!;
+    const before = editChartValues(opened, slideAt(opened), element, { ...patch, legendPos: "t" });
+    return [before, editChartValues(opened, slideAt(opened), element, patch)];
+  });
+  expect(result).toEqual([false, true]);
+  expect(slide.elements[0]).toMatchObject({ chart: expected });
+  expect(opened.archive.readText(CHART)).toContain(BACKGROUND);
+  const workbook = await PackageArchive.open(opened.archive.readBytes(opened.archive.relatedPath(CHART, "/package")!)!);
+  for (const cell of cells) expect(workbook.readText("xl/worksheets/sheet1.xml")).toContain(cell);
 });

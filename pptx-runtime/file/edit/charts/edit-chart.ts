@@ -17,16 +17,20 @@ export function getChartElementData(slide: SlideModel, elementId: string): Chart
 
 /** Allows `editChartElement` to write the chart anew. The marker takes the place of the frame's description. */
 export function markChartEditable(slide: SlideModel, elementId: string): boolean {
+  return describeChart(slide, elementId, EDITABLE_CHART_MARKER);
+}
+
+export function describeChart(slide: SlideModel, elementId: string, descr: string): boolean {
   const element = chartById(slide, elementId);
   if (!element) return false;
-  if (element.descr === EDITABLE_CHART_MARKER) return true;
+  if (element.descr === descr) return true;
   const xml = rewriteFirst(element.anchor.originalXml, "p:cNvPr", (properties) => {
     const write = getAttr(properties, "descr") === undefined ? appendAttr : setAttr;
-    return write(properties, "descr", EDITABLE_CHART_MARKER);
+    return write(properties, "descr", descr);
   });
   if (xml === null) return false;
   element.anchor.originalXml = xml;
-  element.descr = EDITABLE_CHART_MARKER;
+  element.descr = descr;
   slide.structureDirty = true;
   return true;
 }

@@ -2,11 +2,10 @@
 
 import {
   findStartTag,
-  insertChildAfter,
+  nextTag,
   ownChildren,
   ownChildXml,
   parseXml,
-  removeChildren,
   replaceElements,
   rewriteChildren,
   sliceSpan,
@@ -21,7 +20,7 @@ import {
   takeElement,
 } from "../../document/index.ts";
 import {
-  type EmuRect,
+  type ElementTransform,
   elementById,
   type GroupElement,
   groupById,
@@ -31,9 +30,11 @@ import {
   type SlideElement,
   type SlideModel,
 } from "../../model/index.ts";
-import { buildGrpSpXml, calcBoundingBox, FILL_TAGS, offsetXml, patchElementXfrm } from "../../patch/index.ts";
+import { buildGrpSpXml, calcBoundingBox, FILL_TAGS, patchElementXfrm, patchXfrm } from "../../patch/index.ts";
 import { groupChildSlices } from "./children.ts";
 
+/** Turns are counted in 60000ths of a degree. */
+const FULL_TURN = 360 * 60_000;
 const TRANSFORM_TAGS = ["a:xfrm", "p:xfrm"];
 /** The children of a `p:grpSp` that describe the group itself. */
 const GROUP_OWN_TAGS = ["p:nvGrpSpPr", "p:grpSpPr", "p:extLst"];
@@ -55,7 +56,7 @@ export function groupElements(
   return added && { slide: added.slide, groupId: added.elementId };
 }
 
-/** The children land in front of all else. They keep their own rotation and flips, but don't take the group's. */
+/** The children land in front of all else, and look as they did: what turned or flipped the group does so to each. */
 export function ungroupElement(opened: OpenedPptx, slideIndex: number, groupId: string): SlideModel | null {
   const slide = opened.deck.slides[slideIndex];
   const group = slide && groupById(slide, groupId);
@@ -80,15 +81,26 @@ export function groupChildSpace({ transform: { offset }, childOffset = offset }:
   return { x, y, scaleX: cx === 0 ? 1 : offset.cx / cx, scaleY: cy === 0 ? 1 : offset.cy / cy };
 }
 
-function boxOnSlide(group: GroupElement, box: EmuRect): EmuRect {
+/** A child's own turn and flips come first, then the group's flips, then its turn; both about the group's centre. */
+function transformOnSlide(group: GroupElement, child: ElementTransform, canTurn = true): ElementTransform {
   const { x, y, scaleX, scaleY } = groupChildSpace(group);
-  const { offset } = group.transform;
-  return {
-    x: Math.round((box.x - x) * scaleX + offset.x),
-    y: Math.round((box.y - y) * scaleY + offset.y),
-    cx: Math.round(box.cx * scaleX),
-    cy: Math.round(box.cy * scaleY),
+  const { offset: frame, rot, flipH, flipV } = group.transform;
+  const [cx, cy] = [child.offset.cx * scaleX, child.offset.cy * scaleY];
+  const fromCentre = {
+    x: ((child.offset.x - x) * scaleX + cx / 2 - frame.cx / 2) * (flipH ? -1 : 1),
+    y: ((child.offset.y - y) * scaleY + cy / 2 - frame.cy / 2) * (flipV ? -1 : 1),
   };
+  const angle = (rot / FULL_TURN) * 2 * Math.PI;
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const offset = {
+    x: Math.round(frame.x + frame.cx / 2 + fromCentre.x * cos - fromCentre.y * sin - cx / 2),
+    y: Math.round(frame.y + frame.cy / 2 + fromCentre.x * sin + fromCentre.y * cos - cy / 2),
+    cx: Math.round(cx),
+    cy: Math.round(cy),
+  };
+  if (!canTurn) return { ...child, offset };
+  const turn = rot + (flipH === flipV ? child.rot : -child.rot);
+  return { offset, rot: turn % FULL_TURN, flipH: flipH !== child.flipH, flipV: flipV !== child.flipV };
 }
 
 /** All that the group holds, as top-level XML. Hidden children stay as they are. */
@@ -110,15 +122,14 @@ function liftedChildren(group: GroupElement): string[] {
 
 function placeModelled(group: GroupElement, { type, transform }: SlideElement, xml: string): string {
   if (!TRANSFORM_TAGS.some((name) => findStartTag(xml, name))) return xml;
-  return patchElementXfrm({ type, transform: { ...transform, offset: boxOnSlide(group, transform.offset) } }, xml);
+  // Tables and charts stand upright whatever holds them.
+  const canTurn = nextTag(xml, 0)?.name !== "p:graphicFrame";
+  return patchElementXfrm({ type, transform: transformOnSlide(group, transform, canTurn) }, xml);
 }
 
 /** Alternate content, an equation for one, states its box once in each of its alternatives. */
 function placeAlternatives(group: GroupElement, xml: string): string {
-  const placeXfrm = (xfrm: string) => {
-    const box = boxOnSlide(group, parseXfrm(parseXml(xfrm).children[0]).offset);
-    return insertChildAfter(removeChildren(xfrm, ["a:off", "a:ext"]), [], offsetXml(box));
-  };
+  const placeXfrm = (xfrm: string) => patchXfrm(xfrm, transformOnSlide(group, parseXfrm(parseXml(xfrm).children[0])));
   return rewriteChildren(xml, ["mc:Choice", "mc:Fallback"], (alternative) => {
     const [first] = [...TRANSFORM_TAGS, "p14:xfrm"]
       .flatMap((name) => findStartTag(alternative, name) ?? [])

@@ -51,6 +51,23 @@ it("lifts all that a group holds to where it was drawn, in the group's fill wher
   ]);
 });
 
+it.each([
+  // A quarter turn to the right takes what is at the left to the top.
+  ["turned", 'rot="5400000"', { x: 150, y: -250, cx: 100, cy: 200 }, { rot: 7200000, flipH: true, flipV: false }],
+  ["flipped", 'flipH="1"', { x: 700, y: 300, cx: 100, cy: 200 }, { rot: -1800000, flipH: false, flipV: false }],
+  [
+    "upside down",
+    'flipH="1" flipV="1"',
+    { x: 700, y: -100, cx: 100, cy: 200 },
+    { rot: 1800000, flipH: false, flipV: true },
+  ],
+])("a %s group leaves its children where they were seen", async (_, attributes, offset, orientation) => {
+  const child = shapeXml({ id: 3, box: [0, 300, 100, 200] }).replace("<a:xfrm>", '<a:xfrm rot="1800000" flipH="1">');
+  const group = groupXml([child], { box: [0, 0, 800, 400] }).replace("<a:xfrm>", `<a:xfrm ${attributes}>`);
+  const { slide } = await editSlide(group, ({ opened, id }) => ungroupElement(opened, 0, id()));
+  expect(slide.elements).toMatchObject([{ transform: { offset, ...orientation } }]);
+});
+
 it("dissolves an empty group", async () => {
   expect((await editSlide(groupXml([]), ({ opened, id }) => ungroupElement(opened, 0, id()))).slide.elements).toEqual(
     [],

@@ -10,16 +10,14 @@ import {
   elementById,
   elementSpid,
   isShapeElement,
+  type ShapeElement,
   type SlideElement,
   type SlideModel,
   shapeById,
 } from "../../model/index.ts";
 import { rewriteFirst } from "../rewrite.ts";
-
-interface Point {
-  readonly x: number;
-  readonly y: number;
-}
+import { connectorRoute, type Point, type Side } from "./connector-route.ts";
+import { setShapeAdjustValues, setShapePresetGeometry } from "./geometry.ts";
 
 /** An absent end keeps its glue; null removes it. */
 export interface ConnectionPatch {
@@ -29,12 +27,48 @@ export interface ConnectionPatch {
 
 const CENTRE: Point = { x: 0.5, y: 0.5 };
 
-/** On the target's box without its rotation or flips; the centre for an unknown site. */
+const WITH_ELBOWS = /^(?:bent|curved)Connector/;
+
+/** As shares of the target's box, without its rotation or flips; the centre for an unknown site. */
+function siteOf(target: SlideElement, idx: number): Point {
+  const sites = connectionSitesOf("presetGeometry" in target ? target.presetGeometry : undefined);
+  return sites.find((site) => site.idx === idx) ?? CENTRE;
+}
+
 function connectionPoint(target: SlideElement, idx: number): Point {
   const { x, y, cx, cy } = target.transform.offset;
-  const sites = connectionSitesOf("presetGeometry" in target ? target.presetGeometry : undefined);
-  const share = sites.find((site) => site.idx === idx) ?? CENTRE;
+  const share = siteOf(target, idx);
   return { x: x + cx * share.x, y: y + cy * share.y };
+}
+
+/** The side that the site lies on, or nearest to. */
+function sideOf(target: SlideElement, idx: number): Side {
+  const { x, y } = siteOf(target, idx);
+  const distances: readonly (readonly [Side, number])[] = [
+    [0, 1 - x],
+    [1, 1 - y],
+    [2, x],
+    [3, y],
+  ];
+  return distances.reduce((nearest, side) => (side[1] < nearest[1] ? side : nearest))[0];
+}
+
+/** Has a connector with elbows leave and reach the shapes that it is glued to as their sides face. */
+export function followSides(slide: SlideModel, connector: ShapeElement): void {
+  const [family] = WITH_ELBOWS.exec(connector.presetGeometry ?? "") ?? [];
+  const sideAt = (end: ConnectionEnd | undefined) => {
+    const target = end && slide.elements.find((element) => elementSpid(element) === end.id);
+    return end && target && sideOf(target, end.idx);
+  };
+  const [startSide, endSide] = [sideAt(connector.connection?.start), sideAt(connector.connection?.end)];
+  if (!family || (startSide === undefined && endSide === undefined)) return;
+  const [start, end] = endPoints(connector.transform);
+  const { transform, legs, adjust } = connectorRoute(start, end, startSide, endSide);
+  connector.transform = transform;
+  connector.dirtyTransform = true;
+  const preset = `${family}${legs}`;
+  if (connector.presetGeometry !== preset) setShapePresetGeometry(slide, connector.id, preset);
+  if (adjust) setShapeAdjustValues(slide, connector.id, adjust);
 }
 
 /** Re-routes the connectors that are glued to one of these elements, and counts them. */
@@ -55,6 +89,7 @@ export function updateConnectorsForMoved(slide: SlideModel, movedIds: readonly s
     const glue = connector.connection;
     connector.transform = connectorTransform(gluedPoint(glue?.start) ?? start, gluedPoint(glue?.end) ?? end);
     connector.dirtyTransform = true;
+    followSides(slide, connector);
   }
   return connectors.length;
 }

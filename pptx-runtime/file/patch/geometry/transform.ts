@@ -35,7 +35,7 @@ function generateXfrmXml(transform: ElementTransform): string {
 }
 
 /** A group's `a:chOff` and `a:chExt` stay, which is how its children move and scale with it. */
-function patchXfrm(xfrm: string, transform: ElementTransform): string {
+export function patchXfrm(xfrm: string, transform: ElementTransform): string {
   let result = insertChildAfter(removeChildren(xfrm, ["a:off", "a:ext"]), [], offsetXml(transform.offset));
   for (const [name, value] of Object.entries(orientation(transform))) {
     result = value === undefined ? removeAttr(result, name) : appendAttr(result, name, value);

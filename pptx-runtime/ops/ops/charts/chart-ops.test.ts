@@ -86,7 +86,7 @@ describe("setChart", () => {
       seriesColors: ["#00FF00", "#0000FF"],
     });
     const { opened, result } = await applyOps(imported, setChart({ title: "New" }));
-    expect(chartIn(opened)).toMatchObject({ descr: "vontra-chart", chart: { title: "New" } });
+    expect(chartIn(opened)).toMatchObject({ descr: "Sales", chart: { title: "New" } });
     expect(seriesColors(chartIn(opened).chart)).toEqual(["#00FF00", "#0000FF"]);
     expect(result[0]?.after).toEqual({ elementId: chartIn(opened).id });
   });

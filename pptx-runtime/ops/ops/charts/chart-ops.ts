@@ -6,8 +6,10 @@ import {
   type ChartElement,
   type ChartModel,
   type ChartTextEdit,
+  describeChart,
   editChartElement,
   editChartText,
+  editChartValues,
   type GroupElement,
   markChartEditable,
   type OpenedPptx,
@@ -67,7 +69,10 @@ function chartTextElement(op: OpRecord, ctx: OpContext): { slide: SlideModel; el
   throw new GuidedError("setChartText requires a directly editable chart in the specified group.");
 }
 
-/** Writes the chart anew from its model and the patch. */
+/**
+ * Numbers and names change where they stand. Other changes write the chart anew from its model and the patch, at the
+ * price of any formatting that the model doesn't hold; an op that says `inPlace` would rather fail.
+ */
 const setChartOp = defineOp({
   name: "setChart",
   scope: "slide",
@@ -79,9 +84,14 @@ const setChartOp = defineOp({
   },
   apply({ patch, ...target }, { opened }, op) {
     const { index, slide, el } = target;
+    if (editChartValues(opened, slide, el, patch)) return { after: { elementId: rereadElement(opened, target).id } };
+    if (op.inPlace === true) throw refusal(op, `chart "${el.id}" would have to be written anew`);
+    const { descr } = el;
     markChartEditable(slide, el.id);
     const completed = { ...fallbackStyles(opened, index, el.chart, patch), ...patch };
-    const edited = editChartElement(opened, index, el.id, completed) ? rereadElement(opened, target) : undefined;
+    const isWritten = editChartElement(opened, index, el.id, completed);
+    if (descr) describeChart(slide, el.id, descr);
+    const edited = isWritten ? rereadElement(opened, target) : undefined;
     // Left without a single value it isn't read as a chart, and could never be edited again.
     if (edited?.type !== "chart") throw refusal(op, `chart "${el.id}" rejected the edit`);
     return { after: { elementId: edited.id } };

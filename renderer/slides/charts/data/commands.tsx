@@ -20,7 +20,10 @@ export const editChartData: EditorCommand = {
         categories,
         // Gaps in the values were read as 0; they stay gaps as long as the series are not sent back.
         ...(JSON.stringify(series) !== JSON.stringify(content.series) && { series }),
-        ...(isPie(target.kind) && { pointColors: await colorsOfNewSlices(content, categories.length) }),
+        ...(isPie(target.kind) &&
+          categories.length > content.categories.length && {
+            pointColors: await colorsOfNewSlices(content, categories.length),
+          }),
       });
     }
     await showDialog((close) => (

@@ -3,6 +3,7 @@ import type { Node } from "prosemirror-model";
 import { TextSelection } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
+import { errorCode } from "../../../../shared/index.ts";
 import { api, editor, findNode, reportFailure } from "../../editor/index.ts";
 import { writeText } from "../document-text.ts";
 import { t } from "../messages.ts";
@@ -21,6 +22,10 @@ const contentOf = (paragraphs: readonly Paragraph[]) =>
     format,
     runs: runs.map(({ text, field, look }) => ({ text, field, look })),
   }));
+
+/** What refuses an edit that only came at the wrong moment. */
+const OVERTAKEN: ReadonlySet<string> = new Set(["DOCUMENT_BUSY", "REVISION_CONFLICT", "STALE_REVISION"]);
+const RETRY_MS = 250;
 
 let stays = 0;
 
@@ -70,12 +75,34 @@ export class TextSession {
   }
 
   async #send(doc: Node): Promise<void> {
-    const address = this.#presentAddress();
     const edited = fromDoc(doc);
-    if (!address || isSame(edited, fromDoc(this.#sent))) return;
-    const typing = { stay: this.#stay, isUndone: isSame(contentOf(edited), contentOf(this.#first)) };
-    if (!(await writeText(address, editRecords(edited, this.#held), typing))) throw new Error(t.notWritten());
-    [this.#held, this.#sent] = [edited, doc];
+    while (!isSame(edited, fromDoc(this.#sent))) {
+      const address = this.#presentAddress();
+      if (!address) return;
+      const typing = { stay: this.#stay, isUndone: isSame(contentOf(edited), contentOf(this.#first)) };
+      try {
+        if (!(await writeText(address, editRecords(edited, this.#held), typing))) throw new Error(t.notWritten());
+        [this.#held, this.#sent] = [edited, doc];
+      } catch (error) {
+        if (!OVERTAKEN.has(errorCode(error) ?? "")) throw error;
+        await this.#letOthersFinish();
+      }
+    }
+  }
+
+  /** Others are changing this very slide. The editor may be gone by the time they let the text in. */
+  async #letOthersFinish(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    const address = this.#presentAddress();
+    const text = address && (await api.getEditableText(address));
+    const fresh = text && withOrigins(text.paragraphs);
+    if (fresh && !isSame(textsOf(fresh), textsOf(this.#held))) this.#goOnFrom(fresh);
+  }
+
+  #goOnFrom(fresh: readonly Paragraph[]): void {
+    this.#held = fresh;
+    this.#first = fresh;
+    this.#stay = ++stays;
   }
 
   /** For changes whose look only the document knows: a new level, a link, a cleared format, a frame that has to fit. */
@@ -120,9 +147,7 @@ export class TextSession {
   /** Somebody else has changed the text. What is being typed wins over that. */
   #adoptText(fresh: readonly Paragraph[]): void {
     const { doc, selection } = this.view.state;
-    this.#held = fresh;
-    this.#first = fresh;
-    this.#stay = ++stays;
+    this.#goOnFrom(fresh);
     if (!doc.eq(this.#sent)) return;
     this.#sent = toDoc(fresh);
     this.view.updateState(initialState(this.#sent));
