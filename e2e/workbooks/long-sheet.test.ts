@@ -56,6 +56,26 @@ test("a long sheet is opened, edited far down, and saved with what depends on it
   await opened.close();
 });
 
+test("a jump to the end of a list that still comes in goes to its end, and so does what is typed next", async () => {
+  const { page, host, problems, readOn, close } = await openHalfRead(longWorkbook());
+  await page.keyboard.press("Control+ArrowDown");
+  await page.keyboard.type("5");
+  await page.keyboard.press("Enter");
+  await page.getByText("列表还在读取").first().waitFor();
+  readOn();
+  await page.getByText("有未保存的更改").waitFor();
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");
+  const valueAt = (row: number) => {
+    const range = { startRow: row, endRow: row, startColumn: 0, endColumn: 0 };
+    return saved.readRange({ sheetId: "sheet-1", range }).cells[0]?.value;
+  };
+  expect([valueAt(0), valueAt(ROWS - 1)]).toEqual([1, 5]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("a filter that is asked for while the list still comes in covers all of it", async () => {
   const bytes = longWorkbook();
   const { page, host, problems, readOn, close } = await openHalfRead(bytes);

@@ -1,6 +1,7 @@
 /** One workbook takes the place of another in the same page. */
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { deferred } from "../../shared/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
@@ -14,8 +15,26 @@ async function firstCell(bytes: Uint8Array | undefined): Promise<unknown> {
   return opened.readRange({ sheetId: "sheet-1", range }).cells[0]?.value;
 }
 
-test("what is being typed is saved before another workbook is opened, which then has the keys", async () => {
-  const { page, host, problems, close } = await openWorkbookPage({ bytes: book(7), name: "一月.xlsx" });
+test("what is being typed is part of what the host asks about, and the next workbook has the keys", async () => {
+  const saved = deferred<boolean>();
+  let unsaved = 0;
+  const { page, host, problems, emit, close } = await openWorkbookPage({
+    ...{ bytes: book(7), name: "一月.xlsx" },
+    answers: {
+      notifyPendingEdits: (count: number) => {
+        unsaved = count;
+      },
+      reportCloseSaveResult: saved.resolve,
+      async selectWorkbook() {
+        if (unsaved > 0) {
+          expect(host.saved.length).toBe(0);
+          void emit("onCloseSaveRequest");
+          expect(await saved.promise).toBe(true);
+        }
+        return host.answers.selectWorkbook?.();
+      },
+    },
+  });
   await page.getByText("已打开 一月.xlsx").first().waitFor();
   await page.keyboard.type("41");
   await host.pick(book(8), "二月.xlsx");

@@ -84,13 +84,24 @@ export function registerRequests(messages: MessageHub<DesktopPage>): Unsubscribe
   const handlers = Object.entries(HANDLERS) as [WorkbookRequest, Handler][];
   return [
     ...handlers.map(([name, handle]) =>
-      messages.handle(WORKBOOK_CHANNELS[name], ({ page }, ...args) => handle(viewOf(page), ...args)),
+      messages.handle(WORKBOOK_CHANNELS[name], ({ page }, ...args) => answer(viewOf(page), handle, args)),
     ),
     listenForPromptReplies(messages),
     listenForCloseSaves(messages),
     listenForCloseReplies(messages),
     listenForPendingEdits(messages),
   ];
+}
+
+async function answer(view: SheetsView, handle: Handler, args: unknown[]): Promise<unknown> {
+  const { talk } = view;
+  talk.requests++;
+  try {
+    return await handle(view, ...args);
+  } finally {
+    talk.requests--;
+    talk.lastAt = Date.now();
+  }
 }
 
 type ReadMethod = "readRange" | "readFormulas" | "recalculate" | "readMedia" | "readPivotDefinition";

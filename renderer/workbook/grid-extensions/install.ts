@@ -22,7 +22,7 @@ import { installMirroredSheets } from "./rendering/mirrored-sheets.ts";
 import { patchNarrowNumbers } from "./rendering/narrow-numbers.ts";
 import { drawWithoutLayerCopies } from "./rendering/plain-layers.ts";
 import { patchRichTextOrder } from "./rendering/rich-text-order.ts";
-import { patchRowHeights } from "./rendering/row-heights.ts";
+import { installValidationHeights, patchRowHeights } from "./rendering/row-heights.ts";
 import { patchRtlText } from "./rendering/text-direction.ts";
 import { patchVerticalAlign } from "./rendering/vertical-align.ts";
 import { followCellsInSight } from "./rules/cells-in-sight.ts";
@@ -53,6 +53,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
       const sight = followCellsInSight(runtime);
       const started = [
         sight.dispose,
+        installValidationHeights(runtime),
         installRuleFormulas(runtime, sight),
         installCheckedCells(runtime, sight),
         skipSheetsWithoutRules(runtime),

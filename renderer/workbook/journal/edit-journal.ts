@@ -12,6 +12,7 @@ import type {
   WorkbookTableAdd,
   WorkbookVisualEdit,
 } from "../../../shared/workbook/index.ts";
+import type { CellEdits } from "./cell-edits.ts";
 
 /** The grid's id of a sheet, which the file's sheet has too. */
 export type SheetId = string;
@@ -74,7 +75,7 @@ type ThemeState = NonNullable<WorkbookSavePayload["themeState"]>;
 export type PivotRefreshUpdate = WorkbookSavePayload["pivotRefreshUpdates"][number];
 
 export interface EditJournal {
-  readonly cells: Map<SheetId, Map<CellKey, JournalCell>>;
+  readonly cells: Map<SheetId, CellEdits>;
   /** In the order in which they happened, each in the coordinates that those before it left. */
   readonly structuralOps: Map<SheetId, StructuralOp[]>;
   /** By the path of the chart's part. */

@@ -2,6 +2,7 @@
  * The opened workbook's unsaved edits. All that changes the grid comes into the journal by itself (`recording/`); what the
  * grid knows nothing of is written with the functions here.
  */
+export { CellEdits } from "./cell-edits.ts";
 export { gridStyleToEdit, hexColor, styleEditToGridStyle } from "./cells/grid-formats.ts";
 export { type GridStyle, INDENT_STEP, toGridBorderStyle, toGridStyle } from "./cells/grid-style.ts";
 export { cellsOfMatrix, mergeCellJson } from "./cells/merge-cell.ts";
@@ -41,7 +42,7 @@ export { currentReference } from "./moving/current-reference.ts";
 export { type PlannedShift, planOpShift } from "./moving/plan-shifts.ts";
 export { shiftA1Range } from "./moving/sheet-references.ts";
 export { appendStructuralOp } from "./moving/structural-ops.ts";
-export { countPendingEdits, journalCellEdits } from "./pending-edits.ts";
+export { countPendingEdits, journalCellEdits, sheetsWithEdits } from "./pending-edits.ts";
 export { pairSparklineCells, sparklineGroupRefs } from "./ranges/sparkline-ranges.ts";
 export { keepRemovedSheet, removedSheet, removedVisuals, restoreEntries } from "./removed-sheets.ts";
 export { acrossSaves, type ChangedSince, captureCount, captureJournal, settleJournal } from "./settling.ts";

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import { CellEdits } from "./cell-edits.ts";
 import { mergeCellJson } from "./cells/merge-cell.ts";
 import { mergeChartEdit, mergeVisualEdit } from "./drawings.ts";
 import { cellKeyOf, createEditJournal, type EditJournal, type JournalCell } from "./edit-journal.ts";
@@ -22,7 +23,7 @@ const value = (
 });
 
 function put(journal: EditJournal, sheetId: string, ...cells: JournalCell[]): void {
-  journal.cells.set(sheetId, new Map(cells.map((cell) => [cellKeyOf(cell.row, cell.column), cell])));
+  journal.cells.set(sheetId, new CellEdits(cells.map((cell) => [cellKeyOf(cell.row, cell.column), cell])));
 }
 
 describe("sheets", () => {

@@ -1,6 +1,7 @@
 /** What the journal holds that a save would write. */
 import { sumOf } from "../../../shared/index.ts";
 import type { WorkbookCellEdit } from "../../../shared/workbook/index.ts";
+import type { CellEdits } from "./cell-edits.ts";
 import type { EditJournal, SheetId } from "./edit-journal.ts";
 import { buildSheetOps } from "./sheets.ts";
 
@@ -47,10 +48,14 @@ export function countPendingEdits(journal: EditJournal): number {
   ]);
 }
 
-export function journalCellEdits({ cells, sheets }: EditJournal): WorkbookCellEdit[] {
+/** The sheets whose cells a save would write. */
+export function sheetsWithEdits({ cells, sheets }: EditJournal): [SheetId, CellEdits][] {
+  return [...cells].filter(([sheetId, entries]) => entries.size > 0 && !sheets.removed.has(sheetId));
+}
+
+export function journalCellEdits(journal: EditJournal): WorkbookCellEdit[] {
   const edits: WorkbookCellEdit[] = [];
-  for (const [sheetId, entries] of cells) {
-    if (sheets.removed.has(sheetId)) continue;
+  for (const [sheetId, entries] of sheetsWithEdits(journal)) {
     for (const { row, column, hasValue, value, formula, style, rich, styleReset } of entries.values())
       edits.push({
         sheetId,

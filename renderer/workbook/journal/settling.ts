@@ -1,4 +1,5 @@
 /** A save takes a while, and people go on editing. What it has written leaves the journal; what came since stays. */
+import { CellEdits } from "./cell-edits.ts";
 import type { EditJournal, SheetId } from "./edit-journal.ts";
 import type { JournalChange } from "./journal-change.ts";
 
@@ -34,7 +35,7 @@ export function captureJournal(journal: EditJournal): EditJournal {
   countCapture(journal);
   const { sheets } = journal;
   return {
-    cells: copied(journal.cells, (cells) => new Map(cells)),
+    cells: copied(journal.cells, (cells) => new CellEdits(cells)),
     structuralOps: copied(journal.structuralOps, (ops) => [...ops]),
     chartEdits: new Map(journal.chartEdits),
     visualAdds: [...journal.visualAdds],

@@ -1,5 +1,6 @@
 /** Sheets that were added, removed, renamed, hidden or moved. */
 import type { WorkbookSheetOp } from "../../../shared/workbook/index.ts";
+import { CellEdits } from "./cell-edits.ts";
 import type { EditJournal, SheetId } from "./edit-journal.ts";
 
 /** Also undoes the removal of a sheet. A duplicate takes the edits of its source with it. */
@@ -13,7 +14,7 @@ export function recordSheetAdded(journal: EditJournal, sheetId: SheetId, name: s
   sheets.added.set(sheetId, { name, sourceSheetId });
   const [sourceCells, sourceLinks] = [cells.get(sourceSheetId), hyperlinks.get(sourceSheetId)];
   const sourceOps = structuralOps.get(sourceSheetId);
-  if (sourceCells?.size) cells.set(sheetId, new Map(sourceCells));
+  if (sourceCells?.size) cells.set(sheetId, new CellEdits(sourceCells));
   if (sourceLinks) hyperlinks.set(sheetId, new Map(sourceLinks));
   if (sourceOps) structuralOps.set(sheetId, [...sourceOps]);
 }

@@ -6,7 +6,7 @@ import { type SmallSheet, smallWorkbook } from "../../../xlsx-runtime/testing/sm
 import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../grid/lease-record.ts";
 import type { GridRuntime } from "../grid/runtime.ts";
-import { createEditJournal } from "../journal/index.ts";
+import { CellEdits, createEditJournal } from "../journal/index.ts";
 import { readNumericRange, readRangeValues } from "../reading/range-values.ts";
 import { readScreen } from "../reading/screen-read.ts";
 import { createLazyWorkbook, type LazyWorkbook } from "../view/lazy-workbook.ts";
@@ -109,7 +109,7 @@ test("of a large sheet one window is held, with the frozen rows and what was edi
     '<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" state="frozen"/></sheetView></sheetViews>';
   const lazy = await open([{ before: freeze, rows: numbers(500) }], false);
   await adoptFirstWindow(view, lazy);
-  lazy.editJournal.cells.set("sheet-1", new Map([["4:0", { row: 4, column: 0, hasValue: true, value: "mine" }]]));
+  lazy.editJournal.cells.set("sheet-1", new CellEdits([["4:0", { row: 4, column: 0, hasValue: true, value: "mine" }]]));
   runtime.api.getActiveWorkbook()?.getActiveSheet().getRange("A5").setValue("mine");
   const window = async (address: string) =>
     load("sheet-1", (task) =>
@@ -142,7 +142,7 @@ test("after a save, formulas of a large file that come in sight still follow wha
   const lazy = await open([{ rows }], false);
   await adoptFirstWindow(view, lazy);
   const journal = createEditJournal();
-  journal.cells.set("sheet-1", new Map([["0:0", { row: 0, column: 0, hasValue: true, value: 5 }]]));
+  journal.cells.set("sheet-1", new CellEdits([["0:0", { row: 0, column: 0, hasValue: true, value: 5 }]]));
   rememberSavedInputs(lazy, journal);
   expect(valuesOf("sheet-1", "A2")).toEqual([2]);
   scheduleFormulaSync(runtime, view.lazyWorkbookRef);
@@ -152,7 +152,7 @@ test("after a save, formulas of a large file that come in sight still follow wha
 test("values for charts are the file's, then those of this session", async () => {
   const lazy = await open([{ rows: numbers(4) }], false);
   await adoptFirstWindow(view, lazy);
-  lazy.editJournal.cells.set("sheet-1", new Map([["1:0", { row: 1, column: 0, hasValue: true, value: 20 }]]));
+  lazy.editJournal.cells.set("sheet-1", new CellEdits([["1:0", { row: 1, column: 0, hasValue: true, value: 20 }]]));
   expect(await readRangeValues(lazy, runtime, "sheet-1", "$a$1:$a$5")).toEqual([[1], [20], [3], [4], [undefined]]);
   await expect(readRangeValues(lazy, runtime, "sheet-1", "A1:Z1000")).rejects.toThrow("2000");
   expect(await readNumericRange(lazy, "sheet-1", area("A1:A9"))).toEqual([1, 2, 3, 4]);

@@ -12,6 +12,7 @@ export {
 export { dateCell, formatOfDate } from "./dates.ts";
 export { currentFormulas } from "./file-formulas.ts";
 export { readingTexts } from "./messages.ts";
+export { runOnWholeSheets } from "./on-whole-sheets.ts";
 export { readNumericRange, readRangeValues } from "./range-values.ts";
 export { readScreen, type ScreenRead } from "./screen-read.ts";
 export { settleFormulas } from "./settled-formulas.ts";

@@ -16,6 +16,7 @@ import { getOrCreate, groupBy, isRecord } from "../../../shared/index.ts";
 import type { CellArea } from "../../../shared/workbook/index.ts";
 import {
   appendStructuralOp,
+  CellEdits,
   type CellKey,
   cellKeyOf,
   cellsOfMatrix,
@@ -45,7 +46,8 @@ function writeCells(
 ): JournalChange {
   const { editJournal } = state;
   const sheet = workbook.getSheetBySheetId(sheetId);
-  const before = new Map<CellKey, JournalCell | undefined>();
+  /** What the journal had already, which is little of a list that is sorted for the first time. */
+  const before = new Map<CellKey, JournalCell>();
   const after = new Map<CellKey, JournalCell>();
   const links: JournalChange[] = [];
   const read = sheet && cellReader(workbook, sheet);
@@ -60,7 +62,8 @@ function writeCells(
     const isOpen = replaces && merged && isRecord(data) && isRecord(data.s) && data.s.locked === BooleanNumber.FALSE;
     const cell = isOpen ? { ...merged, style: { ...merged.style, protectionLocked: false } } : merged;
     if (cell) {
-      if (!before.has(key)) before.set(key, entries?.get(key));
+      const known = entries?.get(key);
+      if (known) before.set(key, known);
       after.set(key, cell);
     }
     const target = linkInText(given, (id) => sheetNames(state).get(id));
@@ -73,16 +76,21 @@ function writeCells(
         ),
       );
   }
-  const put = (given: ReadonlyMap<CellKey, JournalCell | undefined>) => {
-    const current = getOrCreate(editJournal.cells, sheetId, () => new Map());
-    for (const [key, cell] of given)
-      if (cell) current.set(key, cell);
-      else current.delete(key);
-  };
+  const edits = () => getOrCreate(editJournal.cells, sheetId, () => new CellEdits());
   return joined([
     changeOf(
-      () => put(after),
-      () => put(before),
+      () => {
+        const current = edits();
+        for (const [key, cell] of after) current.set(key, cell);
+      },
+      () => {
+        const current = edits();
+        for (const key of after.keys()) {
+          const cell = before.get(key);
+          if (cell) current.set(key, cell);
+          else current.delete(key);
+        }
+      },
     ),
     ...links,
   ]);

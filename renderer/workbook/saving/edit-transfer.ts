@@ -12,14 +12,28 @@ export type TransferBridge = Pick<
   "beginSaveEditsTransfer" | "sendSaveEditsChunk" | "abortSaveEditsTransfer"
 >;
 
+/** A request may take 32 MiB, results of formulas and pictures included. An edit takes about a hundred bytes, or its text. */
+const INLINE_BYTES = 8 * 1024 * 1024;
+
+function fitsInline(edits: readonly WorkbookCellEdit[]): boolean {
+  if (edits.length > MAX_SAVE_EDITS) return false;
+  let bytes = 0;
+  for (const { value, formula, rich, style } of edits) {
+    bytes += 100 + String(value).length * 3 + (formula?.length ?? 0) * 3;
+    if (rich) bytes += JSON.stringify(rich).length * 3;
+    if (style) bytes += 200;
+    if (bytes > INLINE_BYTES) return false;
+  }
+  return true;
+}
+
 /** Few edits go with the save itself, many ahead of it in slices. */
 export async function transferSaveEdits(
   bridge: TransferBridge,
   sessionId: string,
   edits: WorkbookCellEdit[],
-  mostInline = MAX_SAVE_EDITS,
 ): Promise<Pick<WorkbookSavePayload, "edits" | "editsTransferId">> {
-  if (edits.length <= mostInline) return { edits };
+  if (fitsInline(edits)) return { edits };
   const total = edits.length;
   if (total > MAX_SAVE_EDITS_TOTAL)
     throw new Error(

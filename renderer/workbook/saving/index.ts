@@ -1,4 +1,5 @@
 /** Saving the opened file through the host. `connectSaving` starts all that runs by itself, the journal's recording included. */
 export { registerSaveBaseline } from "./baseline.ts";
 export { connectSaving } from "./connect-saving.ts";
-export { saveBeforeSwitch, saveWorkbook } from "./saving.ts";
+export { notifyPendingEditCount } from "./save-state.ts";
+export { announceChanges, saveWorkbook } from "./saving.ts";

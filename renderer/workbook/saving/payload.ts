@@ -98,7 +98,7 @@ function computedByHost({ recalc }: LazyWorkbook): Results {
 }
 
 export interface PayloadOptions {
-  /** Results are no edits, so the question whether there is anything to save goes without them. */
+  /** A copy for the time after a crash goes without them. */
   readonly withResults: boolean;
 }
 
@@ -108,6 +108,18 @@ export function buildSavePayload(
   state: LazyWorkbook,
   { withResults }: PayloadOptions,
 ): WorkbookSavePayload {
+  return {
+    ...createSavePayload(),
+    ...otherChanges(runtime, state),
+    edits: journalCellEdits(state.editJournal),
+    formulaValues: withResults ? (state.formulaMode ? computedByGrid(runtime, state) : computedByHost(state)) : [],
+  };
+}
+
+export type OtherChanges = Omit<WorkbookSavePayload, "edits" | "editsTransferId" | "formulaValues">;
+
+/** All that a save writes but the cells, of which there can be too many to go through them after each key press. */
+export function otherChanges(runtime: GridRuntime, state: LazyWorkbook): OtherChanges {
   const journal = state.editJournal;
   const remains = (sheetId: SheetId) => !journal.sheets.removed.has(sheetId);
   const onSheets = <Item extends { readonly sheetId: SheetId }>(items: Iterable<Item>) =>
@@ -116,8 +128,6 @@ export function buildSavePayload(
   const sheetOps = buildSheetOps(journal);
   const { colors, fonts } = journal.theme;
   return {
-    ...createSavePayload(),
-    edits: journalCellEdits(journal),
     structuralOps: entries(journal.structuralOps).flatMap(([sheetId, ops]) =>
       compactStructuralOps(ops).map((op) => ({ ...op, sheetId })),
     ),
@@ -149,7 +159,6 @@ export function buildSavePayload(
     pivotRefreshUpdates: onSheets(journal.pivotRefreshUpdates.values()),
     sheetProtections: entries(journal.sheetProtection).map(([sheetId, wanted]) => ({ sheetId, ...wanted })),
     sparklineAdditions: onSheets(journal.sparklineAdds).map(({ id: _, groupId: __, ...change }) => change),
-    formulaValues: withResults ? (state.formulaMode ? computedByGrid(runtime, state) : computedByHost(state)) : [],
     definedNamesState: readBackDefinedNames(runtime, state),
     themeState: colors || fonts ? { ...(colors && { colors }), ...(fonts && { fonts }) } : null,
     workbookProtectionState: journal.workbookProtection.desired,

@@ -1,11 +1,12 @@
 /** What is not saved yet is written beside the file, for the time after a crash. */
 import { clamp, MIB } from "../../../shared/index.ts";
 import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
-import type { AddedVisual, JournalCell } from "../journal/index.ts";
+import type { AddedVisual } from "../journal/index.ts";
 import { forHost, type ViewContext } from "../view/index.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
-import { buildSavePayload } from "./payload.ts";
+import { buildSavePayload, otherChanges } from "./payload.ts";
 import { hasUserChanges, isBeingWritten } from "./save-state.ts";
+import { projectUserState } from "./user-state.ts";
 
 const TICK_MS = 500;
 /** What a crash may cost is a few seconds of work. A workbook that takes long to write is written less often. */
@@ -19,21 +20,19 @@ const LOOK_MS = 30_000;
 const PICTURES_A_PAUSE = 8 * MIB;
 const MOST_PAUSES = 10;
 
-/** The journal's cells and visuals are never changed in place, so the same ones are the same edits. */
 interface Written {
   readonly sessionId: string;
-  readonly entries: readonly (JournalCell | AddedVisual)[];
+  /** The journal never changes them in place, so the same ones are the same edits. */
+  readonly visuals: readonly AddedVisual[];
   readonly rest: string;
 }
-
-const valuesOf = (entries: ReadonlyMap<string, JournalCell>) => [...entries.values()];
 
 function isSame(now: Written, written: Written): boolean {
   return (
     now.sessionId === written.sessionId &&
     now.rest === written.rest &&
-    now.entries.length === written.entries.length &&
-    now.entries.every((entry, at) => entry === written.entries[at])
+    now.visuals.length === written.visuals.length &&
+    now.visuals.every((visual, at) => visual === written.visuals[at])
   );
 }
 
@@ -66,17 +65,16 @@ export function writeRecoveryCopies(
     lookedAt = Date.now();
     changed = undefined;
     if (automaticRecoveryDisabled) return;
-    const payload = buildSavePayload(runtime, state, { withResults: false });
-    const { edits: _, visualAdditions: __, ...rest } = payload;
-    const { cells, visualAdds } = state.editJournal;
-    const entries = [...[...cells.values()].flatMap(valuesOf), ...visualAdds];
-    const now = { sessionId, entries, rest: JSON.stringify(rest) };
-    if ((written && isSame(now, written)) || !hasUserChanges(payload)) return;
-    const sent = forHost(state, payload);
+    const userState = projectUserState(state.editJournal, otherChanges(runtime, state));
+    const { visualAdditions: _, ...rest } = userState.rest;
+    const visuals = [...state.editJournal.visualAdds];
+    const now = { sessionId, visuals, rest: JSON.stringify([userState.cells, rest]) };
+    if ((written && isSame(now, written)) || !hasUserChanges(userState)) return;
+    const sent = forHost(state, buildSavePayload(runtime, state, { withResults: false }));
     const edits = await transferSaveEdits(bridge, sessionId, sent.edits);
     await bridge.writeRecoveryCopy({ ...sent, ...edits, sessionId, mode: "save" });
     written = now;
-    const pictures = visualAdds.reduce((bytes, { mediaDataUrl = "" }) => bytes + mediaDataUrl.length, 0);
+    const pictures = visuals.reduce((bytes, { mediaDataUrl = "" }) => bytes + mediaDataUrl.length, 0);
     const pause = clamp((Date.now() - lookedAt) * PAUSE_PER_COST, PAUSE_MS.least, PAUSE_MS.most);
     pauseMs = pause * Math.min(1 + Math.floor(pictures / PICTURES_A_PAUSE), MOST_PAUSES);
   }

@@ -15,7 +15,7 @@ import { type ResidentSaveExecution, residentSaveBridge } from "./resident-bridg
 import { computeSaveState, isBeingWritten, isEditingCell, whileWriting } from "./save-state.ts";
 import { acceptSaved, mutationRevision, type SentSave, sendSave } from "./save-workbook.ts";
 import { endCellEditing } from "./saving.ts";
-import { projectUserState, userStateDigest } from "./user-state.ts";
+import { digestOf } from "./user-state.ts";
 
 interface Answer {
   readonly state: ResidentCloseState;
@@ -34,9 +34,9 @@ interface Shown {
 
 /** The workbook's present state as a checkpoint, or why there is none. */
 function checkpoint({ runtime, state }: Shown): Answer {
-  const { saveState, payload } = computeSaveState(runtime, state);
-  if (!payload || !saveState.sourceValid) return refused("state-unavailable", "unknown");
-  const digest = userStateDigest(projectUserState(payload));
+  const { saveState, userState } = computeSaveState(runtime, state);
+  if (!userState || !saveState.sourceValid) return refused("state-unavailable", "unknown");
+  const digest = digestOf(userState);
   return {
     state: saveState.userDirty ? "dirty" : "clean",
     mutationRevision: mutationRevision(state, digest),

@@ -1,10 +1,11 @@
 /** Whether the opened file has anything that is not saved. */
-import { hasSaveChange, type WorkbookBridge, type WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import { hasSaveChange, type WorkbookBridge } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
 import { type LazyWorkbook, untilIdle, type ViewContext } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
-import { buildSavePayload } from "./payload.ts";
+import { otherChanges } from "./payload.ts";
+import { projectUserState, type UserState } from "./user-state.ts";
 
 export interface SaveState {
   /** True too when nothing can be told. */
@@ -20,7 +21,7 @@ export interface SaveState {
 export interface ComputedSaveState {
   readonly saveState: SaveState;
   /** Absent when it could not be told. */
-  readonly payload?: WorkbookSavePayload;
+  readonly userState?: UserState;
 }
 
 /** Those whose tasks are waited for. */
@@ -42,8 +43,8 @@ export async function whileWriting<Result>(state: LazyWorkbook, write: () => Pro
   }
 }
 
-export function hasUserChanges({ edits, editsTransferId: _, ...rest }: WorkbookSavePayload): boolean {
-  return edits.length > 0 || hasSaveChange(rest);
+export function hasUserChanges({ cells, rest }: UserState): boolean {
+  return cells.length > 0 || hasSaveChange(rest);
 }
 
 const CLEAN: SaveState = { userDirty: false, pendingWrite: false, pendingUsers: 0, sourceValid: true };
@@ -54,10 +55,10 @@ export function computeSaveState(runtime: GridRuntime | undefined, state: LazyWo
   try {
     if (state.disposed || !runtime || !boundGridWorkbook(runtime, state))
       throw new Error("The grid shows no such file.");
-    const payload = buildSavePayload(runtime, state, { withResults: false });
+    const userState = projectUserState(state.editJournal, otherChanges(runtime, state));
     // What was restored after a crash is in no file yet.
-    const userDirty = hasUserChanges(payload) || state.file.restoredFromRecovery === true;
-    return { saveState: { userDirty, ...pending, sourceValid: true }, payload };
+    const userDirty = hasUserChanges(userState) || state.file.restoredFromRecovery === true;
+    return { saveState: { userDirty, ...pending, sourceValid: true }, userState };
   } catch {
     return { saveState: { userDirty: true, ...pending, sourceValid: false } };
   }

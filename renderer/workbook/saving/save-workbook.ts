@@ -19,7 +19,7 @@ import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
 import { buildSavePayload } from "./payload.ts";
 import { checkSaveReceipt } from "./receipt.ts";
 import { hasUserChanges } from "./save-state.ts";
-import { payloadDigest, projectUserState, type UserState, userStateDigest } from "./user-state.ts";
+import { digestOf, projectUserState, type UserState } from "./user-state.ts";
 
 export type SaveBridge = TransferBridge &
   Pick<WorkbookBridge, "getSaveHandoffSource" | "saveWorkbookHandoff" | "getSaveStatus"> &
@@ -45,28 +45,14 @@ export function mutationRevision(state: LazyWorkbook, digest: string): number {
   return revision;
 }
 
-function captureOf(state: LazyWorkbook, payload: WorkbookSavePayload, projection: UserState): SaveCapture {
-  const digest = userStateDigest(projection);
+function captureOf(state: LazyWorkbook, { formulaValues }: WorkbookSavePayload, userState: UserState): SaveCapture {
+  const digest = digestOf(userState);
   return {
     saveId: crypto.randomUUID(),
     mutationRevision: mutationRevision(state, digest),
-    payloadDigest: payloadDigest(payload),
+    payloadDigest: digestOf([digest, formulaValues]),
     userStateDigest: digest,
   };
-}
-
-/** A request may take 32 MiB, results of formulas and pictures included. An edit takes about a hundred bytes, or its text. */
-const INLINE_BYTES = 8 * 1024 * 1024;
-
-function mostInline({ edits }: WorkbookSavePayload): number | undefined {
-  let bytes = 0;
-  for (const { value, formula, rich, style } of edits) {
-    bytes += 100 + String(value).length * 3 + (formula?.length ?? 0) * 3;
-    if (rich) bytes += JSON.stringify(rich).length * 3;
-    if (style) bytes += 200;
-    if (bytes > INLINE_BYTES) return 0;
-  }
-  return undefined;
 }
 
 /** How long the view asks for the outcome of a save whose answer got lost or was left open. */
@@ -92,12 +78,13 @@ export async function sendSave(
 ): Promise<SentSave | undefined> {
   const { file } = state;
   const payload = buildSavePayload(runtime, state, { withResults: true });
-  const projection = projectUserState(payload);
+  const { edits: _, editsTransferId: __, formulaValues: ___, ...rest } = payload;
+  const userState = projectUserState(state.editJournal, rest);
   const chooses = mode === "save-as" || file.needsSaveAs === true;
   // What lies in no file is written even as it is: a copy that was restored after a crash, or the rest of a lost file.
-  const isNowhere = async () => !hasUserChanges(payload) && (await bridge.hasLostFile?.()) === true;
+  const isNowhere = async () => !hasUserChanges(userState) && (await bridge.hasLostFile?.()) === true;
   const rewrites = file.restoredFromRecovery === true || (!chooses && (await isNowhere()));
-  if (!chooses && !rewrites && !hasUserChanges(payload)) return undefined;
+  if (!chooses && !rewrites && !hasUserChanges(userState)) return undefined;
   const names = sheetNames(state);
   checkCellLengths(payload.edits, (sheetId) => names.get(sheetId) ?? sheetId);
   const journal = captureJournal(state.editJournal);
@@ -105,8 +92,8 @@ export async function sendSave(
   // Meanwhile the host may have opened the same file anew.
   if (source.sessionId !== state.file.sessionId) throw new Error(BASELINE_MISMATCH);
   const sent = forHost(state, payload);
-  const capture = captureOf(state, payload, projection);
-  const edits = await transferSaveEdits(bridge, source.sessionId, sent.edits, mostInline(sent));
+  const capture = captureOf(state, payload, userState);
+  const edits = await transferSaveEdits(bridge, source.sessionId, sent.edits);
   const request: WorkbookSaveHandoffRequest = {
     source,
     capture,

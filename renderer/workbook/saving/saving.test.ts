@@ -15,8 +15,9 @@ import { compactStructuralOps } from "./compact-ops.ts";
 import { writeRecoveryCopies } from "./recovery-copies.ts";
 import { answerResidentClose } from "./resident-close.ts";
 import { computeSaveState } from "./save-state.ts";
-import { saveBeforeSwitch, saveWorkbook } from "./saving.ts";
+import { saveWorkbook } from "./saving.ts";
 import { openInGrid } from "./testing/file-in-grid.ts";
+import { digestOf } from "./user-state.ts";
 
 const BOOK = smallWorkbook([
   { name: "Data", rows: '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>' },
@@ -123,7 +124,7 @@ test("without changes only a workbook that has lost its file is written", async 
   expect([await saveWorkbook(book.saving, "save", bridge), await book.savedCells()]).toMatchObject([true, { A1: 1 }]);
 });
 
-test("a save that fails keeps the edits, and the workbook isn't given up", async () => {
+test("a save that fails keeps the edits", async () => {
   book.sheet.getRange("A2").setValue("kept");
   const bridge: WorkbookBridge = {
     ...book.bridge,
@@ -131,11 +132,30 @@ test("a save that fails keeps the edits, and the workbook isn't given up", async
       throw new Error("The disk is full.");
     },
   };
-  const save = () => saveWorkbook(book.saving, "save", bridge);
-  expect(await saveBeforeSwitch(book.view, save)).toBe(false);
+  expect(await saveWorkbook(book.saving, "save", bridge)).toBe(false);
   expect(book.messages).toEqual(["The disk is full."]);
   expect(book.pending()).toBe(1);
-  expect(await saveBeforeSwitch(book.view, book.save)).toBe(true);
+  expect(await book.save()).toBe(true);
+});
+
+test("whether anything is unsaved is told without a look at the cells", async () => {
+  const stateNow = () => {
+    const { saveState, userState } = computeSaveState(book.runtime, book.state);
+    return [saveState.userDirty, digestOf(userState)];
+  };
+  const untouched = stateNow();
+  book.sheet.getRange("A2").setValue("first");
+  const first = stateNow();
+  const cells = [...book.state.editJournal.cells.values()];
+  const looks = cells.flatMap((edits) => [vi.spyOn(edits, "values"), vi.spyOn(edits, "entries")]);
+  expect(stateNow()).toEqual(first);
+  expect(looks.flatMap(({ mock }) => mock.calls)).toEqual([]);
+  book.sheet.getRange("A2").setValue("second");
+  const second = stateNow();
+  expect(new Set([untouched, first, second].map(String)).size).toBe(3);
+  await book.runtime.api.undo();
+  await book.runtime.api.undo();
+  expect([untouched[0], first[0], stateNow()]).toEqual([false, true, untouched]);
 });
 
 test("the host closes a changed workbook in the background", async () => {

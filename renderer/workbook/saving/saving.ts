@@ -4,17 +4,10 @@ import { AsyncMutex, errorMessage } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import { type GridRuntime, keepTyping } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
-import {
-  captureWorkbookCurrency,
-  type LazyWorkbook,
-  type MessageSink,
-  runGridMutation,
-  type ViewContext,
-  windowTexts,
-} from "../view/index.ts";
+import { type LazyWorkbook, type MessageSink, type ViewContext, windowTexts } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
 import { t } from "./messages.ts";
-import { computeSaveState, isEditingCell, notifyPendingEditCount, whileWriting } from "./save-state.ts";
+import { isEditingCell, notifyPendingEditCount, whileWriting } from "./save-state.ts";
 import { acceptSaved, type DecidingBridge, type SaveMode, sendSave } from "./save-workbook.ts";
 
 export interface SavingHost {
@@ -109,29 +102,18 @@ export function saveWorkbook(
   });
 }
 
-/** Asked before the shown workbook is given up: true when nothing of it is left unsaved. */
-export async function saveBeforeSwitch(view: ViewContext, saveStep: () => Promise<unknown>): Promise<boolean> {
-  const currency = captureWorkbookCurrency(view);
-  const before = view.lazyWorkbookRef.current;
-  let maySwitch = false;
-  const isLeft = () => {
-    const { userDirty, pendingWrite } = computeSaveState(view.gridRef.current, view.lazyWorkbookRef.current).saveState;
-    return userDirty || pendingWrite;
-  };
-  try {
-    const ran = await runGridMutation(
-      async () => {
-        const runtime = view.gridRef.current;
-        // What is still being typed is in no journal yet, and would be lost without a word.
-        if (runtime && before && !(await endCellEditing(runtime, before))) return;
-        if (isLeft()) await saveStep();
-        // A save keeps the record, and gives it the written file.
-        maySwitch = view.lazyWorkbookRef.current === before && !isLeft();
-      },
-      () => currency.isCurrent(),
-    );
-    return ran && maySwitch;
-  } catch {
+/** The host asks what becomes of unsaved changes before it opens another file here, so it has to know of all of them. */
+export async function announceChanges(
+  { view, setMessage }: Pick<SavingHost, "view" | "setMessage">,
+  bridge: Pick<DecidingBridge, "notifyPendingEdits"> = window.workbookHost,
+): Promise<boolean> {
+  const [runtime, state] = [view.gridRef.current, view.lazyWorkbookRef.current];
+  if (!runtime || !state) return true;
+  // What is still being typed is in no journal yet, and would be lost without a word.
+  if (!(await endCellEditing(runtime, state))) {
+    setMessage(t.appSaveNeedsEditing());
     return false;
   }
+  notifyPendingEditCount(view, bridge);
+  return true;
 }

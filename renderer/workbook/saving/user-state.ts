@@ -1,12 +1,14 @@
-/** What the user changed, in a form that is the same for the same changes however they came about. */
+/** What the user changed, in a form that is the same for the same changes. */
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { isRecord } from "../../../shared/index.ts";
-import type { WorkbookCellEdit, WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import { type EditJournal, type SheetId, sheetsWithEdits } from "../journal/index.ts";
+import type { OtherChanges } from "./payload.ts";
 
 export interface UserState {
-  readonly edits: readonly WorkbookCellEdit[];
-  readonly rest: Omit<WorkbookSavePayload, "edits" | "editsTransferId">;
+  /** Edits of cells can be millions, so they are known by their revision. */
+  readonly cells: readonly (readonly [SheetId, revision: number])[];
+  readonly rest: OtherChanges;
 }
 
 const byText = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
@@ -23,13 +25,14 @@ function bySheet<State extends { readonly sheetId: string }>(states: readonly St
   return states.toSorted((a, b) => byText(a.sheetId, b.sheetId));
 }
 
-/** Results of formulas, the way in which edits travel and the order of lists are no part of it. */
-export function projectUserState({ edits, editsTransferId: _, ...rest }: WorkbookSavePayload): UserState {
+/** The order of lists is no part of it. */
+export function projectUserState(journal: EditJournal, rest: OtherChanges): UserState {
   return {
-    edits: edits.map((edit) => (edit.formula === undefined ? edit : { ...edit, value: null })).sort(byCell),
+    cells: sheetsWithEdits(journal)
+      .map(([sheetId, { revision }]) => [sheetId, revision] as const)
+      .sort(([a], [b]) => byText(a, b)),
     rest: {
       ...rest,
-      formulaValues: [],
       cfStates: bySheet(rest.cfStates),
       dvStates: bySheet(rest.dvStates),
       filterStates: bySheet(rest.filterStates),
@@ -54,19 +57,6 @@ function canonicalJson(value: unknown): string {
   );
 }
 
-/** Edits are hashed in slices, since the text of all of them could be longer than a text can be. */
-const SLICE = 10_000;
-
-function digestOf(edits: readonly WorkbookCellEdit[], rest: unknown): string {
-  const hash = sha256.create().update(utf8ToBytes(canonicalJson(rest)));
-  for (let at = 0; at < edits.length; at += SLICE) hash.update(utf8ToBytes(canonicalJson(edits.slice(at, at + SLICE))));
-  return bytesToHex(hash.digest());
-}
-
-export function userStateDigest({ edits, rest }: UserState): string {
-  return digestOf(edits, rest);
-}
-
-export function payloadDigest({ edits, ...rest }: WorkbookSavePayload): string {
-  return digestOf(edits, rest);
+export function digestOf(value: unknown): string {
+  return bytesToHex(sha256(utf8ToBytes(canonicalJson(value))));
 }

@@ -27,7 +27,7 @@ export {
 export { windowTexts } from "./messages.ts";
 export { disposeUnit, dropUnitRecords } from "./per-unit.ts";
 export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
-export { isWorkbookBusy, runGridMutation, runWorkbookTask, untilIdle } from "./tasks.ts";
+export { isWorkbookBusy, runWorkbookTask, untilIdle } from "./tasks.ts";
 export { view } from "./view.ts";
 export type { MessageSink, Ref, ViewContext, WorkbookTask } from "./view-context.ts";
 export { setMessage, setPendingEdits, useWindow } from "./window-store.ts";

@@ -75,10 +75,3 @@ export async function untilIdle(leases: readonly LeaseRecord[]): Promise<void> {
     });
   }
 }
-
-/** True when the step ran to its end, and its workbook is still the one that was meant. */
-export async function runGridMutation(step: () => unknown, isCurrent: () => boolean): Promise<boolean> {
-  if (!isCurrent()) return false;
-  await step();
-  return isCurrent();
-}

@@ -11,7 +11,7 @@ import {
   loadRemainingContent,
   scheduleFormulaSync,
 } from "../loader/index.ts";
-import { registerSaveBaseline } from "../saving/index.ts";
+import { notifyPendingEditCount, registerSaveBaseline } from "../saving/index.ts";
 import {
   captureWorkbookCurrency,
   createLazyWorkbook,
@@ -35,15 +35,21 @@ export async function openWorkbook(reloadAfterSaveId?: string): Promise<void> {
   try {
     if (!("workbookHost" in window)) throw new Error(t.appBridgeUnavailable());
     const shown = captureWorkbookCurrency(view);
+    const { message } = useWindow.getState();
     const first = firstWorkbook.current;
     firstWorkbook.current = undefined;
     chosen = await (reloadAfterSaveId === undefined
       ? (first ?? window.workbookHost.selectWorkbook())
       : window.workbookHost.selectWorkbook(reloadAfterSaveId));
-    if (!chosen) return setMessage(t.appOpenCanceled());
+    if (!chosen) {
+      // When the workbook before could not be saved, the reason stands there already.
+      if (useWindow.getState().message === message) setMessage(t.appOpenCanceled());
+      return;
+    }
     // Something else was opened or read anew while the user chose.
     if (!shown.isCurrent()) {
       await window.workbookHost.closeWorkbook(chosen.sessionId).catch(() => {});
+      notifyPendingEditCount(view);
       return setMessage(t.appOpenFailed());
     }
     const isBound = await bindWorkbook(chosen);

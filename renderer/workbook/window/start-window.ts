@@ -14,7 +14,7 @@ import { followView, loadRangeIntoGrid, scheduleFormulaSync } from "../loader/in
 import { installNumberDisplay } from "../numbers/index.ts";
 import { keepLockedCells } from "../protection/index.ts";
 import { connectRibbon, ribbonStore } from "../ribbon/index.ts";
-import { connectSaving, saveBeforeSwitch, saveWorkbook } from "../saving/index.ts";
+import { announceChanges, connectSaving, saveWorkbook } from "../saving/index.ts";
 import { engine, showUntitledWorkbook } from "../untitled/index.ts";
 import { commandContext, isWorkbookBusy, setMessage, setPendingEdits, useWindow, view } from "../view/index.ts";
 import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
@@ -24,6 +24,7 @@ import { closeEarlyField } from "./early-field.ts";
 import { focusGrid, isCellKnown, takesKey } from "./focus-grid.ts";
 import { startGrid } from "./grid/start-grid.ts";
 import { comesTrue, dropHeldKeys, giveKeysTo, isWordBegun, releaseKeys } from "./held-keys.ts";
+import { jumpOverWholeLists } from "./jumps.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
 import { followFigures } from "./selection-figures.tsx";
 import { keepTypedText } from "./typed-text.ts";
@@ -40,6 +41,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   view.gridRef.current = runtime;
   giveKeysTo(() => takesKey(host));
   whenSheetsStart(runtime, () => holdKeysDuringChecks(runtime));
+  whenSheetsStart(runtime, () => jumpOverWholeLists(runtime));
   whenSheetsStart(runtime, () => followFigures(runtime));
   whenSheetsStart(runtime, () => keepTypedText(runtime));
   whenSheetsStart(runtime, () => keepFocusElsewhere(runtime, host));
@@ -77,8 +79,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
     commandContext,
     runViewCommand,
     openWorkbook: async () => {
-      // The next workbook takes the place of this one, whose edits would go with it.
-      if (await saveBeforeSwitch(view, () => saveWorkbook(savingHost))) await openWorkbook();
+      if (await announceChanges(savingHost)) await openWorkbook();
       focusGrid(host);
     },
     save: (mode) => saveWorkbook(savingHost, mode),

@@ -1,6 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { rmSync } from "node:fs";
-import { assert, expect, test } from "vitest";
+import { join } from "node:path";
+import { assert, expect, onTestFinished, test, vi } from "vitest";
+import { deferred } from "../../../shared/index.ts";
 import type { ResidentClosePhase, ResidentCloseReply, ResidentCloseRequest } from "../../../shared/workbook/index.ts";
 import {
   beginSheetsResidentClose,
@@ -11,6 +13,7 @@ import {
   releaseSheetsResidentClose,
   requestSheetsClose,
   requestSheetsResidentPhase,
+  requestSheetsSave,
 } from "../index.ts";
 import { testEngine } from "../testing/engine.ts";
 import { handoffOf, openWorkbook, save } from "../testing/workbooks.ts";
@@ -92,6 +95,29 @@ test("a close without a question saves once, and only that close saves", async (
 
   expect(await releaseSheetsResidentClose(view.page, request)).toMatchObject({ state: "released" });
   expect(await save(view, 9)).toMatchObject({ status: "persisted-not-adopted" });
+});
+
+test("a page that hangs leaves nobody waiting for its save, but one that asks its user does", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const engine = testEngine();
+  const { view } = await openWorkbook(engine);
+  const hangs = requestSheetsSave(view.page);
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(await hangs).toBeUndefined();
+
+  const choice = deferred<string | undefined>();
+  engine.script.paths.push(choice.promise);
+  const target = { kind: "choose-target" } as const;
+  view.tell("notifyPendingEdits", 1);
+  view.answers.closeSaveRequest = async () => {
+    await save(view, 8, { target });
+    view.tell("reportCloseSaveResult", true);
+  };
+  const asks = requestSheetsClose(view.page, view.window, "save");
+  await vi.advanceTimersByTimeAsync(600_000);
+  choice.resolve(join(engine.folder, "elsewhere.xlsx"));
+  expect(await asks).toBe(true);
 });
 
 test("a page that goes away leaves nobody waiting", async () => {

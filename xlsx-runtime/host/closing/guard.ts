@@ -4,7 +4,7 @@ import { type Deferred, deferred, ended, fileNameOf } from "../../../shared/inde
 import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
 import { removeCopy, returnToRestored } from "../recovery/copies.ts";
 import { hasLostFile } from "../saving/targets.ts";
-import { requireRuntime, viewOf } from "../state/runtime.ts";
+import { log, requireRuntime, viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";
 
 /** By the page that is to save. */
@@ -67,7 +67,14 @@ async function askAbout(view: SheetsView, parent: DesktopWindow, isLost: boolean
   return (["save", "discard"] as const)[button];
 }
 
-/** It may ask where to, so it has all the time it takes. A page that goes meanwhile has saved nothing. */
+/** Longer than a page is silent while it goes through millions of changes. One that hangs says nothing any more. */
+const SILENCE_MS = 60_000;
+const LISTEN_MS = 1000;
+
+/**
+ * It may ask where to, so it has all the time it takes, as long as it is heard of. A page that goes or hangs meanwhile has
+ * saved nothing.
+ */
 async function saveInView(page: DesktopPage): Promise<boolean> {
   const underWay = pendingSaves.get(page.id);
   if (underWay) return underWay.promise;
@@ -75,11 +82,19 @@ async function saveInView(page: DesktopPage): Promise<boolean> {
   const subscriptions = (["destroyed", "renderer-gone", "navigated"] as const).map((event) =>
     page.on(event, () => saved.resolve(false)),
   );
+  const { talk } = viewOf(page);
+  talk.lastAt = Date.now();
+  const listening = setInterval(() => {
+    if (talk.requests > 0 || Date.now() - talk.lastAt < SILENCE_MS) return;
+    log("a workbook's page does not answer, and has not saved", "WARN");
+    saved.resolve(false);
+  }, LISTEN_MS);
   pendingSaves.set(page.id, saved);
   page.send(WORKBOOK_CHANNELS.closeSaveRequest);
   try {
     return await saved.promise;
   } finally {
+    clearInterval(listening);
     pendingSaves.delete(page.id);
     for (const unsubscribe of subscriptions) unsubscribe();
   }

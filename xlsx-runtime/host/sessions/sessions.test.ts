@@ -8,6 +8,7 @@ import { cellsOf, editOf, payloadOf } from "../../testing/saves.ts";
 import {
   getSheetsWorkbookPath,
   getSheetsWorkbookRecoveryFingerprint,
+  hasUnsavedSheets,
   markSheetsShuttingDown,
   queueWorkbookForView,
   resyncSheetsWorkbook,
@@ -75,6 +76,31 @@ test("a view reaches no workbook of another, and keeps its own when another can'
   setSheetsWorkbookSessionOpenedHook(null);
   markSheetsShuttingDown();
   await expect(view.ask("selectWorkbook")).rejects.toThrow("XLSX_OPEN_SHUTTING_DOWN");
+});
+
+test.each([
+  ["saved", 0, true, 8, true],
+  ["kept, since the save fails", 0, false, 7, false],
+  ["discarded", 1, true, 7, true],
+  ["kept", 2, true, 7, false],
+])("unsaved changes are asked about once another file is chosen: %s", async (_, button, saves, onDisk, opens) => {
+  const engine = testEngine();
+  const { view, path } = await openWorkbook(engine);
+  const another = join(engine.folder, "another.xlsx");
+  writeWorkbook(another, 9);
+  view.tell("notifyPendingEdits", 1);
+  view.answers.closeSaveRequest = async () => {
+    if (saves) await save(view, 8);
+    view.tell("reportCloseSaveResult", saves);
+  };
+  expect(await view.ask("selectWorkbook")).toBeNull();
+  expect(engine.questions).toEqual([]);
+  engine.script.paths.push(another);
+  engine.script.buttons.push(button);
+  const next = await view.ask<WorkbookFile | null>("selectWorkbook");
+  expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]);
+  expect([next?.path, hasUnsavedSheets(view.page)]).toEqual(opens ? [another, false] : [undefined, true]);
+  expect(cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"))).toEqual({ A1: onDisk });
 });
 
 test("a file that another view shows comes to the front there, and no other workbook is saved over it", async () => {

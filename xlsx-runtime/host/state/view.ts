@@ -77,6 +77,8 @@ export interface SheetsView {
   pendingEdits: number;
   /** Opens, saves and exports under way. */
   work: number;
+  /** Its requests that are being answered, and when it was last heard of. */
+  readonly talk: { requests: number; lastAt: number };
   readonly saves: Map<string, RecordedHandoff>;
   resident?: ResidentClose | undefined;
   /** An agent has the view save, and nobody waits to be asked where to. */

@@ -26,7 +26,7 @@ import { type SidecarClient, SidecarGoneError } from "../sidecar-client/supervis
 /** What the user does in a dialog: a message box answers with a button, a file dialog with paths. */
 interface Script {
   readonly buttons: number[];
-  readonly paths: (string | undefined)[];
+  readonly paths: (string | undefined | Promise<string | undefined>)[];
 }
 
 function sidecar() {
@@ -66,7 +66,7 @@ export function testEngine() {
         questions.push(message);
         return { button: script.buttons.shift() ?? -1, checked: false };
       },
-      showOpenDialog: async () => [script.paths.shift()].filter((path) => path !== undefined),
+      showOpenDialog: async () => [await script.paths.shift()].filter((path) => path !== undefined),
       showSaveDialog: async () => script.paths.shift(),
     },
   };

@@ -4,6 +4,7 @@ import type { DesktopPage } from "@quorvel/desktop";
 import { unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
 import { errorCode, errorMessage, isOneOf } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import { requestSheetsClose } from "../closing/guard.ts";
 import { putCopyAside } from "../recovery/copies.ts";
 import { offerCopy } from "../recovery/offer.ts";
 import { closeSession } from "../sessions/calls.ts";
@@ -38,6 +39,8 @@ export async function selectWorkbook(view: SheetsView, reloadAfterSaveId?: unkno
   }
   for (const other of [...view.sessions.values()]) if (other !== view.bound) closeSession(view, other);
   bindSession(view, session);
+  // Those of the workbook before were decided about.
+  view.pendingEdits = 0;
   view.firstOpening.resolve();
   openedHook?.(view.page, session.id);
   return session.file;
@@ -84,7 +87,10 @@ async function openRestored(view: SheetsView, path: string | undefined, copy: Co
   }
 }
 
-/** Nothing as well when another view has the file, which then comes to the front. */
+/**
+ * Nothing as well when another view has the file, which then comes to the front, or when the user keeps the workbook whose
+ * place the file would take.
+ */
 async function pickWorkbook(view: SheetsView): Promise<string | undefined> {
   const { window, bound } = view;
   const { app, onWorkbookOpenedAgain } = requireRuntime().options;
@@ -95,7 +101,7 @@ async function pickWorkbook(view: SheetsView): Promise<string | undefined> {
   );
   const real = path === undefined ? undefined : await unlessMissing(realpath(path));
   const shown = real === undefined ? undefined : otherViewOf(real, view);
-  if (!shown) return path;
-  onWorkbookOpenedAgain(shown.page);
+  if (shown) onWorkbookOpenedAgain(shown.page);
+  else if (path !== undefined && (await requestSheetsClose(view.page, window))) return path;
   return undefined;
 }

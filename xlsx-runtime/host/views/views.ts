@@ -80,7 +80,7 @@ function admit(page: DesktopPage, window: DesktopWindow, queued: SheetsView["que
   if (queued) purpose.resolve();
   const view: SheetsView = {
     ...{ page, window, queued, purpose, firstOpening },
-    ...{ sessions: new Map(), pendingEdits: 0, work: 0, saves: new Map() },
+    ...{ sessions: new Map(), pendingEdits: 0, work: 0, saves: new Map(), talk: { requests: 0, lastAt: Date.now() } },
   };
   views.set(page.id, view);
   const giveUp = () => firstOpening.reject(new Error("The workbook's page has gone"));

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { WorkbookRangeRequest } from "../../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { CellEdits } from "../../journal/index.ts";
 import { createLazyWorkbook, unitIdOf } from "../../view/lazy-workbook.ts";
 import { installFormulaEngine } from "../engine/install.ts";
 import { createGrid } from "../testing/file-in-grid.ts";
@@ -23,7 +24,10 @@ test("a formula reads what the grid has not loaded, and what was edited there", 
   vi.stubGlobal("window", { workbookHost: { readWorkbookRange } });
   const sheetId = "sheet-1";
   lazy.loadedRanges.set(sheetId, { startRow: 0, endRow: 9, startColumn: 0, endColumn: 25 });
-  lazy.editJournal.cells.set(sheetId, new Map([["19999:0", { row: 19_999, column: 0, hasValue: true, value: null }]]));
+  lazy.editJournal.cells.set(
+    sheetId,
+    new CellEdits([["19999:0", { row: 19_999, column: 0, hasValue: true, value: null }]]),
+  );
   const runtime = createGrid();
   installFormulaEngine(runtime, { current: lazy });
   const cellData = Object.fromEntries(Array.from({ length: 10 }, (_, row) => [row, { 0: { v: row + 1, t: 2 } }]));

@@ -1,4 +1,7 @@
+import { type IStyleData, WrapStrategy } from "@univerjs/core";
+import { DataValidationModel } from "@univerjs/data-validation";
 import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString, SpreadsheetSkeleton } from "@univerjs/engine-render";
+import type { Disposer, GridRuntime } from "../../grid/index.ts";
 
 /** The grid measures lines of Latin letters. Chinese ones reach beyond them, and rows of office programs are airier too. */
 const ROOM = 1.2;
@@ -6,6 +9,8 @@ const ROOM = 1.2;
 const FITS = 1.1;
 
 let isPatched = false;
+/** Boxes and lists in cells have heights of their own. */
+let validations: DataValidationModel | undefined;
 
 /**
  * A row that fits its content is never lower than an empty one, and so does not shrink when something is typed. It also
@@ -24,7 +29,9 @@ export function patchRowHeights(): void {
     });
   };
   skeletons.calculateAutoHeightForCell = function (row, column) {
-    return isTitle(this, row, column) ? titleHeight(this, row, column) : heightOf.call(this, row, column);
+    if (isTitle(this, row, column)) return titleHeight(this, row, column);
+    const height = lineHeight(this, row, column);
+    return height === undefined ? heightOf.call(this, row, column) : (height ?? undefined);
   };
   const counts = Reflect.get(skeletons, "_hasUnMergedCellInRow") as (...args: number[]) => boolean;
   Reflect.set(
@@ -36,16 +43,42 @@ export function patchRowHeights(): void {
   );
 }
 
+/** Without them, every cell is measured in the grid's own way. */
+export function installValidationHeights({ univer }: GridRuntime): Disposer {
+  validations = univer.__getInjector().get(DataValidationModel);
+  return () => {
+    validations = undefined;
+  };
+}
+
 /** The first cell of a merge that stays in one row. */
 function isTitle({ worksheet }: SpreadsheetSkeleton, row: number, column: number): boolean {
   const { isMergedMainCell, startRow, endRow } = worksheet.getCellInfoInMergeData(row, column);
   return isMergedMainCell && startRow === endRow;
 }
 
+/**
+ * Undefined for a cell that has more than a line of text; null when it is empty. The grid would first have everything
+ * compute how the cell looks, which took most of the time that a long list needed to be sorted.
+ */
+function lineHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: number): number | null | undefined {
+  if (validations?.getRules(worksheet.getUnitId(), worksheet.getSheetId()).length !== 0) return undefined;
+  const cell = worksheet.getCellRaw(row, column);
+  if (cell?.p) return undefined;
+  if (cell?.v === undefined || cell.v === null) return null;
+  const { isMerged, isMergedMainCell } = worksheet.getCellInfoInMergeData(row, column);
+  const style = worksheet.getComposedCellStyleByCellData(row, column, cell);
+  const isLine = style.tb !== WrapStrategy.WRAP && !style.tr?.a && !style.tr?.v;
+  return isLine && !isMerged && !isMergedMainCell ? heightOfLine(style) : undefined;
+}
+
 function titleHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: number): number | undefined {
   const cell = worksheet.getCell(row, column);
   if (cell?.v === undefined || cell.v === null) return undefined;
-  const style = worksheet.getComposedCellStyleByCellData(row, column, cell);
+  return heightOfLine(worksheet.getComposedCellStyleByCellData(row, column, cell));
+}
+
+function heightOfLine(style: IStyleData): number {
   const { fontBoundingBoxAscent, fontBoundingBoxDescent } = FontCache.getMeasureText(
     "A",
     getFontStyleString(style).fontCache,

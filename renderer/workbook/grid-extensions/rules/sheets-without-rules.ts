@@ -1,14 +1,24 @@
+import { RangeProtectionCache, RangeProtectionRuleModel } from "@univerjs/sheets";
 import { ConditionalFormattingRuleModel, ConditionalFormattingService } from "@univerjs/sheets-conditional-formatting";
-import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
 /** The grid would look for each cell's rules, also where a sheet has none. That was a third of drawing a long list. */
 export function skipSheetsWithoutRules({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
-  const rules = injector.get(ConditionalFormattingRuleModel);
-  return wrapMethod(
-    injector.get(ConditionalFormattingService),
-    "composeStyle",
-    (compose) => (unitId, sheetId, row, column) =>
-      rules.getSubunitRules(unitId, sheetId)?.length ? compose(unitId, sheetId, row, column) : null,
-  );
+  const formats = injector.get(ConditionalFormattingRuleModel);
+  const protections = injector.get(RangeProtectionRuleModel);
+  return inReverse([
+    wrapMethod(
+      injector.get(ConditionalFormattingService),
+      "composeStyle",
+      (compose) => (unitId, sheetId, row, column) =>
+        formats.getSubunitRules(unitId, sheetId)?.length ? compose(unitId, sheetId, row, column) : null,
+    ),
+    wrapMethod(
+      injector.get(RangeProtectionCache),
+      "getCellInfo",
+      (find) => (unitId, sheetId, row, column) =>
+        protections.getSubunitRuleList(unitId, sheetId).length > 0 ? find(unitId, sheetId, row, column) : undefined,
+    ),
+  ]);
 }

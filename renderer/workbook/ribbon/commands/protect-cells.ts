@@ -2,6 +2,7 @@ import { sumOf } from "../../../../shared/index.ts";
 import { cellCountOf, type WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
 import {
   appendStructuralOp,
+  CellEdits,
   cellKeyOf,
   countPendingEdits,
   type JournalCell,
@@ -40,7 +41,7 @@ export function protectCells(target: GridTarget, argument: string, context: View
     return context.setMessage(t.appRangeTooManyCells({ max: MOST_CELLS }));
 
   const journal = state.editJournal;
-  const cells = journal.cells.get(sheetId) ?? new Map<string, JournalCell>();
+  const cells = journal.cells.get(sheetId) ?? new CellEdits();
   const before = new Map<string, JournalCell | undefined>();
   const after = new Map<string, JournalCell>();
   for (const { startRow, endRow, startColumn, endColumn } of areas)
@@ -52,7 +53,7 @@ export function protectCells(target: GridTarget, argument: string, context: View
         after.set(key, { row, column, hasValue: false, value: null, ...cell, style: { ...cell?.style, ...style } });
       }
   function put(entries: ReadonlyMap<string, JournalCell | undefined>): void {
-    const current = journal.cells.get(sheetId) ?? new Map<string, JournalCell>();
+    const current = journal.cells.get(sheetId) ?? new CellEdits();
     for (const [key, cell] of entries)
       if (cell) current.set(key, cell);
       else current.delete(key);

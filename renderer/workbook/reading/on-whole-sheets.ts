@@ -1,0 +1,34 @@
+import { type ICommandInfo, ICommandService } from "@univerjs/core";
+import { type Disposer, type GridRuntime, refuseCommand } from "../grid/index.ts";
+import type { LazyWorkbook, MessageSink, Ref } from "../view/index.ts";
+import { isSheetComing, untilSheetIsWhole } from "./whole-sheet.ts";
+
+export interface WholeSheetCommands {
+  readonly lazyWorkbookRef: Ref<LazyWorkbook>;
+  readonly setMessage: MessageSink;
+  /** Whether the command looks at a list as far as it goes. */
+  readonly needsWhole: (command: Readonly<ICommandInfo>) => boolean;
+  /** Called around a command that waits. */
+  readonly onWait?: () => void;
+  readonly onDone?: () => unknown;
+}
+
+/** While a long sheet is still coming in, some commands wait for the rest of it. */
+export function runOnWholeSheets(
+  runtime: GridRuntime,
+  { lazyWorkbookRef, setMessage, needsWhole, onWait, onDone }: WholeSheetCommands,
+): Disposer {
+  const commands = runtime.univer.__getInjector().get(ICommandService);
+  const before = commands.beforeCommandExecuted((command) => {
+    const lazy = lazyWorkbookRef.current;
+    const sheetId = runtime.api.getActiveWorkbook()?.getActiveSheet().getSheetId();
+    if (!needsWhole(command) || !lazy || !sheetId || !isSheetComing(lazy, sheetId)) return;
+    const { id, params } = command;
+    onWait?.();
+    void untilSheetIsWhole(lazy, sheetId, setMessage)
+      .then(() => !lazy.disposed && commands.executeCommand(id, params))
+      .finally(onDone);
+    refuseCommand(commands, command, "the list is still coming in");
+  });
+  return () => before.dispose();
+}
