@@ -2,10 +2,10 @@
 import { describeInstallation } from "./main/base/index.ts";
 
 async function chosenProgram() {
-  if (process.env.QUORVEL_PPTX_STANDALONE === "1")
-    return (await import("./main/slides/standalone/index.ts")).runStandaloneSlides;
   if (process.env.QUORVEL_XLSX_STANDALONE === "1")
     return (await import("./main/workbooks/standalone/index.ts")).runStandaloneSheets;
+  if (process.env.QUORVEL_PPTX_STANDALONE === "1")
+    return (await import("./main/slides/standalone/index.ts")).runStandaloneSlides;
   return (await import("./main/launcher/index.ts")).runLauncher;
 }
 

@@ -1,13 +1,17 @@
-import { readdirSync } from "node:fs";
+import { lstatSync, readdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 
 export const ROOT = resolve(import.meta.dirname, "..");
 
-/** The project's TypeScript files, as paths from its root with forward slashes. */
-export function sourceFiles(folder = ""): string[] {
+/** The project's TypeScript files, or those with another ending, as paths from its root with forward slashes. */
+export function sourceFiles(folder = "", named = /\.tsx?$/): string[] {
   return readdirSync(join(ROOT, folder), { withFileTypes: true }).flatMap((entry) => {
     if (entry.name.startsWith(".") || entry.name === "node_modules") return [];
-    if (entry.isDirectory()) return sourceFiles(`${folder}${entry.name}/`);
-    return /\.tsx?$/.test(entry.name) ? [folder + entry.name] : [];
+    // In a folder that a cloud drive keeps in step, Windows lists everything as links.
+    const isFolder = entry.isSymbolicLink()
+      ? lstatSync(join(ROOT, folder, entry.name)).isDirectory()
+      : entry.isDirectory();
+    if (isFolder) return sourceFiles(`${folder}${entry.name}/`, named);
+    return named.test(entry.name) ? [folder + entry.name] : [];
   });
 }

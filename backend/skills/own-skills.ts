@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import { isSkillName, SKILL_DOCUMENT } from "../../shared/conversation/index.ts";
 import { logFailure, type Settings } from "../base/index.ts";
-import { decodeText } from "../files/index.ts";
+import { decodeText, kindOf } from "../files/index.ts";
 import { filesIn } from "./skill-files.ts";
 import { isSameSkill } from "./skills.ts";
 import { type StoredSkill, storedSkill } from "./stored-skill.ts";
@@ -38,7 +38,8 @@ export async function readOwnSkills(settings: Settings): Promise<StoredSkill[]> 
   try {
     await mkdir(folder, { recursive: true });
     const entries = await readdir(folder, { withFileTypes: true });
-    const names = entries.filter((entry) => entry.isDirectory()).map(({ name }) => name);
+    const kinds = await Promise.all(entries.map((entry) => kindOf(join(folder, entry.name), entry)));
+    const names = entries.filter((_, index) => kinds[index]?.isDirectory()).map(({ name }) => name);
     const skills: StoredSkill[] = [];
     for (const name of [...names, ...(await restoreReplaced(folder, names))]) {
       if (name.startsWith(DRAFT_PREFIX)) await removeDraft(join(folder, name));

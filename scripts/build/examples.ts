@@ -2,18 +2,17 @@
 import { fork, spawnSync } from "node:child_process";
 import { createHash, randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { cp, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
-import { ROOT } from "../source-files.ts";
+import { ROOT, sourceFiles } from "../source-files.ts";
 
 const MAKER = join(ROOT, "scripts", "examples");
 const KEPT = join(ROOT, "node_modules", ".cache", "quorvel-examples");
 
-export const EXAMPLE_SOURCES = readdirSync(MAKER, { recursive: true, withFileTypes: true })
-  .filter((entry) => entry.isFile())
-  .map((entry) => join(entry.parentPath, entry.name))
+export const EXAMPLE_SOURCES = sourceFiles("scripts/examples/", /./)
+  .map((file) => join(ROOT, file))
   .sort();
 
 /** Pictures that were made without a Chinese font are made again once there is one. */
