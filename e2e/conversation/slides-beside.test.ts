@@ -156,12 +156,11 @@ test("the person edits by hand while the agent goes on, and both are in the file
 });
 
 test("the editor's panel works with the conversation's model until it has its own, and says so", async () => {
-  const home = homeWithoutAutosave();
-  const chat = await startChat(home);
-  const chooser = chat.window.waitForEvent("filechooser");
-  await chat.page.getByRole("button", { name: "上传 PPT" }).click();
-  await (await chooser).setFiles(home.write("年报.pptx", deckSaying("Original")));
-  const editor = await editorInPanel(chat.launcher, "年报.pptx");
+  const chat = await startChat(homeWithoutAutosave());
+  await sidebarOf(chat.page).getByRole("link", { name: "文档" }).click();
+  await chat.page.getByRole("button", { name: "新建演示文稿", exact: true }).click();
+  const editor = await editorInPanel(chat.launcher, "未命名演示文稿");
+  await setText(editor, "Original");
   await editor.button("AI 助手").click();
   await editor.page.getByText("使用会话的模型").waitFor();
   chat.model.script({ toolCalls: [{ name: "read_slide", input: { slideIndex: 0 } }] }, { text: "读过了" });

@@ -22,7 +22,7 @@ test("from an empty home to an answer, which stays whole through a reload and a 
   const form = await fillOpenModelForm(chat.page, chat.model.url, { apiKey: CHAT_API_KEY });
   await form.getByRole("button", { name: "测试并添加" }).click();
   await chat.page.getByRole("button", { name: "我已同意" }).click();
-  await chat.editor.waitFor();
+  await form.waitFor({ state: "hidden" });
   chat.model.requests.length = 0;
   const tap = await SocketTap.insert(chat);
 
