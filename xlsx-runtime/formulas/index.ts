@@ -20,7 +20,6 @@ export {
 export { spellOutSingleOperators, worksOnArrays } from "./spills.ts";
 export { shownFormula, storedFormula } from "./stored-functions.ts";
 export { type FormulaTable, resolveTableReferences } from "./table-areas.ts";
-export { claimName, columnsAfter } from "./table-columns.ts";
 export { qualifyTableReferences, renameTable, renameTableColumns } from "./table-references.ts";
 export {
   BROKEN_REFERENCE,

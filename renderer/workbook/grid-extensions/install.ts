@@ -10,11 +10,9 @@ import { installBackwardMoves } from "./guards/backward-moves.ts";
 import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
 import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
-import { installSelectionFill } from "./guards/fill-selection.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
 import { installNewValidationDefaults } from "./guards/new-validations.ts";
 import { installRowCommandWidening } from "./guards/row-commands.ts";
-import { patchTabbedRows } from "./guards/tabbed-rows.ts";
 import { patchValidationRuleNames } from "./guards/validation-names.ts";
 import { installNewSheetSizes } from "./new-sheets.ts";
 import { patchColumnWidths } from "./rendering/column-widths.ts";
@@ -42,7 +40,6 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
   patchColumnWidths();
   patchRtlText();
   patchMirroredArrows();
-  patchTabbedRows();
   patchRichTextOrder();
   const disposers = [
     drawWithoutLayerCopies(runtime),
@@ -67,7 +64,6 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installNewValidationDefaults(runtime),
         installListArrows(runtime),
         installCheckboxClearInterceptor(runtime),
-        installSelectionFill(runtime),
         installCopiedRuleOrder(runtime),
         installEditorScrollFollow(runtime),
       ];

@@ -17,7 +17,6 @@ export interface RibbonHost {
   readonly isBusy: () => boolean;
   /** The element that the grid is drawn in. */
   readonly gridElement: () => HTMLElement | null;
-  readonly focusGrid: () => void;
 }
 
 /** Compact goes without the groups' names; hidden leaves the tabs alone. */

@@ -6,12 +6,13 @@ import { chooseTheme, closePopups, setLanguage } from "../../ui-kit/index.ts";
 import { loadWorkbookFonts } from "../fonts/index.ts";
 import { openEarlyField } from "./early-field.ts";
 import { firstWorkbook } from "./first-workbook.ts";
-import { leaveKeyboardToOthers } from "./own-focus.ts";
+import { holdKeys, watchKeys } from "./held-keys.ts";
 
 const MAX_FONT_WAIT_MS = 3000;
 
 export async function bootSpreadsheetView(): Promise<void> {
-  leaveKeyboardToOthers();
+  watchKeys();
+  holdKeys();
   openEarlyField();
   const { workbookHost } = window;
   const hasWorkbook = workbookHost.hasQueuedWorkbook().then(

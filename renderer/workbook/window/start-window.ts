@@ -18,13 +18,15 @@ import { announceChanges, connectSaving, saveWorkbook } from "../saving/index.ts
 import { engine, showUntitledWorkbook } from "../untitled/index.ts";
 import { commandContext, isWorkbookBusy, setMessage, setPendingEdits, useWindow, view } from "../view/index.ts";
 import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
+import { keepFocusElsewhere } from "./cell-editor-focus.ts";
+import { holdKeysDuringChecks } from "./checked-cells.ts";
+import { closeEarlyField } from "./early-field.ts";
+import { focusGrid, isCellKnown, takesKey } from "./focus-grid.ts";
 import { startGrid } from "./grid/start-grid.ts";
-import { focusGrid, followKeyboard } from "./grid-keyboard.ts";
+import { comesTrue, dropHeldKeys, giveKeysTo, isWordBegun, releaseKeys } from "./held-keys.ts";
 import { jumpOverWholeLists } from "./jumps.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
-import { takeBackRefusedEntries } from "./refused-entries.tsx";
 import { followFigures } from "./selection-figures.tsx";
-import { enterTypedAhead } from "./typed-ahead.ts";
 import { keepTypedText } from "./typed-text.ts";
 import { runViewCommand } from "./view-commands.ts";
 
@@ -37,12 +39,12 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   if (view.gridRef.current) return;
   const runtime = startGrid(host);
   view.gridRef.current = runtime;
-  host.inert = true;
-  whenSheetsStart(runtime, () => takeBackRefusedEntries(runtime));
-  whenSheetsStart(runtime, () => jumpOverWholeLists(runtime, host));
+  giveKeysTo(() => takesKey(host));
+  whenSheetsStart(runtime, () => holdKeysDuringChecks(runtime));
+  whenSheetsStart(runtime, () => jumpOverWholeLists(runtime));
   whenSheetsStart(runtime, () => followFigures(runtime));
   whenSheetsStart(runtime, () => keepTypedText(runtime));
-  whenSheetsStart(runtime, () => followKeyboard(runtime, host));
+  whenSheetsStart(runtime, () => keepFocusElsewhere(runtime, host));
   installFormulaEngine(runtime, view.lazyWorkbookRef);
   installGridExtensions(runtime, view.lazyWorkbookRef);
   keepLockedCells(runtime, view.lazyWorkbookRef, setMessage);
@@ -83,7 +85,6 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
     save: (mode) => saveWorkbook(savingHost, mode),
     isBusy: () => isWorkbookBusy(view),
     gridElement: () => host,
-    focusGrid: () => focusGrid(host),
   });
   useWindow.subscribe(({ fileName }) => {
     if (fileName) document.title = fileName;
@@ -108,5 +109,11 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
     },
     window.workbookHost,
   );
-  void load.finally(() => enterTypedAhead(runtime, host));
+  void load.finally(async () => {
+    const isReady = () => isCellKnown() && takesKey(host);
+    // Without a workbook there is nothing to type into.
+    if (!runtime.api.getActiveWorkbook() || !(await comesTrue(isReady, "forWorkbook"))) dropHeldKeys();
+    await releaseKeys();
+    if (!isWordBegun()) closeEarlyField();
+  });
 }

@@ -9,7 +9,6 @@ import {
 } from "../../../../shared/workbook/index.ts";
 import {
   BROKEN_REFERENCE,
-  columnsAfter,
   type Shift,
   sheetNameMatches,
   shiftArea,
@@ -123,11 +122,8 @@ export function movedVisual<Visual extends AddedVisual | VisualEdit>(
 }
 
 export function movedTable(table: AddedTable, { sheetId, shift }: Moving): AddedTable[] {
-  if (table.sheetId !== sheetId) return [table];
-  const area = shiftArea(table.area, shift);
-  if (!area) return [];
-  const moved = (column: number) => (shift.axis === "column" ? shiftIndex(column, shift) : column);
-  return [{ ...table, area, columnNames: columnsAfter(table.columnNames, table.area, area, moved) }];
+  const area = table.sheetId === sheetId ? shiftArea(table.area, shift) : table.area;
+  return area ? [{ ...table, area }] : [];
 }
 
 export function movedPivot(pivot: WorkbookPivotAdd, { sheetId, shift }: Moving): WorkbookPivotAdd[] {

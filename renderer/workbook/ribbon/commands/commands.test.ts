@@ -1,5 +1,7 @@
 import { IUniverInstanceService } from "@univerjs/core";
 import { FontCache } from "@univerjs/engine-render";
+import { UniverSheetsSortPlugin } from "@univerjs/sheets-sort";
+import "@univerjs/sheets-sort/facade";
 import { FWorkbook } from "@univerjs/sheets/facade";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { cellArea } from "../../../../shared/workbook/index.ts";
@@ -31,6 +33,7 @@ const messages: string[] = [];
 
 beforeEach(() => {
   grid = createHeadlessGrid();
+  grid.univer.registerPlugin(UniverSheetsSortPlugin);
   vi.spyOn(FontCache, "getMeasureText").mockReturnValue(MEASURED);
   messages.length = 0;
   context = {

@@ -17,7 +17,6 @@ import {
 } from "../../view/index.ts";
 import { applyStyle } from "./apply-style.ts";
 import { CELL_STYLES } from "./cell-styles.ts";
-import { mergeCells } from "./merge-cells.ts";
 import { inOneStep } from "./one-step.ts";
 import { protectCells } from "./protect-cells.ts";
 import { makeRoomForNumbers } from "./room-for-numbers.ts";
@@ -163,10 +162,12 @@ export const FORMAT_COMMANDS: CommandHandlers = {
   "decimals-less": stepDecimals(-1),
   "cell-style": style((name) => CELL_STYLES.find(({ id }) => id === name)?.style),
   cellprot: onSelection(protectCells),
-  merge: onSelection((target) => mergeCells(target, "all")),
+  merge: gridCommand("sheet.command.add-worksheet-merge-all"),
   "merge-center": onSelection(async (target, _, context) => {
-    if (await mergeCells(target, "all")) applyStyle(context, { horizontalAlignment: "center" });
+    await keepTyping(target.workbook);
+    if (await target.api.executeCommand("sheet.command.add-worksheet-merge-all"))
+      applyStyle(context, { horizontalAlignment: "center" });
   }),
-  "merge-across": onSelection((target) => mergeCells(target, "horizontal")),
+  "merge-across": gridCommand("sheet.command.add-worksheet-merge-horizontal"),
   unmerge: gridCommand("sheet.command.remove-worksheet-merge"),
 };

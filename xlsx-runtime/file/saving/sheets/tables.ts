@@ -10,7 +10,6 @@ import {
   type WorkbookTableAdd,
 } from "../../../../shared/workbook/index.ts";
 import {
-  claimName,
   renameTable,
   renameTableColumns,
   resolveTableReferences,
@@ -62,6 +61,14 @@ export function takenTableNames(draft: Draft): Set<string> {
       (name) => name.toLowerCase(),
     ),
   );
+}
+
+/** Takes the wanted name, or the first free one with a number after it. */
+export function claimName(wanted: string, taken: Set<string>): string {
+  let name = wanted || "Column1";
+  for (let number = 2; taken.has(name.toLowerCase()); number++) name = (wanted || "Column") + number;
+  taken.add(name.toLowerCase());
+  return name;
 }
 
 function columnRenaming(

@@ -1,7 +1,6 @@
-import { claimName } from "../../../formulas/index.ts";
 import type { Draft, DraftSheet } from "../draft/draft.ts";
 import { XmlNode } from "../draft/node.ts";
-import { takenTableNames } from "../sheets/tables.ts";
+import { claimName, takenTableNames } from "../sheets/tables.ts";
 import { framesOf, slicerCaches, slicersOf } from "./parts.ts";
 
 type Cache = ReturnType<typeof slicerCaches>[number];
