@@ -49,7 +49,7 @@ test("an agent makes a workbook beside its conversation, and goes on with it in 
   );
   const path = join(projects, name);
   expect(await valuesIn(path)).toEqual(["房租", 3000, "餐饮", 1800, 4800]);
-  await chat.list.getByText("预算.xlsx").first().waitFor();
+  await chat.list.getByText("预算", { exact: true }).first().waitFor();
 
   await chat.ask("房租涨了", plan("改房租", { op: "set_cell", ...sheet, address: "B1", value: 3500 }), {
     text: "改好了。",
@@ -74,7 +74,7 @@ test("what an agent edits in a table of texts becomes a workbook beside it, in t
     plan("改房租", edit),
     { text: "改好了。" },
   );
-  await chat.list.getByText("流水.xlsx").first().waitFor();
+  await chat.list.getByText("流水", { exact: true }).first().waitFor();
   await panelTab(chat.page, "流水.xlsx").waitFor();
   expect(await panelTab(chat.page, "流水.csv").count()).toBe(0);
   const surfaces = "xlsxSurface.invoke({ kind: 'snapshot' }).then(({ data }) => data.surfaces)";
