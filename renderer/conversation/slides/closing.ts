@@ -1,4 +1,5 @@
 /** Closing a presentation's tab. */
+import { ended } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { confirmClosingDuringTask, resolvePptSurfaceClose } from "./close-protocol.ts";
@@ -31,11 +32,16 @@ async function askToClose(surfaceId: string | undefined): Promise<boolean> {
 }
 
 /** Answers whether the surface is gone, and has said why if it stays against the person's wish. */
-export function closeSurface(surfaceId: string | undefined): Promise<boolean> {
-  return askToClose(surfaceId).catch((error) => {
+export async function closeSurface(surfaceId: string | undefined): Promise<boolean> {
+  try {
+    return await askToClose(surfaceId);
+  } catch (error) {
     reportErrorToast(error, { fallbackTitle: t.closeFailed() });
     return false;
-  });
+  } finally {
+    // Else the editor still seems to be there when its thread lets go of it, as one that belongs to nobody.
+    await ended(refreshSurfaces());
+  }
 }
 
 export async function closePptEditorTab(threadId: string, path: string): Promise<void> {

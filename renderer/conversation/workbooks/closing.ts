@@ -24,7 +24,8 @@ export async function closeSurface(surfaceId: string | undefined): Promise<boole
     reportErrorToast(error, { fallbackTitle: t.closeFailed() });
     return false;
   } finally {
-    void ended(workbooks.refresh());
+    // Else the editor still seems to be there when its thread lets go of it, as one that belongs to nobody.
+    await ended(workbooks.refresh());
   }
 }
 
