@@ -50,7 +50,8 @@ test("no small file and no answer holds the window up, and each can still be rea
     ["嵌套.html", "<div>"],
   ] as const) {
     await open(name);
-    await panel.locator(".cm-line").filter({ hasText: shown }).first().waitFor();
+    // A quick machine draws what another shows as it was written.
+    await panel.getByText(shown).first().waitFor();
     await held(name);
   }
   for (const [what, text] of [
