@@ -19,3 +19,19 @@ export function cellText({ value, formula, date }: CellRecord): string {
   if (formula === undefined) return shown;
   return value === null ? formula : `${formula} [${shown}]`;
 }
+
+/** What the plan was made from. The cell may have changed since. */
+interface Expected {
+  readonly expectedValue?: CellScalar | undefined;
+  readonly expectedFormula?: string | undefined;
+}
+
+export function assertExpected(address: string, cell: CellRecord, { expectedValue, expectedFormula }: Expected): void {
+  const otherValue = expectedValue !== undefined && ![cell.value, cell.date].includes(expectedValue);
+  const otherFormula = expectedFormula !== undefined && (cell.formula ?? "") !== expectedFormula;
+  if (!otherValue && !otherFormula) return;
+  const expected = otherValue ? cellText({ value: expectedValue }) : `formula ${expectedFormula}`;
+  throw new Error(
+    `${address} holds ${cellText(cell)} instead of the expected ${expected} — read it again before changing it.`,
+  );
+}

@@ -18,7 +18,7 @@ export {
   sheetOf,
 } from "./applying/target.ts";
 export { formulasAsValues, repeatBlock, replaceText } from "./cell-changes.ts";
-export { cellText, numberText } from "./cell-text.ts";
+export { assertExpected, cellText, numberText } from "./cell-text.ts";
 export { checkPlan } from "./check-plan.ts";
 export { buildPlanPreview, plannedCell, plannedValue, summarisePlanPreview } from "./preview.ts";
 export {

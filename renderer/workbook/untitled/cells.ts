@@ -1,7 +1,7 @@
 import { areaContains, type CellArea, cellAddress, parseCell } from "../../../shared/workbook/index.ts";
 import {
   areaOf,
-  cellText,
+  assertExpected,
   checkCopyRange,
   checkFillRange,
   checkSetRange,
@@ -73,18 +73,12 @@ export const CELL_CHANGES: SessionOperations<
 > = {
   set_cell(draft, { sheetId, address, value, expectedValue }) {
     const sheet = draftSheet(draft, sheetId);
-    const before = sheet.cells.get(address) ?? EMPTY_CELL;
-    if (expectedValue !== undefined && before.value !== expectedValue && before.date !== expectedValue)
-      throw new Error(
-        `${address} holds ${cellText(before)} instead of the expected ${cellText({ value: expectedValue })}.`,
-      );
+    assertExpected(address, sheet.cells.get(address) ?? EMPTY_CELL, { expectedValue });
     enter(sheet, address, plannedValue(value));
   },
   set_formula(draft, { sheetId, address, formula, expectedFormula }) {
     const { cells } = draftSheet(draft, sheetId);
-    const before = cells.get(address) ?? EMPTY_CELL;
-    if (expectedFormula !== undefined && (before.formula ?? "") !== expectedFormula)
-      throw new Error(`${address} holds ${cellText(before)} instead of the expected formula ${expectedFormula}.`);
+    assertExpected(address, cells.get(address) ?? EMPTY_CELL, { expectedFormula });
     put(cells, address, { value: null, formula });
   },
   clear_cell: (draft, { sheetId, address }) => void draftSheet(draft, sheetId).cells.delete(address),

@@ -4,7 +4,7 @@ import { DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/ind
 import { makeRoom } from "../../grid/index.ts";
 import { type CellRecord, EMPTY_CELL, formatOfDate, type PlacedRecord } from "../../reading/index.ts";
 import { formulasAsValues, repeatBlock, replaceText } from "../cell-changes.ts";
-import { cellText } from "../cell-text.ts";
+import { assertExpected } from "../cell-text.ts";
 import { plannedCell, plannedValue } from "../preview.ts";
 import { areaOf, checkSetRange, copyDestination, layOutValues, MAX_WRITTEN_CELLS } from "../range-checks.ts";
 import { planSortRange, sortSpecOf } from "../sorting.ts";
@@ -94,24 +94,14 @@ export const CELL_EXECUTORS: Executors<
   | "find_replace"
 > = {
   async set_cell(target, { sheetId, address, value, expectedValue }) {
-    if (expectedValue !== undefined) {
-      const before = await readCell(target, sheetId, address);
-      if (before.value !== expectedValue && before.date !== expectedValue)
-        throw new Error(
-          `${address} holds ${cellText(before)} instead of the expected ${cellText({ value: expectedValue })} — read it again before changing it.`,
-        );
-    }
+    if (expectedValue !== undefined)
+      assertExpected(address, await readCell(target, sheetId, address), { expectedValue });
     write(target, sheetId, [at(address, plannedValue(value))]);
   },
 
   async set_formula(target, { sheetId, address, formula, expectedFormula }) {
-    if (expectedFormula !== undefined) {
-      const before = await readCell(target, sheetId, address);
-      if ((before.formula ?? "") !== expectedFormula)
-        throw new Error(
-          `${address} holds ${cellText(before)} instead of the expected formula ${expectedFormula} — read it again before changing it.`,
-        );
-    }
+    if (expectedFormula !== undefined)
+      assertExpected(address, await readCell(target, sheetId, address), { expectedFormula });
     write(target, sheetId, [at(address, { value: null, formula })]);
   },
 
