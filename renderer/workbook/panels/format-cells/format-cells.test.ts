@@ -1,7 +1,13 @@
 import { describe, expect, test } from "vitest";
 import { type FormatForm, formatCellsTokens, formatFormFrom } from "./format-form.ts";
-import { FIRST_CHOICES, type NumberFormatSpec, numberFormatCode, withDecimals } from "./number-codes.ts";
-import { CATEGORIES, readPattern } from "./read-pattern.ts";
+import {
+  CATEGORY_NAMES,
+  firstChoice,
+  type NumberFormatSpec,
+  numberFormatCode,
+  readPattern,
+  withDecimals,
+} from "./number-formats.ts";
 
 const BOLD_ON_YELLOW = formatFormFrom({
   bold: true,
@@ -46,8 +52,8 @@ describe("number formats", () => {
   });
 
   test("every category's first choice is read back as that category", () => {
-    const codes = CATEGORIES.filter((category) => category !== "custom").map((one) => FIRST_CHOICES[one]);
-    for (const spec of codes) expect(readPattern(numberFormatCode(spec))).toEqual(spec);
+    const others = CATEGORY_NAMES.filter((category) => category !== "custom").map(firstChoice);
+    for (const spec of others) expect(readPattern(numberFormatCode(spec))).toEqual(spec);
     expect(readPattern("[h]:mm")).toEqual({ category: "custom", custom: "[h]:mm" });
   });
 

@@ -1,38 +1,20 @@
 import { format } from "numfmt";
 import { useState } from "react";
-import { Checkbox, Field, NumberField, type Option, Select, TextInput } from "../../../ui-kit/index.ts";
+import { Checkbox, Field, NumberField, Select, TextInput } from "../../../ui-kit/index.ts";
 import styles from "./format-cells.module.css";
 import type { FormPageProps } from "./format-cells-dialog.tsx";
 import { t } from "./messages.ts";
 import {
+  CATEGORIES,
+  CATEGORY_NAMES,
   CURRENCY_SYMBOLS,
-  DATE_PATTERNS,
-  FIRST_CHOICES,
-  FRACTION_PATTERNS,
+  firstChoice,
   NEGATIVE_STYLES,
-  type NumberCategory,
   type NumberFormatSpec,
   numberFormatCode,
-  TIME_PATTERNS,
-} from "./number-codes.ts";
-import { CATEGORIES, readPattern } from "./read-pattern.ts";
-
-const LABELS: Readonly<Record<NumberCategory, () => string>> = {
-  general: t.dlgFcNumGeneral,
-  number: t.dlgFcNumNumber,
-  currency: t.dlgFcNumCurrency,
-  accounting: t.dlgFcNumAccounting,
-  date: t.dlgFcNumDate,
-  time: t.dlgFcNumTime,
-  percentage: t.dlgFcNumPercentage,
-  fraction: t.dlgFcNumFraction,
-  scientific: t.dlgFcNumScientific,
-  text: t.dlgFcNumText,
-  custom: t.dlgFcNumCustom,
-};
-
-/** The 2nd of January 2026, in the afternoon: its parts can be told apart. */
-const SAMPLE_DAY = 46_024.5678;
+  PATTERN_FIELDS,
+  readPattern,
+} from "./number-formats.ts";
 
 function show(pattern: string, value: string | number | boolean | null): string {
   try {
@@ -41,9 +23,6 @@ function show(pattern: string, value: string | number | boolean | null): string 
     return "####";
   }
 }
-
-const samples = (patterns: readonly string[], value: number): Option<string>[] =>
-  patterns.map((pattern) => ({ value: pattern, label: show(pattern, value) }));
 
 interface NumberPageProps extends FormPageProps {
   readonly sample: string | number | boolean | null;
@@ -58,18 +37,16 @@ export function NumberPage({ form, change, sample }: NumberPageProps) {
   return (
     <div className={styles.number}>
       <ul aria-label={t.category()} className={styles.categories}>
-        {CATEGORIES.map((category) => (
+        {CATEGORY_NAMES.map((category) => (
           <li key={category}>
             <button
               type="button"
               aria-pressed={category === spec.category}
               onClick={() =>
-                choose(
-                  category === "custom" ? { category, custom: form.pattern || "General" } : FIRST_CHOICES[category],
-                )
+                choose(category === "custom" ? { category, custom: form.pattern || "General" } : firstChoice(category))
               }
             >
-              {LABELS[category]()}
+              {CATEGORIES[category].label()}
             </button>
           </li>
         ))}
@@ -89,105 +66,101 @@ interface SpecFieldsProps {
   readonly choose: (next: NumberFormatSpec) => void;
 }
 
+/** A field for each choice that the category has. */
 function SpecFields({ spec, choose }: SpecFieldsProps) {
-  switch (spec.category) {
-    case "general":
-      return <p className={styles.note}>{t.generalNote()}</p>;
-    case "text":
-      return <p className={styles.note}>{t.textNote()}</p>;
-    case "date":
-      return (
+  return (
+    <>
+      {spec.category === "general" && <p className={styles.note}>{t.generalNote()}</p>}
+      {spec.category === "text" && <p className={styles.note}>{t.textNote()}</p>}
+      {"datePattern" in spec && (
         <PatternField
-          options={samples(DATE_PATTERNS, SAMPLE_DAY)}
+          field="datePattern"
           value={spec.datePattern}
           onChange={(datePattern) => choose({ ...spec, datePattern })}
         />
-      );
-    case "time":
-      return (
+      )}
+      {"timePattern" in spec && (
         <PatternField
-          options={samples(TIME_PATTERNS, SAMPLE_DAY)}
+          field="timePattern"
           value={spec.timePattern}
           onChange={(timePattern) => choose({ ...spec, timePattern })}
         />
-      );
-    case "fraction":
-      return (
+      )}
+      {"fractionPattern" in spec && (
         <PatternField
-          options={samples(FRACTION_PATTERNS, 5.25)}
+          field="fractionPattern"
           value={spec.fractionPattern}
           onChange={(fractionPattern) => choose({ ...spec, fractionPattern })}
         />
-      );
-    case "custom":
-      return (
+      )}
+      {"custom" in spec && (
         <Field label={t.code()}>
           <TextInput spellCheck={false} value={spec.custom} onValueChange={(custom) => choose({ ...spec, custom })} />
         </Field>
-      );
-    default:
-      return (
-        <>
-          <Field label={t.decimals()} layout="row">
-            <NumberField
-              value={spec.decimals}
-              min={0}
-              max={30}
-              decimals={0}
-              width={72}
-              onChange={(decimals) => choose({ ...spec, decimals })}
-            />
-          </Field>
-          {"symbol" in spec && (
-            <Field label={t.symbol()} layout="row">
-              <Select
-                width={72}
-                value={spec.symbol || "-"}
-                options={CURRENCY_SYMBOLS.map((symbol) => ({ value: symbol || "-", label: symbol || t.noSymbol() }))}
-                onChange={(symbol) => choose({ ...spec, symbol: symbol === "-" ? "" : symbol })}
-              />
-            </Field>
-          )}
-          {spec.category === "number" && (
-            <Checkbox
-              label={t.thousands()}
-              checked={spec.thousands}
-              onChange={(thousands) => choose({ ...spec, thousands })}
-            />
-          )}
-          {"negative" in spec && (
-            <Field label={t.negative()} layout="row">
-              <Select
-                width={140}
-                value={spec.negative}
-                options={NEGATIVE_STYLES.map((negative) => ({
-                  value: negative,
-                  label: show(numberFormatCode({ ...spec, negative }), -1234.1),
-                  preview: (
-                    <span data-red={negative.startsWith("red") || undefined} className={styles.negative}>
-                      {show(numberFormatCode({ ...spec, negative }), -1234.1)}
-                    </span>
-                  ),
-                }))}
-                onChange={(negative) => choose({ ...spec, negative })}
-              />
-            </Field>
-          )}
-        </>
-      );
-  }
+      )}
+      {"decimals" in spec && (
+        <Field label={t.decimals()} layout="row">
+          <NumberField
+            value={spec.decimals}
+            min={0}
+            max={30}
+            decimals={0}
+            width={72}
+            onChange={(decimals) => choose({ ...spec, decimals })}
+          />
+        </Field>
+      )}
+      {"symbol" in spec && (
+        <Field label={t.symbol()} layout="row">
+          <Select
+            width={72}
+            value={spec.symbol || "-"}
+            options={CURRENCY_SYMBOLS.map((symbol) => ({ value: symbol || "-", label: symbol || t.noSymbol() }))}
+            onChange={(symbol) => choose({ ...spec, symbol: symbol === "-" ? "" : symbol })}
+          />
+        </Field>
+      )}
+      {"thousands" in spec && (
+        <Checkbox
+          label={t.thousands()}
+          checked={spec.thousands}
+          onChange={(thousands) => choose({ ...spec, thousands })}
+        />
+      )}
+      {"negative" in spec && (
+        <Field label={t.negative()} layout="row">
+          <Select
+            width={140}
+            value={spec.negative}
+            options={NEGATIVE_STYLES.map((negative) => ({
+              value: negative,
+              label: show(numberFormatCode({ ...spec, negative }), -1234.1),
+              preview: (
+                <span data-red={negative.startsWith("red") || undefined} className={styles.negative}>
+                  {show(numberFormatCode({ ...spec, negative }), -1234.1)}
+                </span>
+              ),
+            }))}
+            onChange={(negative) => choose({ ...spec, negative })}
+          />
+        </Field>
+      )}
+    </>
+  );
 }
 
 interface PatternFieldProps {
-  readonly options: readonly Option<string>[];
+  readonly field: keyof typeof PATTERN_FIELDS;
   readonly value: string;
   readonly onChange: (pattern: string) => void;
 }
 
-function PatternField(props: PatternFieldProps) {
+function PatternField({ field, ...picked }: PatternFieldProps) {
+  const { patterns, sample } = PATTERN_FIELDS[field];
+  const options = patterns.map((pattern) => ({ value: pattern, label: show(pattern, sample) }));
   return (
     <Field label={t.type()} layout="row">
-      <Select width={220} {...props} />
+      <Select width={220} options={options} {...picked} />
     </Field>
   );
 }

@@ -1,11 +1,5 @@
 import { Combobox, Select, useCommandState, usePerform } from "../../../ui-kit/index.ts";
-import {
-  FONT_FAMILIES,
-  FONT_SIZES,
-  formatTexts as formats,
-  numberFormatPresets,
-  presetOf,
-} from "../../panels/index.ts";
+import { FONT_FAMILIES, FONT_SIZES, numberFormatPresets, presetOf } from "../../panels/index.ts";
 import { hasSelection, sendCommand } from "../send.ts";
 import type { RibbonState } from "../state.ts";
 import { t } from "./messages.ts";
@@ -59,21 +53,6 @@ export function FontSizeBox() {
   );
 }
 
-/** The offered formats by the names that commands know them by. */
-const PRESET_LABELS: Readonly<Record<string, () => string>> = {
-  General: formats.dlgFcNumGeneral,
-  Number: formats.dlgFcNumNumber,
-  Currency: formats.dlgFcNumCurrency,
-  Accounting: formats.dlgFcNumAccounting,
-  "Short Date": formats.dlgFcNumShortDate,
-  "Long Date": formats.dlgFcNumLongDate,
-  Time: formats.dlgFcNumTime,
-  Percentage: formats.dlgFcNumPercentage,
-  Fraction: formats.dlgFcNumFraction,
-  Scientific: formats.dlgFcNumScientific,
-  Text: formats.dlgFcNumText,
-};
-
 export function NumberFormatSelect() {
   const perform = usePerform();
   const [enabled, pattern] = useCommandState(
@@ -86,7 +65,7 @@ export function NumberFormatSelect() {
       disabled={!enabled}
       placeholder={enabled ? t.customFormat() : ""}
       value={presetOf(pattern)}
-      options={numberFormatPresets.map(({ label }) => ({ value: label, label: PRESET_LABELS[label]?.() ?? label }))}
+      options={numberFormatPresets.map(({ label, name }) => ({ value: label, label: name() }))}
       onChange={(label) =>
         perform(() => sendCommand(`format:${numberFormatPresets.find((one) => one.label === label)?.pattern}`))
       }

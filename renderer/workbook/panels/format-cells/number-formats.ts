@@ -1,0 +1,240 @@
+/** Number formats: from what people choose to the code that the file holds, and back. */
+import { numberFormatCategory } from "../../journal/index.ts";
+import { t } from "./messages.ts";
+
+export const NEGATIVE_STYLES = ["minus", "red", "parentheses", "redParentheses"] as const;
+type NegativeStyle = (typeof NEGATIVE_STYLES)[number];
+
+export const CURRENCY_SYMBOLS = ["¥", "$", "€", "£", ""] as const;
+
+interface Amount {
+  readonly decimals: number;
+}
+
+/** What there is to choose in each category. The dialog has a field for each of these names. */
+interface Choices {
+  readonly general: object;
+  readonly number: Amount & { readonly thousands: boolean; readonly negative: NegativeStyle };
+  readonly currency: Amount & { readonly symbol: string; readonly negative: NegativeStyle };
+  readonly accounting: Amount & { readonly symbol: string };
+  readonly date: { readonly datePattern: string };
+  readonly time: { readonly timePattern: string };
+  readonly percentage: Amount;
+  readonly fraction: { readonly fractionPattern: string };
+  readonly scientific: Amount;
+  readonly text: object;
+  readonly custom: { readonly custom: string };
+}
+
+export type NumberCategory = keyof Choices;
+
+export type NumberFormatSpec<Name extends NumberCategory = NumberCategory> = {
+  readonly [Each in Name]: { readonly category: Each } & Choices[Each];
+}[Name];
+
+interface Category<Own> {
+  readonly label: () => string;
+  /** What it starts from when it is chosen. */
+  readonly first: Own;
+  readonly code: (choices: Own) => string;
+  /** All choices that could have made a code; `readPattern` tries them. */
+  readonly guesses: (code: string) => readonly Own[];
+}
+
+/** Quoted, so that no letter of it is read as part of the code. */
+const literal = (symbol: string) => (symbol ? `"${symbol.replaceAll('"', "")}"` : "");
+
+const decimalPart = (decimals: number) => (decimals > 0 ? `.${"0".repeat(decimals)}` : "");
+
+/** The first number in a pattern's positive section tells its decimals. */
+function decimalsOf(pattern: string): number {
+  return /\.(0+)/.exec(pattern.split(";")[0] ?? "")?.[1]?.length ?? 0;
+}
+
+function withNegative(positive: string, style: NegativeStyle): string {
+  switch (style) {
+    case "minus":
+      return positive;
+    case "red":
+      return `${positive};[Red]-${positive}`;
+    case "parentheses":
+      return `${positive}_);(${positive})`;
+    case "redParentheses":
+      return `${positive}_);[Red](${positive})`;
+  }
+}
+
+const LONG_DATE = "dddd, mmmm dd, yyyy";
+const DATE_PATTERNS = [
+  "yyyy/m/d",
+  "yyyy-mm-dd",
+  'yyyy"年"m"月"d"日"',
+  'yyyy"年"m"月"',
+  'm"月"d"日"',
+  "m/d",
+  "d-mmm-yy",
+  "mmm-yy",
+  LONG_DATE,
+  "yyyy/m/d h:mm",
+] as const;
+const TIME_PATTERNS = ["h:mm:ss AM/PM", "h:mm", "h:mm AM/PM", "h:mm:ss", "mm:ss", "[h]:mm:ss", 'h"时"mm"分"'] as const;
+const FRACTION_PATTERNS = ["# ?/?", "# ??/??", "# ???/???", "# ?/2", "# ?/4", "# ?/8", "# ??/100"] as const;
+
+/** The 2nd of January 2026, in the afternoon: its parts can be told apart. */
+const SAMPLE_DAY = 46_024.5678;
+
+/** The fields whose code is one of a list, each with a number that shows the difference. */
+export const PATTERN_FIELDS = {
+  datePattern: { patterns: DATE_PATTERNS, sample: SAMPLE_DAY },
+  timePattern: { patterns: TIME_PATTERNS, sample: SAMPLE_DAY },
+  fractionPattern: { patterns: FRACTION_PATTERNS, sample: 5.25 },
+} as const;
+
+function fixed(code: string): Pick<Category<object>, "first" | "code" | "guesses"> {
+  return { first: {}, code: () => code, guesses: () => [{}] };
+}
+
+/** In the order of the dialog's list. */
+export const CATEGORIES: { readonly [Name in NumberCategory]: Category<Choices[Name]> } = {
+  general: { label: t.dlgFcNumGeneral, ...fixed("General") },
+  number: {
+    label: t.dlgFcNumNumber,
+    first: { decimals: 2, thousands: false, negative: "minus" },
+    code: ({ decimals, thousands, negative }) =>
+      withNegative((thousands ? "#,##0" : "0") + decimalPart(decimals), negative),
+    guesses: (code) =>
+      NEGATIVE_STYLES.flatMap((negative) =>
+        [false, true].map((thousands) => ({ decimals: decimalsOf(code), thousands, negative })),
+      ),
+  },
+  currency: {
+    label: t.dlgFcNumCurrency,
+    first: { decimals: 2, symbol: "¥", negative: "minus" },
+    code: ({ decimals, symbol, negative }) => withNegative(`${literal(symbol)}#,##0${decimalPart(decimals)}`, negative),
+    guesses: (code) =>
+      NEGATIVE_STYLES.flatMap((negative) =>
+        CURRENCY_SYMBOLS.map((symbol) => ({ decimals: decimalsOf(code), symbol, negative })),
+      ),
+  },
+  accounting: {
+    label: t.dlgFcNumAccounting,
+    first: { decimals: 2, symbol: "¥" },
+    code({ decimals, symbol: plain }) {
+      const symbol = literal(plain);
+      const amount = `#,##0${decimalPart(decimals)}`;
+      const zero = `"-"${"?".repeat(decimals)}`;
+      return `_(${symbol}* ${amount}_);_(${symbol}* (${amount});_(${symbol}* ${zero}_);_(@_)`;
+    },
+    guesses: (code) => CURRENCY_SYMBOLS.map((symbol) => ({ decimals: decimalsOf(code), symbol })),
+  },
+  date: {
+    label: t.dlgFcNumDate,
+    first: { datePattern: DATE_PATTERNS[0] },
+    code: ({ datePattern }) => datePattern,
+    guesses: () => DATE_PATTERNS.map((datePattern) => ({ datePattern })),
+  },
+  time: {
+    label: t.dlgFcNumTime,
+    first: { timePattern: TIME_PATTERNS[0] },
+    code: ({ timePattern }) => timePattern,
+    guesses: () => TIME_PATTERNS.map((timePattern) => ({ timePattern })),
+  },
+  percentage: {
+    label: t.dlgFcNumPercentage,
+    first: { decimals: 2 },
+    code: ({ decimals }) => `0${decimalPart(decimals)}%`,
+    guesses: (code) => [{ decimals: decimalsOf(code) }],
+  },
+  fraction: {
+    label: t.dlgFcNumFraction,
+    first: { fractionPattern: FRACTION_PATTERNS[0] },
+    code: ({ fractionPattern }) => fractionPattern,
+    guesses: () => FRACTION_PATTERNS.map((fractionPattern) => ({ fractionPattern })),
+  },
+  scientific: {
+    label: t.dlgFcNumScientific,
+    first: { decimals: 2 },
+    code: ({ decimals }) => `0${decimalPart(decimals)}E+00`,
+    guesses: (code) => [{ decimals: decimalsOf(code) }],
+  },
+  text: { label: t.dlgFcNumText, ...fixed("@") },
+  custom: {
+    label: t.dlgFcNumCustom,
+    first: { custom: "General" },
+    code: ({ custom }) => custom,
+    guesses: () => [],
+  },
+};
+
+export const CATEGORY_NAMES = Object.keys(CATEGORIES) as NumberCategory[];
+
+export function numberFormatCode<Name extends NumberCategory>(spec: NumberFormatSpec<Name>): string {
+  return CATEGORIES[spec.category].code(spec);
+}
+
+export function firstChoice<Name extends NumberCategory>(category: Name): NumberFormatSpec<Name> {
+  return { category, ...CATEGORIES[category].first };
+}
+
+/** The choices in the dialog that make this code; a code of another shape is a custom one. */
+export function readPattern(pattern: string): NumberFormatSpec {
+  const candidates = CATEGORY_NAMES.flatMap((category) =>
+    CATEGORIES[category].guesses(pattern).map((choices) => ({ category, ...choices }) as NumberFormatSpec),
+  );
+  return (
+    candidates.find((spec) => numberFormatCode(spec) === (pattern || "General")) ?? {
+      category: "custom",
+      custom: pattern,
+    }
+  );
+}
+
+interface NumberFormatPreset {
+  /** By which commands know it. */
+  readonly label: string;
+  readonly name: () => string;
+  readonly pattern: string;
+}
+
+const preset = (label: string, category: NumberCategory): NumberFormatPreset => ({
+  label,
+  name: CATEGORIES[category].label,
+  pattern: numberFormatCode(firstChoice(category)),
+});
+
+export const numberFormatPresets: readonly NumberFormatPreset[] = [
+  preset("General", "general"),
+  preset("Number", "number"),
+  preset("Currency", "currency"),
+  preset("Accounting", "accounting"),
+  { ...preset("Short Date", "date"), name: t.dlgFcNumShortDate },
+  { label: "Long Date", name: t.dlgFcNumLongDate, pattern: LONG_DATE },
+  preset("Time", "time"),
+  preset("Percentage", "percentage"),
+  preset("Fraction", "fraction"),
+  preset("Scientific", "scientific"),
+  preset("Text", "text"),
+];
+
+/** The offered format that a pattern is, or is a variety of. */
+export function presetOf(pattern: string): string | undefined {
+  const same = numberFormatPresets.find((one) => one.pattern === pattern);
+  if (same) return same.label;
+  const category = numberFormatCategory(pattern);
+  if (category === "Date") return /mmmm|dddd/i.test(pattern) ? "Long Date" : "Short Date";
+  return numberFormatPresets.find(({ label }) => label === category)?.label;
+}
+
+/** One place more or less in every section. Dates, fractions and texts have none to give. */
+export function withDecimals(pattern: string, step: 1 | -1): string {
+  if (pattern === "" || pattern === "General") return step > 0 ? "0.0" : "0";
+  // Quoted texts, bracketed codes and exponents hold digits of their own.
+  const own = /"[^"]*"|\[[^\]]*\]|\\.|_.|E[+-]0+/gi;
+  if (/[/@ymdhs]/i.test(pattern.replace(own, ""))) return pattern;
+  const numbers = new RegExp(`${own.source}|([0#?])(?:\\.([0#?]+))?(?![0#?.]|,[0#?])`, "gi");
+  return pattern.replace(numbers, (whole: string, digit?: string, places = "") => {
+    if (digit === undefined) return whole;
+    const next = places.length + step;
+    return next > 0 ? `${digit}.${"0".repeat(Math.min(next, 30))}` : digit;
+  });
+}
