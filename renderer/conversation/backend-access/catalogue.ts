@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import { ended } from "../../../shared/index.ts";
 
 const RETRIES = 5;
 const RETRY_MS = 3000;
@@ -6,7 +7,7 @@ const RETRY_MS = 3000;
 type Loaded<Content> = Content & { readonly status: "loading" | "ready" | "failed" };
 
 /** A list that many screens read, and that the page loads once. `fallback` stands in until the backend has answered. */
-export function createCatalogue<Content extends object>(load: () => Promise<Content>, fallback: Content) {
+export function createCatalogue<Content extends object>(ask: () => Promise<Content>, fallback: Content) {
   const useCatalogue = create<Loaded<Content>>(() => ({ ...fallback, status: "loading" }));
   let latest = 0;
   let first: Promise<void> | undefined;
@@ -21,13 +22,16 @@ export function createCatalogue<Content extends object>(load: () => Promise<Cont
   async function refresh(): Promise<void> {
     const own = ++latest;
     try {
-      const content = await load();
+      const content = await ask();
       if (own === latest) show(content);
     } catch (error) {
       if (useCatalogue.getState().status === "loading") useCatalogue.setState({ ...fallback, status: "failed" }, true);
       throw error;
     }
   }
+
+  /** The same, for those who look at the status or need not know. */
+  const load = () => ended(refresh());
 
   /** Loads it, unless somebody has. While that fails it tries again a few times. Gives a function that ends that. */
   function follow(): () => void {
@@ -50,5 +54,5 @@ export function createCatalogue<Content extends object>(load: () => Promise<Cont
     };
   }
 
-  return { useCatalogue, show, refresh, follow };
+  return { useCatalogue, show, refresh, load, follow };
 }

@@ -10,7 +10,7 @@ import { t } from "./texts.ts";
 /** The change is made once the backend has it. A list that can't be loaded then comes with the next connection. */
 export async function changeExperts<Answer>(change: Promise<Answer>): Promise<Answer> {
   const answer = await change;
-  await Promise.all([ended(refreshAgents()), ended(teamCatalogue.refresh())]);
+  await Promise.all([ended(refreshAgents()), teamCatalogue.load()]);
   return answer;
 }
 

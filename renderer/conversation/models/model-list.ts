@@ -1,6 +1,6 @@
-import { create } from "zustand";
 import type { ModelConfig } from "../../../shared/conversation/index.ts";
-import { callBackend } from "../backend-access/index.ts";
+import { callBackend, createCatalogue } from "../backend-access/index.ts";
+import { stopAll } from "../base/index.ts";
 import { registerReconnectCallback } from "../socket/index.ts";
 
 interface ModelList {
@@ -8,24 +8,14 @@ interface ModelList {
   readonly models: readonly ModelConfig[];
   /** Without it, keys last until the backend stops. */
   readonly keysPersist: boolean;
-  readonly status: "loading" | "ready" | "failed";
 }
 
-export const useModels = create<ModelList>(() => ({ models: [], keysPersist: true, status: "loading" }));
-let latestLoad = 0;
+const catalogue = createCatalogue<ModelList>(() => callBackend("listModels"), { models: [], keysPersist: true });
 
-export async function loadModels(): Promise<void> {
-  const load = ++latestLoad;
-  try {
-    const answer = await callBackend("listModels");
-    if (load === latestLoad) useModels.setState({ ...answer, status: "ready" });
-  } catch {
-    if (load === latestLoad && useModels.getState().status !== "ready") useModels.setState({ status: "failed" });
-  }
-}
+export const useModels = catalogue.useCatalogue;
+export const loadModels = catalogue.load;
 
 /** A backend that was restarted may have lost its keys. */
 export function followModels(): () => void {
-  void loadModels();
-  return registerReconnectCallback(loadModels);
+  return stopAll([catalogue.follow(), registerReconnectCallback(loadModels)]);
 }

@@ -1,5 +1,4 @@
 import type { McpConnector } from "../../../../shared/conversation/index.ts";
-import { ended } from "../../../../shared/index.ts";
 import { callBackend, createCatalogue } from "../../backend-access/index.ts";
 import { stopAll } from "../../base/index.ts";
 import { onSocketEvent, registerReconnectCallback } from "../../socket/index.ts";
@@ -14,10 +13,7 @@ const catalogue = createCatalogue<Connectors>(async () => ({ connectors: await c
 });
 
 export const useConnectors = catalogue.useCatalogue;
-
-export async function loadConnectors(): Promise<void> {
-  await ended(catalogue.refresh());
-}
+export const loadConnectors = catalogue.load;
 
 /** The backend tells of every change, those of connections included. */
 export function followConnectors(): () => void {

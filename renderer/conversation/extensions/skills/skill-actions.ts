@@ -1,6 +1,5 @@
 /** What a person does to skills. */
 import { type Skill, skillToken } from "../../../../shared/conversation/index.ts";
-import { ended } from "../../../../shared/index.ts";
 import { confirm, toast } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
 import { navigateTo, PATHS } from "../../base/index.ts";
@@ -22,7 +21,7 @@ export async function enableSkill({ name }: Skill, enabled: boolean): Promise<vo
     show(!enabled);
     return reportErrorToast(error, { fallbackTitle: t.changeFailed() });
   }
-  await ended(skillCatalogue.refresh());
+  await skillCatalogue.load();
 }
 
 /** Whether it is gone. */
@@ -40,7 +39,7 @@ export async function deleteSkill({ name, displayName }: Skill): Promise<boolean
     reportErrorToast(error, { fallbackTitle: t.deleteFailed() });
     return false;
   }
-  await ended(skillCatalogue.refresh());
+  await skillCatalogue.load();
   toast(t.deleted({ name: displayName }), { tone: "success" });
   return true;
 }

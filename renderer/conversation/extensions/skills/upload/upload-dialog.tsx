@@ -6,7 +6,7 @@ import {
   SKILL_NAME_MAX_LENGTH,
   splitFrontMatter,
 } from "../../../../../shared/conversation/index.ts";
-import { ended, fileNameOf, stemOf, sumOf } from "../../../../../shared/index.ts";
+import { fileNameOf, stemOf, sumOf } from "../../../../../shared/index.ts";
 import {
   Button,
   confirm,
@@ -202,7 +202,7 @@ export function UploadSkillModal({ onClose }: { readonly onClose: () => void }) 
     const body = Object.fromEntries(files.map(({ path, content }) => [path, new File([content], "file")]));
     try {
       const { displayName } = await callBackend("installSkill", { query: { name, replace }, body });
-      await ended(skillCatalogue.refresh());
+      await skillCatalogue.load();
       toast(t.installed({ name: displayName }), { tone: "success" });
       onClose();
     } catch (error) {
