@@ -16,6 +16,8 @@ export interface Amendment {
 const LIMITS = ["max_tokens", "max_completion_tokens", "max_output_tokens"];
 const OPTIONAL = ["temperature", "stream_options", "reasoning_effort", "thinking", "include"];
 const SMALLEST_LIMIT = 256;
+/** Some want the thoughts of earlier models too, and take no empty ones. */
+const FORGOTTEN = "(no longer known)";
 const REFUSED_AS_SENT = [400, 402, 404, 422];
 
 /** By address and model, so that a later request is right at once. */
@@ -35,6 +37,7 @@ export function amendmentFor({ message, status }: ModelError, sent: string): Ame
   if (!REFUSED_AS_SENT.includes(status)) return undefined;
   const body = asObject(JSON.parse(sent));
   const limit = LIMITS.find((name) => name in body);
+  if (/verified to stream/i.test(message)) return asWhole;
   if (/reasoning_effort.*'none'/.test(message) && body.reasoning_effort !== "none")
     return setting("reasoning_effort", "none");
   if (limit === "max_tokens" && message.includes("max_completion_tokens") && /instead|not supported/.test(message)) {
@@ -46,15 +49,20 @@ export function amendmentFor({ message, status }: ModelError, sent: string): Ame
     // Where the context is the limit, the provider knows best what the request has left of it.
     return /context/i.test(message) ? setting(limit, undefined) : lowering(limit, message, Number(body[limit]));
   }
-  if (/reasoning_content.*(missing|must be passed back)/.test(message)) return withReasoning("");
+  if (/reasoning_content.*(missing|must be passed back)/.test(message)) return withReasoning(FORGOTTEN);
   if (/reasoning_content/.test(message)) return withReasoning(undefined);
   if (/encrypted content.*could not be verified/i.test(message)) return withoutSealedThoughts;
+  if (/bound to a different|`signature` in `thinking`|`thinking`.*cannot be modified/.test(message))
+    return withoutThinking;
   const field = OPTIONAL.find((name) => name in body && new RegExp(`\\b${name}\\b`, "i").test(message));
   if (field) return setting(field, undefined);
   return /encrypted content is not supported/i.test(message) && "include" in body
     ? setting("include", undefined)
     : undefined;
 }
+
+/** OpenAI streams its newer models only to those who have shown it their papers, and answers all others at once. */
+const asWhole: Amendment = ({ stream_options: _, ...rest }) => ({ ...rest, stream: false });
 
 function setting(name: string, value: JsonValue | undefined): Amendment {
   return ({ [name]: _, ...rest }) => (value === undefined ? rest : { ...rest, [name]: value });
@@ -85,5 +93,17 @@ function withReasoning(text: string | undefined): Amendment {
 /** The provider can no longer open them: its keys have changed, or the person's. */
 const withoutSealedThoughts: Amendment = Object.assign(
   (body: JsonObject) => ({ ...body, input: asObjects(body.input).filter(({ type }) => type !== "reasoning") }),
+  { isPassing: true as const },
+);
+
+/** Some are good only behind the very same tools and messages, and a tool may bring others with it. */
+const withoutThinking: Amendment = Object.assign(
+  (body: JsonObject) => {
+    const messages = asObjects(body.messages).map(({ content, ...message }) => ({
+      ...message,
+      content: Array.isArray(content) ? asObjects(content).filter(({ type }) => !/thinking$/.test(`${type}`)) : content,
+    }));
+    return { ...body, messages: messages as JsonObject[] };
+  },
   { isPassing: true as const },
 );

@@ -1,6 +1,6 @@
 /** Shapes that real endpoints answer in, each cut down to what is odd about it. */
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { AgentToolCall, ProtocolName } from "../index.ts";
+import type { AgentMessage, AgentToolCall, ProtocolName } from "../index.ts";
 import type { HttpClient } from "./asking.ts";
 import { streamModel } from "./stream-model.ts";
 
@@ -31,16 +31,22 @@ interface Heard {
   error?: string;
 }
 
-const ADDRESSES: Record<ProtocolName | "responses", [protocol: ProtocolName, baseUrl: string, model: string]> = {
-  openai: ["openai", "https://models.example/v1", "m"],
-  responses: ["openai", "https://api.openai.com/v1", "gpt-5.6-terra"],
-  anthropic: ["anthropic", "https://api.anthropic.com", "claude-sonnet-5"],
-  gemini: ["gemini", "https://gemini.example/v1beta", "gemini-3.7-flash"],
-};
+const ADDRESSES: Record<ProtocolName | "responses" | "own", [protocol: ProtocolName, baseUrl: string, model: string]> =
+  {
+    openai: ["openai", "https://models.example/v1", "m"],
+    responses: ["openai", "https://api.openai.com/v1", "gpt-5.6-terra"],
+    own: ["openai", "http://localhost:1234/v1", "m"],
+    anthropic: ["anthropic", "https://api.anthropic.com", "claude-sonnet-5"],
+    gemini: ["gemini", "https://gemini.example/v1beta", "gemini-3.7-flash"],
+  };
 
-async function ask(wire: keyof typeof ADDRESSES, http: HttpClient, patienceMs?: number): Promise<Heard> {
+const fields = { path: { type: "string", maxLength: 8192 }, pattern: { type: "string", pattern: "\\S" } };
+const TOOL = { name: "find", description: "", inputSchema: { type: "object", properties: fields } };
+const HELLO: AgentMessage = { role: "user", text: "Hello" };
+
+async function ask(wire: keyof typeof ADDRESSES, http: HttpClient, patienceMs?: number, messages = [HELLO]) {
   const [protocol, baseUrl, model] = ADDRESSES[wire];
-  const request = { system: "", messages: [{ role: "user" as const, text: "Hello" }], tools: [] };
+  const request = { system: "", messages, tools: [TOOL] };
   const heard: Heard = { text: "", thinking: "", thoughts: [], calls: [] };
   const connection = { protocol, baseUrl, model, apiKey: "key" };
   try {
@@ -93,6 +99,31 @@ test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, h
         { name: "two", input: { n: 2 } },
       ],
     },
+  ],
+  [
+    "parallel calls without ids",
+    "openai",
+    () =>
+      stream(
+        delta({ tool_calls: [{ function: { name: "one", arguments: '{"n":1}' } }] }),
+        delta({ tool_calls: [{ function: { name: "one", arguments: '{"n":2}' } }] }, "tool_calls"),
+      ),
+    {
+      calls: [
+        { name: "one", input: { n: 1 } },
+        { name: "one", input: { n: 2 } },
+      ],
+    },
+  ],
+  [
+    "a call that is named with each piece of its arguments",
+    "openai",
+    () =>
+      stream(
+        delta({ tool_calls: [{ index: 0, id: "a", function: { name: "one", arguments: '{"n"' } }] }),
+        delta({ tool_calls: [{ index: 0, id: "a", function: { name: "one", arguments: ":1}" } }] }, "tool_calls"),
+      ),
+    { calls: [{ name: "one", input: { n: 1 } }] },
   ],
   [
     "an answer that a proxy has begun anew",
@@ -232,6 +263,13 @@ test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, h
     { error: "Error: insufficient balance" },
   ],
   [
+    "a gateway's refusal under a status of success",
+    "openai",
+    () => Response.json({ code: 401, msg: "令牌已过期或验证不正确", success: false }),
+    { error: "Error: 令牌已过期或验证不正确" },
+  ],
+  ["bare words", "openai", () => new Response("Unauthorized"), { error: "Error: Unauthorized" }],
+  [
     "a login page",
     "openai",
     () => new Response("<!DOCTYPE html><title>Sign in</title>", { headers: { "content-type": "text/html" } }),
@@ -295,4 +333,64 @@ test("a request is put right by what its refusal says, and the next one is right
   expect(await ask("openai", async () => refused(400, "No such tool"))).toMatchObject({
     error: "Error: AI provider returned HTTP 400: No such tool",
   });
+});
+
+test("an account that may not stream gets its answers whole", async () => {
+  const bodies: Record<string, unknown>[] = [];
+  const answer = {
+    object: "response",
+    status: "completed",
+    output: [{ type: "message", content: [{ text: "Fine" }] }],
+  };
+  const provider: HttpClient = async (_, { body }) => {
+    bodies.push(JSON.parse(body));
+    if (bodies.at(-1)?.stream) return refused(400, "Your organization must be verified to stream this model.");
+    return Response.json(answer);
+  };
+  expect(await ask("responses", provider)).toMatchObject({ text: "Fine" });
+  expect(bodies).toHaveLength(2);
+});
+
+test("thoughts are left out once their provider no longer takes them", async () => {
+  const bodies: string[] = [];
+  const provider: HttpClient = async (_, { body }) => {
+    bodies.push(body);
+    const message =
+      "messages.1.content.0: Invalid `signature` in `thinking` block. The block is bound to a different one.";
+    return body.includes("signature") ? refused(400, message) : stream(block(0, { text: "Fine" }), stopped("end_turn"));
+  };
+  const asSent = { type: "thinking", thinking: "", signature: "s" };
+  const toolCalls = [{ id: "a", name: "open", input: {} }];
+  const heard = await ask("anthropic", provider, 0, [
+    HELLO,
+    { role: "assistant", text: "", toolCalls, thoughts: [{ text: "", asSent }] },
+    { role: "tool", results: [{ id: "a", name: "open", output: "Open, with more tools" }] },
+  ]);
+  expect([heard.text, bodies.length]).toEqual(["Fine", 2]);
+  expect(JSON.parse(bodies[1] ?? "").messages[1].content).toEqual([{ type: "tool_use", ...toolCalls[0] }]);
+});
+
+test("a server of one's own is spared what its grammars can't hold", async () => {
+  const schemas: unknown[] = [];
+  const server: HttpClient = async (_, { body }) => {
+    schemas.push(JSON.parse(body).tools[0].function.parameters);
+    return fine();
+  };
+  await ask("own", server);
+  await ask("openai", server);
+  const bare = { path: { type: "string" }, pattern: { type: "string" } };
+  expect(schemas).toEqual([{ type: "object", properties: bare }, TOOL.inputSchema]);
+});
+
+test("a model that takes only some pictures gets the newest", async () => {
+  const counts: number[] = [];
+  const provider: HttpClient = async (_, { body }) => {
+    counts.push(body.split('"image_url":').length - 1);
+    return (counts.at(-1) ?? 0) > 3 ? refused(400, "At most 3 image(s) may be provided in one request.") : fine();
+  };
+  const image = { base64: "AAAA", mime: "image/png" };
+  const messages: AgentMessage[] = Array.from({ length: 5 }, () => ({ role: "user", text: "See", images: [image] }));
+  await ask("own", provider, 0, messages);
+  await ask("own", provider, 0, messages);
+  expect(counts).toEqual([5, 3, 3]);
 });

@@ -3,9 +3,9 @@ import { clamp, LruCache } from "../../shared/index.ts";
 import type { JsonObject, ModelRequest } from "../messages.ts";
 import { type Amendment, amendmentFor, learn, learnedFor } from "./amendments.ts";
 import { dialectOf } from "./dialects.ts";
-import { fittingCalls } from "./fitting.ts";
+import { fittingCalls, withoutLimits } from "./fitting.ts";
 import { httpError } from "./model-error.ts";
-import { holdsPictures, keepingPictures, MAX_PICTURES, PICTURE_DROPPED, PICTURE_REFUSED } from "./pictures.ts";
+import { countPictures, keepingPictures, PICTURE_DROPPED, PICTURE_REFUSED } from "./pictures.ts";
 import type { ModelConnection, ProtocolRequest } from "./protocol.ts";
 import { protocolOf } from "./protocols.ts";
 import { credentialsFor } from "./provider-table.ts";
@@ -17,8 +17,9 @@ const MOST_AMENDMENTS = 6;
 const REFUSED_WITH_PICTURES = [400, 404, 413, 415, 422];
 const SEES_NONE =
   /unknown variant .?image_url|content\.type|support (image|vision|multi-?modal)|image\w*( inputs?)? (is|are) not supported|不支持.*图/i;
-/** Those that have said so, by address and model. */
-const blind = new LruCache<string, true>(64);
+const TOO_MANY = /(?:at most|up to|max(?:imum)?(?: of| is|:)?) (\d+)|(\d+) images? (?:is|are) allowed/i;
+/** How many a model takes, by address and model, where it has said so. */
+const pictureLimits = new LruCache<string, number>(64);
 
 /** As much of `fetch` as is needed. Which addresses may be reached is its owner's to decide. */
 export type HttpClient = (
@@ -36,11 +37,11 @@ export async function ask(
   const { protocol, baseUrl, model, apiKey, headers } = connection;
   const known = `${baseUrl} ${model}`;
   const amendments: Amendment[] = [];
-  let isBlind = blind.get(known) ?? false;
+  let pictureLimit = pictureLimits.get(known) ?? dialectOf(connection).pictures;
   for (;;) {
-    const messages = isBlind
-      ? keepingPictures(request.messages, 0, PICTURE_REFUSED)
-      : keepingPictures(request.messages, MAX_PICTURES, PICTURE_DROPPED);
+    const note = pictureLimit > 0 ? PICTURE_DROPPED : PICTURE_REFUSED;
+    const messages = keepingPictures(request.messages, pictureLimit, note);
+    const shown = countPictures(messages);
     const { path, body } = write(connection, { ...request, messages });
     const sent = amended(body, [...learnedFor(known), ...amendments]);
     const response = await http(baseUrl.replace(/\/$/, "") + path, {
@@ -58,18 +59,24 @@ export async function ask(
     const amendment = amendments.length < MOST_AMENDMENTS ? amendmentFor(error, sent) : undefined;
     if (amendment && amended(body, [...learnedFor(known), ...amendments, amendment]) !== sent)
       amendments.push(amendment);
-    else if (REFUSED_WITH_PICTURES.includes(error.status) && messages.some(holdsPictures)) {
-      isBlind = true;
-      if (SEES_NONE.test(error.message)) blind.set(known, true);
+    else if (REFUSED_WITH_PICTURES.includes(error.status) && shown > 0) {
+      const [, most, allowed] = (/image/i.test(error.message) && TOO_MANY.exec(error.message)) || [];
+      const named = Number(most ?? allowed ?? 0);
+      pictureLimit = named < shown ? named : 0;
+      if (pictureLimit > 0 || SEES_NONE.test(error.message)) pictureLimits.set(known, pictureLimit);
     } else throw error;
   }
 }
 
-function write(connection: ModelConnection, { messages, ...request }: ModelRequest): ProtocolRequest {
+function write(connection: ModelConnection, { messages, tools, ...request }: ModelRequest): ProtocolRequest {
   const { maxTokens } = connection;
   const dialect = dialectOf(connection);
   const limit = maxTokens === undefined ? undefined : clamp(maxTokens, 1, MOST_MAX_TOKENS);
-  const fitting = { ...request, messages: fittingCalls(messages, dialect.callIds) };
+  const fitting = {
+    ...request,
+    messages: fittingCalls(messages, dialect.callIds),
+    tools: dialect.readsSchemasStrictly ? withoutLimits(tools) : tools,
+  };
   return protocolOf(connection).write({ ...connection, maxTokens: limit }, fitting, dialect);
 }
 

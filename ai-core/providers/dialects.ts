@@ -4,6 +4,7 @@
  */
 import { compact } from "../../shared/index.ts";
 import type { JsonObject } from "../messages.ts";
+import { isOwnServer } from "./addresses.ts";
 import type { Endpoint, ProtocolName } from "./provider-table.ts";
 
 export interface Dialect {
@@ -19,12 +20,18 @@ export interface Dialect {
   /** Whether a person's message may follow at once on what a tool has returned. */
   readonly personAfterTool: boolean;
   readonly callIds: RegExp;
+  /** How many one request may hold. */
+  readonly pictures: number;
+  /** Makes a grammar of the tools' schemas, and refuses the whole request for a long text or a pattern in them. */
+  readonly readsSchemasStrictly?: true;
   /** Further fields of a request, and those of one with tools. */
   readonly fields?: JsonObject;
   readonly fieldsWithTools?: JsonObject;
 }
 
 const ANY_ID = /^.{1,64}$/;
+/** More are refused by some, or get scaled down. */
+const PICTURES = 20;
 
 const PROTOCOLS: Record<ProtocolName, Dialect> = {
   openai: {
@@ -35,6 +42,7 @@ const PROTOCOLS: Record<ProtocolName, Dialect> = {
     reasoning: "returned",
     personAfterTool: true,
     callIds: ANY_ID,
+    pictures: PICTURES,
   },
   anthropic: {
     wording: "anthropic",
@@ -44,6 +52,7 @@ const PROTOCOLS: Record<ProtocolName, Dialect> = {
     reasoning: "returned",
     personAfterTool: true,
     callIds: /^[\w-]{1,64}$/,
+    pictures: PICTURES,
   },
   gemini: {
     wording: "gemini",
@@ -52,11 +61,12 @@ const PROTOCOLS: Record<ProtocolName, Dialect> = {
     reasoning: "returned",
     personAfterTool: true,
     callIds: ANY_ID,
+    pictures: PICTURES,
   },
 };
 
 /** Its models are trained on this order, so servers of other people's refuse the rest too. */
-const MISTRAL = { reasoning: "refused", personAfterTool: false, callIds: /^[a-zA-Z\d]{9}$/ } as const;
+const MISTRAL = { reasoning: "refused", personAfterTool: false, callIds: /^[a-zA-Z\d]{9}$/, pictures: 8 } as const;
 
 /**
  * Of those that speak as OpenAI does. The first whose pattern is found in "host model" holds: a provider by its host,
@@ -80,14 +90,14 @@ const DIALECTS: readonly (readonly [pattern: RegExp, dialect: Partial<Dialect>])
 ];
 
 /** Servers that people run themselves fill the model's whole context, and refuse to be asked for more. */
-const OWN_SERVER = /^(localhost|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[|[\w-]+$|.*\.(local|lan)$)/;
+const OWN = { maxTokens: undefined, readsSchemasStrictly: true } as const;
 
 export function dialectOf({ protocol, baseUrl, model }: Endpoint & { readonly model: string }): Dialect {
   const spoken = PROTOCOLS[protocol];
   if (protocol !== "openai") return spoken;
   const host = URL.canParse(baseUrl) ? new URL(baseUrl).hostname : "";
   const [, dialect] = DIALECTS.find(([pattern]) => pattern.test(`${host} ${model.toLowerCase()}`)) ?? [];
-  return compact({ ...spoken, ...dialect, ...(OWN_SERVER.test(host) && { maxTokens: undefined }) });
+  return compact({ ...spoken, ...dialect, ...(isOwnServer(host) && OWN) });
 }
 
 /** These set it themselves, and refuse any other. A model that is chosen by itself may be one of them. */

@@ -3,28 +3,55 @@ import { EMPTY_STREAM_MARK } from "../messages.ts";
 import { CONNECTION_LOST, WEB_PAGE } from "./model-error.ts";
 import { SILENT } from "./silence.ts";
 
-/** The first that matches holds. */
-const PATTERNS = {
-  MODEL_WEB_PAGE: new RegExp(WEB_PAGE),
-  CONTEXT_TOO_LONG:
-    /context.?(length|window|limit)|maximum context|(prompt|input|request) is too (long|large)|too many (input )?tokens|HTTP 413\b/i,
-  CONTENT_REFUSED:
-    /refused to answer|content.?(filter|policy|management)|data.?inspection|sensitive (words|content)|违规|敏感/i,
-  MODEL_QUOTA:
-    /HTTP 402\b|insufficient.?(quota|balance|credit)|exceeded your current quota|credit balance|余额不足|欠费|resource pack/i,
-  MODEL_UNAUTHORIZED: /HTTP 40[13]\b/,
-  MODEL_NOT_FOUND: /HTTP 404\b|model.?not.?(found|exist)|no such model/i,
-  MODEL_RATE_LIMITED: /HTTP 429\b/,
-  MODEL_REJECTED: /HTTP (400|405|415|422)\b/,
-  MODEL_UNAVAILABLE: /HTTP 5\d\d\b|broke off its answer|overloaded|at capacity|server is busy/i,
-  MODEL_SILENT: new RegExp(`${SILENT}|egress request timed out`),
-  MODEL_CONNECTION_LOST: new RegExp(`${CONNECTION_LOST}|^terminated$|^aborted$|socket hang up`),
-  MODEL_EMPTY: new RegExp(EMPTY_STREAM_MARK.replace(/[()]/g, "\\$&")),
-} as const;
+/**
+ * The first that matches holds. Providers agree on few statuses: a wrong key may be a 400 or a 200 too, and an unpaid
+ * bill a 400, 403 or 429. So their words come before the status.
+ */
+const PATTERNS = [
+  [
+    "CONTEXT_TOO_LONG",
+    /context.?(length|window|limit|size)|maximum context|(prompt|input|request) (is )?too (long|large)|too many (input )?tokens|token (count|limit)\b.*exceed|exceed.*token limit|range of input length|超长|HTTP 413\b/i,
+  ],
+  // A gateway has a page for it too when what lies behind it is down.
+  ["MODEL_WEB_PAGE", new RegExp(`^(?!.*HTTP 5).*${WEB_PAGE}`)],
+  [
+    "CONTENT_REFUSED",
+    /refused to answer|content.?(filter|policy|management)|data.?inspection|inappropriate content|exists risk|high risk|was flagged|new_sensitive|sensitive.?(words|content|information)|违规|敏感/i,
+  ],
+  [
+    "MODEL_REGION",
+    /(location|region|country|territory)\b.{0,40}not supported|unsupported_country|request not allowed/i,
+  ],
+  ["MODEL_QUOTA", /limit: 0\b|credits are depleted|(spending|usage) limit|is suspended.*billing/i],
+  // Words about an empty account can stand beside these, though the limit is only one by the minute.
+  ["MODEL_RATE_LIMITED", /try (again )?in \d|rate.?limit|#token-limit/i],
+  [
+    "MODEL_QUOTA",
+    /HTTP 402\b|insufficient.?(user.?)?(quota|balance|credit)|balance is insufficient|overdue|arrearage|free tier.*exhausted|reached the set inference limit|exceeded your current quota|credit balance|any credits|额度(不足|已用尽)|余额不足|欠费|resource pack/i,
+  ],
+  ["MODEL_NOT_ENABLED", /not activated|must be verified|matching your data policy|未开通/i],
+  [
+    "MODEL_WITHOUT_TOOLS",
+    /(not|n't) support (tools?|function)|endpoints found that support tool|enable-auto-tool-choice|tool (use|calling|choice).*not (supported|enabled)/i,
+  ],
+  [
+    "MODEL_NOT_FOUND",
+    /HTTP 404\b|model.{0,3}(does )?not.?(found|exist)|no such model|(invalid|unknown).?model|not a valid model|模型不存在|无可用渠道/i,
+  ],
+  [
+    "MODEL_UNAUTHORIZED",
+    /HTTP 40[13]\b|(incorrect|invalid) api.?key|api.?key not valid|login fail|^unauthorized$|token.{0,4} (expired|invalid)|令牌/i,
+  ],
+  ["MODEL_UNAVAILABLE", /HTTP 5\d\d\b|broke off its answer|overloaded|at capacity|server is busy|访问量过大/i],
+  ["MODEL_RATE_LIMITED", /HTTP 429\b/],
+  ["MODEL_REJECTED", /HTTP (400|405|415|422)\b/],
+  ["MODEL_SILENT", new RegExp(`${SILENT}|egress request timed out`)],
+  ["MODEL_CONNECTION_LOST", new RegExp(`${CONNECTION_LOST}|^terminated$|^aborted$|socket hang up`)],
+  ["MODEL_EMPTY", new RegExp(EMPTY_STREAM_MARK.replace(/[()]/g, "\\$&"))],
+] as const;
 
-export type ModelFailure = keyof typeof PATTERNS;
+export type ModelFailure = (typeof PATTERNS)[number][0];
 
 export function modelFailureIn(error: string): ModelFailure | undefined {
-  const kinds = Object.keys(PATTERNS) as ModelFailure[];
-  return kinds.find((kind) => PATTERNS[kind].test(error));
+  return PATTERNS.find(([, pattern]) => pattern.test(error))?.[0];
 }

@@ -1,5 +1,5 @@
 /** A conversation may have begun with other models, whose ids and names this one's provider would refuse. */
-import type { AgentMessage } from "../messages.ts";
+import type { AgentMessage, AgentToolDef } from "../messages.ts";
 
 const MAX_NAME_LENGTH = 64;
 
@@ -38,4 +38,12 @@ export function fittingCalls(messages: readonly AgentMessage[], ids: RegExp): Ag
 /** Models make names up, which are refused only when they come back. */
 function fittingName(name: string): string {
   return name.replace(/[^\w-]/g, "_").slice(0, MAX_NAME_LENGTH) || "unnamed";
+}
+
+const LIMITS = ["pattern", "format", "minLength", "maxLength", "minItems", "maxItems"];
+
+/** Of words for schemas, each is also a name that a field may have. Then it holds a schema rather than a limit. */
+export function withoutLimits(tools: readonly AgentToolDef[]): AgentToolDef[] {
+  const isLimit = (key: string, value: unknown) => LIMITS.includes(key) && typeof value !== "object";
+  return JSON.parse(JSON.stringify(tools, (key, value) => (isLimit(key, value) ? undefined : value)));
 }

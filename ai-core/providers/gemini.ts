@@ -14,9 +14,10 @@ import { asCount, asObject, asObjects, asText, isJsonObject } from "./foreign-js
 import { brokenOff, failureIn, refusal } from "./model-error.ts";
 import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
 
-/** The newer models refuse a call without the signature that they gave it, except for this one. */
+/** These refuse a call without the signature that they gave it, except for this one. */
 const UNSIGNED = "skip_thought_signature_validator";
-const WANTS_SIGNATURES = /gemini-([3-9]|\w+-latest)/;
+/** They also tell parallel calls apart by their ids, which the older ones refuse. */
+const NEWER = /gemini-([3-9]|\w+-latest)/;
 
 const WHOLE_REASONS = ["STOP", "FINISH_REASON_UNSPECIFIED"];
 /** These are the model's slips. All others are refusals. */
@@ -34,7 +35,7 @@ export const GEMINI: Protocol = {
       path: `/models/${encodeURIComponent(model)}:streamGenerateContent?alt=sse`,
       body: {
         ...(system && { systemInstruction: { parts: [{ text: system }] } }),
-        contents: messages.map((message) => geminiContent(message, WANTS_SIGNATURES.test(model))),
+        contents: messages.map((message) => geminiContent(message, NEWER.test(model))),
         ...(tools.length > 0 && { tools: [{ functionDeclarations }] }),
         generationConfig: { temperature: temperatureFor(model), maxOutputTokens: maxTokens },
       },
@@ -84,7 +85,7 @@ class PendingCall {
     const name = asText(piece.name);
     if (name) {
       yield* this.end();
-      this.#call = { id: crypto.randomUUID(), name, input: { ...asObject(piece.args) } };
+      this.#call = { id: asText(piece.id) || crypto.randomUUID(), name, input: { ...asObject(piece.args) } };
     }
     if (!this.#call) return;
     if (signature) this.#call.signature = signature;
@@ -130,23 +131,23 @@ function setField(holder: JsonValue, step: string | number, value: JsonValue): J
   return value;
 }
 
-function geminiContent(message: AgentMessage, wantsSignatures: boolean): object {
+function geminiContent(message: AgentMessage, isNewer: boolean): object {
   if (message.role === "user") {
     const parts = [...textParts(message.text), ...imageParts(message.images)];
     return { role: "user", parts: parts.length > 0 ? parts : textParts(NO_CONTENT) };
   }
   if (message.role === "tool") {
-    const responses = message.results.map(({ name, output, isError }) => ({
-      functionResponse: { name, response: isError ? { error: output } : { result: output } },
+    const responses = message.results.map(({ id, name, output, isError }) => ({
+      functionResponse: { ...(isNewer && { id }), name, response: isError ? { error: output } : { result: output } },
     }));
     return { role: "user", parts: [...responses, ...message.results.flatMap(({ images }) => imageParts(images))] };
   }
   const { text, toolCalls = [] } = message;
   // Of parallel calls only the first is signed.
-  const isUnsigned = wantsSignatures && !toolCalls.some(({ signature }) => signature);
-  const calls = toolCalls.map(({ name, input, signature }, index) =>
+  const isUnsigned = isNewer && !toolCalls.some(({ signature }) => signature);
+  const calls = toolCalls.map(({ id, name, input, signature }, index) =>
     compact({
-      functionCall: { name, args: input },
+      functionCall: { ...(isNewer && { id }), name, args: input },
       thoughtSignature: signature ?? (isUnsigned && index === 0 ? UNSIGNED : undefined),
     }),
   );

@@ -30,7 +30,7 @@ function pauseIn(headers: Headers): number {
 }
 
 /** A text that is too long is left out whole: cut, it could hold half a key that no mask would find. */
-function reasonIn(body: string): string {
+export function reasonIn(body: string): string {
   const text = body.trim();
   const reason = isWebPage(text) ? WEB_PAGE : reasonInJson(text) || text;
   return reason.length <= MAX_REASON_LENGTH ? reason : "";
@@ -48,7 +48,7 @@ function reasonInJson(body: string): string {
 /** A proxy, a gateway or a login page has answered in the provider's place. */
 export const WEB_PAGE = "A web page came in place of an answer";
 
-export function isWebPage(text: string): boolean {
+function isWebPage(text: string): boolean {
   return /^\s*<(!doctype|html|head|body|\?xml)/i.test(text);
 }
 
@@ -61,7 +61,8 @@ export function wordsOf(answer: JsonValue | undefined): string {
   // Of a gateway, the words of the provider behind it.
   const behind = asText(asObject(metadata).raw);
   const fields = asObjects(detail).map(({ loc, msg }) => `${[loc].flat().join(".")}: ${asText(msg)}`);
-  const text = asText(message) || asText(msg) || asText(detail) || fields.join("; ");
+  const text =
+    (isJsonObject(message) ? wordsOf(message) : asText(message)) || asText(msg) || asText(detail) || fields.join("; ");
   return [/\D/.test(asText(code)) && asText(code), text, behind].filter(Boolean).join(" ");
 }
 
@@ -75,11 +76,12 @@ const STATUS_OF: Readonly<Record<string, number>> = {
 
 /** The failure that an event of the answer tells of, if it does. `unnamed` stands for one without words. */
 export function failureIn(event: JsonObject, unnamed?: string): ModelError | undefined {
-  const { error, base_resp: minimax } = event;
-  const isFailed = error || (isJsonObject(minimax) && minimax.status_code) || event.object === "error";
+  const { error, base_resp: minimax, success } = event;
+  const isFailed =
+    error || (isJsonObject(minimax) && minimax.status_code) || event.object === "error" || success === false;
   if (!isFailed) return undefined;
-  const { code, type } = asObject(error);
-  const status = typeof code === "number" ? code : (STATUS_OF[asText(type)] ?? STATUS_OF[asText(code)]);
+  const { code, type } = isJsonObject(error) ? error : event;
+  const status = Number(code) || STATUS_OF[asText(type)] || STATUS_OF[asText(code)];
   return new ModelError(wordsOf(event) || unnamed || JSON.stringify(error), status);
 }
 

@@ -176,7 +176,8 @@ class PartialCalls {
       const call = getOrCreate(this.#calls, this.#placeOf(index, fragment), newCall);
       const piece = asObject(fragment.function);
       call.id = asText(fragment.id) || call.id;
-      call.name += asText(piece.name);
+      // It comes once, or in pieces, or whole with each piece of the arguments.
+      if (piece.name !== call.name) call.name += asText(piece.name);
       // Some send an empty object, or the parsed arguments.
       call.input += isJsonObject(piece.arguments) ? JSON.stringify(piece.arguments) : asText(piece.arguments);
       // Here a Gemini model has its signature.
@@ -193,8 +194,10 @@ class PartialCalls {
   #placeOf(index: number, fragment: JsonObject): number {
     const place = this.#places.get(index) ?? index;
     const known = this.#calls.get(place);
+    if (!known?.name || !asText(asObject(fragment.function).name)) return place;
     const id = asText(fragment.id);
-    const isAnother = known?.name && id && id !== known.id && asText(asObject(fragment.function).name);
+    // Without an id, one has to be over before the next begins.
+    const isAnother = id ? id !== known.id : known.input !== "" && !parseToolInput(known.input).inputError;
     if (!isAnother) return place;
     const next = Math.max(...this.#calls.keys()) + 1;
     this.#places.set(index, next);

@@ -1,9 +1,6 @@
 /** Pictures on their way to a model, which may not be able to see any. */
 import type { AgentImage, AgentMessage } from "../messages.ts";
 
-/** Providers limit how many one request may hold. */
-export const MAX_PICTURES = 20;
-
 export const PICTURE_DROPPED = "(A picture stood here. Read it again if you need to see it.)";
 export const PICTURE_REFUSED =
   "(A picture stood here, which you cannot be shown. Say so if it matters, and do not guess at it.)";
@@ -28,7 +25,10 @@ export function keepingPictures(messages: readonly AgentMessage[], count: number
   return messages.toReversed().map(thinned).reverse();
 }
 
-export function holdsPictures(message: AgentMessage): boolean {
-  const holders = message.role === "tool" ? message.results : message.role === "user" ? [message] : [];
-  return holders.some(({ images }) => images?.length);
+export function countPictures(messages: readonly AgentMessage[]): number {
+  const shown = messages.flatMap((message): (AgentImage[] | undefined)[] => {
+    if (message.role === "tool") return message.results.map(({ images }) => images);
+    return message.role === "user" ? [message.images] : [];
+  });
+  return shown.flat().filter(Boolean).length;
 }

@@ -1,7 +1,10 @@
 import { orElse } from "../../shared/index.ts";
 import type { JsonObject, JsonValue } from "../messages.ts";
 import { asObjects, isJsonObject } from "./foreign-json.ts";
-import { isWebPage, ModelError, WEB_PAGE } from "./model-error.ts";
+import { ModelError, reasonIn } from "./model-error.ts";
+
+/** Some end their lines with two of these, which only makes another line that is empty. */
+const LINE_END = /[\r\n]/;
 
 export function isEventStream({ headers }: Response): boolean {
   return headers.get("content-type")?.toLowerCase().includes("text/event-stream") ?? false;
@@ -18,13 +21,14 @@ export async function* sseEvents(response: Response, heard: () => void): AsyncGe
 }
 
 function* wholeAnswer(text: string): Generator<JsonObject> {
-  if (isWebPage(text)) throw new ModelError(WEB_PAGE);
   // Some proxies forget to say that it is a stream.
   if (/^\s*(data|event|id|retry)?:/.test(text)) {
-    for (const line of text.split("\n")) yield* eventIn(line);
+    for (const line of text.split(LINE_END)) yield* eventIn(line);
     return;
   }
-  const whole: JsonValue = JSON.parse(text);
+  if (!text.trim()) return;
+  const whole = orElse<JsonValue | undefined>(() => JSON.parse(text), undefined);
+  if (whole === undefined) throw new ModelError(reasonIn(text));
   if (typeof whole !== "object" || whole === null) throw new Error("AI response JSON must be an object or array");
   yield* asObjects([whole].flat());
 }
@@ -43,7 +47,7 @@ async function* linesOf(body: ReadableStream<Uint8Array>, heard: () => void): As
   try {
     for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
       heard();
-      const lines = decoder.decode(chunk.value, { stream: true }).split("\n");
+      const lines = decoder.decode(chunk.value, { stream: true }).split(LINE_END);
       lines[0] = unfinished + lines[0];
       unfinished = lines.pop() ?? "";
       yield* lines;

@@ -143,13 +143,15 @@ const anthropic: Wording = {
 };
 
 const gemini: Wording = {
-  content: ({ thinking, text, toolCalls = [] }, _, host) => [
+  content: ({ thinking, text, toolCalls = [] }, newId, host) => [
     ...pieces(thinking).map((piece) => candidate({ text: piece, thought: true })),
     ...pieces(text).map((piece) => candidate({ text: piece })),
     ...toolCalls.map((call, index) => {
       // Of parallel calls only the first is signed.
       const thoughtSignature = index === 0 ? signatureOf(host) : undefined;
-      const event = JSON.stringify(candidate({ functionCall: { name: call.name, args: 0 }, thoughtSignature }));
+      const event = JSON.stringify(
+        candidate({ functionCall: { id: newId(), name: call.name, args: 0 }, thoughtSignature }),
+      );
       return event.replace('"args":0', () => `"args":${argumentText(call)}`);
     }),
   ],

@@ -1,6 +1,7 @@
 /** What a model is told of a connector's tool. Servers write as much as they like, and it all takes room in each request. */
-import { type AgentToolDef, asObject, asObjects, type JsonObject, type JsonValue } from "../../ai-core/index.ts";
+import { type AgentToolDef, asObject, type JsonObject, type JsonValue } from "../../ai-core/index.ts";
 import type { ConnectorTool } from "../../shared/conversation/index.ts";
+import { ANYTHING, plainSchema } from "./plain-schema.ts";
 
 const MAX_DESCRIPTION_LENGTH = 1200;
 const MAX_SCHEMA_LENGTH = 8000;
@@ -13,7 +14,7 @@ interface Definition {
 
 /** For one tool that they find odd, providers refuse the whole request. */
 export function definitionOf(name: string, tool: ConnectorTool): Definition {
-  const { schema, ownNames } = withPlainNames(flat(asObject(JSON.parse(JSON.stringify(tool.inputSchema), plainly))));
+  const { schema, ownNames } = withPlainNames(plainSchema(tool.inputSchema));
   const meanings = Array.from(ownNames, ([plain, own]) => `${plain} is ${own}.`);
   return {
     definition: {
@@ -24,24 +25,6 @@ export function definitionOf(name: string, tool: ConnectorTool): Definition {
     restored: (input) =>
       Object.fromEntries(Object.entries(input).map(([name, value]) => [ownNames.get(name) ?? name, value])),
   };
-}
-
-/** The same meaning in the words that the strictest providers know. */
-function plainly(_: string, value: JsonValue): JsonValue {
-  if (typeof value !== "object" || value === null || Array.isArray(value)) return value;
-  if (typeof value.$ref === "string") return { $ref: value.$ref };
-  const { type, anyOf, items, ...schema } = value;
-  if (typeof type === "string" && Array.isArray(anyOf)) {
-    return { ...schema, ...(items && { items }), anyOf: asObjects(anyOf).map((option) => ({ type, ...option })) };
-  }
-  return Array.isArray(items) ? { ...schema, ...(type && { type }), prefixItems: items } : value;
-}
-
-/** Without alternatives at the top. What any of them takes may be given, and the server says what goes together. */
-function flat({ anyOf, oneOf, allOf, not: _not, enum: _enum, ...schema }: JsonObject): JsonObject {
-  const options = [anyOf, oneOf, allOf].flatMap((some) => asObjects(some));
-  const properties = [...options, schema].map((option) => asObject(option.properties));
-  return { ...schema, properties: Object.assign({}, ...properties) };
 }
 
 const PLAIN_NAME = /^[\w.-]{1,64}$/;
@@ -74,7 +57,7 @@ function briefly(schema: JsonObject): JsonObject {
   if (JSON.stringify(whole).length <= MAX_SCHEMA_LENGTH) return whole;
   const bare = asObject(withoutWords(whole));
   if (JSON.stringify(bare).length <= MAX_SCHEMA_LENGTH) return bare;
-  const names = Object.keys(asObject(schema.properties)).map((name): [string, JsonObject] => [name, {}]);
+  const names = Object.keys(asObject(schema.properties)).map((name): [string, JsonObject] => [name, ANYTHING]);
   const required = Array.isArray(schema.required) ? schema.required : [];
   return { type: "object", properties: Object.fromEntries(names), required };
 }

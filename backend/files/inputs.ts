@@ -1,6 +1,6 @@
 /** What the person provides is copied into the project's `input` folder, where agents find it. */
 import { constants, existsSync } from "node:fs";
-import { chmod, copyFile } from "node:fs/promises";
+import { chmod, copyFile, stat } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
 import type { Attachment, Thread } from "../../shared/conversation/index.ts";
 import { errorCode } from "../../shared/index.ts";
@@ -8,7 +8,7 @@ import { type Backend, refuse } from "../base/index.ts";
 import { safeFileName } from "./file-name.ts";
 import { makeFolder, newFileMode } from "./openness.ts";
 import { liesIn, realLocation } from "./paths.ts";
-import { describeUpload, uploadPath } from "./uploads.ts";
+import { describeUpload, uploadPath, viewPath } from "./uploads.ts";
 
 export interface Input {
   readonly attachment: Attachment;
@@ -33,6 +33,18 @@ export async function placeUpload(backend: Backend, thread: Thread, url: string)
 /** Where an upload was put for this thread, if it was. */
 export function inputPath({ store }: Backend, threadId: string, url: string): string | undefined {
   return store.values("SELECT path FROM inputs WHERE thread_id = ? AND url = ?", threadId, url).map(String)[0];
+}
+
+/** The file that shows a model this picture: a smaller one, if it came with that and nobody has changed it since. */
+export async function shownPicture(backend: Backend, { id, projectPath }: Thread, file: string): Promise<string> {
+  const path = `input/${basename(file)}`;
+  const [url] = backend.store.values("SELECT url FROM inputs WHERE thread_id = ? AND path = ?", id, path).map(String);
+  if (!url || file !== (await realLocation(join(projectPath, path)))) return file;
+  const upload = uploadPath(backend, url);
+  const view = viewPath(upload);
+  if (!existsSync(view)) return file;
+  const sizes = await Promise.all([file, upload].map((one) => stat(one).then(({ size }) => size)));
+  return sizes[0] === sizes[1] ? view : file;
 }
 
 /** Answers the copy's path from the project folder. */

@@ -23,7 +23,7 @@ const MAX_TEXT_BYTES = 16 * MIB;
 const MAX_LISTED_ENTRIES = 10_000;
 
 export const FILE_ROUTES = {
-  upload: (backend, { body }) => keepUpload(backend, body.file),
+  upload: (backend, { body }) => keepUpload(backend, body.file, body.view),
   uploadDataUrl(backend, { body: { dataUrl } }) {
     const bytes = Buffer.from(/^data:image\/[\w+.-]+;base64,(.*)$/s.exec(dataUrl)?.[1] ?? "", "base64");
     return keepUpload(backend, new File([bytes], `图片.${imageType(bytes) ?? refuse("INVALID_REQUEST")}`));

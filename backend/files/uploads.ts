@@ -15,13 +15,19 @@ const READ_ONLY = 0o400;
 
 const UPLOAD_ADDRESS = new RegExp(`^${UPLOAD_PREFIX}([0-9a-f-]{36})/([^/]+)$`);
 
-export async function keepUpload(backend: Backend, file: File): Promise<Attachment> {
+/** `view`: a smaller picture, for models to see in its place. */
+export async function keepUpload(backend: Backend, file: File, view?: File): Promise<Attachment> {
   if (file.size > UPLOAD_MAX_BYTES) refuse("UPLOAD_TOO_LARGE");
   const url = `${UPLOAD_PREFIX}${randomUUID()}/${encodeURIComponent(safeFileName(file.name))}`;
   const path = uploadPath(backend, url);
   await makeFolder(dirname(path));
   await writeFile(path, new Uint8Array(await file.arrayBuffer()), { mode: READ_ONLY });
+  if (view) await writeFile(viewPath(path), new Uint8Array(await view.arrayBuffer()), { mode: READ_ONLY });
   return describeUpload(backend, url);
+}
+
+export function viewPath(upload: string): string {
+  return `${upload}.view`;
 }
 
 export async function describeUpload(backend: Backend, url: string): Promise<Attachment> {

@@ -5,14 +5,17 @@ import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, classifyAttachmentName } f
 import { imageType } from "../../pptx-runtime/host-services/index.ts";
 import { isOneOf, MIB } from "../../shared/index.ts";
 
+/** Some providers measure the text that a picture is sent as, which is a third longer. */
+const MOST_BYTES = (ATTACHMENT_IMAGE_MAX_BYTES * 3) / 4;
+
 export function isPictureName(path: string): boolean {
   return classifyAttachmentName(basename(path)).kind === "image";
 }
 
 /** Its type is taken from its bytes, since providers refuse one that is misnamed. */
 export async function readPicture(path: string): Promise<AgentImage> {
-  if ((await stat(path)).size > ATTACHMENT_IMAGE_MAX_BYTES) {
-    throw new Error(`A picture of more than ${ATTACHMENT_IMAGE_MAX_BYTES / MIB} MiB cannot be shown`);
+  if ((await stat(path)).size > MOST_BYTES) {
+    throw new Error(`A picture of more than ${MOST_BYTES / MIB} MiB cannot be shown`);
   }
   const bytes = await readFile(path);
   const type = imageType(bytes);

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { writeZipSync } from "../../ooxml/index.ts";
 import { reportDeck } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
+import { MIB } from "../../shared/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { answered, type Call, threadWithModel } from "../testing/rig.ts";
 
@@ -67,6 +68,21 @@ test("a model that refuses pictures is asked again without them", async () => {
   await client.send(id, "这是什么？", { attachments: [await client.upload("a.png", TINY_PNG)] });
   expect((await answered(client, id))?.content).toBe("我看不到图片。");
   expect(model.requests[1]?.userTexts[0]).toContain("cannot be shown");
+});
+
+test("a model is shown the smaller view of a photo, until the photo has been changed", async () => {
+  const { client, model, id, projectPath, run } = await threadWithModel();
+  const file = new File([TINY_PNG, Buffer.alloc(6 * MIB)], "现场.png");
+  const view = new File([Buffer.from("ffd8ffe0", "hex")], "view.jpg");
+  const photo = await client.call("upload", { body: { file, view } });
+  model.script({ text: "好" });
+  await client.send(id, "这是哪里？", { attachments: [photo] });
+  await answered(client, id);
+  const shown = () => model.requests.at(-1)?.images.map(({ mime }) => mime);
+  expect(shown()).toEqual(["image/jpeg"]);
+  writeFileSync(join(projectPath, "input", "现场.png"), TINY_PNG);
+  await run(read("input/现场.png"));
+  expect(shown()?.at(-1)).toBe("image/png");
 });
 
 test("a long text comes in pieces of whole characters", async () => {

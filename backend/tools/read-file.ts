@@ -2,7 +2,15 @@ import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import { UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
-import { documentText, extensionOf, PIECE_LENGTH, pdfText, pieceOf, scannedPages } from "../files/index.ts";
+import {
+  documentText,
+  extensionOf,
+  PIECE_LENGTH,
+  pdfText,
+  pieceOf,
+  scannedPages,
+  shownPicture,
+} from "../files/index.ts";
 import { isPictureName, readPicture } from "../models/index.ts";
 import type { ToolResult } from "../office/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
@@ -19,7 +27,10 @@ export const readProjectFile = defineTool({
   async run({ path, offset = 0, page }, context) {
     const real = await reach(context, path, "read-outside");
     const { size } = await fileStatus(real, path);
-    if (isPictureName(real)) return { output: `The picture ${path}`, images: [await readPicture(real)] };
+    if (isPictureName(real)) {
+      const shown = await shownPicture(context.backend, context.thread, real);
+      return { output: `The picture ${path}`, images: [await readPicture(shown)] };
+    }
     if (size > UPLOAD_MAX_BYTES) throw new Error(`${path} is larger than ${UPLOAD_MAX_BYTES / MIB} MiB`);
     const bytes = await readFile(real, { signal: context.signal });
     if (extensionOf(real) === "pdf") {

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { AgentImage, Instruction } from "../../ai-core/index.ts";
 import type { Thread } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
+import { realLocation, shownPicture } from "../files/index.ts";
 import { readPicture } from "../models/index.ts";
 import { namedSkillsNote } from "../skills/index.ts";
 import type { WaitingMessage } from "./queue.ts";
@@ -27,13 +28,12 @@ export function withFiles(text: string, how: "Attached" | "Delivered", files: re
 }
 
 /** Pictures come with it. Why one doesn't, the model hears when it reads the file. */
-export async function instructionOf(
-  backend: Backend,
-  { projectPath }: Thread,
-  said: Said,
-  note?: string,
-): Promise<Instruction> {
+export async function instructionOf(backend: Backend, thread: Thread, said: Said, note?: string): Promise<Instruction> {
   const pictures = (said.inputs ?? []).filter(({ attachment }) => attachment.type === "image");
-  const read = pictures.map(({ path }) => readPicture(join(projectPath, path)).catch((): AgentImage[] => []));
-  return { text: instructionText(backend, said, note), images: (await Promise.all(read)).flat() };
+  const read = pictures.map(async ({ path }) => {
+    const file = await realLocation(join(thread.projectPath, path));
+    return readPicture(await shownPicture(backend, thread, file));
+  });
+  const shown = await Promise.all(read.map((one) => one.catch((): AgentImage[] => [])));
+  return { text: instructionText(backend, said, note), images: shown.flat() };
 }

@@ -11,6 +11,7 @@ import { uploadFile } from "../backend-access/index.ts";
 import { storedState } from "../base/index.ts";
 import { onSocketEvent } from "../socket/index.ts";
 import { mergeAttachments } from "./merging.ts";
+import { viewOfPicture } from "./picture-view.ts";
 import { screenFiles } from "./screening.ts";
 import { t } from "./texts.ts";
 
@@ -88,7 +89,12 @@ function startUpload(draftId: string, file: File, screened?: Promise<void>): Dra
   const upload = async () => {
     await screened;
     uploading.upload.signal.throwIfAborted();
-    return uploadFile(file, (share) => become({ ...uploading, share }), uploading.upload.signal);
+    const view = await viewOfPicture(file);
+    return uploadFile(
+      { file, ...(view && { view }) },
+      (share) => become({ ...uploading, share }),
+      uploading.upload.signal,
+    );
   };
   upload().then(
     (record) => become({ ...named, status: "uploaded", record }),

@@ -1,11 +1,17 @@
-import { type Attachment, AttachmentSchema, ROUTES, routeBody } from "../../../shared/conversation/index.ts";
+import {
+  type Attachment,
+  AttachmentSchema,
+  ROUTES,
+  type RouteBody,
+  routeBody,
+} from "../../../shared/conversation/index.ts";
 import { noteSessionRefused } from "./api-fetch.ts";
 import { readAnswer } from "./call-backend.ts";
 import { identityHeaders } from "./identity.ts";
 
 /** As `callBackend`, but it tells how much has gone out, from 0 to 1, which `fetch` can't. */
 export async function uploadFile(
-  file: File,
+  files: RouteBody<"upload">,
   onProgress: (share: number) => void,
   signal: AbortSignal,
 ): Promise<Attachment> {
@@ -22,6 +28,6 @@ export async function uploadFile(
       else resolve(new Response(responseText || null, { status }));
     };
   });
-  request.send(routeBody("upload", { file }).body);
+  request.send(routeBody("upload", files).body);
   return AttachmentSchema.parse(await readAnswer(answered, signal));
 }

@@ -18,7 +18,8 @@ export function failureText(error: ErrorFallback): string {
 /** Trying again will not help before something is changed on the models page. */
 export function needsModelSetup({ error_code = "" }: ErrorFallback): boolean {
   const codes = ["NO_MODEL", "MODEL_KEY_REQUIRED", "MODEL_UNAUTHORIZED", "MODEL_NOT_FOUND", "MODEL_QUOTA"];
-  return [...codes, "MODEL_WEB_PAGE"].includes(error_code);
+  const others = ["MODEL_WEB_PAGE", "MODEL_REGION", "MODEL_NOT_ENABLED", "MODEL_WITHOUT_TOOLS"];
+  return [...codes, ...others].includes(error_code);
 }
 
 /** Where an office lets nothing out but through its proxy, a missing setting looks like a dead service. */

@@ -436,7 +436,8 @@ export const LOCAL_ROUTES = {
     method: "POST",
     path: "/api/uploads",
     form: true,
-    body: z.object({ file: z.file() }),
+    /** `view`: what models are shown of a large picture. */
+    body: z.object({ file: z.file(), view: z.file().optional() }),
     answer: AttachmentSchema,
   },
   uploadDataUrl: {

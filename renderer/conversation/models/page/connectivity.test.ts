@@ -24,13 +24,20 @@ test.each<[failures: [status: number, message: string][], summary: string, servi
     "2个模型不支持Token Plan订阅；1个模型连通性检测失败",
   ],
   [[[404, "This model does not support chat completions"]], "这个模型不支持对话，请换一个对话模型。"],
+  [
+    [[404, "AI provider returned HTTP 404: models/m is not found, or is not supported for generateContent"]],
+    "找不到这个模型，请核对模型名称。自己填写的接口地址应类似 https://api.example.com/v1。",
+  ],
   [[[400, "Unauthorized for image models"]], "1个模型连通性检测失败"],
   [[[400, "Unsupported parameter: 'max_tokens' is not supported with this model"]], "1个模型连通性检测失败"],
   [
     [[400, "gemma:2b does not support tools"]],
     "这个模型不能调用工具，智能体无法用它工作。请换一个支持工具调用的模型。",
   ],
-  [[[401, "Incorrect key"]], "服务商拒绝了这个 API Key，请核对后重试。"],
+  [[[401, "AI provider returned HTTP 401"]], "服务商拒绝了这个 API Key，请核对后重试。"],
+  [[[400, "AI provider returned HTTP 400: API key not valid"]], "服务商拒绝了这个 API Key，请核对后重试。"],
+  [[[429, "AI provider returned HTTP 429: 余额不足或无可用资源包,请充值。"]], "服务商账户的余额不足，请充值后重试。"],
+  [[[429, "AI provider returned HTTP 429: Please retry in 34.07s."]], "1个模型请求限流"],
 ])("%j is told as %s", (failures, summary, serviceType = "maas") => {
   const results = failures.map(([status, message]) => ({ ok: false, status, message }));
   expect(describeFailures(results, serviceType)?.summary).toBe(summary);

@@ -1,5 +1,5 @@
 /** Why a model didn't answer its test, read from the provider's status and words. */
-import { exampleAddress, modelFailureIn } from "../../../../ai-core/index.ts";
+import { exampleAddress, type ModelFailure, modelFailureIn } from "../../../../ai-core/index.ts";
 import type { ModelTestResult } from "../../../../shared/conversation/index.ts";
 import { t } from "./texts.ts";
 
@@ -34,11 +34,11 @@ const OF_CAPABILITY =
 /** Words about the request rather than the model, though they say "unsupported" too. */
 const OF_REQUEST =
   /unsupported.(parameter|value)|unrecognized|extra inputs|\b(max_\w*tokens|temperature|reasoning\w*|stream_options|tool_call_id)\b/i;
-const OF_TOOLS = /(not|n't) support (tools?|function)|tool (use|calling|choice).*not (supported|enabled)/i;
 
 /** The model is there, but for something else than chatting. */
 function isCapabilityMismatch(status: number, message: string): boolean {
-  const isRefused = [400, 404, 405, 422, 501].includes(status) && !OF_ACCESS.test(message);
+  const isRefused =
+    [400, 404, 405, 422, 501].includes(status) && !OF_ACCESS.test(message) && !/not found/i.test(message);
   return isRefused && !OF_REQUEST.test(message) && OF_CAPABILITY.test(message);
 }
 
@@ -61,21 +61,28 @@ function summarizeConnectivityFailures(reasons: readonly FailureReason[], servic
   }).join("；");
 }
 
-const ADVICE: Readonly<Record<number, () => string>> = {
-  0: t.checkAddress,
-  401: t.checkKey,
-  403: t.checkKey,
-  402: t.noCredit,
-  404: () => t.checkName({ example: exampleAddress("openai") }),
+/** What to do about it. Providers send each of these under several statuses. */
+const ADVICE: Partial<Record<ModelFailure, () => string>> = {
+  MODEL_WEB_PAGE: t.webPage,
+  MODEL_REGION: t.region,
+  MODEL_QUOTA: t.noCredit,
+  MODEL_NOT_ENABLED: t.enableFirst,
+  MODEL_WITHOUT_TOOLS: t.noTools,
+  MODEL_UNAUTHORIZED: t.checkKey,
 };
+/** Reasons that only the status gives. */
+const VAGUE: readonly FailureReason[] = ["other", "rate-limit", "server"];
 
 function adviceFor({ status, message }: ModelTestResult): string | undefined {
-  if (classifyConnectivityFailure(status, message) !== "other") return undefined;
+  const reason = classifyConnectivityFailure(status, message);
+  if (!VAGUE.includes(reason)) return undefined;
   if (message.startsWith("The network proxy")) return t.checkProxy();
-  if (modelFailureIn(message) === "MODEL_WEB_PAGE") return t.webPage();
-  if (OF_TOOLS.test(message)) return t.noTools();
-  if (isCapabilityMismatch(status, message)) return t.notForChat();
-  return ADVICE[status]?.();
+  const failure = modelFailureIn(message);
+  const advice = failure && ADVICE[failure];
+  if (advice) return advice();
+  if (failure !== "CONTEXT_TOO_LONG" && isCapabilityMismatch(status, message)) return t.notForChat();
+  if (failure === "MODEL_NOT_FOUND") return t.checkName({ example: exampleAddress("openai") });
+  return status === 0 ? t.checkAddress() : undefined;
 }
 
 export interface Problem {

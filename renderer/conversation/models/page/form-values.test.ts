@@ -33,7 +33,7 @@ test.each<[Partial<FormValues>, string[], Partial<ModelConfig>?]>([
   [{}, []],
   [{}, ["apiKey"], { keyMissing: true }],
   [{ customProviderUrlEnabled: true, baseUrl: "https://other.example" }, ["apiKey"]],
-  [{ activeTab: "custom", baseUrl: "http://localhost:11434/v1" }, []],
+  [{ activeTab: "custom", baseUrl: "localhost:11434/v1" }, []],
   [{ activeTab: "custom", baseUrl: "https://li:pw@host.example", name: " " }, ["name", "baseUrl"]],
   [{ apiKey: "ｓｋ-1", contextWindow: "128k" }, ["apiKey", "contextWindow"]],
 ])("the form with %o objects to %j", (change, fields, stored = {}) => {

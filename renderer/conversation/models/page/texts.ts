@@ -127,8 +127,8 @@ export const t = defineMessages({
     "The proxy gives no way there. Check it in the settings, under Network.",
   ],
   checkName: [
-    "找不到这个模型，请核对模型名称和接口地址。地址应类似 {example}。",
-    "There is no such model. Check its name, and the address, which should look like {example}.",
+    "找不到这个模型，请核对模型名称。自己填写的接口地址应类似 {example}。",
+    "There is no such model. Check its name. An address of your own should look like {example}.",
   ],
   webPage: [
     "这个地址返回的是网页，不是模型接口。请核对接口地址，并确认当前网络不需要先登录。",
@@ -137,6 +137,14 @@ export const t = defineMessages({
   noTools: [
     "这个模型不能调用工具，智能体无法用它工作。请换一个支持工具调用的模型。",
     "This model can't use tools, which agents need. Choose one that can.",
+  ],
+  region: [
+    "这个服务商不支持当前网络所在的地区。请换一个服务商，或在“设置”的“网络”中填写单位的代理。",
+    "This provider doesn't serve the region of this network. Choose another, or enter your organisation's proxy in the settings.",
+  ],
+  enableFirst: [
+    "服务商账户还没有开通这个模型，请在服务商网站开通后重试。",
+    "The account has no access to this model yet. Get it on the provider's site, and try again.",
   ],
   noCredit: ["服务商账户的余额不足，请充值后重试。", "The account has run out of credit."],
 });

@@ -50,6 +50,18 @@ const ANSWERS = defineMessages({
     "模型服务拒绝了这次的内容，请调整后重试。",
     "The model's service won't answer this. Change the request.",
   ],
+  MODEL_REGION: [
+    "这个模型服务不支持当前网络所在的地区，请换一个模型。",
+    "The model's service doesn't serve the region of this network. Choose another model.",
+  ],
+  MODEL_NOT_ENABLED: [
+    "服务商账户还没有开通这个模型，请开通后重试，或换一个模型。",
+    "The account has no access to this model yet. Get it at the provider, or choose another model.",
+  ],
+  MODEL_WITHOUT_TOOLS: [
+    "这个模型不能调用工具，请换一个模型。",
+    "This model can't use tools, which the panel needs. Choose another one.",
+  ],
   MODEL_QUOTA: ["账户余额或额度不足。", "The account has run out of credit."],
   MODEL_UNAUTHORIZED: ["模型服务拒绝了密钥，请检查 AI 设置。", "The key was refused. Check the AI settings."],
   MODEL_NOT_FOUND: [
@@ -67,7 +79,14 @@ const ANSWERS = defineMessages({
   MODEL_EMPTY: ["模型没有返回任何内容。", "The model sent nothing."],
 } satisfies Record<ModelFailure, readonly [string, string]>);
 
-const NEED_SETTINGS: readonly ModelFailure[] = ["MODEL_WEB_PAGE", "MODEL_UNAUTHORIZED", "MODEL_NOT_FOUND"];
+const NEED_SETTINGS: readonly ModelFailure[] = [
+  "MODEL_WEB_PAGE",
+  "MODEL_REGION",
+  "MODEL_NOT_ENABLED",
+  "MODEL_WITHOUT_TOOLS",
+  "MODEL_NOT_FOUND",
+  "MODEL_UNAUTHORIZED",
+];
 const MAX_WORDS_LENGTH = 300;
 
 /** With the provider's own words, which often say what to do. */

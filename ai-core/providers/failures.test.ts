@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { type ModelFailure, modelFailureIn } from "./failures.ts";
+
+/** Each under a status that says something else, or that others use for something else. */
+test.each<[failure: ModelFailure, status: number, words: string]>([
+  ["MODEL_UNAUTHORIZED", 400, "API key not valid. Please pass a valid API key."],
+  ["MODEL_QUOTA", 400, "Your credit balance is too low to access the API."],
+  ["MODEL_QUOTA", 429, "Your account org-1 is suspended, please check your plan and billing details"],
+  [
+    "MODEL_QUOTA",
+    429,
+    "You exceeded your current quota. See /docs/rate-limits. * limit: 0, model: m. Please retry in 34.07s.",
+  ],
+  [
+    "MODEL_RATE_LIMITED",
+    429,
+    "You exceeded your current quota. See /docs/rate-limits. * limit: 5, model: m. Please retry in 34.07s.",
+  ],
+  ["MODEL_UNAVAILABLE", 429, "The engine is currently overloaded, please try again later"],
+  ["CONTEXT_TOO_LONG", 429, "rate_limit_exceeded Request too large for m: Limit 30000, Requested 50000."],
+  ["MODEL_NOT_FOUND", 503, "分组 default 下模型 m 无可用渠道"],
+  ["MODEL_NOT_FOUND", 403, "model_not_found Project `p` does not have access to model `m`"],
+  ["MODEL_NOT_ENABLED", 404, "ModelNotOpen Your account has not activated the model m."],
+  ["MODEL_WITHOUT_TOOLS", 404, "No endpoints found that support tool use."],
+  ["MODEL_REGION", 403, "Country, region, or territory not supported"],
+  ["CONTENT_REFUSED", 400, "Content Exists Risk"],
+  ["MODEL_UNAVAILABLE", 502, "A web page came in place of an answer"],
+  ["MODEL_WEB_PAGE", 403, "A web page came in place of an answer"],
+])("%s: HTTP %i, %s", (failure, status, words) => {
+  expect(modelFailureIn(`AI provider returned HTTP ${status}: ${words}`)).toBe(failure);
+});

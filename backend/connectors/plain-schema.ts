@@ -1,0 +1,130 @@
+/**
+ * A tool's schema in the few words that every provider knows. They refuse a whole conversation for one schema that says
+ * the same in another way: a reference, a list without its items, a choice without its type.
+ */
+import { asObject, asObjects, isJsonObject, type JsonObject, type JsonValue } from "../../ai-core/index.ts";
+
+const LIMITS = ["pattern", "minimum", "maximum", "minLength", "maxLength", "minItems", "maxItems"];
+const SIMPLE = ["string", "number", "boolean", "object"].map((type) => ({ type }));
+/** Some refuse a field that may hold whatever it likes. */
+export const ANYTHING = { anyOf: [...SIMPLE, { type: "array", items: { anyOf: SIMPLE } }] };
+
+/** What refers to the same things again and again can grow beyond measure. */
+const MOST_PARTS = 2000;
+
+interface Place {
+  readonly root: JsonObject;
+  /** The references that led here. */
+  readonly within: readonly string[];
+  readonly budget: { left: number };
+}
+
+/** That of an object, whose arguments stand under `properties`. */
+export function plainSchema(schema: JsonObject): JsonObject {
+  const { whole, inside } = resolved(schema, { root: schema, within: [], budget: { left: MOST_PARTS } });
+  return plainObject(whole, inside);
+}
+
+function plain(value: JsonValue | undefined, place: Place): JsonObject {
+  if (!isJsonObject(value) || place.budget.left-- <= 0) return ANYTHING;
+  const { whole, inside } = resolved(value, place);
+  if (whole.properties || whole.type === "object") return plainObject(whole, inside);
+
+  const words = wordsOf(whole);
+  const { anyOf, oneOf, enum: choices, const: only, type, description: _, default: __, ...rest } = whole;
+  const options = alternativesOf(whole);
+  if (options.length > 0) {
+    // What stands beside alternatives holds for each of them.
+    const common = { ...rest, ...(type && { type }), ...(choices && { enum: choices }) };
+    return { ...words, anyOf: options.map((option) => plain({ ...common, ...option }, inside)) };
+  }
+  const values = only === undefined ? choices : [only];
+  if (Array.isArray(values) && values.length > 0) return { ...words, ...choiceOf(values) };
+  const types = [type].flat().filter(Boolean);
+  if (types.length > 1) return { ...words, anyOf: types.map((one = "") => plain({ ...rest, type: one }, inside)) };
+  const named = types[0] ?? (whole.items && "array");
+  if (!named) return { ...ANYTHING, ...words };
+  if (named === "null") return { type: named };
+  const limits = Object.fromEntries(Object.entries(whole).filter(([name]) => LIMITS.includes(name)));
+  return { ...words, type: named, ...limits, ...(named === "array" && { items: plain(itemOf(whole), inside) }) };
+}
+
+/** Without alternatives. What any of them takes may be given, and the tool's server says what goes together. */
+function plainObject(schema: JsonObject, place: Place): JsonObject {
+  const parts = [...alternativesOf(schema).map((option) => resolved(option, place).whole), schema];
+  const fields = Object.entries(joined(parts.map((part) => asObject(part.properties))));
+  const properties = Object.fromEntries(fields.map(([name, value]) => [name, plain(value, place)]));
+  const required = [schema.required]
+    .flat()
+    .filter((name) => typeof name === "string" && Object.hasOwn(properties, name));
+  const { additionalProperties: others } = schema;
+  return {
+    ...wordsOf(schema),
+    type: "object",
+    // An empty record is read as an object that holds nothing.
+    ...(fields.length > 0 && { properties }),
+    ...(required.length > 0 && { required: required.map(String) }),
+    ...(isJsonObject(others) && { additionalProperties: plain(others, place) }),
+  };
+}
+
+/** With what it refers to in the same schema, and with all that has to hold at once. */
+function resolved({ $ref, allOf, ...own }: JsonObject, place: Place): { whole: JsonObject; inside: Place } {
+  const parts = asObjects(allOf);
+  let inside = place;
+  if (typeof $ref === "string") {
+    // A folder in a folder, for one, is told of only once.
+    if (place.within.includes($ref)) return { whole: { type: "object", ...own }, inside };
+    inside = { ...place, within: [...place.within, $ref] };
+    parts.push(referredTo($ref, place.root));
+  }
+  const wholes = [...parts.map((part) => resolved(part, inside).whole), own];
+  const properties = joined(wholes.map((whole) => asObject(whole.properties)));
+  const required = wholes.flatMap((whole) => whole.required ?? []);
+  return {
+    inside,
+    whole: {
+      ...joined(wholes),
+      ...(Object.keys(properties).length > 0 && { properties }),
+      ...(required.length > 0 && { required }),
+    },
+  };
+}
+
+function referredTo(reference: string, root: JsonObject): JsonObject {
+  const steps = reference.replace(/^#\/?/, "").split("/").filter(Boolean);
+  const names = steps.map((step) => step.replaceAll("~1", "/").replaceAll("~0", "~"));
+  return asObject(names.reduce<JsonValue | undefined>((at, name) => asObject(at)[name], root));
+}
+
+function alternativesOf({ anyOf, oneOf }: JsonObject): JsonObject[] {
+  return [...asObjects(anyOf), ...asObjects(oneOf)];
+}
+
+/** Those of a fixed row are taken as one kind. */
+function itemOf({ items, prefixItems }: JsonObject): JsonValue | undefined {
+  const row = Array.isArray(items) ? items : asObjects(prefixItems);
+  return row.length > 0 ? { anyOf: row } : items;
+}
+
+function wordsOf({ description, default: value }: JsonObject): JsonObject {
+  return {
+    ...(typeof description === "string" && { description }),
+    ...(value !== undefined && value !== null && { default: value }),
+  };
+}
+
+/** Each kind of value by itself, since a choice has one type. */
+function choiceOf(values: readonly JsonValue[]): JsonObject {
+  const types = ["string", "number", "boolean"];
+  const options = types.flatMap((type): JsonObject[] => {
+    const choices = values.filter((value) => typeof value === type);
+    return choices.length > 0 ? [{ type, enum: choices }] : [];
+  });
+  if (values.includes(null)) options.push({ type: "null" });
+  return options.length > 1 ? { anyOf: options } : (options[0] ?? ANYTHING);
+}
+
+function joined(objects: readonly JsonObject[]): JsonObject {
+  return Object.assign({}, ...objects);
+}
