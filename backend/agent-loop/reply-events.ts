@@ -1,15 +1,22 @@
 /** Turns what the agent loop tells into the events of a reply. */
-import type { AgentEvents } from "../../ai-core/index.ts";
+import type { AgentEvents, JsonObject } from "../../ai-core/index.ts";
 import { compact } from "../../shared/index.ts";
 import type { TurnConnectors } from "../connectors/index.ts";
+import type { OpenDocument } from "../office/index.ts";
 import type { Reply } from "../threads/index.ts";
 
 /** Of a tool's input or output, people are shown so much. The model has all of it. */
 const DETAIL_LENGTH = 8000;
 
+interface Surroundings {
+  readonly reply: Reply;
+  readonly connectors: TurnConnectors;
+  /** Those of the editors work on what is open there. */
+  readonly documents: readonly OpenDocument[];
+}
+
 export function replyEvents(
-  reply: Reply,
-  connectors: TurnConnectors,
+  { reply, connectors, documents }: Surroundings,
   contextWindowSize: number | undefined,
 ): AgentEvents {
   const spent = { inputTokens: 0, outputTokens: 0 };
@@ -21,12 +28,8 @@ export function replyEvents(
   const onToolStart: AgentEvents["onToolStart"] = (call) => {
     startedCall = call;
     const title = connectors.titleOf(call.name);
-    reply.add({
-      type: "tool_use",
-      ...named(call),
-      ...(title && { title }),
-      detail: shortened(JSON.stringify(call.input)),
-    });
+    const document = documents.find(({ tools }) => tools.some(({ name }) => name === call.name))?.fileName;
+    reply.add({ type: "tool_use", ...named(call), ...compact({ title, document }), detail: inputOf(call) });
   };
   return {
     onText: words("text", () => reply.message?.content),
@@ -44,6 +47,11 @@ export function replyEvents(
       reply.add({ type: "system_info", metadata: { usage } });
     },
   };
+}
+
+/** What the model says to people comes first, since a long input is cut off. */
+function inputOf({ input: { summary, ...input } }: { readonly input: JsonObject }): string {
+  return shortened(JSON.stringify({ summary, ...input }));
 }
 
 function named({ id, name }: { id: string; name: string }): { toolCallId: string; toolName: string } {

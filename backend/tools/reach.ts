@@ -11,7 +11,7 @@ import { authorize, type Deed } from "../interactions/index.ts";
 import { skillsFolder } from "../skills/index.ts";
 import type { ToolContext } from "./tool.ts";
 
-export const pathInput = PathSchema.describe("Relative to the project folder");
+export const pathInput = PathSchema.describe("Relative to the project folder, absolute, or from ~/");
 
 /** Without a deed to ask for, what lies outside is refused. The file need not exist. */
 export async function reach(context: ToolContext, path: string, outside?: Deed): Promise<string> {

@@ -55,3 +55,23 @@ test("a question that is asked again stands there once, unless something came of
   expect(await again(second?.id)).toHaveLength(2);
   expect(model.requests.at(-1)?.userTexts).toEqual(["做总结", "做总结"]);
 });
+
+test("a question that is asked anew goes before what waits behind its answer, and takes that answer's place", async () => {
+  const { client, model, id } = await threadWithModel();
+  model.script({ text: "好", hold: true });
+  const { userMessageId } = await client.send(id, "写周报");
+  await client.send(id, "再译成英文");
+  await until(() => expect(model.requests).toHaveLength(1));
+  await client.call("stopTurn", { params: { id } });
+  model.fallback = ({ userTexts }) => ({ text: `答${userTexts.at(-1)}` });
+  await client.send(id, "写月报", { rewords: userMessageId });
+  await until(async () => expect(await client.history(id)).toHaveLength(4));
+  await answered(client, id);
+  expect((await client.history(id)).map(({ content }) => content)).toEqual([
+    "写月报",
+    "答写月报",
+    "再译成英文",
+    "答再译成英文",
+  ]);
+  expect(model.requests.at(-1)?.userTexts).toEqual(["写月报", "再译成英文"]);
+});

@@ -3,7 +3,14 @@ import { type AgentMessage, sanitizeAgentPayload } from "../../ai-core/index.ts"
 import { attachmentsOf, type ChatMessage, opensExchange, threadRoom } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { inputPath } from "../files/index.ts";
-import { allMessages, changeThread, removeMessage, threadById, titleOfQuestion } from "../threads/index.ts";
+import {
+  allMessages,
+  changeThread,
+  findMessage,
+  removeMessage,
+  threadById,
+  titleOfQuestion,
+} from "../threads/index.ts";
 import { exchangeStarts } from "./exchange-starts.ts";
 import { withFiles } from "./instruction.ts";
 import { readTranscript, saveTranscript } from "./transcript.ts";
@@ -40,6 +47,12 @@ export function deleteIfFutile(backend: Backend, threadId: string, questionId: s
     return type !== "user" && !content.trim() && !toolEvents?.length;
   });
   if (isFutile && !backend.turns.has(threadId)) deleteExchange(backend, threadId, questionId);
+}
+
+/** Deletes this question and its answer, unless a turn has begun meanwhile, or another page has deleted them. */
+export function deleteIfIdle(backend: Backend, threadId: string, questionId: string): void {
+  if (!backend.turns.has(threadId) && findMessage(backend.store, questionId))
+    deleteExchange(backend, threadId, questionId);
 }
 
 function titleOf(backend: Backend, [question]: readonly ChatMessage[] = []): string {

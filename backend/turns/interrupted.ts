@@ -61,7 +61,7 @@ function closeReply(backend: Backend, threadId: string, reply: ChatMessage): voi
   const name = agentName(backend, agentId);
   const content = asked
     ? `服务重启 — ${name} 还在等你的回答，直接回复即可继续。`
-    : `服务重启 — ${name} 的进行中请求已中断，请重新发送。`;
+    : `服务重启 — ${name} 的进行中请求已中断，可以继续，也可以重新发送。`;
   saveMessage(store, threadId, {
     id: randomUUID(),
     type: "system",

@@ -14,7 +14,10 @@ declare module "../base/state.ts" {
 }
 
 export interface WaitingMessage
-  extends Omit<Send, "attachments" | "targetAgentId" | "model" | "accountRef" | "secrets" | "replaces" | "answers"> {
+  extends Omit<
+    Send,
+    "attachments" | "targetAgentId" | "model" | "accountRef" | "secrets" | "replaces" | "rewords" | "answers"
+  > {
   readonly id: string;
   readonly agentId: string;
   readonly inputs?: readonly Input[] | undefined;

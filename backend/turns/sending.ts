@@ -24,7 +24,7 @@ import {
   titleWith,
   userMessage,
 } from "../threads/index.ts";
-import { deleteIfFutile } from "./deleting.ts";
+import { deleteIfFutile, deleteIfIdle } from "./deleting.ts";
 import { sendFollowUp } from "./follow-ups.ts";
 import {
   addWaiting,
@@ -44,7 +44,7 @@ export async function send(
   body: Send & Pick<WaitingMessage, "scheduledTask">,
 ): Promise<SendAnswer> {
   const { store } = backend;
-  const { attachments, targetAgentId: _, model, accountRef, secrets, replaces, answers, ...said } = body;
+  const { attachments, targetAgentId: _, model, accountRef, secrets, replaces, rewords, answers, ...said } = body;
   const inputs = attachments?.length ? await attach(backend, threadId, attachments) : undefined;
   const thread = threadById(backend, threadId);
   if (thread.deletedAt !== undefined) refuse("THREAD_NOT_FOUND");
@@ -59,6 +59,7 @@ export async function send(
   const id = randomUUID();
   const agentId = addressee(backend, thread, body);
   if (replaces) deleteIfFutile(backend, threadId, replaces);
+  if (rewords) deleteIfIdle(backend, threadId, rewords);
   store.transaction(() => {
     recordSend(backend, threadId, said.idempotencyKey, id);
     addWaiting(backend, threadId, { ...said, id, agentId, inputs, createdAt: Date.now() });
@@ -69,7 +70,7 @@ export async function send(
   if (secrets) backend.secrets.set(id, secrets);
   const begun = said.scheduledTask
     ? beginScheduledTurn(backend, threadId, said.idempotencyKey)
-    : beginNextTurn(backend, threadId);
+    : beginNextTurn(backend, threadId, replaces || rewords ? id : undefined);
   if (begun?.id === id) return answer("processing", id);
   const turn = backend.turns.get(threadId);
   if (answers && turn?.request.agentId === agentId) {
@@ -82,9 +83,13 @@ export async function send(
   return answer("queued", id);
 }
 
-/** Answers the message whose turn has begun; nothing while a turn runs or none waits. */
-export function beginNextTurn(backend: Backend, threadId: string): WaitingMessage | undefined {
-  const [waiting] = waitingMessages(backend, threadId);
+/**
+ * Answers the message whose turn has begun; nothing while a turn runs or none waits. A question that is asked again goes
+ * before those that were to follow its answer.
+ */
+export function beginNextTurn(backend: Backend, threadId: string, askedAgain?: string): WaitingMessage | undefined {
+  const queue = waitingMessages(backend, threadId);
+  const waiting = queue.find(({ id }) => id === askedAgain) ?? queue[0];
   return waiting && beginTurn(backend, threadId, waiting, []);
 }
 

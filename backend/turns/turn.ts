@@ -91,7 +91,7 @@ export class Turn {
       maxTurns: MAX_TOOL_TURNS,
       takeFollowUps: () => this.#takeFollowUps(),
       events: {
-        ...replyEvents(reply, connectors, model?.contextWindow),
+        ...replyEvents({ reply, connectors, documents: [slides, workbook] }, model?.contextWindow),
         onTurnEnd: () => this.#inPassing(() => this.#saveTranscript()),
         onDone: (result) => this.#finish(result),
         onError: (error) => this.#fail(error),

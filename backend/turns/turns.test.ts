@@ -208,5 +208,5 @@ test("a backend whose disk is full can be stopped in the middle of an answer", a
   await restart();
   expect(log).toHaveBeenCalledWith(expect.stringContaining("disk I/O error"));
   vi.restoreAllMocks();
-  expect((await client.history(id)).at(-1)?.content).toContain("请重新发送");
+  expect((await client.history(id)).at(-1)?.content).toContain("已中断");
 });

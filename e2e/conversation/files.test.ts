@@ -134,6 +134,14 @@ test("nothing is sent without its attachments: not while they upload, not by a r
   await retried.getByRole("button", { name: "编辑" }).click();
   await button(chat, "移除 纪要.txt").click();
   await expect.poll(() => draftAttachments(chat).count()).toBe(1);
+  await chat.page.getByText("将替换原来的问题和回答").waitFor();
+  chat.model.script({ text: "只看图片。" });
+  await chat.editor.fill("只看图片");
+  await chat.editor.press("Enter");
+  await chat.list.getByText("只看图片。").waitFor();
+  await chat.idle();
+  expect([await chat.questions.count(), await chat.answers()]).toEqual([1, ["只看图片。"]]);
+  expect(lastRequest(chat)).not.toContain("都看到了");
 });
 
 test("pages show as one deck; a presentation opens as the thread's copy, and goes on in a new thread", async () => {

@@ -69,3 +69,22 @@ test("a skill that a person adds guides the answer to a message that names it", 
   await chat.ask("你好", { text: "你好。" });
   expect(model.requests.at(-1)?.system).not.toContain("周报");
 });
+
+test("a skill that an agent has written is added from its card, with what lies beside it", async () => {
+  const chat = await startChat(testHome());
+  const { page, model } = chat;
+  const write = (path: string, content: string) => ({ name: "write_file", input: { path, content } });
+  await chat.ask(
+    "把写周报的方法存成技能",
+    { toolCalls: [write("output/weekly/SKILL.md", document("先写风险。")), write("output/weekly/范例.md", "8 月")] },
+    { toolCalls: [{ name: "send_file_to_user", input: { paths: ["output/weekly/SKILL.md"] } }] },
+    { text: "写好了。" },
+  );
+  await page.getByRole("button", { name: "添加为技能" }).click();
+  const dialog = page.getByRole("dialog", { name: "添加技能" });
+  await dialog.getByRole("button", { name: "weekly/范例.md" }).waitFor();
+  await dialog.getByRole("button", { name: "添加", exact: true }).click();
+  await dialog.waitFor({ state: "hidden" });
+  await chat.ask("写本周的周报", { toolCalls: [{ name: "read_skill", input: { name: "周报" } }] }, { text: "好。" });
+  expect(model.requests.at(-1)?.toolOutputs.at(-1)).toContain("先写风险。");
+});

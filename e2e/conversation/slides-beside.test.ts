@@ -155,6 +155,31 @@ test("the person edits by hand while the agent goes on, and both are in the file
   expect(chat.model.requests.at(-1)?.toolOutputs.at(-1)).toContain("The person is editing the deck too");
 });
 
+test("a deck that the person saves elsewhere stays beside its thread, and so do its agents, also after a restart", async () => {
+  const home = homeWithoutAutosave();
+  const chat = await startChat(home);
+  await chat.ask("做一页幻灯片", { toolCalls: [newDeck("新品"), page("Market")] }, { text: "做好了。" });
+  const editor = await editorInPanel(chat.launcher, "新品.pptx");
+  const path = home.path("季度发布.pptx");
+  await editor.page.getByRole("treeitem").nth(1).click();
+  await editor.press("ControlOrMeta+Shift+s");
+  expect(await chat.window.getByRole("dialog").getByLabel("位置").inputValue()).toBe(home.folder);
+  await pickPath(chat.window, path);
+  const moved = await editorInPanel(chat.launcher, "季度发布.pptx");
+
+  await chat.ask("再加一页", { toolCalls: [page("Plan")] }, { text: "加好了。" });
+  await hasSlides(moved, 3);
+  expect(await fileCards(chat).count()).toBe(1);
+  await moved.page.getByRole("treeitem").nth(1).click();
+  await moved.save();
+  expect(textsIn(path)).toEqual(["Market", "Plan"]);
+
+  const again = await restart(chat.launcher);
+  await threadListOf(again.page).getByRole("link", { name: "做一页幻灯片" }).click();
+  await hasSlides(await editorInPanel(again, "季度发布.pptx"), 3);
+  expect(new URL(again.page.url()).pathname).toContain("/thread/");
+});
+
 test("the editor's panel works with the conversation's model until it has its own, and says so", async () => {
   const chat = await startChat(homeWithoutAutosave());
   await sidebarOf(chat.page).getByRole("link", { name: "文档" }).click();

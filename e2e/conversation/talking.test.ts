@@ -104,7 +104,10 @@ test("a turn is stopped, refused and cut off by a kill, and the thread goes on e
   process.kill(chat.launcher.services.ApiPid, "SIGKILL");
   await expect.poll(() => chat.launcher.log, { timeout: 120_000 }).toContain("watchdog restart ready");
   await chat.open("写一篇长文");
-  await chat.list.getByRole("note").getByText("服务重启 — 办公助理 的进行中请求已中断，请重新发送。").waitFor();
+  await chat.list
+    .getByRole("note")
+    .getByText("服务重启 — 办公助理 的进行中请求已中断，可以继续，也可以重新发送。")
+    .waitFor();
   await chat.list.getByRole("button", { name: "任务执行已停止" }).click();
   await chat.list.getByText("先看文件").waitFor();
 

@@ -86,6 +86,11 @@ export const PAGE_ROUTES: RouteObject[] = [
             element: <Offered feature="wishWall" />,
             children: [{ id: "wishes", path: PATHS.wishes, Component: laterScreen("WishWallPage") }],
           },
+          {
+            id: "connectorCallback",
+            path: PATHS.connectorCallback,
+            element: <Navigate to={PATHS.extension} replace />,
+          },
           // The guard shows the login; whoever is past it has no business here.
           { id: "login", path: PATHS.login, element: <Navigate to={PATHS.home} replace /> },
         ],

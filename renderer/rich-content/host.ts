@@ -42,6 +42,8 @@ export interface RichContentHost {
   /** Hears of each file that a link on the screen would open. */
   readonly expectFile?: (path: string) => void;
   readonly replies?: Replies;
+  /** The person wants no forms. What says so stands in their place. */
+  readonly hidesForms?: boolean | undefined;
 }
 
 /** Give it a value that keeps its identity: every message redraws with it. */

@@ -18,8 +18,8 @@ const HOST: RichContentHost = {
   fileUrl: (path) => `/file?${path}`,
 };
 
-async function draw(element: React.ReactNode): Promise<string> {
-  const { prelude } = await prerenderToNodeStream(<RichContentProvider value={HOST}>{element}</RichContentProvider>, {
+async function draw(element: React.ReactNode, host = HOST): Promise<string> {
+  const { prelude } = await prerenderToNodeStream(<RichContentProvider value={host}>{element}</RichContentProvider>, {
     progressiveChunkSize: Number.POSITIVE_INFINITY,
   });
   return (await readAll(prelude)).replace(/<!--.*?-->/g, "");
@@ -95,6 +95,12 @@ test("blocks and surfaces stand where they were written, also after a masked sec
     "开头 token=ab••••5678卡片未知富块类型: hologram中间表单 a }结尾 &lt;a2ui-json&gt;{",
   );
   expect(wordsOf(await html('<a2ui-json>{"text": "请选择" oops}</a2ui-json>'))).toBe("请选择");
+  const withoutForms = await draw(<MarkdownContent content={MESSAGE} parseRichContent />, {
+    ...HOST,
+    hidesForms: true,
+  });
+  expect(withoutForms).toContain("生成式UI");
+  expect(withoutForms).not.toContain("表单 a }");
 });
 
 test("a text that ends inside a fence shows what is whole of it, and no payload", async () => {

@@ -4,6 +4,7 @@ import { Arriving } from "./arriving.tsx";
 import { RichBlocks } from "./blocks/rich-blocks.tsx";
 import styles from "./box.module.css";
 import { ErrorBoundary } from "./error-boundary.tsx";
+import { useHost } from "./host.ts";
 import { type TextOptions, TextOptionsContext } from "./inline/text-options.ts";
 import { Markdown, type MarkdownProps } from "./markdown/markdown.tsx";
 import { t } from "./messages.ts";
@@ -36,10 +37,12 @@ interface InsertViewProps {
 }
 
 function InsertView({ insert, payloads, messageId }: InsertViewProps) {
+  const { hidesForms } = useHost();
   if (insert.kind === "arriving") return <Arriving />;
   if (insert.kind === "blocks") return <RichBlocks blocks={insert.blocks} messageId={messageId} />;
   const json = payloads[insert.payloadIndex] ?? "";
   const fallback = <div className={styles.notice}>{extractA2UIFallbackText(json) ?? t.cannotDraw()}</div>;
+  if (hidesForms) return <div className={styles.notice}>{t.formHidden()}</div>;
   return (
     <ErrorBoundary logAs="[A2UI Error Boundary]" fallback={fallback} resetKey={payloads.length}>
       <Suspense fallback={<Arriving />}>

@@ -36,6 +36,10 @@ export const t = defineMessages({
   answered: ["已回复：{text}", "Answered: {text}"],
   submitted: ["已提交：{label}", "Submitted: {label}"],
   cannotDraw: ["这部分内容无法显示", "This part cannot be shown"],
+  formHidden: [
+    "这里是一个表单。在设置中开启“生成式UI”后即可显示。",
+    "Here is a form. Switch on Generative UI in the settings to see it.",
+  ],
   unknownComponent: ["不支持的组件：{type}", "Unsupported component: {type}"],
   details: ["详情", "Details"],
   whoSeesSecret: [

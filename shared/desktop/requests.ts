@@ -161,8 +161,16 @@ export const DESKTOP_REQUESTS = {
       ),
     ),
   ),
-  /** Answers false when the file has gone. */
-  "documents.openRecent": { payload: z.object({ id: text }), data: z.boolean() },
+  /**
+   * By its id, or by the path that a page knows from when an editor beside it had the file. Answers false when the file
+   * has gone, or isn't a recent one.
+   */
+  "documents.openRecent": {
+    payload: z.union([z.strictObject({ id: text }), z.strictObject({ path: text })]),
+    data: z.boolean(),
+  },
+  /** A file of a thread, of any kind, copied to where the person says. Answers false when they cancel. */
+  "documents.saveCopy": { payload: z.object({ path: text }), data: z.boolean() },
   /**
    * What a recent one, or a file of a thread, begins with: its first slide, as it is painted, or its first cells. Null
    * where nothing shows.

@@ -19,7 +19,7 @@ export const surfaceBounds = z.strictObject({
 /** What an overlay covers of an editor, which goes on showing around it. */
 export const surfaceCutout = surfaceBounds.extend({ radius: z.number().min(0), shadow: z.string().max(512) });
 
-/** Only of documents whose editor can go on with another file by itself. */
+/** Of a document that has a file. Its editor can go on with another one, which the person has opened or saved to. */
 const documentPath = z.string().optional();
 
 export const surfaceSnapshot = surfaceHandle

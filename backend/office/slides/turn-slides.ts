@@ -5,18 +5,22 @@ import { writeFile } from "node:fs/promises";
 import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
 import { removeQuietly } from "../../../pptx-runtime/host-services/index.ts";
 import type { Send, Thread } from "../../../shared/conversation/index.ts";
-import { compact } from "../../../shared/index.ts";
+import { compact, fileNameOf } from "../../../shared/index.ts";
 import { slideStyle } from "../../../shared/slide-styles/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
-import { newFileMode, noteMade } from "../../files/index.ts";
+import { liesIn, newFileMode, noteMade } from "../../files/index.ts";
 import type { Reply } from "../../threads/index.ts";
 import type { ToolResult } from "../mcp-connection.ts";
+import type { OpenDocument } from "../open-document.ts";
 import { confirmSave } from "../saves.ts";
 import { DeckSession } from "./deck-session.ts";
 import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
 
-export type SlidesRequest = Pick<Send, "pptxSurface" | "pptxIsOwnFile" | "toolVisibilityProfile" | "pptxTranslation">;
+export type SlidesRequest = Pick<
+  Send,
+  "pptxSurface" | "pptxIsOwnFile" | "pptxFileName" | "toolVisibilityProfile" | "pptxTranslation"
+>;
 
 interface Deck {
   readonly session: DeckSession;
@@ -25,13 +29,13 @@ interface Deck {
   /** As it was opened, and as it has been saved. The file of a surface is known only once it is saved. */
   readonly paths: Set<string>;
   /** A file of the person's own, outside the project: the edits stay in the editor for them to save. */
-  readonly isTheirs?: boolean | undefined;
+  isTheirs?: boolean | undefined;
   isDelivered: boolean;
 }
 
 const NOT_SAVED_NOTICE = "演示文稿未能自动保存，请在编辑器中检查并保存。";
 
-export class TurnSlides {
+export class TurnSlides implements OpenDocument {
   readonly #backend: Backend;
   readonly #thread: Thread;
   readonly #reply: Reply;
@@ -57,6 +61,11 @@ export class TurnSlides {
 
   get tools(): AgentToolDef[] {
     return this.#deck?.session.tools ?? [];
+  }
+
+  get fileName(): string | undefined {
+    const path = [...(this.#deck?.paths ?? [])].at(-1);
+    return path === undefined ? this.#request.pptxFileName : fileNameOf(path);
   }
 
   /** The names of those that `showTools` can add. */
@@ -142,7 +151,12 @@ export class TurnSlides {
     // The page confirms it too, but may be closed.
     if (saveReceipt)
       await confirmSave(this.#backend, saveReceipt).catch((error) => logFailure("confirming a save", error));
-    if (deck.blank && deck.blank !== workingPath) await removeQuietly(deck.blank);
+    if (deck.blank && deck.blank !== workingPath && !deck.isDelivered) await removeQuietly(deck.blank);
+    // Meanwhile the person has saved it to a place of their own, where later saves are theirs.
+    if (!liesIn(this.#thread.projectPath, workingPath)) {
+      deck.isTheirs = true;
+      return workingPath;
+    }
     if (!deck.isDelivered || !deck.paths.has(workingPath)) {
       const metadata = { pptxArtifactRole: deck.blank ? "generated" : "modified", pptxOpenMode: "editor" } as const;
       this.#reply.add({ type: "send_file_ready", paths: [workingPath], metadata });

@@ -6,6 +6,7 @@ import { isOriginal, liesIn, noteMade } from "../../files/index.ts";
 import type { Reply } from "../../threads/index.ts";
 import type { ToolResult } from "../mcp-connection.ts";
 import { type McpConnection, NothingChanged } from "../mcp-connection.ts";
+import type { OpenDocument } from "../open-document.ts";
 import { type Admission, WorkbookRefusal, type WorkbookServer } from "./workbook-server.ts";
 
 interface OpenWorkbook {
@@ -20,7 +21,7 @@ interface OpenWorkbook {
 const NOT_SAVED_NOTICE = "工作簿未能自动保存，请在编辑器中检查并保存。";
 const WRITE = "propose_operations";
 
-export class TurnWorkbook {
+export class TurnWorkbook implements OpenDocument {
   readonly #backend: Backend;
   readonly #server: WorkbookServer | undefined;
   readonly #thread: Thread;
@@ -43,6 +44,10 @@ export class TurnWorkbook {
 
   get tools(): readonly AgentToolDef[] {
     return this.#open?.mcp.tools ?? [];
+  }
+
+  get fileName(): string | undefined {
+    return this.#open?.admission.workbook.title;
   }
 
   /** For the model, with the person's message. */

@@ -1,12 +1,12 @@
 /** What documents begin with, for a small picture of each. The thread that reads them ends when nobody has asked for a while. */
 import { once } from "node:events";
-import { realpath, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { Worker } from "node:worker_threads";
 import type { DesktopPayload, DocumentCover } from "../../../shared/desktop/index.ts";
 import { AsyncMutex } from "../../../shared/index.ts";
 import { workerPath } from "../../base/index.ts";
 import type { Launcher } from "../state.ts";
-import { findRecent, threadOfFile } from "./recent.ts";
+import { fileOfThread, findRecent } from "./recent.ts";
 
 const IDLE_MS = 20_000;
 const LONGEST_MS = 15_000;
@@ -23,9 +23,7 @@ function dismiss(): void {
 }
 
 async function find(launcher: Launcher, source: DesktopPayload<"documents.cover">): Promise<string | undefined> {
-  if ("id" in source) return findRecent(launcher, source.id);
-  const path = await realpath(source.path).catch(() => undefined);
-  return path !== undefined && (await threadOfFile(path)) ? path : undefined;
+  return "id" in source ? findRecent(launcher, source) : fileOfThread(source.path);
 }
 
 export async function coverOf(

@@ -1,8 +1,8 @@
-/** The documents that were opened last. The page learns the paths of those in threads only, which it knows anyway. */
+/** The documents that were opened last. Their list tells the page the paths of those in threads only, which it knows anyway. */
 import { createHash } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, relative, sep } from "node:path";
-import type { DesktopData } from "../../../shared/desktop/index.ts";
+import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
 import { resolveLumaroUserDataRoot } from "../../base/index.ts";
 import { RecentFiles, recentFilesPath } from "../../editor-surface/index.ts";
 import type { Launcher } from "../state.ts";
@@ -23,8 +23,18 @@ export async function threadOfFile(path: string): Promise<string | undefined> {
   return threadId === ".." || isAbsolute(threadId) ? undefined : threadId;
 }
 
+/** The real path of a file that lies in some thread's project. */
+export async function fileOfThread(named: string): Promise<string | undefined> {
+  const path = await realpath(named).catch(() => undefined);
+  return path !== undefined && (await threadOfFile(path)) ? path : undefined;
+}
+
 /** By the page's name for it. */
-export async function findRecent(launcher: Launcher, id: string): Promise<string | undefined> {
+export async function findRecent(
+  launcher: Launcher,
+  named: DesktopPayload<"documents.openRecent">,
+): Promise<string | undefined> {
+  const id = "id" in named ? named.id : idOf(named.path);
   const path = (await recentPaths(launcher)).find((each) => idOf(each) === id);
   return path !== undefined && (await stat(path).catch(() => undefined)) ? path : undefined;
 }
@@ -43,9 +53,9 @@ export async function listRecent(launcher: Launcher): Promise<DesktopData<"docum
   return documents.flat().sort((one, other) => other.modifiedAt - one.modifiedAt);
 }
 
-/** Answers false when the file has gone. */
-export async function openRecent(launcher: Launcher, id: string): Promise<boolean> {
-  const path = await findRecent(launcher, id);
+/** Answers false when the file has gone, or isn't a recent one. */
+export async function openRecent(launcher: Launcher, named: DesktopPayload<"documents.openRecent">): Promise<boolean> {
+  const path = await findRecent(launcher, named);
   if (path !== undefined) await openDocument(launcher, path);
   return path !== undefined;
 }

@@ -1,8 +1,10 @@
 /** The table of desktop requests. It is served before the window exists, so the splash page can ask at once. */
 import { type DesktopHandlers, failure, ok } from "../../../shared/desktop/index.ts";
+import { errorMessage } from "../../../shared/index.ts";
 import { registerIpcHandlers } from "../../desktop-bridge/index.ts";
 import { petHandlers } from "../../pet/index.ts";
 import { createDesktopHandlers, registerTessaryAppBridge } from "../../shell/index.ts";
+import { saveCopy } from "../documents/copying.ts";
 import { coverOf } from "../documents/covers.ts";
 import { createDocument, pickDocument } from "../documents/opening.ts";
 import { listRecent, openRecent } from "../documents/recent.ts";
@@ -47,7 +49,12 @@ export function serveRequests(launcher: Launcher): void {
     },
     "documents.open": async () => ok(await pickDocument(launcher)),
     "documents.listRecent": async () => ok(await listRecent(launcher)),
-    "documents.openRecent": async ({ id }) => ok(await openRecent(launcher, id)),
+    "documents.openRecent": async (named) => ok(await openRecent(launcher, named)),
+    "documents.saveCopy": ({ path }) =>
+      saveCopy(launcher, path).then(
+        (isSaved) => ok(isSaved),
+        (error) => failure("SAVE_FAILED", errorMessage(error)),
+      ),
     "documents.cover": async (source) => ok(await coverOf(launcher, source)),
     "update.install": (request) => installUpdate(launcher, request),
     "pellix.openWebsite": () => handlePellixOpenWebsite(app, installation),

@@ -1,7 +1,7 @@
 /** Picking files, a folder or a place to save. The browser's own pickers take no start folder and give no path. */
 import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
-import { basename, dirname, join, resolve } from "node:path";
+import { basename, dirname, join, relative, resolve, sep } from "node:path";
 import {
   type FileFilter,
   type FolderEntry,
@@ -27,6 +27,14 @@ const CONFIRM_LABELS: Record<PickerMode, string> = { file: "打开", files: "打
 const UNFIT_NAME = '名称不能包含 < > : " | ? *，不能以点或空格结尾，也不能是 CON 等设备名。';
 const BUTTONS = { confirm: 0, cancel: 1, newFolder: 2 };
 
+/** What is saved into a hidden folder, such as a program's own data, is never found again. */
+function findable(path: string): string {
+  const isHidden = relative(homedir(), dirname(path))
+    .split(sep)
+    .some((name) => /^\.[^.]/.test(name));
+  return isHidden ? join(homedir(), "Documents", basename(path)) : path;
+}
+
 export class FilePicker {
   readonly #ask: AskUser;
   readonly #mode: PickerMode;
@@ -44,7 +52,7 @@ export class FilePicker {
 
   /** The chosen paths; none when the user cancelled. */
   async run(): Promise<string[]> {
-    const start = resolve(homedir(), this.#options.defaultPath ?? "");
+    const start = findable(resolve(homedir(), this.#options.defaultPath ?? ""));
     this.#folder = await nearestFolder(start);
     if (this.#mode === "save" && start !== this.#folder) this.#name = basename(start);
     for (;;) {

@@ -23,6 +23,8 @@ export const PATHS = {
   trash: "/trash",
   login: "/login",
   loginCallback: "/login/callback",
+  /** A link of the system's leads there once a service has let the person in. */
+  connectorCallback: "/connector/callback",
 } as const;
 
 export const usePath = create<string>(() => PATHS.home);

@@ -12,7 +12,7 @@ export {
 export { catchUp, followThread } from "./rooms.ts";
 export {
   isRefusal,
-  lastMessageAgain,
+  messageAgain,
   type OutgoingMessage,
   type SendOutcome,
   sendThreadMessage,

@@ -6,9 +6,11 @@ import {
   type Send,
 } from "../../../shared/conversation/index.ts";
 import { LruCache } from "../../../shared/index.ts";
+import { toast } from "../../ui-kit/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { inView } from "./in-view.ts";
+import { catchUp } from "./rooms.ts";
 import { t } from "./texts.ts";
 import { withMessage, withoutOutgoing } from "./thread-state.ts";
 import { changeThreadState, getThreadState } from "./thread-store.ts";
@@ -28,6 +30,16 @@ const besidesHistory = new LruCache<
   Pick<OutgoingMessage, "pptxSurface" | "toolVisibilityProfile" | "pptxTranslation" | "secrets" | "slides" | "inView">
 >(20);
 
+/** Whether the backend has the message that was sent with this key. */
+async function hasArrived(id: string, key: string): Promise<boolean> {
+  const params = { id };
+  const [{ queue }, { messages }] = await Promise.all([
+    callBackend("getQueue", { params }),
+    callBackend("listMessages", { params }),
+  ]);
+  return [...queue, ...messages.map(({ extra }) => extra)].some((sent) => sent?.idempotencyKey === key);
+}
+
 export type SendOutcome = "accepted" | "refused" | "unknown";
 
 /** While a turn runs, the message joins the queue. Answers whether the backend took it, and has said why if not. */
@@ -39,8 +51,22 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   // By the second time the question that it answers may be settled.
   const said = JSON.stringify({ ...message, answers: undefined });
   const earlier = doubtful.get(threadId);
-  doubtful.delete(threadId);
   const isRepeat = earlier?.said === said;
+  if (earlier && !isRepeat) {
+    // The agent would get both wordings.
+    try {
+      if (await hasArrived(threadId, earlier.idempotencyKey)) {
+        doubtful.delete(threadId);
+        catchUp(threadId);
+        toast(t.arrivedText(), { tone: "warning", title: t.arrived(), duration: 8000 });
+        return "refused";
+      }
+    } catch (error) {
+      reportErrorToast(error, { fallbackTitle: t.sendFailed() });
+      return "unknown";
+    }
+  }
+  doubtful.delete(threadId);
   const idempotencyKey = isRepeat ? earlier.idempotencyKey : (message.idempotencyKey ?? crypto.randomUUID());
   const { content, displayContentBlocks = [], attachments = [] } = message;
   const contentBlocks = [...displayContentBlocks, ...attachments];
@@ -66,18 +92,20 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   }
 }
 
-/** The message that began the last turn, to be sent once more with all that it carried. */
-export function lastMessageAgain(threadId: string): OutgoingMessage | undefined {
-  const last = getThreadState(threadId)?.messages.findLast(opensExchange);
-  if (!last) return undefined;
+/** The message that was answered here, to be sent once more with all that it carried. */
+export function messageAgain(threadId: string, answerId: string): OutgoingMessage | undefined {
+  const messages = getThreadState(threadId)?.messages ?? [];
+  const answerAt = messages.findIndex(({ id }) => id === answerId);
+  const asked = messages.findLast((message, at) => at < answerAt && opensExchange(message));
+  if (!asked) return undefined;
   return {
-    ...besidesHistory.get(last.extra?.idempotencyKey ?? ""),
-    content: last.content,
-    agentContent: last.extra?.agentContent,
-    displayContentBlocks: last.contentBlocks?.filter((block) => block.type === "text"),
-    attachments: attachmentsOf(last),
-    targetAgentId: last.extra?.targetAgents?.[0],
-    replaces: last.id,
+    ...besidesHistory.get(asked.extra?.idempotencyKey ?? ""),
+    content: asked.content,
+    agentContent: asked.extra?.agentContent,
+    displayContentBlocks: asked.contentBlocks?.filter((block) => block.type === "text"),
+    attachments: attachmentsOf(asked),
+    targetAgentId: asked.extra?.targetAgents?.[0],
+    replaces: asked.id,
   };
 }
 

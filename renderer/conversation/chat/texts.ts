@@ -2,6 +2,8 @@ import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
   sendFailed: ["发送失败", "The message was not sent"],
+  arrived: ["上一条消息其实已经送达", "The message before has arrived after all"],
+  arrivedText: ["如果仍要发送修改后的内容，请再发送一次。", "Send again if the agent is to get the new wording too."],
   delete: ["删除", "Delete"],
   deleteTitle: ["删除这轮对话？", "Delete this exchange?"],
   deleteText: [

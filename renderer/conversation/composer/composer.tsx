@@ -55,10 +55,12 @@ interface ComposerProps {
   /** Whether it was sent. If not, text and attachments come back, and the caller has said why. */
   readonly onSend: (message: ComposerMessage) => Promise<boolean>;
   readonly onStop?: () => void;
+  /** Nothing is left of what was being written: it was sent, or its person has thought better of it. */
+  readonly onEmptied?: () => void;
 }
 
 function ThreadComposer(props: ComposerProps) {
-  const { threadId, running = false, askerId, queue, usage, subject, about, onSend, onStop } = props;
+  const { threadId, running = false, askerId, queue, usage, subject, about, onSend, onStop, onEmptied } = props;
   const draftId = threadId ?? NEW_THREAD;
   const { viewRef, state, onChange } = useDraft(draftId);
   const thread = useThread(threadId);
@@ -93,6 +95,8 @@ function ThreadComposer(props: ComposerProps) {
   const later = useOpenedLater();
   useLoadedLater();
   useEffect(skillCatalogue.follow, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it happens
+  useEffect(() => void (hasSomething || onEmptied?.()), [hasSomething]);
 
   function edit(change: (view: EditorView) => Transaction) {
     const view = viewRef.current;

@@ -46,8 +46,8 @@ function adopt({ kind, client, isOpening, threadOf }: DocumentEditors): void {
 }
 
 /** The person has chosen a file that an editor shows already. */
-function showAgain({ threadOf }: DocumentEditors, event: SurfaceControlEvent): void {
-  if (event.kind !== "opened-again" || threadOf(event.surface.surfaceId)) return;
+function showAgain({ threadOf, isOpening }: DocumentEditors, event: SurfaceControlEvent): void {
+  if (event.kind !== "opened-again" || isOpening() || threadOf(event.surface.surfaceId)) return;
   showOwnDocument(event.surface.surfaceId);
   navigateTo(PATHS.slides);
 }

@@ -12,3 +12,4 @@ export { ExtensionScreen } from "./extension-screen.tsx";
 export { SkillCardGrid } from "./skills/skill-card-grid.tsx";
 export { SkillIcon } from "./skills/skill-icon.tsx";
 export { skillCatalogue, skillLabel } from "./skills/skill-store.ts";
+export { AddWrittenSkill } from "./skills/upload/add-written-skill.tsx";

@@ -6,7 +6,12 @@ export interface AudioCompanions {
   readonly lyricsPath?: string;
 }
 
-/** Gives each audio file, by its path, a picture and lyrics from its folder. Those then have no cards of their own. */
+const COVER = /^(cover|folder|front|封面)/i;
+
+/**
+ * Gives each audio file, by its path, a cover and lyrics from its folder. Those then have no cards of their own, so
+ * a picture has to say by its name that it is a cover.
+ */
 export function pairAudioCompanions(entries: readonly GeneratedFileEntry[]) {
   const companions = new Map<string, AudioCompanions>();
   const absorbed = new Set<string>();
@@ -25,7 +30,10 @@ export function pairAudioCompanions(entries: readonly GeneratedFileEntry[]) {
 
   for (const audio of audios) {
     companions.set(audio.path, {
-      coverPath: take(audio, ({ kind }) => kind === "image"),
+      coverPath: take(
+        audio,
+        ({ kind, path }) => kind === "image" && (belongsTo(audio, path) || COVER.test(stemOf(path))),
+      ),
       lyricsPath: take(audio, ({ path }) => /\.lrc$/i.test(path)),
     });
   }

@@ -1,8 +1,9 @@
 import type { ReactNode } from "react";
 import { isOpenableDocument, UPLOAD_PREFIX } from "../../../shared/conversation/index.ts";
 import { folderOf } from "../../../shared/index.ts";
-import { type Command, ContextMenu, IconButton, Menu } from "../../ui-kit/index.ts";
+import { type Command, ContextMenu, IconButton, Menu, toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
+import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { copySourceArtifact } from "../slides/index.ts";
 import { findThread } from "../threads/index.ts";
@@ -13,6 +14,14 @@ interface FileMenuProps {
   readonly threadId: string;
   readonly name: string;
   readonly path: string;
+}
+
+async function saveCopy(path: string): Promise<void> {
+  try {
+    if (await invokeDesktopChannel("documents.saveCopy", { path })) toast(t.copySaved(), { tone: "success" });
+  } catch (error) {
+    reportErrorToast(error, { fallbackTitle: t.copyFailed() });
+  }
 }
 
 function commandsFor(threadId: string, path: string): Command<unknown>[] {
@@ -38,6 +47,14 @@ function commandsFor(threadId: string, path: string): Command<unknown>[] {
       icon: "externalLink",
       hidden: () => !isOpenableDocument(path),
       run: () => openLocal(path),
+    },
+    {
+      id: "file.copy",
+      label: t.saveCopy,
+      icon: "save",
+      // What lies in a folder of the person's own is there already.
+      hidden: () => isUpload || !isDesktopApp() || findThread(threadId)?.isOwnFolder === true,
+      run: () => saveCopy(path),
     },
     {
       id: "file.folder",

@@ -61,11 +61,13 @@ test("the delivery to open is the first file of the newest, and a deck's further
   expect(latestFileDelivery([replyOf(page(1), page(2), page(1))], "/p")).toEqual(begun);
 });
 
-test("a song takes the picture that is named after it, and its lyrics, from its own folder", () => {
+test("a song takes a picture that is named as its cover, and its lyrics, from its own folder", () => {
   const paths = ["/p/other.png", "/q/song.lrc", "/p/song.mp3", "/p/song-cover.png", "/p/words.lrc"];
   const { companions, absorbed } = pairAudioCompanions(paths.map((path) => fileEntry(path, 0)));
   expect(companions.get("/p/song.mp3")).toEqual({ coverPath: "/p/song-cover.png", lyricsPath: "/p/words.lrc" });
   expect(paths.filter((path) => !absorbed.has(path))).toEqual(["/p/other.png", "/q/song.lrc", "/p/song.mp3"]);
+  const poster = pairAudioCompanions(["/p/song.mp3", "/p/海报.png"].map((path) => fileEntry(path, 0)));
+  expect(poster.absorbed.size).toBe(0);
 });
 
 test.each([

@@ -1,8 +1,10 @@
 /** What the desktop tells the page, and what it needs to hear back. */
 import { create } from "zustand";
+import { QUICK_ACTIONS, quickActionToken } from "../../../shared/conversation/index.ts";
 import { ended, runUnobserved } from "../../../shared/index.ts";
 import { setOverlayGuard } from "../../ui-kit/index.ts";
 import { navigateTo, PATHS, stopAll, threadPath } from "../base/index.ts";
+import { NEW_THREAD, setPendingChatInsert } from "../chat/index.ts";
 import { guardNativeSurfaces, invokeDesktopChannel, isDesktopApp, subscribeDesktopMessages } from "../desktop/index.ts";
 import { BUILD_VERSION } from "../diagnostics/index.ts";
 import { checkSession } from "../session/index.ts";
@@ -39,7 +41,11 @@ export function wireDesktop(): (() => void) | undefined {
   setOverlayGuard(guardNativeSurfaces);
   const stops = [
     subscribeDesktopMessages("thread-activation", ({ threadId }) => navigateTo(threadPath(threadId))),
-    subscribeDesktopMessages("quick-action", () => navigateTo(PATHS.home)),
+    subscribeDesktopMessages("quick-action", ({ quickAction }) => {
+      navigateTo(PATHS.home);
+      const action = QUICK_ACTIONS.find((known) => known === quickAction);
+      if (action) setPendingChatInsert({ threadId: NEW_THREAD, text: `${quickActionToken(action)} ` });
+    }),
     subscribeDesktopMessages("system-resume", ({ desktopRecoveryId }) => void answerResume(desktopRecoveryId)),
     subscribeDesktopMessages("backend-gave-up", () => useDesktopTrouble.setState({ backendGaveUp: true })),
     subscribeDesktopMessages("disk-low", () => useDesktopTrouble.setState({ diskLow: true })),

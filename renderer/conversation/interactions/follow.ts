@@ -15,7 +15,7 @@ const LISTS: PendingLists = {
 
 function onAuthorization(request: SocketEvent<"authorization:request">): void {
   upsertAuthorization(request);
-  notifyAuthorizationRequest({ ...request, catId: request.agentId, reason: request.action });
+  notifyAuthorizationRequest({ ...request, catId: request.agentId, reason: `${request.action}。${request.reason}` });
 }
 
 function onQuestions(request: SocketEvent<"ask_user_question:request">): void {

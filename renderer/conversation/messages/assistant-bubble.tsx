@@ -2,6 +2,7 @@ import type { ComponentType } from "react";
 import { type ChatMessage, canGoOn } from "../../../shared/conversation/index.ts";
 import { plainMessageText } from "../../rich-content/index.ts";
 import { useAgent } from "../agents/index.ts";
+import { AddWrittenSkill } from "../extensions/index.ts";
 import { TurnFiles } from "../files/index.ts";
 import { ModelBadge } from "../models/index.ts";
 import { AlertBar, CopyButton } from "../notices/index.ts";
@@ -16,6 +17,7 @@ import { useVote } from "./feedback/thread-feedback.ts";
 import { VoteButtons } from "./feedback/vote-buttons.tsx";
 import { AskAgainButton, GoOnButton } from "./go-on.tsx";
 import { Reply, saidNothing } from "./reply.tsx";
+import { sourceIdOf } from "./steering-split.ts";
 import { t } from "./texts.ts";
 
 interface OfMessage {
@@ -33,6 +35,7 @@ interface AssistantBubbleProps extends OfMessage {
 
 export function AssistantBubble({ threadId, message, isLast, TeamWork }: AssistantBubbleProps) {
   const { agentId, extra } = message;
+  const answerId = sourceIdOf(message);
   const agent = useAgent(agentId) ?? { displayName: agentId ?? t.agent(), avatar: "" };
   const hasVote = useVote(threadId, message.id) !== undefined;
   return (
@@ -44,16 +47,18 @@ export function AssistantBubble({ threadId, message, isLast, TeamWork }: Assista
       tools={(text) => <ReplyTools threadId={threadId} message={message} text={text} />}
     >
       <OutlineCard threadId={threadId} message={message} />
-      <TurnFiles threadId={threadId} message={message} />
+      <TurnFiles threadId={threadId} message={message} AddSkill={AddWrittenSkill} />
       <SiteDeliveries threadId={threadId} message={message} />
       {extra?.notices?.map(({ variant, content }) => (
         <AlertBar key={content} mode={variant}>
           {content}
         </AlertBar>
       ))}
-      {extra?.errorFallback && <FailureCard threadId={threadId} error={extra.errorFallback} canRetry={isLast} />}
+      {extra?.errorFallback && (
+        <FailureCard threadId={threadId} answerId={answerId} error={extra.errorFallback} isLast={isLast} />
+      )}
       {isLast && canGoOn(message) && <GoOnButton threadId={threadId} agentId={agentId} />}
-      {isLast && saidNothing(message) && <AskAgainButton threadId={threadId} />}
+      {isLast && saidNothing(message) && <AskAgainButton threadId={threadId} answerId={answerId} />}
     </Reply>
   );
 }

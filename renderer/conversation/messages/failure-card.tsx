@@ -5,7 +5,7 @@ import { Button, Icon } from "../../ui-kit/index.ts";
 import { navigateTo, PATHS } from "../base/index.ts";
 import { CopyButton } from "../notices/index.ts";
 import { openSettings } from "../settings/index.ts";
-import { resendLastMessage } from "../slides/index.ts";
+import { askAgain } from "../slides/index.ts";
 import { useThread } from "../threads/index.ts";
 import styles from "./bubble.module.css";
 import { useDisclosure } from "./disclosure.ts";
@@ -14,12 +14,13 @@ import { t } from "./texts.ts";
 
 interface FailureCardProps {
   readonly threadId: string;
+  readonly answerId: string;
   readonly error: ErrorFallback;
-  readonly canRetry: boolean;
+  readonly isLast: boolean;
 }
 
 /** Why a turn failed, and what can be done about it. */
-export function FailureCard({ threadId, error, canRetry }: FailureCardProps) {
+export function FailureCard({ threadId, answerId, error, isLast }: FailureCardProps) {
   const [showsReport, toggleReport] = useDisclosure(`${threadId}:failure:${error.serial}`, false);
   const [isRetrying, startRetry] = useTransition();
   const isInTrash = useThread(threadId)?.deletedAt !== undefined;
@@ -27,16 +28,16 @@ export function FailureCard({ threadId, error, canRetry }: FailureCardProps) {
   return (
     <div className={styles.failure}>
       <Icon name="error" className={styles.failureIcon} />
-      <div role={canRetry ? "alert" : undefined}>
+      <div role={isLast ? "alert" : undefined}>
         <MarkdownContent content={failureText(error)} />
       </div>
       <div className={styles.actions} data-density="compact">
-        {canRetry && !isInTrash && (
+        {!isInTrash && (
           <Button
             icon="refresh"
-            variant={isTransient(error) ? "primary" : "default"}
+            variant={isLast && isTransient(error) ? "primary" : "default"}
             loading={isRetrying}
-            onClick={() => startRetry(() => resendLastMessage(threadId))}
+            onClick={() => startRetry(() => askAgain(threadId, answerId))}
           >
             {t.retry()}
           </Button>

@@ -2,7 +2,7 @@
 import { useTransition } from "react";
 import { Button, type IconName } from "../../ui-kit/index.ts";
 import { isRunning, useThreadState } from "../chat/index.ts";
-import { resendLastMessage, sendBesideDeck } from "../slides/index.ts";
+import { askAgain, sendBesideDeck } from "../slides/index.ts";
 import { useThread } from "../threads/index.ts";
 import styles from "./bubble.module.css";
 import { t } from "./texts.ts";
@@ -12,12 +12,16 @@ interface NextStepProps {
   readonly icon: IconName;
   readonly label: string;
   readonly send: () => Promise<unknown>;
+  /** Messages that wait have a button of their own to go on with. */
+  readonly passesQueue?: boolean;
 }
 
-function NextStep({ threadId, icon, label, send }: NextStepProps) {
+function NextStep({ threadId, icon, label, send, passesQueue }: NextStepProps) {
   const [isSending, startSending] = useTransition();
-  // Messages that wait have a button of their own to go on with.
-  const isBusy = useThreadState(threadId, (state) => isRunning(state) || state.queue.queue.length > 0);
+  const isBusy = useThreadState(
+    threadId,
+    (state) => isRunning(state) || (!passesQueue && state.queue.queue.length > 0),
+  );
   const isInTrash = useThread(threadId)?.deletedAt !== undefined;
   if (isBusy || isInTrash) return null;
   return (
@@ -41,6 +45,7 @@ export function GoOnButton({
   return <NextStep threadId={threadId} icon="play" label={t.goOn()} send={() => sendBesideDeck(threadId, message)} />;
 }
 
-export function AskAgainButton({ threadId }: { readonly threadId: string }) {
-  return <NextStep threadId={threadId} icon="refresh" label={t.retry()} send={() => resendLastMessage(threadId)} />;
+export function AskAgainButton({ threadId, answerId }: { readonly threadId: string; readonly answerId: string }) {
+  const send = () => askAgain(threadId, answerId);
+  return <NextStep threadId={threadId} icon="refresh" label={t.retry()} send={send} passesQueue />;
 }

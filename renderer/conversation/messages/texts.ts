@@ -11,6 +11,8 @@ export const t = defineMessages({
   replyOf: ["{name}的回复", "Reply from {name}"],
   agent: ["智能体", "Agent"],
   edit: ["编辑", "Edit"],
+  rewording: ["修改后重新提问，将替换原来的问题和回答", "Asks anew, in place of the question and its answer"],
+  keepQuestion: ["保留原来的问题和回答", "Keep the question and its answer"],
   copy: ["复制", "Copy"],
   delete: ["删除", "Delete"],
   good: ["有帮助", "Helpful"],
@@ -55,6 +57,8 @@ export const t = defineMessages({
   input: ["输入", "Input"],
   output: ["结果", "Result"],
   callFailed: ["调用异常", "Failed"],
+  callSlipped: ["未成功", "Did not work"],
+  page: ["第 {page} 页", "page {page}"],
 
   pending: ["未开始", "Not started"],
   running: ["任务执行中", "Running"],

@@ -1,15 +1,10 @@
 import { type CSSProperties, useLayoutEffect, useRef, useState } from "react";
-import {
-  attachmentsOf,
-  type ChatMessage,
-  DEFAULT_AGENT_ID,
-  opensExchange,
-} from "../../../shared/conversation/index.ts";
+import { type ChatMessage, DEFAULT_AGENT_ID, opensExchange } from "../../../shared/conversation/index.ts";
 import { InlineText } from "../../rich-content/index.ts";
 import { Button, Icon, IconButton } from "../../ui-kit/index.ts";
 import { useAgentFaces } from "../agents/index.ts";
-import { restoreAttachments, SentAttachments } from "../attachments/index.ts";
-import { messageKey, setPendingChatInsert } from "../chat/index.ts";
+import { SentAttachments } from "../attachments/index.ts";
+import { messageKey } from "../chat/index.ts";
 import { FollowUpStatusLine } from "../follow-ups/index.ts";
 import { CopyButton } from "../notices/index.ts";
 import { TimeStamp } from "../screen-kit/index.ts";
@@ -17,6 +12,7 @@ import { useSoughtHere } from "../threads/index.ts";
 import styles from "./bubble.module.css";
 import { DeleteButton } from "./delete-button.tsx";
 import { useDisclosure } from "./disclosure.ts";
+import { editAgain } from "./rewording.tsx";
 import { parseSelectionRewrite } from "./selection-rewrite.ts";
 import { saidIn } from "./still-message.tsx";
 import { t } from "./texts.ts";
@@ -29,10 +25,6 @@ export function UserBubble({ threadId, message }: { readonly threadId: string; r
   const { id, timestamp, extra } = message;
   const rewrite = parseSelectionRewrite(message.contentBlocks);
   const said = saidIn(message);
-  function editAgain() {
-    setPendingChatInsert({ threadId, text: said });
-    restoreAttachments(threadId, attachmentsOf(message));
-  }
   return (
     <article aria-label={t.myMessage()} data-message-id={id} className={styles.user}>
       <SentAttachments threadId={threadId} message={message} />
@@ -47,7 +39,7 @@ export function UserBubble({ threadId, message }: { readonly threadId: string; r
       <div className={styles.footer}>
         <div className={styles.toolbar}>
           <TimeStamp time={timestamp} />
-          <IconButton icon="edit" size="sm" label={t.edit()} onClick={editAgain} />
+          <IconButton icon="edit" size="sm" label={t.edit()} onClick={() => editAgain(threadId, message)} />
           {said && <CopyButton text={said} />}
           {opensExchange(message) && <DeleteButton threadId={threadId} messageId={id} />}
         </div>

@@ -1,6 +1,6 @@
 /** Notices outside the page: through the desktop, or else through the browser. */
 import { ended } from "../../../shared/index.ts";
-import { navigateTo, openThreadId, threadPath } from "../base/index.ts";
+import { navigateTo, threadPath } from "../base/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
 import { recordSocketDiagnostic } from "../diagnostics/index.ts";
 
@@ -34,8 +34,8 @@ export function showBrowserNotice({ title, body, threadId }: Notice): Notificati
   return shown;
 }
 
-/** Says nothing about the thread that the person is looking at. */
-export function notifyUser(notice: Notice): void {
+/** Says nothing of what the person is looking at. */
+export function notifyUser(notice: Notice, isShown = false): void {
   const { threadId } = notice;
   function record(action: string) {
     const { visibilityState: visibility, hidden } = document;
@@ -47,7 +47,7 @@ export function notifyUser(notice: Notice): void {
     });
     recordSocketDiagnostic({ event: "done", threadId, action, reason });
   }
-  if (threadId && !document.hidden && threadId === openThreadId()) {
+  if (isShown && !document.hidden) {
     record("notification_suppressed_foreground");
   } else if (requestDesktopNotice(notice, true)) {
     record("notification_requested_desktop");

@@ -1,4 +1,5 @@
 /** What screens are made of, whatever they show: lists and cards, menus, times, and what stands there meanwhile. */
+export { AboutChip } from "./about-chip.tsx";
 export { Card, CardGrid } from "./card-grid.tsx";
 export { ListScreen, RowActions } from "./list-screen.tsx";
 export { default as menus } from "./menus.module.css";

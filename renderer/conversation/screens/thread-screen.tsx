@@ -5,7 +5,7 @@ import { navigateTo, PATHS } from "../base/index.ts";
 import { catchUp, followThread, isRunning, stopTurn, useThreadState } from "../chat/index.ts";
 import { Composer, contextUsageOf } from "../composer/index.ts";
 import { InteractionCards, reportAskUserInteraction, useOpenQuestion } from "../interactions/index.ts";
-import { MessageList } from "../messages/index.ts";
+import { keepQuestion, MessageList, RewordedQuestion, sendReworded } from "../messages/index.ts";
 import { answersSoFar, OutlineQuestion } from "../outline/index.ts";
 import { useIsSharing } from "../picked-messages/index.ts";
 import { ShareBar } from "../shares/index.ts";
@@ -117,9 +117,19 @@ function ThreadComposer({ threadId }: OfThread) {
       queue={queue}
       usage={usage}
       subject={<DeckSelector threadId={threadId} />}
-      about={<PickedSelection threadId={threadId} />}
-      onSend={(message) => sendAboutSelection(threadId, { ...message, answers: question && answersSoFar(question) })}
+      about={
+        <>
+          <RewordedQuestion threadId={threadId} />
+          <PickedSelection threadId={threadId} />
+        </>
+      }
+      onSend={(message) =>
+        sendReworded(threadId, { ...message, answers: question && answersSoFar(question) }, (said) =>
+          sendAboutSelection(threadId, said),
+        )
+      }
       onStop={() => stopTurn(threadId)}
+      onEmptied={() => keepQuestion(threadId)}
     />
   );
 }

@@ -1,16 +1,16 @@
 import { showDialog } from "../../ui-kit/index.ts";
-
-export type SettingsTab = "general" | "network" | "security" | "privacy" | "memoryLibrary" | "shares" | "account";
+import { type SettingsTab, useSettingsTab } from "./settings-tab.ts";
 
 let isOpen = false;
 
-/** Loaded when first needed. */
+/** Loaded when first needed. One that is open already goes to the tab. */
 export async function openSettings(tab: SettingsTab = "general"): Promise<void> {
+  useSettingsTab.setState(tab, true);
   if (isOpen) return;
   isOpen = true;
   try {
     const { settingsCentre } = await import("./settings-centre.tsx");
-    await showDialog((close) => settingsCentre(tab, close));
+    await showDialog(settingsCentre);
   } finally {
     isOpen = false;
   }

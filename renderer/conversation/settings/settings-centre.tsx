@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect } from "react";
 import type { CloudFeature } from "../../../shared/conversation/index.ts";
 import { Dialog, type IconName, Tabs } from "../../ui-kit/index.ts";
 import { useDistributionPolicy } from "../backend-access/index.ts";
@@ -7,11 +7,11 @@ import { MyShares } from "../online-shares/index.ts";
 import { AccountSettings } from "./account/account-settings.tsx";
 import { MemoryLibrary } from "./account/memory/memory-library.tsx";
 import { GeneralSettings } from "./general-settings.tsx";
-import type { SettingsTab } from "./open-settings.ts";
 import { PrivacySettings } from "./privacy/privacy-settings.tsx";
 import { ProxySettings } from "./proxy-settings.tsx";
 import { SecurityCenterPanel } from "./security/security-center-panel.tsx";
 import styles from "./settings.module.css";
+import { type SettingsTab, useSettingsTab } from "./settings-tab.ts";
 import { t } from "./texts.ts";
 
 interface SettingsPage {
@@ -34,12 +34,12 @@ const PAGES: readonly SettingsPage[] = [
   { value: "account", label: t.account, icon: "user", needs: "cloudAccount", Content: AccountSettings },
 ];
 
-export function settingsCentre(firstTab: SettingsTab, close: () => void): ReactNode {
-  return <SettingsCentre firstTab={firstTab} close={close} />;
+export function settingsCentre(close: () => void): ReactNode {
+  return <SettingsCentre close={close} />;
 }
 
-function SettingsCentre({ firstTab, close }: { readonly firstTab: SettingsTab; readonly close: () => void }) {
-  const [tab, setTab] = useState(firstTab);
+function SettingsCentre({ close }: { readonly close: () => void }) {
+  const tab = useSettingsTab();
   const features = useDistributionPolicy(({ policy }) => policy.features);
   const pages = PAGES.filter(({ needs }) => !needs || features.includes(needs));
   // A link in it leads to a screen that it would cover.
@@ -49,7 +49,7 @@ function SettingsCentre({ firstTab, close }: { readonly firstTab: SettingsTab; r
       <Tabs
         label={t.settings()}
         value={tab}
-        onChange={setTab}
+        onChange={(next) => useSettingsTab.setState(next, true)}
         items={pages.map(({ value, label, icon }) => ({ value, label: label(), icon }))}
         className={styles.centre}
       >

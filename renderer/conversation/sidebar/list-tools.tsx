@@ -11,6 +11,7 @@ import {
   TextInput,
 } from "../../ui-kit/index.ts";
 import { archiveThreads, deleteThreads, seekNext } from "../threads/index.ts";
+import { SHELVES } from "./shelves.ts";
 import styles from "./sidebar.module.css";
 import { select, stopFloating, useCollapsedGroups, useSidebar } from "./sidebar-state.ts";
 import { t } from "./texts.ts";
@@ -30,6 +31,7 @@ const LIST_MENU: readonly MenuEntry<unknown>[] = [
   { id: "threads.collapseAll", label: t.collapseAll, run: () => useCollapsedGroups.setState(GROUP_KEYS, true) },
   "separator",
   { id: "threads.batch", label: t.batch, icon: "task", run: () => select([]) },
+  ...SHELVES,
 ];
 
 function onSearchKey(event: KeyboardEvent): void {

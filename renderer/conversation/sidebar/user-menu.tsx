@@ -5,6 +5,7 @@ import { BUILD_VERSION } from "../diagnostics/index.ts";
 import { logoutAndRedirect, useUser } from "../session/index.ts";
 import { openSettings } from "../settings/index.ts";
 import { reportProblem } from "./problem-feedback/index.ts";
+import { SHELVES } from "./shelves.ts";
 import styles from "./sidebar.module.css";
 import { t } from "./texts.ts";
 
@@ -13,8 +14,7 @@ const ITEMS: MenuItems<unknown> = [
   { id: "settings.open", label: t.settings, icon: "settings", run: () => openSettings() },
   { id: "go.models", label: t.manageModels, icon: "model", run: () => navigateTo(PATHS.models) },
   "separator",
-  { id: "go.archive", label: t.archive, icon: "archive", run: () => navigateTo(PATHS.archive) },
-  { id: "go.trash", label: t.trash, icon: "delete", run: () => navigateTo(PATHS.trash) },
+  ...SHELVES,
   {
     id: "go.wishes",
     label: t.wishes,

@@ -1,20 +1,26 @@
 /** The presentations that are open in each thread. The tabs outlive a restart; their surfaces only a reload. */
 import { z } from "zod";
-import { isSamePath } from "../../../shared/index.ts";
+import { isAbsolutePath, isSamePath } from "../../../shared/index.ts";
 import { storedState } from "../base/index.ts";
 import { getPanel, type Opening, setRightPanelMode, usePanel } from "../panel/index.ts";
 
 const tabSchema = z.object({
   path: z.string().min(1),
   surfaceId: z.string().optional(),
-  /** On the person's disk, where the page can't open it. Its title stands for its path. */
+  /** On the person's disk, outside the thread's project. The title of one that has no file yet stands for its path. */
   isOwn: z.boolean().optional(),
 });
-/** A reload gives the person's own decks back to the page that shows them alone. */
-const tabsSchema = z.array(tabSchema).transform((tabs) => tabs.filter(({ isOwn }) => !isOwn));
+export type PptEditorTab = Readonly<z.infer<typeof tabSchema>>;
+
+/** Without a file there is nothing to open it again from. */
+export function isNowhere({ isOwn, path }: PptEditorTab): boolean {
+  return isOwn === true && !isAbsolutePath(path);
+}
+
+/** A reload gives those decks back to the page that shows them alone. */
+const tabsSchema = z.array(tabSchema).transform((tabs) => tabs.filter((tab) => !isNowhere(tab)));
 const editorSchema = z.object({ tabs: tabsSchema.readonly(), filePath: z.string().optional() });
 
-export type PptEditorTab = Readonly<z.infer<typeof tabSchema>>;
 export type PptEditorState = Readonly<z.infer<typeof editorSchema>>;
 
 export const NO_DECKS: PptEditorState = { tabs: [] };
@@ -66,8 +72,8 @@ export function isOwnDeck(surfaceId: string): boolean {
 }
 
 /** A deck of the person's own moves beside a thread. */
-export function takeDeckIn(threadId: string, surfaceId: string, title: string): void {
-  change(threadId, { tabs: [...editorOf(threadId).tabs, { path: title, surfaceId, isOwn: true }], filePath: title });
+export function takeDeckIn(threadId: string, surfaceId: string, path: string): void {
+  change(threadId, { tabs: [...editorOf(threadId).tabs, { path, surfaceId, isOwn: true }], filePath: path });
   setRightPanelMode(threadId, "pptEditor", { userInitiated: true });
 }
 
@@ -93,14 +99,19 @@ export function removePptEditorTab(threadId: string, { path, surfaceId }: PptEdi
   change(threadId, { tabs: editorOf(threadId).tabs.filter((tab) => !isClosed(tab)) });
 }
 
-/** A save or an agent has put another file into the surface. An older tab of that file gives way. */
-export function renameDeckTab(threadId: string, surfaceId: string, path: string): void {
+/**
+ * The person, a save or an agent has put another file into the surface. An older tab of that file gives way. The deck
+ * may have moved out of the thread's project, or into it.
+ */
+export function renameDeckTab(threadId: string, surfaceId: string, path: string, isOwn = false): void {
   const { tabs, filePath } = editorOf(threadId);
   const renamed = tabs.find((tab) => tab.surfaceId === surfaceId);
   if (!renamed || isSamePath(renamed.path, path)) return;
   const wasShown = filePath === renamed.path || isSamePath(filePath ?? "", path);
   change(threadId, {
-    tabs: tabs.flatMap((tab) => (tab === renamed ? { path, surfaceId } : isSamePath(tab.path, path) ? [] : tab)),
+    tabs: tabs.flatMap((tab) =>
+      tab === renamed ? { path, surfaceId, ...(isOwn && { isOwn }) } : isSamePath(tab.path, path) ? [] : tab,
+    ),
     filePath: wasShown ? path : filePath,
   });
 }

@@ -1,12 +1,14 @@
-import { ended } from "../../../shared/index.ts";
+import { ended, toProjectRelativePath } from "../../../shared/index.ts";
 import type { DocumentSaved, SurfaceControlEvent } from "../../../shared/surfaces/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { navigateTo, stopAll, threadPath } from "../base/index.ts";
+import { followFiles } from "../surfaces/index.ts";
+import { findThread } from "../threads/index.ts";
 import { closing, isBeyondHelp, resumePendingClose } from "./close-protocol.ts";
 import { deckPathOf, renameDeckTab, showDeckTab, threadOfSurface } from "./deck-tabs.ts";
 import { serveRelays } from "./relays.ts";
-import { handleOf, refreshSurfaces, surfaceControl, useSurfaceHost } from "./surface-control.ts";
+import { handleOf, refreshSurfaces, slides, surfaceControl, useSurfaceHost } from "./surface-control.ts";
 import { t } from "./texts.ts";
 
 /** The backend then tells every page of the thread's new baseline. */
@@ -18,6 +20,14 @@ async function confirmPptxSaved(saved: DocumentSaved): Promise<void> {
     const action = { label: t.confirmAgain(), run: () => confirmPptxSaved(saved) };
     toast(t.saveUnconfirmedHint(), { tone: "warning", title: t.saveUnconfirmed(), duration: 0, action });
   }
+}
+
+/** The person has saved the deck under another name, or opened another one in its place. */
+function follow(surfaceId: string, path: string): void {
+  const threadId = threadOfSurface(surfaceId);
+  if (!threadId) return;
+  const isOwn = toProjectRelativePath(path, findThread(threadId)?.projectPath) === undefined;
+  renameDeckTab(threadId, surfaceId, path, isOwn);
 }
 
 /** The person has chosen a file that an editor shows already, beside some thread. */
@@ -53,5 +63,10 @@ export function followSlides(): () => void {
   const control = surfaceControl();
   if (!control) return () => {};
   void ended(refreshSurfaces());
-  return stopAll([control.onEvent(hear), useSurfaceHost.subscribe(takeUpPendingCloses), serveRelays()]);
+  return stopAll([
+    control.onEvent(hear),
+    followFiles(slides, follow),
+    useSurfaceHost.subscribe(takeUpPendingCloses),
+    serveRelays(),
+  ]);
 }

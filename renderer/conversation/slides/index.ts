@@ -6,6 +6,6 @@ export { DeckSelector } from "./deck-selector.tsx";
 export { showDeckTab, useShownDeckPath } from "./deck-tabs.ts";
 export { followSlides } from "./follow.ts";
 export { PickedSelection, sendAboutSelection } from "./picked-selection.tsx";
-export { resendLastMessage, sendBesideDeck } from "./sending.ts";
+export { askAgain, sendBesideDeck } from "./sending.ts";
 export { surfaceControl, useIsControlLost } from "./surface-control.ts";
 export { useDeckTabs } from "./thread-decks.tsx";

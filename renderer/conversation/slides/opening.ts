@@ -1,10 +1,12 @@
 /** A file of a thread gets a surface. The page names the file to the backend only, and passes on what that attests. */
+import { CodedError } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import type { Opening } from "../panel/index.ts";
-import { SurfaceOpenings } from "../surfaces/index.ts";
+import { openOwnFile, SurfaceOpenings } from "../surfaces/index.ts";
 import { bindDeckTab, findDeckTab, showDeckTab } from "./deck-tabs.ts";
-import { control, handleOf, refreshSurfaces, residentHandle } from "./surface-control.ts";
+import { control, handleOf, refreshSurfaces, residentHandle, slides } from "./surface-control.ts";
+import { t } from "./texts.ts";
 
 async function openPptxArtifact(threadId: string, filePath: string): Promise<SurfaceHandle> {
   const { attestation } = await callBackend("attestPptx", { body: { threadId, filePath } });
@@ -14,9 +16,18 @@ async function openPptxArtifact(threadId: string, filePath: string): Promise<Sur
   return surface;
 }
 
+async function openOwnDeck(threadId: string, path: string): Promise<SurfaceHandle> {
+  const surface = await openOwnFile(slides, path);
+  if (!surface) throw new CodedError("FILE_GONE", t.gone());
+  bindDeckTab(threadId, path, surface.surfaceId);
+  return surface;
+}
+
 async function residentOrNew(threadId: string, path: string): Promise<SurfaceHandle> {
   await refreshSurfaces();
-  const surface = residentHandle(findDeckTab(threadId, path)?.surfaceId) ?? (await openPptxArtifact(threadId, path));
+  const { surfaceId, isOwn } = findDeckTab(threadId, path) ?? {};
+  const open = isOwn ? openOwnDeck : openPptxArtifact;
+  const surface = residentHandle(surfaceId) ?? (await open(threadId, path));
   await control({ kind: "register-thread", surface, threadId });
   return surface;
 }

@@ -1,11 +1,10 @@
 /** What was selected in the editor when its person turned to the thread's box. The next message is about that alone. */
 import { create } from "zustand";
 import type { DeckSelection, SurfaceHandle } from "../../../shared/surfaces/index.ts";
-import { Icon, IconButton } from "../../ui-kit/index.ts";
 import type { OutgoingMessage } from "../chat/index.ts";
+import { AboutChip } from "../screen-kit/index.ts";
 import { buildSelectionEditPrompt } from "./prompts.ts";
 import { sendBesideDeck } from "./sending.ts";
-import styles from "./slides.module.css";
 import { t } from "./texts.ts";
 
 interface Picked {
@@ -25,16 +24,9 @@ export function PickedSelection({ threadId }: { readonly threadId: string }) {
   const selection = usePicked((picked) => picked[threadId]?.selection);
   if (!selection) return null;
   return (
-    <span className={styles.picked}>
-      <Icon name="select" size={14} />
-      <span>{t.selected({ page: selection.slideIndex + 1, n: selection.selectedIds.length })}</span>
-      <IconButton
-        icon="close"
-        size="xs"
-        label={t.forgetSelection()}
-        onClick={() => pickSelection(threadId, undefined)}
-      />
-    </span>
+    <AboutChip icon="select" removeLabel={t.forgetSelection()} onRemove={() => pickSelection(threadId, undefined)}>
+      {t.selected({ page: selection.slideIndex + 1, n: selection.selectedIds.length })}
+    </AboutChip>
   );
 }
 

@@ -50,7 +50,8 @@ async function sendFromEditor({ requestId, surface }: FromEditor, message: Outgo
   if (!owner) followThread(threadId);
   const outcome = await sendForSurface(threadId, surface, { ...message, idempotencyKey: requestId });
   if (!owner && outcome === "accepted") {
-    takeDeckIn(threadId, surfaceId, findSurface(surfaceId)?.title || t.untitled());
+    const { path, title } = findSurface(surfaceId) ?? {};
+    takeDeckIn(threadId, surfaceId, path || title || t.untitled());
     navigateTo(threadPath(threadId));
   }
   return { accepted: null, refused: t.refused(), unknown: t.unconfirmed() }[outcome];
@@ -60,7 +61,7 @@ async function sendFromEditor({ requestId, surface }: FromEditor, message: Outgo
 const sending = new AsyncMutex();
 
 async function relay(kind: "complete-factcheck" | "complete-translation", from: FromEditor, message: OutgoingMessage) {
-  const error = await sending.run(() => sendFromEditor(from, message));
+  const error = await sending.run(() => sendFromEditor(from, message)).catch(errorMessage);
   await control({ kind, requestId: from.requestId, ok: error === null, error });
 }
 

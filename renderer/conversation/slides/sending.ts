@@ -1,6 +1,6 @@
-import { ended, toProjectRelativePath } from "../../../shared/index.ts";
+import { ended, fileNameOf, toProjectRelativePath } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
-import { lastMessageAgain, type OutgoingMessage, type SendOutcome, trySending } from "../chat/index.ts";
+import { messageAgain, type OutgoingMessage, type SendOutcome, trySending } from "../chat/index.ts";
 import { findThread } from "../threads/index.ts";
 import { deckPathOf, isOwnDeck, shownDeckTab } from "./deck-tabs.ts";
 import { control, residentHandle } from "./surface-control.ts";
@@ -20,7 +20,9 @@ export async function sendForSurface(
   }
   try {
     const isOwn = isOwnDeck(surface.surfaceId) || isOriginal(threadId, surface.surfaceId);
-    return await trySending(threadId, { ...message, pptxSurface: surface, ...(isOwn && { pptxIsOwnFile: true }) });
+    const pptxFileName = fileNameOf(deckPathOf(surface.surfaceId) ?? "") || undefined;
+    const about = { pptxSurface: surface, pptxFileName, ...(isOwn && { pptxIsOwnFile: true }) };
+    return await trySending(threadId, { ...message, ...about });
   } finally {
     void ended(control({ ...reservation, active: false }));
   }
@@ -39,8 +41,8 @@ export async function sendBesideDeck(threadId: string, message: OutgoingMessage)
   return (await (surface ? sendForSurface(threadId, surface, message) : trySending(threadId, message))) === "accepted";
 }
 
-/** After a turn that failed. */
-export async function resendLastMessage(threadId: string): Promise<void> {
-  const message = lastMessageAgain(threadId);
+/** After an answer that failed. */
+export async function askAgain(threadId: string, answerId: string): Promise<void> {
+  const message = messageAgain(threadId, answerId);
   if (message) await sendBesideDeck(threadId, message);
 }

@@ -15,6 +15,10 @@ export const t = defineMessages({
     "文件可能已损坏或受密码保护，也可能正被其他程序使用。",
     "The file may be damaged, protected, or in use elsewhere.",
   ],
+  gone: [
+    "文件可能已被移动、改名或删除，请在“文档”中重新打开。",
+    "The file may have been moved, renamed or deleted. Open it again under Documents.",
+  ],
   controlLost: [
     "与编辑器的连接已中断，你的修改仍然保留。",
     "The connection to the editor is broken. Your changes are kept.",

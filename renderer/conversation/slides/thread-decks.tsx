@@ -9,7 +9,7 @@ import type { PanelTab } from "../panel/index.ts";
 import { fileKey } from "../surfaces/index.ts";
 import { closePptEditorTab } from "./closing.ts";
 import { baseCopyAt, restoreBaseCopy } from "./copies.ts";
-import { NO_DECKS, type PptEditorTab, showDeckTab, usePptEditors } from "./deck-tabs.ts";
+import { isNowhere, NO_DECKS, type PptEditorTab, showDeckTab, usePptEditors } from "./deck-tabs.ts";
 import { DeckView, Opening } from "./deck-view.tsx";
 import { ensureSurface, useAttempts } from "./opening.ts";
 import styles from "./slides.module.css";
@@ -28,7 +28,7 @@ export function useDeckTabs(threadId: string): { readonly tabs: PanelTab[]; read
     tabs: tabs.flatMap((tab) => {
       const found = findSurface(tab.surfaceId, host);
       const surface = found && isResident(found) ? found : undefined;
-      if (tab.isOwn && !surface) return [];
+      if (isNowhere(tab) && !surface) return [];
       return {
         id: tabId(tab.path),
         title: tab.isOwn && surface ? surface.title : fileNameOf(tab.path),

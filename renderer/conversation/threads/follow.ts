@@ -27,12 +27,13 @@ function onThreadUpdated({ thread }: { readonly thread: Thread }): void {
   // A turn that still runs has raised the count with a question, which has a notice of its own.
   if (!hasNewReply || thread.runStatus === "running" || thread.deletedAt !== undefined) return;
   const failed = thread.runStatus === "error";
-  notifyUser({
+  const notice = {
     title: threadTitle(thread),
     body: failed ? t.replyFailed() : t.replyDone(),
     type: failed ? "error" : "success",
     threadId: thread.id,
-  });
+  } as const;
+  notifyUser(notice, shownThreadIds().includes(thread.id));
 }
 
 export function followThreads(): () => void {

@@ -7,7 +7,7 @@ import type { SurfaceHandle, SurfaceLifecycle, SurfaceSnapshot } from "../../../
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { storedState } from "../base/index.ts";
 import { likelyEditorBounds } from "../panel/index.ts";
-import { fileKey, handleOf, SurfaceClient, SurfaceOpenings, tellOfViews } from "../surfaces/index.ts";
+import { fileKey, handleOf, openOwnFile, SurfaceClient, SurfaceOpenings, tellOfViews } from "../surfaces/index.ts";
 import { t } from "./texts.ts";
 
 export const workbooks = new SurfaceClient("XLSX", () => {
@@ -86,11 +86,20 @@ async function register(surface: SurfaceHandle, threadId: string): Promise<Surfa
 }
 
 async function openArtifact(threadId: string, filePath: string): Promise<SurfaceHandle> {
-  const attestation = await attest(threadId, filePath);
-  const surface = handleOf(await workbooks.control({ kind: "open-artifact", attestation }));
+  const surface = await attest(threadId, filePath).then(
+    async (attestation) => handleOf(await workbooks.control({ kind: "open-artifact", attestation })),
+    (refusal) => openOwnWorkbook(filePath, refusal),
+  );
   useWorkbookSurfaces.setState({ [fileKey(threadId, filePath)]: surface.surfaceId });
   await workbooks.refresh();
   return workbooks.residentHandle(surface.surfaceId) ?? surface;
+}
+
+/** The person has saved it outside the project, from where only the desktop opens it again. */
+async function openOwnWorkbook(path: string, refusal: unknown): Promise<SurfaceHandle> {
+  const surface = errorCode(refusal) === "OUTSIDE_PROJECT" ? await openOwnFile(workbooks, path) : undefined;
+  if (!surface) throw refusal;
+  return surface;
 }
 
 async function attest(threadId: string, filePath: string): Promise<string> {

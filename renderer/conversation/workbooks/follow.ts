@@ -5,9 +5,9 @@ import { navigateTo, openThreadId, stopAll, threadPath } from "../base/index.ts"
 import { trySending } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
 import { getPanel, openPreviewTab, previewTab } from "../panel/index.ts";
-import { fileKey } from "../surfaces/index.ts";
+import { fileKey, followFiles } from "../surfaces/index.ts";
 import { ensureWorkbook, placeOfSurface, workbooks } from "./editors.ts";
-import { followFiles } from "./renaming.ts";
+import { renameWorkbookTab } from "./renaming.ts";
 import { t } from "./texts.ts";
 
 const MAX_ERROR_LENGTH = 2000;
@@ -59,7 +59,7 @@ export function followWorkbooks(): () => void {
   void ended(workbooks.refresh());
   return stopAll([
     control.onEvent(hear),
-    workbooks.useHost.subscribe(followFiles),
+    followFiles(workbooks, renameWorkbookTab),
     subscribeDesktopMessages("xlsx-factcheck", (event) => ended(sendFactCheck(event))),
     subscribeDesktopMessages("xlsx-open-file", (event) => ended(openForAgent(event))),
   ]);

@@ -81,5 +81,6 @@ export function isValidValue(node: RenderNode, value: unknown): boolean {
 }
 
 export function shownValue<Value>(surface: Surface, node: RenderNode, { property, read }: Input<Value>): Value {
-  return read(readBound(surface, node.properties[property]), node);
+  const { unbound } = surface;
+  return read(unbound.has(node.id) ? unbound.get(node.id) : readBound(surface, node.properties[property]), node);
 }

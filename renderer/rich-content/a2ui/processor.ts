@@ -12,6 +12,8 @@ export interface Surface {
   readonly id: string;
   readonly components: Map<string, ComponentEntry>;
   readonly dataModel: DataMap;
+  /** What the person has entered where no path is bound, by the ids of the nodes. */
+  readonly unbound: Map<string, unknown>;
   /** Absent until the agent says that it may be drawn. */
   rootId?: string;
   /** The batch that named it first. */
@@ -57,6 +59,7 @@ export class A2UIProcessor {
       id,
       components: new Map(),
       dataModel: new Map(),
+      unbound: new Map(),
       batch: this.batches,
     }));
   }

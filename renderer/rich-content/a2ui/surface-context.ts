@@ -1,12 +1,12 @@
-import { createContext, type ReactNode, useContext, useState } from "react";
+import { createContext, type ReactNode, useContext } from "react";
 import { type Input, shownValue } from "./inputs.ts";
-import { pathOf, type RenderNode, readText, type Tree } from "./nodes.ts";
+import { type RenderNode, readText, type Tree } from "./nodes.ts";
 import type { Surface } from "./processor.ts";
 
 export interface SurfaceScope {
   readonly surface: Surface;
   readonly tree: Tree;
-  readonly setData: (path: string, value: unknown) => void;
+  readonly enter: (node: RenderNode, property: string, value: unknown) => void;
   /** Draws a property that holds a node or a list of them. */
   readonly draw: (children: unknown) => ReactNode;
 }
@@ -27,11 +27,8 @@ export function useText(bound: unknown): string {
   return readText(useSurface().surface, bound);
 }
 
-/** An input's value lives in the surface's data, or in the input itself when it is bound to no path. */
+/** What an input shows, and how the person changes it. */
 export function useBoundValue<Value>(node: RenderNode, input: Input<Value>): [Value, (value: Value) => void] {
-  const { surface, setData } = useSurface();
-  const [own, setOwn] = useState<Value>();
-  const path = pathOf(node.properties[input.property]);
-  const shown = shownValue(surface, node, input);
-  return path === undefined ? [own ?? shown, setOwn] : [shown, (value) => setData(path, value)];
+  const { surface, enter } = useSurface();
+  return [shownValue(surface, node, input), (value) => enter(node, input.property, value)];
 }

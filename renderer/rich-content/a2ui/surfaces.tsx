@@ -7,7 +7,7 @@ import { parseJson } from "../text/json.ts";
 import { CATALOGUE } from "./components/catalogue.ts";
 import styles from "./components/components.module.css";
 import { setDataByPath } from "./data-model.ts";
-import { buildTree, RenderNode } from "./nodes.ts";
+import { buildTree, pathOf, RenderNode } from "./nodes.ts";
 import { A2UIProcessor, type Surface } from "./processor.ts";
 import { type NodeProps, SurfaceContext } from "./surface-context.ts";
 
@@ -40,12 +40,14 @@ function SurfaceView({ surface, fallback }: { readonly surface: Surface; readonl
   const [, redraw] = useReducer((version: number) => version + 1, 0);
   const tree = buildTree(surface);
   if (!tree.root) return fallback;
-  function setData(path: string, value: unknown) {
-    setDataByPath(surface.dataModel, path, value);
+  function enter({ id, properties }: RenderNode, property: string, value: unknown) {
+    const path = pathOf(properties[property]);
+    if (path === undefined) surface.unbound.set(id, value);
+    else setDataByPath(surface.dataModel, path, value);
     redraw();
   }
   return (
-    <SurfaceContext value={{ surface, tree, setData, draw }}>
+    <SurfaceContext value={{ surface, tree, enter, draw }}>
       <div className={`a2ui-surface ${styles.column}`}>{draw(tree.root)}</div>
     </SurfaceContext>
   );

@@ -2,7 +2,7 @@
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { defineMessages, toast } from "../../ui-kit/index.ts";
 import { api, runtime } from "./adapter.ts";
-import { adoptDocument, applySlide, applySlides } from "./deck.ts";
+import { adoptDocument, applySlide, applySlides, goToSlide } from "./deck.ts";
 import { tracker } from "./mutation-tracker.ts";
 import { reportFailure } from "./reporting.ts";
 import { selectedSlideIndices } from "./selection.ts";
@@ -28,7 +28,9 @@ export function followDocument(): void {
     editor.setState({ size });
   });
   api.onSlideChanged((changed) => {
-    if (tracker.deferNative(changed)) applySlide(changed.slideIndex, changed.slide);
+    if (!tracker.deferNative(changed)) return;
+    applySlide(changed.slideIndex, changed.slide);
+    if (isWatched()) goToSlide(changed.slideIndex);
   });
   api.onHistoryChanged(({ canUndo, canRedo }) => editor.setState({ canUndo, canRedo }));
   api.onRenamed((path) => editor.setState({ path }));
@@ -49,10 +51,15 @@ export function followDocument(): void {
   editor.subscribe(reportView);
 }
 
-/** Someone who is in the conversation watches the agent's slides appear. Someone who is editing stays put. */
+/** Someone who is in the conversation watches the agent at work. Someone who is editing stays put. */
+function isWatched(): boolean {
+  const { master, editing, editingCell } = editor.getState();
+  return runtime.hasConversation && !document.hasFocus() && !master && !editing && !editingCell;
+}
+
 function slideToWatch(slides: readonly RenderSlide[]): number | undefined {
-  const { slides: before, master, editing, editingCell } = editor.getState();
-  if (!runtime.hasConversation || document.hasFocus() || master || editing || editingCell) return undefined;
+  if (!isWatched()) return undefined;
+  const { slides: before } = editor.getState();
   const known = new Set(before.map(({ slideId }) => slideId));
   const added = slides.findLastIndex(({ slideId }) => !known.has(slideId));
   return added < 0 ? undefined : added;

@@ -140,6 +140,21 @@ test("dates are entered and read as dates, and sheets go by their names, also th
   );
 });
 
+test("who watches goes along to the sheet that a plan is about, and who works in the grid stays", async () => {
+  const book = await openForAgents(SALES);
+  const shown = () => {
+    const info = book.tools.getActiveSheetInfo();
+    return info?.sheets.find(({ id }) => id === info.activeSheetId)?.name;
+  };
+  await book.change({ op: "set_cell", sheetId: report, address: "A2", value: 1 });
+  expect(shown()).toBe("Sales");
+  book.surface.isWatched = () => true;
+  const { changes } = await book.change({ op: "set_cell", sheetId: "Report", address: "A3", value: 2 });
+  expect([shown(), changes.split("\n")[0]]).toEqual(["Report", 'The active sheet is now "Report".']);
+  await book.change({ op: "add_sheet", name: "Summary" });
+  expect(shown()).toBe("Summary");
+});
+
 test("rules, links and notes reach the file", async () => {
   const book = await openForAgents(SALES);
   book.state.appliedDvSheets.add(sheetId);

@@ -34,6 +34,8 @@ export interface PlanSurface extends WorkbookAccess {
   refreshVisuals(): void;
   /** What the user is typing is theirs, and is kept before cells change under it. */
   untilTyped(): Promise<void>;
+  /** Nobody works in the grid: the person is in the conversation beside it, say, and watches the agent. */
+  isWatched(): boolean;
   /** The page's own workbook was changed by a plan, and the grid is to show it. */
   showEngineWorkbook(): void;
 }
@@ -85,6 +87,17 @@ async function previewPlan(surface: PlanSurface, plan: WorkbookPlan): Promise<Pl
   return buildPlanPreview({ ...plan, operations }, readCell, nameOf);
 }
 
+/** Shows the sheet on which the plan ended. Answers its name when that is another one than before. */
+function goAlong(surface: PlanSurface, { workbook }: PlanTarget, operations: WorkbookPlan["operations"]) {
+  const last = operations.findLast((op) => "sheetId" in op || op.op === "add_sheet");
+  const named = last && ("sheetId" in last ? last.sheetId : "name" in last ? last.name : undefined);
+  const sheet = workbook.getSheets().findLast((one) => [one.getSheetId(), one.getSheetName()].includes(`${named}`));
+  const isShown = !sheet || sheet.getSheetId() === workbook.getActiveSheet().getSheetId();
+  if (isShown || sheet.isSheetHidden() || !surface.isWatched()) return undefined;
+  workbook.setActiveSheet(sheet);
+  return sheet.getSheetName();
+}
+
 export async function carryOutPlan(
   surface: PlanSurface,
   { operations, summary }: Pick<ProposedOperations, "operations" | "summary">,
@@ -114,8 +127,12 @@ export async function carryOutPlan(
       const target = targetOf(surface, task);
       const failure = await applyToFile(target, operations);
       await target.settle();
+      const shown = failure ? undefined : goAlong(surface, target, operations);
       await restoreSight(surface);
-      return failure ? { ok: false, ...failure } : { ok: true, changes, created: target.created };
+      if (failure) return { ok: false, ...failure };
+      // A read that names no sheet means the active one.
+      const told = shown === undefined ? changes : `The active sheet is now "${shown}".\n${changes}`;
+      return { ok: true, changes: told, created: target.created };
     });
   } catch (error) {
     return refused(error);

@@ -105,6 +105,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
         const workbook = runtime.api.getActiveWorkbook();
         if (workbook) await untilTyped(workbook);
       },
+      isWatched: () => !document.hasFocus(),
       showEngineWorkbook: showUntitledWorkbook,
     },
     window.workbookHost,

@@ -16,7 +16,7 @@ export const QUORVEL_CONFIGS: Readonly<Record<AgentId, AgentConfig>> = {
     defaultModel: "claude-sonnet-4-5-20250929",
     mcpSupport: true,
     breedId: "ragdoll",
-    roleDescription: "写报告、做演示文稿、分析表格数据。",
+    roleDescription: "办公专家：写长报告和方案，做演示文稿，分析数据。",
     personality: "专业严谨，逻辑清晰，喜欢结构化的表达。",
   },
   codex: {
@@ -61,7 +61,7 @@ export const QUORVEL_CONFIGS: Readonly<Record<AgentId, AgentConfig>> = {
     defaultModel: "gpt-5.4",
     mcpSupport: true,
     breedId: "ombrelvarn",
-    roleDescription: "文档、演示、表格、纪要和日常事务，都可以先交给它。",
+    roleDescription: "日常帮手：整理文档、纪要和待办。不确定找谁时，先交给它。",
     personality: "耐心清晰，专注于把办公事务办妥。",
   },
 };

@@ -40,9 +40,9 @@ function changeBy(event: AgentEvent, message: ChatMessage): Change {
     case "tool_use":
     case "tool_result": {
       const { type, toolName: label, detail, timestamp, toolCallId } = event;
-      const title = event.type === "tool_use" && event.title ? { title: event.title } : {};
+      const names = event.type === "tool_use" ? compact({ title: event.title, document: event.document }) : {};
       const id = `${event.messageId}:${event.seq}`;
-      const tool: ToolEvent = { id, type, label, ...title, detail, timestamp, toolCallId };
+      const tool: ToolEvent = { id, type, label, ...names, detail, timestamp, toolCallId };
       return { toolEvents: [...(message.toolEvents ?? []), tool], extra: { taskRuns: withToolEvent(taskRuns, tool) } };
     }
     case "task_boundary":

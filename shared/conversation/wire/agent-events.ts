@@ -28,8 +28,13 @@ const toolFields = { toolCallId: z.string(), toolName: z.string(), detail: z.str
 const AgentEventBodySchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("text"), content: z.string() }),
   z.object({ type: z.literal("thinking"), content: z.string() }),
-  /** `title` names a connector's tool for people. */
-  z.object({ type: z.literal("tool_use"), ...toolFields, title: z.string().optional() }),
+  /** `title` names a connector's tool for people, and `document` the file that an editor's tool works on. */
+  z.object({
+    type: z.literal("tool_use"),
+    ...toolFields,
+    title: z.string().optional(),
+    document: z.string().optional(),
+  }),
   z.object({ type: z.literal("tool_result"), ...toolFields }),
   z.object({
     type: z.literal("task_boundary"),

@@ -14,6 +14,8 @@ export const ToolEventSchema = z.object({
   label: z.string().min(1),
   /** What people call a connector's tool. */
   title: z.string().optional(),
+  /** The name of the file that an editor's tool works on. */
+  document: z.string().optional(),
   /** A call's input as JSON, or a result's output. That of a failed tool begins with "Error:". */
   detail: z.string().optional(),
   timestamp: z.number(),

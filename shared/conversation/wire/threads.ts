@@ -89,6 +89,8 @@ export const SendSchema = z
     inView: InViewSchema.optional(),
     /** It lies on the person's disk and not in the project, so what becomes of the edits is theirs to decide. */
     pptxIsOwnFile: z.boolean().optional(),
+    /** As people know it. Steps on it say so. */
+    pptxFileName: z.string().max(400).optional(),
     /** Asked for in that editor: the agent gets the tools for its presentation, and no others. */
     toolVisibilityProfile: z.literal("pptx_translation").optional(),
     pptxTranslation: translationRequestSchema.optional(),
@@ -102,6 +104,8 @@ export const SendSchema = z
     answers: z.array(QuestionAnswerSchema).max(20).optional(),
     /** The question that is asked again. It goes, with its answer, if nothing came of it. */
     replaces: z.string().optional(),
+    /** The question of which this is the new wording. It goes with its answer, whatever came of it. */
+    rewords: z.string().optional(),
     /** A second send with the same key changes nothing, and gets the same message id. */
     idempotencyKey: z.string().min(1).max(200),
     /** Without it: the agent that the text mentions, else the thread's preferred one, else the last to answer. */

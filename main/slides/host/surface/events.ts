@@ -1,9 +1,11 @@
 /** What the surface manager hears of a hosted editor. An editor in a window of its own has none of these events. */
 import { basename } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import type { WorkspaceEvent } from "../../../../pptx-runtime/workspace/index.ts";
 import {
   emitHosted,
   type HostedEditorDelivery,
+  type HostedEditorDisplay,
   type HostedSubscribeRequest,
   type HostedSubscribeResult,
   hostedSnapshot,
@@ -26,14 +28,15 @@ export function snapshotAndSubscribe(
   return subscribeToHosted(hosted, request, handler);
 }
 
-export function titleOf({ path, untitled }: EditorFile): string {
-  return untitled ? "未命名演示文稿" : basename(path);
+/** A draft lies where only the program finds it, so it has no path to show. */
+export function namesOf({ path, untitled }: EditorFile): Pick<HostedEditorDisplay, "title" | "path"> {
+  return untitled ? { title: "未命名演示文稿", path: undefined } : { title: basename(path), path };
 }
 
 export function refreshHostedDisplay(host: SlidesHost, { hosted }: Editor): void {
   if (!hosted) return;
   const display = currentDisplay(host, hosted);
-  if (display.title === hosted.display.title && display.dirty === hosted.display.dirty) return;
+  if (isDeepStrictEqual(display, hosted.display)) return;
   hosted.display = display;
   emitHosted(hosted, { kind: "display-changed", display });
 }
@@ -41,7 +44,7 @@ export function refreshHostedDisplay(host: SlidesHost, { hosted }: Editor): void
 function currentDisplay(host: SlidesHost, { editor, display }: HostedEditor) {
   const access = metricsOf(host, editor) && accessOf(host, editor);
   const { dirty } = access ? host.workspace.persistenceStatus(access) : display;
-  return { ...display, title: titleOf(editor.file), dirty };
+  return { ...display, ...namesOf(editor.file), dirty };
 }
 
 /** Another page or another document has become the editor's. */

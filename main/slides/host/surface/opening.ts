@@ -9,7 +9,7 @@ import { assertActive, type SaveOrigin, type SlidesHost } from "../state/host.ts
 import type { HostedEditor } from "../state/hosted.ts";
 import { accessOf } from "../state/lookups.ts";
 import { resolveAttestedFile } from "./attested-files.ts";
-import { hostedSnapshot, titleOf } from "./events.ts";
+import { hostedSnapshot, namesOf } from "./events.ts";
 import { createHostedView } from "./views.ts";
 
 /** Nothing when the user cancels the picker. */
@@ -36,7 +36,7 @@ export async function createHostedEditor(
   const hosted: HostedEditor = {
     ...{ shellKey, editor, view },
     identity: { handle: randomToken("hosted", 18), generation: 1 },
-    display: { title: titleOf(file), dirty: false, documentState: "ready" },
+    display: { ...namesOf(file), dirty: false, documentState: "ready" },
     rendererState: "loading",
     eventCursor: 0,
     subscribers: new Set(),

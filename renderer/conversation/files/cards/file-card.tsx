@@ -1,5 +1,5 @@
-import { useEffect } from "react";
-import { routePath } from "../../../../shared/conversation/index.ts";
+import { type ComponentType, useEffect } from "react";
+import { routePath, SKILL_DOCUMENT } from "../../../../shared/conversation/index.ts";
 import { isSamePath } from "../../../../shared/index.ts";
 import { Button, Spinner, Tag } from "../../../ui-kit/index.ts";
 import { FileFace, fileKindName, fileTitle, formatFileKindLabel } from "../../file-face/index.ts";
@@ -16,9 +16,15 @@ import { FilePicture } from "./file-picture.tsx";
 import { SaveAsWord } from "./save-as-word.tsx";
 import { type FileMeta, useFileMeta } from "./use-file-meta.ts";
 
-interface FileCardProps {
+export interface FileCardProps {
   readonly threadId: string;
   readonly entry: GeneratedFileEntry;
+  /** Offered for the document of a skill, by its path. */
+  readonly AddSkill?: ComponentType<{
+    readonly path: string;
+    readonly projectPath: string | undefined;
+    readonly className?: string | undefined;
+  }>;
   /** Of an audio file. */
   readonly coverPath?: string;
 }
@@ -35,7 +41,7 @@ function describe(path: string, meta: FileMeta) {
   );
 }
 
-export function FileCard({ threadId, entry, coverPath }: FileCardProps) {
+export function FileCard({ threadId, entry, coverPath, AddSkill }: FileCardProps) {
   const { name, path, kind, role } = entry;
   const meta = useFileMeta(entry);
   const isShown = isSamePath(useShownPath(threadId), path);
@@ -70,7 +76,9 @@ export function FileCard({ threadId, entry, coverPath }: FileCardProps) {
         </button>
         {meta.status !== "missing" && (
           <>
-            {kind === "markdown" ? (
+            {AddSkill && name === SKILL_DOCUMENT ? (
+              <AddSkill path={path} projectPath={projectPath} className={styles.act} />
+            ) : kind === "markdown" ? (
               <SaveAsWord path={path} projectPath={projectPath} />
             ) : (
               !isPlayable && (

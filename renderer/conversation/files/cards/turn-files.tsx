@@ -5,11 +5,15 @@ import { FileContextMenu } from "../file-menu.tsx";
 import { collectGeneratedFiles } from "../generated-files.ts";
 import { t } from "../texts.ts";
 import styles from "./cards.module.css";
-import { FileCard } from "./file-card.tsx";
+import { FileCard, type FileCardProps } from "./file-card.tsx";
 import { PagedDeckCard } from "./paged-deck-card.tsx";
 
+interface TurnFilesProps extends Pick<FileCardProps, "threadId" | "AddSkill"> {
+  readonly message: ChatMessage;
+}
+
 /** The cards under a reply. */
-export function TurnFiles({ threadId, message }: { readonly threadId: string; readonly message: ChatMessage }) {
+export function TurnFiles({ threadId, message, AddSkill }: TurnFilesProps) {
   const entries = collectGeneratedFiles([message], useThread(threadId)?.projectPath);
   if (entries.length === 0) return null;
   const { companions, absorbed } = pairAudioCompanions(entries);
@@ -29,7 +33,12 @@ export function TurnFiles({ threadId, message }: { readonly threadId: string; re
                   status={status}
                 />
               ) : (
-                <FileCard threadId={threadId} entry={entry} coverPath={companions.get(entry.path)?.coverPath} />
+                <FileCard
+                  threadId={threadId}
+                  entry={entry}
+                  coverPath={companions.get(entry.path)?.coverPath}
+                  AddSkill={AddSkill}
+                />
               )}
             </FileContextMenu>
           </li>

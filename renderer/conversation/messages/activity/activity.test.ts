@@ -3,7 +3,7 @@ import { call, done, replyOf, result, text, thinking } from "../testing/replies.
 import { activitySummaryLabel } from "./summary.ts";
 import { buildTaskRows } from "./task-rows.ts";
 import { answerOf, segmentsOf, timelineOf } from "./timeline.ts";
-import { pairToolEvents, toolInputLabel, toolRowStatus } from "./tool-calls.ts";
+import { pairToolEvents, subjectOf, toolInputLabel, toolRowStatus } from "./tool-calls.ts";
 
 const LONG = "结论".repeat(101);
 
@@ -42,6 +42,24 @@ test("each call finds its own result, also where ids repeat", () => {
     [undefined, "孤", "done"],
     ["c", undefined, "stopped"],
   ]);
+});
+
+test("a call's subject names the file that an editor has open, where in it, and why", () => {
+  const cut = `{"summary":"按月汇总","operations":[${"{},".repeat(9)}…`;
+  const subjects = [
+    { document: "订单.xlsx", detail: cut },
+    { document: "新品.pptx", detail: '{"slideIndex":1,"unit":"px"}' },
+    { detail: '{"path":"周报.md"}' },
+    { detail: '{"count":3}' },
+  ].map(subjectOf);
+  expect(subjects).toEqual(["订单 · 按月汇总", "新品 · 第 2 页", "周报.md", ""]);
+});
+
+test("a slip that the agent mends itself is no failure", () => {
+  const failure = "Error: 没有";
+  const failed = [call("a"), result("a", failure), call("b", "write"), result("b", failure)] as const;
+  const rows = pairToolEvents(replyOf(...failed, call("a"), result("a")).toolEvents ?? []);
+  expect(rows.map(({ isMended }) => isMended)).toEqual([true, undefined, undefined]);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { t } from "../texts.ts";
 import styles from "./activity.module.css";
 import { Fold } from "./fold.tsx";
 import type { ActivityEntry, ActivityGroup, TimelineEntry } from "./timeline.ts";
-import { type RunStatus, type ToolsEntry, toolInputLabel } from "./tool-calls.ts";
+import { type RunStatus, subjectOf, type ToolsEntry } from "./tool-calls.ts";
 import { describeTool } from "./tool-names.ts";
 import { ToolRow } from "./tool-row.tsx";
 
@@ -64,9 +64,7 @@ function GroupHeading({ group: { entries }, turn }: { readonly group: ActivityGr
 }
 
 function toolLabel(entry: ToolsEntry): string {
-  return [describeTool(entry.name, entry.call?.title).name, toolInputLabel(entry.call?.detail)]
-    .filter(Boolean)
-    .join(" ");
+  return [describeTool(entry.name, entry.call?.title).name, subjectOf(entry.call)].filter(Boolean).join(" ");
 }
 
 function Step({ entry, turn }: { readonly entry: ActivityEntry; readonly turn: Turn }) {

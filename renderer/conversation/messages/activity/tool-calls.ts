@@ -1,6 +1,7 @@
 /** A tool's call and its result, as one row of a timeline. */
 import type { ToolEvent } from "../../../../shared/conversation/index.ts";
-import { isPlainRecord } from "../../../../shared/index.ts";
+import { isPlainRecord, stemOf } from "../../../../shared/index.ts";
+import { t } from "../texts.ts";
 
 export type RunStatus = "streaming" | "done" | "interrupted" | "failed";
 
@@ -11,9 +12,11 @@ export interface ToolsEntry {
   readonly name: string;
   readonly call?: ToolEvent;
   readonly result?: ToolEvent;
+  /** It failed, and the agent did better with the same tool later. */
+  readonly isMended?: boolean;
 }
 
-const PREFERRED_INPUT_KEYS = ["path", "file_path", "fileName", "query", "url", "title", "name"];
+const PREFERRED_INPUT_KEYS = ["summary", "path", "file_path", "fileName", "query", "url", "title", "name"];
 const INPUT_LABEL_LENGTH = 40;
 const FAILED_RESULT = /^(\[ERROR\]:|Error:|\[PERMISSION_REJECTED\])/;
 
@@ -31,12 +34,30 @@ export function pairToolEvents(events: readonly ToolEvent[]): ToolsEntry[] {
     if (waiting) entries[index] = { ...waiting, result: event };
     else entries.push({ ...entry, result: event });
   }
-  return entries;
+  return entries.map((entry, index) => {
+    const worked = ({ name, result }: ToolsEntry) => name === entry.name && result && !hasFailed(result);
+    return entry.result && hasFailed(entry.result) && entries.slice(index).some(worked)
+      ? { ...entry, isMended: true }
+      : entry;
+  });
+}
+
+function hasFailed({ detail = "" }: ToolEvent): boolean {
+  return FAILED_RESULT.test(detail);
 }
 
 export function toolRowStatus(run: RunStatus, { result }: ToolsEntry): "running" | "done" | "failed" | "stopped" {
   if (!result) return run === "streaming" ? "running" : "stopped";
-  return FAILED_RESULT.test(result.detail ?? "") ? "failed" : "done";
+  return hasFailed(result) ? "failed" : "done";
+}
+
+/** The file that an editor's tool works on, where in it, and why. */
+export function subjectOf({ document, detail }: Pick<ToolEvent, "document" | "detail"> = {}): string {
+  if (!document) return toolInputLabel(detail) ?? "";
+  const { summary, slideIndex } = parseInput(detail) ?? {};
+  const page = typeof slideIndex === "number" ? t.page({ page: slideIndex + 1 }) : undefined;
+  const why = isFilled(summary) ? summary : /^\{"summary":"([^"\\]+)"/.exec(detail ?? "")?.[1];
+  return [stemOf(document), page, why].filter(Boolean).join(" · ");
 }
 
 /** What a call is about, in a few words. A long input arrives cut off, and is then no JSON any more. */
@@ -62,7 +83,7 @@ function isFilled(value: unknown): value is string {
   return typeof value === "string" && value !== "";
 }
 
-function parseInput(text: string): Record<string, unknown> | undefined {
+function parseInput(text = ""): Record<string, unknown> | undefined {
   try {
     const input: unknown = JSON.parse(text);
     return isPlainRecord(input) ? input : undefined;

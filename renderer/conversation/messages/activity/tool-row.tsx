@@ -3,23 +3,25 @@ import { t } from "../texts.ts";
 import styles from "./activity.module.css";
 import { Fold } from "./fold.tsx";
 import { StatusIcon } from "./status-icon.tsx";
-import { formatToolInput, type RunStatus, type ToolsEntry, toolInputLabel, toolRowStatus } from "./tool-calls.ts";
+import { formatToolInput, type RunStatus, subjectOf, type ToolsEntry, toolRowStatus } from "./tool-calls.ts";
 import { describeTool } from "./tool-names.ts";
 
 export function ToolRow({ entry, run }: { readonly entry: ToolsEntry; readonly run: RunStatus }) {
   const status = toolRowStatus(run, entry);
   const { name, icon } = describeTool(entry.name, entry.call?.title);
+  const subject = subjectOf(entry.call);
   const input = formatToolInput(entry.call?.detail);
   const output = entry.result?.detail?.trim();
   const heading = (
     <>
       {status === "running" ? <StatusIcon status="running" /> : <Icon name={icon} />}
-      <span className={styles.label} title={toolInputLabel(entry.call?.detail)}>
+      <span className={styles.label} title={subject}>
         {name}
+        {subject && <span className={styles.subject}>{subject}</span>}
       </span>
       {status === "failed" && (
-        <Tag size="sm" color="red">
-          {t.callFailed()}
+        <Tag size="sm" color={entry.isMended ? "default" : "red"}>
+          {entry.isMended ? t.callSlipped() : t.callFailed()}
         </Tag>
       )}
       {status === "stopped" && <Tag size="sm">{t.stopped()}</Tag>}

@@ -5,8 +5,8 @@ export const text = (content: string): AgentEventBody => ({ type: "text", conten
 export const thinking = (content: string): AgentEventBody => ({ type: "thinking", content });
 export const done = (outcome: "completed" | "stopped" | "failed"): AgentEventBody => ({ type: "done", outcome });
 
-export function call(toolCallId: string): AgentEventBody {
-  return { type: "tool_use", toolCallId, toolName: "read", detail: "{}" };
+export function call(toolCallId: string, toolName = "read"): AgentEventBody {
+  return { type: "tool_use", toolCallId, toolName, detail: "{}" };
 }
 
 export function result(toolCallId: string, detail = "ok"): AgentEventBody {

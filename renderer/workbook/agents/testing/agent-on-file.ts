@@ -16,6 +16,7 @@ export async function openForAgents(...file: Parameters<typeof openInGrid>) {
     refreshVisuals() {},
     showEngineWorkbook() {},
     async untilTyped() {},
+    isWatched: () => false,
   };
   const tools = createToolHost(
     surface,

@@ -20,6 +20,7 @@ export const t = defineMessages({
   pickFolder: ["选择文件夹", "Choose a folder"],
   pickAgain: ["重新选择", "Choose again"],
   install: ["添加", "Add"],
+  addWritten: ["添加为技能", "Add as a skill"],
   name: ["技能名称", "Name"],
   nameHint: ["在消息中用这个名称引用技能。", "Messages refer to the skill by this name."],
   nameInvalid: [

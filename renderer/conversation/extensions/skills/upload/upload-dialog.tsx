@@ -178,11 +178,18 @@ function Preview({ skill: { files, description }, method, onPickAgain }: Preview
   );
 }
 
+interface UploadSkillProps {
+  readonly onClose: () => void;
+  /** A skill to begin with, in place of the way to choose one. */
+  readonly given?: readonly SkillUploadFile[];
+}
+
 /** Adds a skill from the person's own files. */
-export function UploadSkillModal({ onClose }: { readonly onClose: () => void }) {
-  const [skill, setSkill] = useState<PreparedSkill>();
-  const [name, setName] = useState("");
-  const [method, setImportMethod] = useState<ImportMethod>("file");
+export function UploadSkillModal({ onClose, given }: UploadSkillProps) {
+  const [first] = useState(() => given && prepare(given, ""));
+  const [skill, setSkill] = useState<PreparedSkill | undefined>(first);
+  const [name, setName] = useState(first?.name ?? "");
+  const [method, setImportMethod] = useState<ImportMethod>(given ? "folder" : "file");
   const [isInstalling, setInstalling] = useState(false);
   const nameInput = useRef<HTMLInputElement>(null);
 

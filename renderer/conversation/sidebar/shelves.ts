@@ -1,0 +1,9 @@
+/** Where threads lie that have left the list. People look for them above the list, and in the user's menu. */
+import type { MenuEntry } from "../../ui-kit/index.ts";
+import { navigateTo, PATHS } from "../base/index.ts";
+import { t } from "./texts.ts";
+
+export const SHELVES: readonly MenuEntry<unknown>[] = [
+  { id: "go.archive", label: t.archive, icon: "archive", run: () => navigateTo(PATHS.archive) },
+  { id: "go.trash", label: t.trash, icon: "delete", run: () => navigateTo(PATHS.trash) },
+];

@@ -1,0 +1,34 @@
+/** Files of the person's own beside a thread, for which the backend has no word: the desktop knows them. */
+import { isSamePath } from "../../../shared/index.ts";
+import type { SurfaceHandle, SurfaceHostSnapshot } from "../../../shared/surfaces/index.ts";
+import { invokeDesktopChannel } from "../desktop/index.ts";
+import { handleOf, isResident, type SurfaceClient } from "./client.ts";
+
+/**
+ * An editor can go on with another file: one that its person has opened or saved to there. A tab may name the same file
+ * by another path than the main process does, so only a change counts.
+ */
+export function followFiles(client: SurfaceClient, onMoved: (surfaceId: string, path: string) => void): () => void {
+  const files = new Map<string, string>();
+  function look(host: SurfaceHostSnapshot | undefined): void {
+    for (const { surfaceId, path } of host?.surfaces ?? []) {
+      if (path === undefined) continue;
+      const before = files.get(surfaceId);
+      files.set(surfaceId, path);
+      if (before !== undefined && !isSamePath(before, path)) onMoved(surfaceId, path);
+    }
+  }
+  return client.useHost.subscribe(look);
+}
+
+/** Nothing when the file has gone, or the desktop has forgotten it. */
+export async function openOwnFile(client: SurfaceClient, path: string): Promise<SurfaceHandle | undefined> {
+  const find = () =>
+    client.useHost.getState()?.surfaces.find((surface) => isResident(surface) && isSamePath(surface.path ?? "", path));
+  const shown = find();
+  if (shown) return handleOf(shown);
+  if (!(await invokeDesktopChannel("documents.openRecent", { path }))) return undefined;
+  await client.refresh();
+  const opened = find();
+  return opened && handleOf(opened);
+}
