@@ -81,6 +81,65 @@ test("who clicks another cell before the page has caught up with the keys finds 
   await close();
 });
 
+test("all that a scanner types is in its cells, and the next page keeps the keyboard", async () => {
+  const rule = `<dataValidation type="custom" showErrorMessage="1" sqref="A1:D9"><formula1>LEN(A1)&lt;11</formula1></dataValidation>`;
+  const bytes = smallWorkbook([{ after: `<dataValidations count="1">${rule}</dataValidations>` }]);
+  const { page, frame, host, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx", beside: true });
+  await frame.getByText("已打开 a.xlsx").first().waitFor();
+  const conversation = page.getByRole("textbox", { name: "对话" });
+  const box = await conversation.boundingBox();
+  await page.mouse.click(80, 205);
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send("Emulation.setCPUThrottlingRate", { rate: 4 });
+  // None of them waits for the one before.
+  const keys = ["6901234062", "7005551118"].flatMap((code) => [...code, "Enter"]);
+  const pressed = keys.map((key) => page.keyboard.press(key));
+  await Promise.all([...pressed, page.mouse.click((box?.x ?? 0) + 20, 200)]);
+  await page.keyboard.type("summary of both");
+  expect(await conversation.inputValue()).toBe("summary of both");
+  await page.mouse.click(80, 205);
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
+  expect(cellsOf(saved)).toEqual({ A1: 6901234062, A2: 7005551118 });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("Tab, Enter, Ctrl+Enter and the name box lead to the cells that were chosen", async () => {
+  const rows = `<row r="1"><c r="C1"><v>3</v></c><c r="D1"><v>4</v></c><c r="E1"><v>5</v></c></row>`;
+  const { page, host, problems, close } = await openWorkbookPage({ bytes: smallWorkbook([{ rows }]), name: "a.xlsx" });
+  await page.getByText("已打开 a.xlsx").first().waitFor();
+  const place = page.getByRole("textbox", { name: "名称框" });
+  const goTo = async (cell: string) => {
+    await place.fill(cell);
+    await place.press("Enter");
+    await expect.poll(() => place.inputValue()).toBe(cell.split(":")[0]);
+  };
+  await goTo("A5");
+  for (const key of ["1", "Tab", "2", "Tab"]) await page.keyboard.press(key);
+  await page.mouse.click(700, 600);
+  const chosen = await place.inputValue();
+  await page.keyboard.press("Enter");
+  await expect.poll(() => place.inputValue()).toBe(chosen.replace(/\d+/, (row) => String(Number(row) + 1)));
+
+  await goTo("C2:E2");
+  await page.keyboard.type("=C1*2");
+  await page.keyboard.press("Control+Enter");
+  await page.getByText("Sheet1", { exact: true }).click();
+  await place.click();
+  await page.keyboard.type("B9");
+  await page.keyboard.press("Enter");
+  await compose(await page.context().newCDPSession(page), "已付款");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const cells = cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"));
+  expect(cells).toMatchObject({ A5: 1, B5: 2, C2: "=C1*2", D2: "=D1*2", E2: "=E1*2", B9: "已付款" });
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("the rest of a file comes in beside what is being typed", async () => {
   const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
   const { page, host, problems, readOn, close } = await openHalfRead(bytes);
@@ -180,7 +239,9 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
   }
   await page.keyboard.type("much too long");
   await page.keyboard.press("Enter");
-  await page.keyboard.type("typed ahead");
+  // Whoever is typing by the time that it is refused is told after that cell.
+  await page.keyboard.type("ahead");
+  await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
   await page.getByRole("dialog").waitFor({ state: "hidden" });
   await page.keyboard.press("Control+s");
@@ -191,6 +252,7 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
     B2: "Next",
     B3: "已付款",
     B4: "未付款",
+    B6: "ahead",
   });
   expect(problems).toEqual([]);
   await close();

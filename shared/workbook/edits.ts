@@ -57,7 +57,7 @@ export const workbookStructuralOpSchema = z
   .discriminatedUnion("kind", [
     z.strictObject({ kind: z.enum(["insert-rows", "remove-rows", "insert-cols", "remove-cols"]), ...block }),
     z
-      .strictObject({ kind: z.literal("move-rows"), ...block, before: integer(0, FORMULA_MAX_ROW + 1) })
+      .strictObject({ kind: z.enum(["move-rows", "move-cols"]), ...block, before: integer(0, FORMULA_MAX_ROW + 1) })
       .refine(
         ({ index, count, before }) => before < index || before > index + count,
         "A row move target must lie outside the moved block.",

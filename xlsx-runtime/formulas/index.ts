@@ -1,14 +1,15 @@
 /** The text of formulas: finding references, and rewriting them. Pages load this too, so it knows nothing of Node. */
 export { DAYS_FROM_1900, showsDays } from "./day-counts.ts";
+export { claimName, shiftTable, type TableShape } from "./moved-tables.ts";
 export { offsetFormula, renameSheets, type SheetRenaming, sheetsNamed, shiftFormula } from "./rewrite.ts";
 export { splitFormulaText } from "./segments.ts";
 export {
   type Axis,
+  type BlockMove,
   type Interval,
   indexAfter,
   invertShift,
   LAST_INDEX,
-  type RowMove,
   remapIntervalThroughMove,
   type Shift,
   shiftArea,

@@ -16,14 +16,15 @@ interface Splice {
   readonly delta: number;
 }
 
-export interface RowMove {
-  readonly axis: "row";
+/** A block that goes to before another line, as counted before the move. */
+export interface BlockMove {
+  readonly axis: Axis;
   readonly index: number;
   readonly count: number;
   readonly before: number;
 }
 
-export type Shift = Splice | RowMove;
+export type Shift = Splice | BlockMove;
 
 export const LAST_INDEX: Readonly<Record<Axis, number>> = { row: FORMULA_MAX_ROW, column: FORMULA_MAX_COLUMN };
 
@@ -32,22 +33,23 @@ type WithoutSheet<Op> = Op extends unknown ? Omit<Op, "sheetId"> : never;
 /** Absent for the operations that move nothing. */
 export function shiftOfOp(op: WithoutSheet<WorkbookStructuralOp>): Shift | undefined {
   if (!("index" in op)) return undefined;
-  if (op.kind === "move-rows") return { axis: "row", index: op.index, count: op.count, before: op.before };
+  const axis = op.kind.endsWith("rows") ? "row" : "column";
+  if ("before" in op) return { axis, index: op.index, count: op.count, before: op.before };
   return {
-    axis: op.kind.endsWith("rows") ? "row" : "column",
+    axis,
     start: op.index,
     delta: op.kind.startsWith("insert") ? op.count : -op.count,
   };
 }
 
 /** A move is two neighbouring blocks that trade places: one from `top`, one from `middle` to before `end`. */
-function blocksOf({ index, count, before }: RowMove) {
+function blocksOf({ index, count, before }: BlockMove) {
   return before < index
     ? { top: before, middle: index, end: index + count }
     : { top: index, middle: index + count, end: before };
 }
 
-function movedIndex(index: number, move: RowMove): number {
+function movedIndex(index: number, move: BlockMove): number {
   const { top, middle, end } = blocksOf(move);
   if (index < top || index >= end) return index;
   return index < middle ? index + end - middle : index - (middle - top);
@@ -64,7 +66,7 @@ export function shiftIndex(index: number, shift: Shift): number | undefined {
 export function invertShift(shift: Shift): Shift {
   if (!("before" in shift)) return { ...shift, delta: -shift.delta };
   const { top, middle, end } = blocksOf(shift);
-  return { axis: "row", index: top, count: end - middle, before: end };
+  return { axis: shift.axis, index: top, count: end - middle, before: end };
 }
 
 /** An index through every shift of its axis, in order. */
@@ -92,13 +94,13 @@ export function shiftInterval([first, last]: Interval, shift: Shift): Interval |
 }
 
 /** The pieces into which a move tears an interval, in their former order. */
-export function remapIntervalThroughMove([first, last]: Interval, move: RowMove): Interval[] {
+export function remapIntervalThroughMove([first, last]: Interval, move: BlockMove): Interval[] {
   const { top, middle, end } = blocksOf(move);
   const stretches: Interval[] = [
     [0, top - 1],
     [top, middle - 1],
     [middle, end - 1],
-    [end, FORMULA_MAX_ROW],
+    [end, LAST_INDEX[move.axis]],
   ];
   return stretches.flatMap<Interval>(([start, stop]) => {
     const [from, to] = [Math.max(first, start), Math.min(last, stop)];
@@ -117,13 +119,13 @@ export function shiftArea(area: CellArea, shift: Shift): CellArea | undefined {
 /** For what sticks to its cells, such as a rule: a move may leave it in several areas. */
 export function shiftAreaPieces(area: CellArea, shift: Shift): CellArea[] {
   if (!("before" in shift)) return [shiftArea(area, shift) ?? []].flat();
+  const [start, end] =
+    shift.axis === "row" ? (["startRow", "endRow"] as const) : (["startColumn", "endColumn"] as const);
   const pieces: CellArea[] = [];
-  for (const [startRow, endRow] of remapIntervalThroughMove([area.startRow, area.endRow], shift).sort(
-    (a, b) => a[0] - b[0],
-  )) {
+  for (const [first, last] of remapIntervalThroughMove([area[start], area[end]], shift).sort((a, b) => a[0] - b[0])) {
     const previous = pieces.at(-1);
-    if (previous?.endRow === startRow - 1) previous.endRow = endRow;
-    else pieces.push({ ...area, startRow, endRow });
+    if (previous?.[end] === first - 1) previous[end] = last;
+    else pieces.push({ ...area, [start]: first, [end]: last });
   }
   return pieces;
 }

@@ -14,6 +14,7 @@ import {
 import { parseDate } from "numfmt";
 import { DAYS_FROM_1900, showsDays } from "../formulas/index.ts";
 import { mendExtreme, mended } from "./mended-functions.ts";
+import { mendCoupons, mendMonths, mendYears } from "./month-ends.ts";
 import type { Replacement } from "./registry.ts";
 import { firstValue } from "./values.ts";
 
@@ -33,6 +34,12 @@ const TAKING_DATES: readonly (readonly [places: readonly number[], names: string
   [[0, 1, 3], "NETWORKDAYS.INTL"],
   [[0, 1, 2, 3], "ODDFPRICE ODDFYIELD"],
 ];
+const AT_MONTH_ENDS: Readonly<Record<string, (own: BaseFunction) => BaseFunction>> = {
+  EDATE: mendMonths,
+  YEARFRAC: mendYears,
+  COUPNCD: mendCoupons,
+  COUPPCD: mendCoupons,
+};
 const GIVING_DATES = new Set("DATE DATEVALUE NOW EDATE EOMONTH WORKDAY WORKDAY.INTL COUPNCD COUPPCD".split(" "));
 
 type Change = (value: BaseValueObject) => BaseValueObject;
@@ -134,7 +141,7 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
     ...TAKING_DATES.flatMap(([places, names]) =>
       names.split(" ").map((name): Replacement => {
         const mend = mendDates(places, GIVING_DATES.has(name));
-        return { name, make: (own) => own && keepingTexts(mend(own)) };
+        return { name, make: (own) => own && keepingTexts(mend(AT_MONTH_ENDS[name]?.(own) ?? own)) };
       }),
     ),
     { name: "TODAY", make: (own) => own && mendToday(own) },

@@ -10,9 +10,12 @@ import { installBackwardMoves } from "./guards/backward-moves.ts";
 import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
 import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
+import { installSelectionFill } from "./guards/fill-selection.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
+import { installMovedLines } from "./guards/moved-lines.ts";
 import { installNewValidationDefaults } from "./guards/new-validations.ts";
 import { installRowCommandWidening } from "./guards/row-commands.ts";
+import { patchTabbedRows } from "./guards/tabbed-rows.ts";
 import { patchValidationRuleNames } from "./guards/validation-names.ts";
 import { installNewSheetSizes } from "./new-sheets.ts";
 import { patchColumnWidths } from "./rendering/column-widths.ts";
@@ -27,6 +30,7 @@ import { patchRtlText } from "./rendering/text-direction.ts";
 import { patchVerticalAlign } from "./rendering/vertical-align.ts";
 import { followCellsInSight } from "./rules/cells-in-sight.ts";
 import { installCheckedCells } from "./rules/checked-cells.ts";
+import { dropOutdatedResults } from "./rules/outdated-results.ts";
 import { installRuleFormulas } from "./rules/rule-formulas.ts";
 import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
 import { patchSheetNameCheck } from "./sheet-names.ts";
@@ -40,6 +44,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
   patchColumnWidths();
   patchRtlText();
   patchMirroredArrows();
+  patchTabbedRows();
   patchRichTextOrder();
   const disposers = [
     drawWithoutLayerCopies(runtime),
@@ -55,6 +60,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         sight.dispose,
         installValidationHeights(runtime),
         installRuleFormulas(runtime, sight),
+        dropOutdatedResults(runtime),
         installCheckedCells(runtime, sight),
         skipSheetsWithoutRules(runtime),
         patchMergedCopyText(runtime),
@@ -64,6 +70,8 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installNewValidationDefaults(runtime),
         installListArrows(runtime),
         installCheckboxClearInterceptor(runtime),
+        installSelectionFill(runtime),
+        installMovedLines(runtime),
         installCopiedRuleOrder(runtime),
         installEditorScrollFollow(runtime),
       ];

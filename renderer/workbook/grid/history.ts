@@ -2,11 +2,14 @@ import {
   type DependencyOverride,
   ICommandService,
   IContextService,
+  type IMutationInfo,
   type IUndoRedoItem,
   IUndoRedoService,
   IUniverInstanceService,
   LocalUndoRedoService,
+  sequenceExecute,
 } from "@univerjs/core";
+import { SetSelectionsOperation } from "@univerjs/sheets";
 
 /**
  * The framework's history, but for changes that are taken back together: it would undo the first of them first, and put
@@ -44,6 +47,24 @@ export class GridHistory extends LocalUndoRedoService {
       const end = verdicts.lastIndexOf("end");
       stack?.splice(0, stack.length, ...stack.filter((_, at) => at > end && verdicts[at] === "keep"));
     }
+    this._updateStatus();
+  }
+
+  /** Takes back a step that others may have followed, and leaves those as they are. */
+  takeBack(step: IUndoRedoItem): void {
+    const stack = this._getUndoStack(step.unitID) ?? [];
+    const at = stack.indexOf(step);
+    if (at < 0) return;
+    const later = stack.slice(at + 1);
+    // A step also selects its cells, which would end what is being typed.
+    const run = (mutations: readonly IMutationInfo[]) =>
+      sequenceExecute(
+        mutations.filter(({ id }) => id !== SetSelectionsOperation.id),
+        this._commandService,
+      );
+    for (const { undoMutations } of [step, ...later].toReversed()) run(undoMutations);
+    for (const { redoMutations } of later) run(redoMutations);
+    stack.splice(at, 1);
     this._updateStatus();
   }
 

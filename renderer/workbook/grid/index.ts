@@ -10,7 +10,7 @@ export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";
 export { applyMutation, targetOf } from "./mutations.ts";
 export { parseCsv } from "./parse-csv.ts";
 export { type Disposer, inReverse, whenSheetsStart, wrapMethod } from "./patches.ts";
-export { refuseCommand } from "./refuse-command.ts";
+export { beforeAllOthers, refuseCommand } from "./refuse-command.ts";
 export { makeRoom, roomFor, showUpTo } from "./room.ts";
 export { createGridRuntime, type GridPreset, type GridRuntime } from "./runtime.ts";
 export { scrollCellIntoView } from "./scroll-into-view.ts";

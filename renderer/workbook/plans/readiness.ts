@@ -21,9 +21,12 @@ export function planReadinessObjection(workbook: Readiness, op: WorkbookOperatio
   if (!("sheetId" in op)) return undefined;
   const { sheetId } = op;
   if (SHIFTS_OR_MERGES.has(op.op)) {
+    const { sheets, pivotAdds } = workbook.editJournal;
     const sheet = workbook.file.sheets.find(({ id }) => id === sheetId);
-    return sheet && sheet.pivotRanges.length > 0
-      ? `Sheet "${sheet.name}" contains a PivotTable — row/column inserts, deletions, and merges are blocked there because a shift would desync the baked pivot output. Make the change on a sheet without pivot tables.`
+    const hasPivot = (sheet?.pivotRanges.length ?? 0) > 0 || pivotAdds.some((pivot) => pivot.sheetId === sheetId);
+    const name = sheets.renamed.get(sheetId) ?? sheets.added.get(sheetId)?.name ?? sheet?.name ?? sheetId;
+    return hasPivot
+      ? `Sheet "${name}" contains a PivotTable — row/column inserts, deletions, and merges are blocked there because a shift would desync the baked pivot output. Make the change on a sheet without pivot tables.`
       : undefined;
   }
   const isOfFile = !workbook.editJournal.sheets.added.has(sheetId);

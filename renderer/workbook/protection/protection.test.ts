@@ -37,6 +37,9 @@ test("a protected sheet takes changes of its unlocked cells alone", async () => 
   const taken = ["A1", "B1", "C1", "D1", "D4", "F2", "G2"].filter((address) => change(address));
   expect(taken).toEqual(["B1", "D1", "F2"]);
   expect(new Set(refused)).toEqual(new Set([t.cellIsLocked()]));
+  // The engine takes up a formula before it is written.
+  sheet.getRange("A1").setValue({ f: "=1+1" });
+  expect([sheet.getRange("A1").getFormula(), sheet.getRange("A1").getRawValue()]).toEqual(["", 7]);
   sheet.getRange("B1").setFontWeight("bold");
   sheet.insertRows(0, 1);
   expect(refused.slice(-2)).toEqual([t.sheetIsProtected(), t.sheetIsProtected()]);

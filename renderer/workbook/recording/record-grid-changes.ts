@@ -14,7 +14,7 @@ import {
 } from "@univerjs/core";
 import { CopySheetCommand, SetRangeValuesMutation } from "@univerjs/sheets";
 import { isRecord } from "../../../shared/index.ts";
-import { GridHistory, type GridRuntime, isWritingFile, refuseCommand } from "../grid/index.ts";
+import { beforeAllOthers, GridHistory, type GridRuntime, isWritingFile, refuseCommand } from "../grid/index.ts";
 import { captureCount, hooksFor, type JournalChange, journalTexts as t } from "../journal/index.ts";
 import { refusalOf, refusalText } from "../protection/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
@@ -133,7 +133,7 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
   }
 
   const listeners = [
-    commands.beforeCommandExecuted((command, execution) => {
+    beforeAllOthers(commands, (command, execution) => {
       const { id, type, params } = command;
       if (type === CommandType.MUTATION) {
         refuseLoss(command);

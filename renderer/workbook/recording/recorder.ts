@@ -32,7 +32,7 @@ export function recorderOf<Params extends object>(
 
 /** Rows, columns or sheets changed, and all that speaks of them follows. The file's own content does that in the save. */
 const STRUCTURAL =
-  /^sheet\.command\.((insert|remove)-(row|col)(-by-range)?|move-rows|set-worksheet-name|remove-sheet)$/;
+  /^sheet\.command\.((insert|remove)-(row|col)(-by-range)?|move-(rows|cols)|set-worksheet-name|remove-sheet)$/;
 
 export function followsStructure({ trigger }: Recording): boolean {
   return trigger !== undefined && STRUCTURAL.test(trigger);

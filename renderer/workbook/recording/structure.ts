@@ -51,7 +51,6 @@ import {
   type SheetId,
   type StructuralOp,
 } from "../journal/index.ts";
-import { recordArea } from "./cells.ts";
 import { followsStructure, type NamedRecorder, type Recorder, type Recording, recorderOf } from "./recorder.ts";
 
 /** One op says no more than that of rows or columns that come, go or move, and of a span of them. */
@@ -72,13 +71,13 @@ function* splices(kind: "insert" | "remove", axis: Axis, range: IRange): Generat
     yield { kind: `${kind}-${axis}s`, index, count: Math.min(rest, MOST_INSERTED) };
 }
 
-/** Blocks that go up arrive one below the other; each that goes down makes way for the next. */
-function* moves(range: IRange, target: number): Generator<StructuralOp> {
-  const [start, end] = spanOf("row", range);
+/** Blocks that go back arrive one after the other; each that goes on makes way for the next. */
+function* moves(axis: Axis, range: IRange, target: IRange): Generator<StructuralOp> {
+  const [[start, end], [before]] = [spanOf(axis, range), spanOf(axis, target)];
   for (let done = 0; done <= end - start; done += MOST_INSERTED) {
     const count = Math.min(end - start + 1 - done, MOST_INSERTED);
-    const from = target < start ? done : 0;
-    yield { kind: "move-rows", index: start + from, count, before: target + from };
+    const from = before < start ? done : 0;
+    yield { kind: `move-${axis}s`, index: start + from, count, before: before + from };
   }
 }
 
@@ -149,23 +148,6 @@ const merging =
           subUnitId,
           ranges.map((range) => mergeOp(kind, range)),
         );
-
-/** Files know of no moved columns, so what stands in all that changed place is written anew. */
-function recordMovedColumns({ subUnitId, sourceRange, targetRange }: IMoveColumnsMutationParams, recording: Recording) {
-  const sheet = recording.workbook.getSheetBySheetId(subUnitId);
-  if (!sheet) return undefined;
-  const startColumn = Math.min(sourceRange.startColumn, targetRange.startColumn);
-  const endColumn = Math.max(sourceRange.endColumn, targetRange.startColumn - 1);
-  const endRow = Math.max(0, sheet.getCellMatrix().getLength() - 1);
-  const columns = sheet.getColumnManager();
-  const unitsOf = characters(recording);
-  const widths = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at).flatMap((column) => [
-    ...spans(column, column, { kind: "set-col-size", size: unitsOf(columns.getColumnWidth(column)) }),
-    ...spans(column, column, { kind: "set-cols-hidden", hidden: !columns.getColVisible(column) }),
-  ]);
-  const cells = recordArea(recording, subUnitId, { startRow: 0, endRow, startColumn, endColumn });
-  return joined([...(cells ? [cells] : []), append(recording, subUnitId, widths)]);
-}
 
 type Lines<Line> = IObjectArrayPrimitiveType<Nullable<Partial<Line>>>;
 
@@ -241,9 +223,11 @@ export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
     append(recording, subUnitId, splices("remove", "col", range)),
   ),
   recorderOf<IMoveRowsMutationParams>(MoveRowsMutation, ({ subUnitId, sourceRange, targetRange }, recording) =>
-    append(recording, subUnitId, moves(sourceRange, targetRange.startRow)),
+    append(recording, subUnitId, moves("row", sourceRange, targetRange)),
   ),
-  recorderOf<IMoveColumnsMutationParams>(MoveColsMutation, recordMovedColumns),
+  recorderOf<IMoveColumnsMutationParams>(MoveColsMutation, ({ subUnitId, sourceRange, targetRange }, recording) =>
+    append(recording, subUnitId, moves("col", sourceRange, targetRange)),
+  ),
   recorderOf<IAddWorksheetMergeMutationParams>(AddWorksheetMergeMutation, merging("merge-cells")),
   recorderOf<IRemoveWorksheetMergeMutationParams>(RemoveWorksheetMergeMutation, merging("unmerge-cells")),
   recorderOf(SetRowHiddenMutation, hiding("row", true)),

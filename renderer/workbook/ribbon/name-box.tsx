@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
-import { defineMessages, isComposing, returnFocus, Tooltip } from "../../ui-kit/index.ts";
+import { defineMessages, isComposing, Tooltip } from "../../ui-kit/index.ts";
 import { goToReference } from "../panels/index.ts";
 import styles from "./name-box.module.css";
 import { useRibbon } from "./state.ts";
@@ -21,10 +21,10 @@ export function NameBox() {
     setTyped(undefined);
     setError(null);
   }
-  /** So that typing goes on in the cell. */
+  /** So that typing goes on in the cell, wherever people came from. */
   function leave(field: HTMLInputElement): void {
-    returnFocus();
-    if (document.activeElement === field) field.blur();
+    field.blur();
+    host?.focusGrid();
   }
   async function onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
     const field = event.currentTarget;

@@ -17,6 +17,7 @@ export interface RibbonHost {
   readonly isBusy: () => boolean;
   /** The element that the grid is drawn in. */
   readonly gridElement: () => HTMLElement | null;
+  readonly focusGrid: () => void;
 }
 
 /** Compact goes without the groups' names; hidden leaves the tabs alone. */

@@ -2,6 +2,7 @@
 import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
 import { recordGridChanges } from "../recording/index.ts";
+import { setRefusal } from "../view/index.ts";
 import { writeRecoveryCopies } from "./recovery-copies.ts";
 import { answerRecoveryPrompts } from "./recovery-prompt.tsx";
 import { answerResidentClose } from "./resident-close.ts";
@@ -20,7 +21,7 @@ export function connectSaving(host: SavingHost, bridge: WorkbookBridge = window.
   const copies = writeRecoveryCopies(view, bridge);
   const recording = recordGridChanges(runtime, {
     lazyWorkbookRef: view.lazyWorkbookRef,
-    onRefused: host.setMessage,
+    onRefused: setRefusal,
     onChange({ editJournal }) {
       copies.noteChange();
       setPendingEdits(countPendingEdits(editJournal));

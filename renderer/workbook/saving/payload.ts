@@ -1,7 +1,7 @@
 /** What a save sends: the journal's edits, and the state that the grid keeps by itself. */
 
 import { CellValueType } from "@univerjs/core";
-import { ERROR_TYPE_SET } from "@univerjs/engine-formula";
+import { ERROR_TYPE_SET, ErrorType } from "@univerjs/engine-formula";
 import { MAX_RESULT_TEXT, type WorkbookSavePayload } from "../../../shared/workbook/index.ts";
 import {
   readBackConditionalFormats,
@@ -11,7 +11,15 @@ import {
   readBackNotes,
 } from "../features/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
-import { buildSheetOps, cellKeyOf, journalCellEdits, type SheetId, toFileIndex } from "../journal/index.ts";
+import {
+  buildSheetOps,
+  cellKeyOf,
+  type EditJournal,
+  journalCellEdits,
+  type SheetId,
+  shiftsOf,
+  toFileIndex,
+} from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { visualAddition } from "./added-visuals.ts";
 import { compactStructuralOps } from "./compact-ops.ts";
@@ -51,9 +59,13 @@ const MOST_RESULTS = 100_000;
 
 type Results = WorkbookSavePayload["formulaValues"];
 
-/** The grid's engine lacks some functions that the file's program has, so its errors don't replace good results. */
 const ERRORS: ReadonlySet<unknown> = ERROR_TYPE_SET;
-const isWorse = (value: unknown, before: unknown) => ERRORS.has(value) && before !== undefined;
+
+/** On any sheet, for formulas read those of others too. */
+const hasNewInputs = ({ cells, structuralOps, sheets }: EditJournal) =>
+  sheets.removed.size > 0 ||
+  [...structuralOps.values()].some((ops) => shiftsOf(ops).length > 0) ||
+  [...cells.values()].some((edits) => [...edits.values()].some(({ hasValue }) => hasValue));
 
 /** A result that a save has no room for is computed anew by whoever opens the file. */
 const isSendable = (value: unknown) =>
@@ -62,6 +74,10 @@ const isSendable = (value: unknown) =>
 /** Results that differ from those in the file. Without them a program that doesn't compute would show the old ones. */
 function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
   const results: Results = [];
+  const isAsInFile = !hasNewInputs(state.editJournal);
+  // The grid's engine lacks some functions that the file's program has, so its errors don't replace good results.
+  const isWorse = (value: unknown, before: unknown) =>
+    before !== undefined && (value === ErrorType.NAME || (isAsInFile && ERRORS.has(value)));
   for (const sheet of api.getActiveWorkbook()?.getSheets() ?? []) {
     const sheetId = sheet.getSheetId();
     const ops = state.editJournal.structuralOps.get(sheetId) ?? [];
@@ -77,8 +93,9 @@ function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
         const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
         const before =
           fileRow === undefined || fileColumn === undefined ? undefined : stored?.get(cellKeyOf(fileRow, fileColumn));
-        const isNeeded = value !== before || edits?.has(cellKeyOf(row, column));
-        if (isNeeded && !isWorse(value, before) && isSendable(value)) results.push({ sheetId, row, column, value });
+        const edit = edits?.get(cellKeyOf(row, column));
+        const isKept = value === before ? !edit : !edit?.hasValue && isWorse(value, before);
+        if (!isKept && isSendable(value)) results.push({ sheetId, row, column, value });
       });
     if (results.length > MOST_RESULTS) return [];
   }

@@ -321,12 +321,14 @@ test("a command that follows a cell's change leaves the undo whole", async () =>
   expect(cellsOf(await book.save())).toMatchObject({ A1: "typed" });
 });
 
-test("a formula that is entered anew keeps its result in the file", async () => {
+test("a formula that is entered anew keeps its result in the file, also an error", async () => {
   const { sheet, runtime, state } = await openInGrid(BOOK);
   const ofFile = { "sheet-1": { "2:2": 33, "4:0": 6 }, "sheet-2": { "0:0": 3 } };
   for (const [sheetId, results] of Object.entries(ofFile))
     state.cachedFormulaValues.set(sheetId, new Map(Object.entries(results)));
-  sheet.getRange("C3").setValue({ f: "=A3+B3", v: 33 });
-  const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
-  expect(formulaValues).toEqual([{ sheetId: "sheet-1", row: 2, column: 2, value: 33 }]);
+  for (const value of [33, "#DIV/0!"]) {
+    sheet.getRange("C3").setValue({ f: "=A3+B3", v: value });
+    const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
+    expect(formulaValues).toEqual([{ sheetId: "sheet-1", row: 2, column: 2, value }]);
+  }
 });

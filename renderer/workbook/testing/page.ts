@@ -4,7 +4,7 @@ import { readFile } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import { extname, join } from "node:path";
 import { findBrowser } from "@quorvel/desktop";
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type Browser, chromium, type Frame, type Page } from "playwright-core";
 import { build } from "vite";
 import { BUILD_FOLDER, isBuilt } from "../../../scripts/build/folder.mjs";
 import { PAGES, page as pageConfig } from "../../../scripts/build/targets.ts";
@@ -17,6 +17,13 @@ const TYPES: Readonly<Record<string, string>> = {
   ".css": "text/css",
   ".svg": "image/svg+xml",
   ".woff2": "font/woff2",
+};
+
+const PAGE_FILE = "xlsx-native.html";
+const BESIDE = {
+  path: "beside.html",
+  html: `<!doctype html><meta charset="utf-8"><body style="margin:0;display:flex;height:100vh">
+    <iframe src="${PAGE_FILE}" style="flex:1;border:0"></iframe><textarea aria-label="对话"></textarea>`,
 };
 
 /** The machine may be busy. */
@@ -34,12 +41,16 @@ export interface PageOptions extends WorkbookSource {
   readonly width?: number;
   readonly height?: number;
   readonly theme?: "light" | "dark";
+  /** Shown in a frame beside a field of another page, as beside a conversation. */
+  readonly beside?: boolean;
   /** Take the place of the host's own. */
   readonly answers?: Answers;
 }
 
 export interface WorkbookPage {
   readonly page: Page;
+  /** The workbook's own: the page's only one, unless something else is beside it. */
+  readonly frame: Frame;
   readonly host: TestHost;
   /** What went wrong in the page so far. */
   readonly problems: readonly string[];
@@ -71,13 +82,15 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
   });
   // tsx names each function with a helper that the page doesn't have.
   await page.addInitScript({ content: `globalThis.__name = (named) => named; (${installBridge})();` });
-  await page.goto(`${(await server).origin}/xlsx-native.html`);
+  await page.goto(`${(await server).origin}/${options.beside ? BESIDE.path : PAGE_FILE}`);
+  const frame = page.mainFrame().childFrames()[0] ?? page.mainFrame();
   return {
     page,
+    frame,
     host,
     problems,
     emit: (event, ...args) =>
-      page.evaluate(
+      frame.evaluate(
         ([name, values]) => window.dispatchEvent(new CustomEvent(`test-host:${name}`, { detail: values })),
         [event, args] as const,
       ) as Promise<never>,
@@ -86,7 +99,7 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
 }
 
 /** The grid takes the keyboard a moment after its workbook has opened, also from a field that a test fills at once. */
-export function gridHasKeyboard(page: Page): Promise<void> {
+export function gridHasKeyboard(page: Page | Frame): Promise<void> {
   return page.getByRole("textbox", { name: "正在打开…" }).waitFor({ state: "detached" });
 }
 
@@ -128,7 +141,7 @@ function serve(): Promise<{ server: Server; origin: string }> {
   const files = createServer(async (request, response) => {
     const path = new URL(request.url ?? "/", "http://localhost").pathname;
     try {
-      const body = await readFile(join(FOLDER, path));
+      const body = path === `/${BESIDE.path}` ? BESIDE.html : await readFile(join(FOLDER, path));
       response.writeHead(200, { "content-type": TYPES[extname(path)] ?? "application/octet-stream" }).end(body);
     } catch {
       response.writeHead(path === "/favicon.ico" ? 204 : 404).end();

@@ -30,4 +30,4 @@ export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
 export { isWorkbookBusy, runWorkbookTask, untilIdle } from "./tasks.ts";
 export { view } from "./view.ts";
 export type { MessageSink, Ref, ViewContext, WorkbookTask } from "./view-context.ts";
-export { setMessage, setPendingEdits, useWindow } from "./window-store.ts";
+export { setMessage, setPendingEdits, setRefusal, useWindow } from "./window-store.ts";

@@ -20,6 +20,8 @@ export function sheetExtent(lazy: LazyWorkbook, sheetId: string): SheetExtent | 
     else if (op.kind === "remove-rows") rows -= op.count;
     else if (op.kind === "insert-cols") columns += op.count;
     else if (op.kind === "remove-cols") columns -= op.count;
+    else if (op.kind === "move-rows" && op.index < rows) rows = Math.max(rows, op.before);
+    else if (op.kind === "move-cols" && op.index < columns) columns = Math.max(columns, op.before);
   }
   return { rows: Math.max(0, rows), columns: Math.max(0, columns) };
 }

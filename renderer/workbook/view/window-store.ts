@@ -17,9 +17,19 @@ export const useWindow = create<WindowState>(() => ({
   opening: false,
 }));
 
+let isRefused = false;
+
 export function setMessage(message: string): void {
+  if (isRefused) return;
   useWindow.setState({ message });
   showAppToast(message);
+}
+
+/** Whoever asked for the change says next that it is done, not knowing better. */
+export function setRefusal(message: string): void {
+  setMessage(message);
+  isRefused = true;
+  setTimeout(() => (isRefused = false));
 }
 
 export function setPendingEdits(pendingEdits: number): void {

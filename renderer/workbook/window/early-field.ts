@@ -1,37 +1,92 @@
 /**
- * An input method only works in a field, and the grid's own comes late. Until then people write into this one, which they
- * don't see.
+ * While a workbook is on its way, people type into this field, which they don't see: an input method only works in one. It
+ * notes what is meant for each cell, and `typed-ahead.ts` puts that into them.
  */
+import { isComposing } from "../../ui-kit/index.ts";
 import { t } from "./messages.ts";
 import styles from "./window.module.css";
 
-let field: HTMLElement | undefined;
+/** The text for a cell, and the key that ended it: Enter, an arrow, or a command such as Ctrl+S. */
+export interface TypedCell {
+  readonly text: string;
+  readonly key: KeyboardEvent;
+}
+
+const MODIFIERS = new Set(["Shift", "Control", "Alt", "Meta", "CapsLock", "AltGraph"]);
+
+let field: HTMLTextAreaElement | undefined;
+const typed: TypedCell[] = [];
+let wordEnds: Promise<unknown> | undefined;
+let held: Promise<void> | undefined;
+let release: (() => void) | undefined;
 
 export function isEarlyField(element: EventTarget | null): boolean {
   return element !== null && element === field;
 }
 
+/** To be called before the grid is there, which would otherwise see the keys first. */
 export function openEarlyField(): void {
-  const opened = document.createElement("div");
-  opened.contentEditable = "true";
-  opened.role = "textbox";
+  if (field) return;
+  const opened = document.createElement("textarea");
   opened.ariaLabel = t.opening();
   opened.className = styles.earlyField ?? "";
   document.body.append(opened);
   field = opened;
-  // Another page may have the keyboard, and would lose it.
-  if (document.hasFocus()) takeFocus();
+  takeFocus();
   window.addEventListener("focus", takeFocus);
-  opened.addEventListener("blur", () => document.hasFocus() && closeEarlyField());
+  window.addEventListener("keydown", noteKey, { capture: true });
+  // What is pasted may be for many cells. Those can take it in a moment.
+  opened.addEventListener("paste", (event) => event.preventDefault());
+  opened.addEventListener("compositionstart", () => {
+    wordEnds = new Promise((resolve) => opened.addEventListener("compositionend", resolve, { once: true }));
+    void wordEnds.then(() => (wordEnds = undefined));
+  });
 }
 
 function takeFocus(): void {
-  if (document.activeElement === document.body) field?.focus({ preventScroll: true });
+  const { activeElement } = document;
+  // The browser takes the keyboard from what has become inert only with the next frame, and keys may come before that.
+  if (activeElement === document.body || activeElement?.closest("[inert]")) field?.focus({ preventScroll: true });
 }
 
-export function closeEarlyField(): void {
+function noteKey(event: KeyboardEvent): void {
+  if (!field || !event.isTrusted) return;
+  takeFocus();
+  if (document.activeElement !== field) return;
+  event.stopImmediatePropagation();
+  const isCommand = event.ctrlKey || event.metaKey || event.altKey;
+  const isText = !isCommand && (event.key.length === 1 || (event.key === "Backspace" && field.value !== ""));
+  if (isText || isComposing(event) || MODIFIERS.has(event.key)) return;
+  event.preventDefault();
+  typed.push({ text: field.value, key: event });
+  field.value = "";
+}
+
+/** The cell that what comes next is meant for is not known yet. */
+export function holdTyped(): void {
+  held ??= new Promise((resolve) => {
+    release = resolve;
+  });
+}
+
+export function releaseTyped(): void {
+  held = undefined;
+  release?.();
+}
+
+/** The next cell's, in the order of typing. Undefined when all is done, and no word of an input method is begun. */
+export async function nextTyped(): Promise<TypedCell | undefined> {
+  while (held || (typed.length === 0 && wordEnds)) await (held ?? wordEnds);
+  return typed.shift();
+}
+
+/** Answers what was begun last, and whether people are still there to go on with it. */
+export function closeEarlyField(): { readonly text: string; readonly hadFocus: boolean } {
   window.removeEventListener("focus", takeFocus);
-  const closed = field;
+  window.removeEventListener("keydown", noteKey, { capture: true });
+  const rest = { text: field?.value ?? "", hadFocus: isEarlyField(document.activeElement) };
+  field?.remove();
   field = undefined;
-  closed?.remove();
+  typed.length = 0;
+  return rest;
 }

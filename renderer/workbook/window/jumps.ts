@@ -4,7 +4,8 @@ import { isOneOf, isRecord } from "../../../shared/index.ts";
 import type { Disposer, GridRuntime } from "../grid/index.ts";
 import { runOnWholeSheets } from "../reading/index.ts";
 import { setMessage, view } from "../view/index.ts";
-import { holdKeys, releaseKeys } from "./held-keys.ts";
+import { holdTyped, openEarlyField, releaseTyped } from "./early-field.ts";
+import { enterTypedAhead } from "./typed-ahead.ts";
 
 const MOVES = [MoveSelectionCommand.id, ExpandSelectionCommand.id];
 
@@ -19,10 +20,18 @@ function isJump({ id, params }: Readonly<ICommandInfo>): boolean {
 }
 
 /** What is typed after a jump that waits for the rest of its sheet is meant for the cell at its end. */
-export function jumpOverWholeLists(runtime: GridRuntime): Disposer {
+export function jumpOverWholeLists(runtime: GridRuntime, host: HTMLElement): Disposer {
   const { lazyWorkbookRef } = view;
   return runOnWholeSheets(runtime, {
     ...{ lazyWorkbookRef, setMessage, needsWhole: isJump },
-    ...{ onWait: holdKeys, onDone: releaseKeys },
+    onWait() {
+      host.inert = true;
+      openEarlyField();
+      holdTyped();
+    },
+    onDone() {
+      releaseTyped();
+      return enterTypedAhead(runtime, host);
+    },
   });
 }

@@ -18,5 +18,7 @@ export const t = defineMessages({
   appRecalculated: ["已重新计算", "Recalculated"],
   untitled: ["未命名工作簿", "Untitled workbook"],
   unsaved: ["有未保存的更改", "Unsaved changes"],
+  refusedEntry: ["此单元格不能输入这个内容", "This cell doesn't take that entry"],
+  ok: ["确定", "OK"],
   opening: ["正在打开…", "Opening…"],
 });

@@ -18,15 +18,13 @@ import { announceChanges, connectSaving, saveWorkbook } from "../saving/index.ts
 import { engine, showUntitledWorkbook } from "../untitled/index.ts";
 import { commandContext, isWorkbookBusy, setMessage, setPendingEdits, useWindow, view } from "../view/index.ts";
 import { connectVisuals, refreshVisuals } from "../visuals/index.ts";
-import { keepFocusElsewhere } from "./cell-editor-focus.ts";
-import { holdKeysDuringChecks } from "./checked-cells.ts";
-import { closeEarlyField } from "./early-field.ts";
-import { focusGrid, isCellKnown, takesKey } from "./focus-grid.ts";
 import { startGrid } from "./grid/start-grid.ts";
-import { comesTrue, dropHeldKeys, giveKeysTo, isWordBegun, releaseKeys } from "./held-keys.ts";
+import { focusGrid, followKeyboard } from "./grid-keyboard.ts";
 import { jumpOverWholeLists } from "./jumps.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
+import { takeBackRefusedEntries } from "./refused-entries.tsx";
 import { followFigures } from "./selection-figures.tsx";
+import { enterTypedAhead } from "./typed-ahead.ts";
 import { keepTypedText } from "./typed-text.ts";
 import { runViewCommand } from "./view-commands.ts";
 
@@ -39,12 +37,12 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   if (view.gridRef.current) return;
   const runtime = startGrid(host);
   view.gridRef.current = runtime;
-  giveKeysTo(() => takesKey(host));
-  whenSheetsStart(runtime, () => holdKeysDuringChecks(runtime));
-  whenSheetsStart(runtime, () => jumpOverWholeLists(runtime));
+  host.inert = true;
+  whenSheetsStart(runtime, () => takeBackRefusedEntries(runtime));
+  whenSheetsStart(runtime, () => jumpOverWholeLists(runtime, host));
   whenSheetsStart(runtime, () => followFigures(runtime));
   whenSheetsStart(runtime, () => keepTypedText(runtime));
-  whenSheetsStart(runtime, () => keepFocusElsewhere(runtime, host));
+  whenSheetsStart(runtime, () => followKeyboard(runtime, host));
   installFormulaEngine(runtime, view.lazyWorkbookRef);
   installGridExtensions(runtime, view.lazyWorkbookRef);
   keepLockedCells(runtime, view.lazyWorkbookRef, setMessage);
@@ -85,6 +83,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
     save: (mode) => saveWorkbook(savingHost, mode),
     isBusy: () => isWorkbookBusy(view),
     gridElement: () => host,
+    focusGrid: () => focusGrid(host),
   });
   useWindow.subscribe(({ fileName }) => {
     if (fileName) document.title = fileName;
@@ -110,11 +109,5 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
     },
     window.workbookHost,
   );
-  void load.finally(async () => {
-    const isReady = () => isCellKnown() && takesKey(host);
-    // Without a workbook there is nothing to type into.
-    if (!runtime.api.getActiveWorkbook() || !(await comesTrue(isReady, "forWorkbook"))) dropHeldKeys();
-    await releaseKeys();
-    if (!isWordBegun()) closeEarlyField();
-  });
+  void load.finally(() => enterTypedAhead(runtime, host));
 }

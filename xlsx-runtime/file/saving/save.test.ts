@@ -193,6 +193,20 @@ test.each<[Partial<WorkbookSavePayload>, object]>([
   expect(cellsOf(await savedAndReopened(smallWorkbook([{ rows }]), records))).toEqual(expected);
 });
 
+test("columns that change places take the names of their table along", async () => {
+  const saved = await savedAndReopened(full, {
+    structuralOps: [
+      { kind: "unmerge-cells", sheetId, range: area("A8") },
+      { kind: "move-cols", sheetId, index: 1, count: 1, before: 3 },
+    ],
+    edits: [editOf("F1", "=SUM(Sales[Net])")],
+  });
+  expect(cellsOf(saved)).toMatchObject({ A1: "City", B1: "Tax", C1: "Net", C2: 10, F1: "=SUM(Sales[Net])" });
+  expect(saved.file.sheets[0]?.tables).toMatchObject([{ columns: ["City", "Tax", "Net"] }]);
+  // Other programs take cells for damaged that don't come in order.
+  expect(sheetXml(saved)).toMatch(/ r="A2".* r="B2".* r="C2"/s);
+});
+
 test("a span of sheets follows a shift that all of them make", async () => {
   const before = smallWorkbook([{}, {}, { rows: "<row><c><f>SUM(Sheet1:Sheet2!A2)</f></c></row>" }]);
   const inserted = async (...ids: string[]) => {

@@ -21,10 +21,10 @@ function rig(system: Record<string, Uint8Array | string> = {}) {
 }
 
 test("one press admits one read, for half a minute", async () => {
-  const { clipboard, clock } = rig({ "image/png": Buffer.from([1, 2]) });
+  const { clipboard, clock } = rig({ "text/plain": "甲\t乙", "text/html": "", "image/png": Buffer.from([1, 2]) });
   clipboard.recordInput(sender);
   clock.now = 30_000;
-  expect(await clipboard.read(sender)).toEqual({ text: "", html: "", png: Buffer.from([1, 2]) });
+  expect(await clipboard.read(sender)).toEqual({ text: "甲\t乙", png: Buffer.from([1, 2]) });
   await expect(clipboard.read(sender)).rejects.toThrow("recent user input");
   clipboard.recordInput(sender);
   clock.now += 30_001;

@@ -53,8 +53,9 @@ export class XlsxClipboard<Asker extends From> {
     );
     if ((text?.length ?? 0) + (html?.length ?? 0) > MAX_TEXT_BYTES) throw new Error("Clipboard payload exceeds 32 MiB");
     if (png && png.length > MAX_IMAGE_BYTES) throw new Error("Clipboard image exceeds 64 MiB");
-    const decoder = new TextDecoder();
-    return compact({ text: decoder.decode(text), html: decoder.decode(html), png });
+    // Most programs copy text without HTML. The page has to know that there is none.
+    const read = (bytes?: Uint8Array) => (bytes?.length ? new TextDecoder().decode(bytes) : undefined);
+    return compact({ text: read(text), html: read(html), png });
   }
 
   /** The user may have gone to another program while the copy was made. */

@@ -10,6 +10,7 @@ import { UniverSheetsFilterPlugin } from "@univerjs/sheets-filter";
 import { UniverSheetsFormulaPlugin } from "@univerjs/sheets-formula";
 import { UniverSheetsNotePlugin } from "@univerjs/sheets-note";
 import { UniverSheetsNumfmtPlugin } from "@univerjs/sheets-numfmt";
+import { UniverSheetsSortPlugin } from "@univerjs/sheets-sort";
 import { historyOverride } from "../../grid/history.ts";
 import "@univerjs/engine-formula/facade";
 import "@univerjs/sheets/facade";
@@ -19,6 +20,7 @@ import "@univerjs/sheets-filter/facade";
 import "@univerjs/sheets-formula/facade";
 import "@univerjs/sheets-note/facade";
 import "@univerjs/sheets-numfmt/facade";
+import "@univerjs/sheets-sort/facade";
 
 export function createHeadlessGrid() {
   const univer = new Univer({
@@ -33,6 +35,7 @@ export function createHeadlessGrid() {
   univer.registerPlugin(UniverSheetsFormulaPlugin);
   univer.registerPlugin(UniverSheetsNumfmtPlugin);
   univer.registerPlugin(UniverSheetsFilterPlugin);
+  univer.registerPlugin(UniverSheetsSortPlugin);
   univer.registerPlugin(UniverSheetsDataValidationPlugin);
   univer.registerPlugin(UniverSheetsConditionalFormattingPlugin);
   univer.registerPlugin(UniverSheetsNotePlugin);

@@ -1,6 +1,6 @@
 /** The tables that formulas may name, where they are now. */
-import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type EditJournal, mapAreaToCurrent } from "../../journal/index.ts";
+import { type FormulaTable, shiftTable, type TableShape } from "../../../../xlsx-runtime/formulas/index.ts";
+import { type EditJournal, shiftsOf } from "../../journal/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 
 export function tablesOf({ file, editJournal }: Pick<LazyWorkbook, "file" | "editJournal">): FormulaTable[] {
@@ -9,11 +9,13 @@ export function tablesOf({ file, editJournal }: Pick<LazyWorkbook, "file" | "edi
     .filter(({ id }) => !sheets.removed.has(id))
     .flatMap((sheet) =>
       sheet.tables.flatMap(({ name, range, headerRowCount, totalsRowCount = 0, columns = [] }) => {
-        const area = mapAreaToCurrent(structuralOps.get(sheet.id) ?? [], range);
         const sheetName = sheets.renamed.get(sheet.id) ?? sheet.name;
-        return name && area
-          ? [{ name, sheetName, area, headerRows: headerRowCount, totalsRows: totalsRowCount, columns }]
-          : [];
+        const ofFile = { area: range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns };
+        const now = shiftsOf(structuralOps.get(sheet.id) ?? []).reduce<TableShape | undefined>(
+          (table, shift) => table && shiftTable(table, shift),
+          ofFile,
+        );
+        return name && now ? [{ ...now, name, sheetName }] : [];
       }),
     );
   const added = tableAdds.flatMap(({ sheetId, name, area, columnNames }) => {

@@ -41,7 +41,8 @@ export interface FindDeps {
 
 type Place = readonly [sheet: number, first: number, second: number];
 
-const MAX_EXTRAS = 20_000;
+/** Nobody walks through more, but all are replaced. */
+const MAX_LISTED = 20_000;
 
 function compare(a: Place, b: Place): number {
   return a[0] - b[0] || a[1] - b[1] || a[2] - b[2];
@@ -57,6 +58,7 @@ export class ExtendedFindModel extends FindModel {
   /** Not all matches are listed. */
   truncated = false;
   private extras: ExtraMatch[] = [];
+  private most = MAX_LISTED;
   private matches: CellMatch[] = [];
   private alive = true;
   private scannedState = "";
@@ -125,6 +127,11 @@ export class ExtendedFindModel extends FindModel {
 
   async replaceAll(replacement: string): Promise<IReplaceAllResult> {
     await this.searched();
+    if (this.truncated) {
+      this.most = Number.POSITIVE_INFINITY;
+      this.scanning = this.scan(this.scannedState);
+      await this.searched();
+    }
     if (!this.isCurrent()) return { success: 0, failure: 0 };
     const wanted = this.matches.filter(({ replaceable }) => replaceable);
     const success = await this.write(wanted, replacement);
@@ -177,7 +184,7 @@ export class ExtendedFindModel extends FindModel {
             continue;
           const match = buildExtraMatch(this.unitId, id, cell, formulas);
           if (answers(match.matchedText, this.query)) found.push(match);
-          if (found.length === MAX_EXTRAS) this.truncated = true;
+          if (found.length >= this.most) this.truncated = true;
           if (this.truncated) break;
         }
         if (found.length > before) this.emit();

@@ -38,12 +38,13 @@ export function installCheckedCells({ univer }: GridRuntime, sight: CellsInSight
   let isTyped = false;
   const disposers = [
     // Asked when something is typed. A rule without an error message marks a cell, and lets the text pass.
-    wrapMethod(checks, "validatorCell", (check) => async (unitId, sheetId, row, column) => {
+    wrapMethod(checks, "validatorCell", (check) => (unitId, sheetId, row, column) => {
       const rule = rules.getRuleByLocation(unitId, sheetId, row, column);
-      if (rule?.showErrorMessage === false) return DataValidationStatus.VALID;
+      if (rule?.showErrorMessage === false) return Promise.resolve(DataValidationStatus.VALID);
       isTyped = true;
       try {
-        return await check(unitId, sheetId, row, column);
+        // Other cells are checked before this one's formula has a result.
+        return check(unitId, sheetId, row, column);
       } finally {
         isTyped = false;
       }

@@ -1,12 +1,14 @@
 import type { DrawingAnchor } from "../../../../shared/workbook/index.ts";
 import { LAST_INDEX, type Shift, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
 
-/** A drawing goes with moved rows only when all of it does; a corner whose cell is removed goes to the gap's edge. */
+/** A drawing goes with moved rows or columns only when all of it does; a corner whose cell is removed goes to the gap's edge. */
 export function shiftAnchor(anchor: DrawingAnchor, shift: Shift): DrawingAnchor {
   if ("before" in shift) {
-    const fromRow = shiftIndex(anchor.fromRow, shift) ?? anchor.fromRow;
-    const toRow = shiftIndex(anchor.toRow, shift) ?? anchor.toRow;
-    return toRow - fromRow === anchor.toRow - anchor.fromRow ? { ...anchor, fromRow, toRow } : anchor;
+    const [from, to] = shift.axis === "row" ? (["fromRow", "toRow"] as const) : (["fromColumn", "toColumn"] as const);
+    const [first, last] = [shiftIndex(anchor[from], shift), shiftIndex(anchor[to], shift)];
+    return first !== undefined && last !== undefined && last - first === anchor[to] - anchor[from]
+      ? { ...anchor, [from]: first, [to]: last }
+      : anchor;
   }
   const edge = shift.delta < 0 ? shift.start : LAST_INDEX[shift.axis];
   const corner = (index: number, offset: number): [index: number, offset: number] => {

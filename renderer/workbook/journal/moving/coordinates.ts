@@ -5,6 +5,7 @@
 import type { CellArea, WorkbookRangeResult } from "../../../../shared/workbook/index.ts";
 import {
   type Axis,
+  type Interval,
   indexAfter,
   invertShift,
   type Shift,
@@ -70,23 +71,27 @@ function remembering(map: (index: number) => number | undefined): (index: number
   };
 }
 
-/** Taller ranges are mapped as one, though moved rows may tear them apart. */
-const MAX_ROWS_ONE_BY_ONE = 20_000;
+/** Longer ranges are mapped as one, though what moved may tear them apart. */
+const MAX_ONE_BY_ONE = 20_000;
 
 export function mapRangeToCurrent(range: CellArea, ops: readonly StructuralOp[]): CellArea[] {
   const shifts = shiftsOf(ops);
-  const rowCount = range.endRow - range.startRow + 1;
   const whole = mapAreaToCurrent(ops, range);
-  if (!whole || rowCount > MAX_ROWS_ONE_BY_ONE || !shifts.some((shift) => "before" in shift))
-    return whole ? [whole] : [];
-  const rows = Array.from({ length: rowCount }, (_, at) => indexAfter(shifts, "row", range.startRow + at))
-    .filter((row) => row !== undefined)
-    .sort((a, b) => a - b);
-  const areas: CellArea[] = [];
-  for (const row of rows) {
-    const last = areas.at(-1);
-    if (last?.endRow === row - 1) last.endRow = row;
-    else areas.push({ ...whole, startRow: row, endRow: row });
-  }
-  return areas;
+  if (!whole) return [];
+  const pieces = (axis: Axis, [first, last]: Interval, asOne: Interval): Interval[] => {
+    const isTorn = shifts.some((shift) => shift.axis === axis && "before" in shift);
+    if (!isTorn || last - first >= MAX_ONE_BY_ONE) return [asOne];
+    const found: [number, number][] = [];
+    const lines = Array.from({ length: last - first + 1 }, (_, at) => indexAfter(shifts, axis, first + at));
+    for (const line of lines.filter((one) => one !== undefined).sort((a, b) => a - b)) {
+      const previous = found.at(-1);
+      if (previous?.[1] === line - 1) previous[1] = line;
+      else found.push([line, line]);
+    }
+    return found;
+  };
+  const columns = pieces("column", [range.startColumn, range.endColumn], [whole.startColumn, whole.endColumn]);
+  return pieces("row", [range.startRow, range.endRow], [whole.startRow, whole.endRow]).flatMap(([startRow, endRow]) =>
+    columns.map(([startColumn, endColumn]) => ({ startRow, startColumn, endRow, endColumn })),
+  );
 }

@@ -14,6 +14,7 @@ import {
   shiftArea,
   shiftFormula,
   shiftIndex,
+  shiftTable,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
   type AddedTable,
@@ -122,8 +123,9 @@ export function movedVisual<Visual extends AddedVisual | VisualEdit>(
 }
 
 export function movedTable(table: AddedTable, { sheetId, shift }: Moving): AddedTable[] {
-  const area = table.sheetId === sheetId ? shiftArea(table.area, shift) : table.area;
-  return area ? [{ ...table, area }] : [];
+  if (table.sheetId !== sheetId) return [table];
+  const moved = shiftTable({ area: table.area, headerRows: 1, totalsRows: 0, columns: table.columnNames }, shift);
+  return moved ? [{ ...table, area: moved.area, columnNames: [...moved.columns] }] : [];
 }
 
 export function movedPivot(pivot: WorkbookPivotAdd, { sheetId, shift }: Moving): WorkbookPivotAdd[] {

@@ -5,15 +5,19 @@ import type { WorkbookBridge } from "../../../../shared/workbook/index.ts";
 import { openWorkbookBytes, saveWorkbookFile } from "../../../../xlsx-runtime/file/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
 import { recordGridChanges } from "../../recording/record-grid-changes.ts";
 import { buildSavePayload } from "../../saving/payload.ts";
-import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
+import { createLazyWorkbook, type LazyWorkbook } from "../../view/lazy-workbook.ts";
 import { adoptFirstWindow } from "../adoption.ts";
 import { runSheetLoadTask } from "../visible-window.ts";
 import { loadWholeWorkbook } from "../whole-workbook.ts";
 
-/** The test takes its globals away again. */
-export async function openLoaded(bytes: Uint8Array) {
+/** The test takes its globals away again. `teach` is called before the grid has its workbook, as on the page. */
+export async function openLoaded(
+  bytes: Uint8Array,
+  teach: (runtime: GridRuntime, ref: { readonly current: LazyWorkbook }) => void = () => {},
+) {
   const opened = await openWorkbookBytes(bytes, "a.xlsx");
   const host: Pick<WorkbookBridge, "readWorkbookRange"> = {
     readWorkbookRange: async ({ sessionId: _, ...request }) => opened.readRange(request),
@@ -22,6 +26,7 @@ export async function openLoaded(bytes: Uint8Array) {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const state = createLazyWorkbook(opened.file, true);
   const lazyWorkbookRef = { current: state };
+  teach(runtime, lazyWorkbookRef);
   const refused: string[] = [];
   recordGridChanges(runtime, { lazyWorkbookRef, onChange() {}, onRefused: (reason) => refused.push(reason) });
   await adoptFirstWindow({ gridRef: { current: runtime }, lazyWorkbookRef }, state);
@@ -38,9 +43,9 @@ export async function openLoaded(bytes: Uint8Array) {
     /** What people were told when a change was not let through. */
     refused,
     /** The saved file, opened again. */
-    async save() {
-      const { bytes } = await saveWorkbookFile(opened, buildSavePayload(runtime, state, { withResults: false }));
-      return openWorkbookBytes(bytes, "a.xlsx");
+    async save(withResults = false) {
+      const { bytes } = await saveWorkbookFile(opened, buildSavePayload(runtime, state, { withResults }));
+      return { ...(await openWorkbookBytes(bytes, "a.xlsx")), bytes };
     },
   };
 }

@@ -1,4 +1,5 @@
 /** What the Series dialog writes, from what the selected cells hold. */
+import { FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
 import { addMonthsToSerial, addWorkdaysToSerial } from "./serial-days.ts";
 
 export const SERIES_TYPES = ["linear", "growth", "date", "autofill"] as const;
@@ -22,7 +23,7 @@ interface WriteBlock {
   readonly values: readonly (readonly number[])[];
 }
 
-const MOST_VALUES = 10_000;
+const MOST_VALUES = FORMULA_MAX_ROW + 1;
 
 const areValid = ({ step, stop }: FillOptions) => Number.isFinite(step) && (stop === null || Number.isFinite(stop));
 

@@ -1,7 +1,5 @@
 import { IUniverInstanceService } from "@univerjs/core";
 import { FontCache } from "@univerjs/engine-render";
-import { UniverSheetsSortPlugin } from "@univerjs/sheets-sort";
-import "@univerjs/sheets-sort/facade";
 import { FWorkbook } from "@univerjs/sheets/facade";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { cellArea } from "../../../../shared/workbook/index.ts";
@@ -33,7 +31,6 @@ const messages: string[] = [];
 
 beforeEach(() => {
   grid = createHeadlessGrid();
-  grid.univer.registerPlugin(UniverSheetsSortPlugin);
   vi.spyOn(FontCache, "getMeasureText").mockReturnValue(MEASURED);
   messages.length = 0;
   context = {

@@ -17,6 +17,7 @@ import {
 } from "../../view/index.ts";
 import { applyStyle } from "./apply-style.ts";
 import { CELL_STYLES } from "./cell-styles.ts";
+import { mergeCells } from "./merge-cells.ts";
 import { inOneStep } from "./one-step.ts";
 import { protectCells } from "./protect-cells.ts";
 import { makeRoomForNumbers } from "./room-for-numbers.ts";
@@ -162,12 +163,10 @@ export const FORMAT_COMMANDS: CommandHandlers = {
   "decimals-less": stepDecimals(-1),
   "cell-style": style((name) => CELL_STYLES.find(({ id }) => id === name)?.style),
   cellprot: onSelection(protectCells),
-  merge: gridCommand("sheet.command.add-worksheet-merge-all"),
+  merge: onSelection((target) => mergeCells(target, "all")),
   "merge-center": onSelection(async (target, _, context) => {
-    await keepTyping(target.workbook);
-    if (await target.api.executeCommand("sheet.command.add-worksheet-merge-all"))
-      applyStyle(context, { horizontalAlignment: "center" });
+    if (await mergeCells(target, "all")) applyStyle(context, { horizontalAlignment: "center" });
   }),
-  "merge-across": gridCommand("sheet.command.add-worksheet-merge-horizontal"),
+  "merge-across": onSelection((target) => mergeCells(target, "horizontal")),
   unmerge: gridCommand("sheet.command.remove-worksheet-merge"),
 };

@@ -5,18 +5,28 @@ import { type OpenedWorkbook, openWorkbookBytes, saveWorkbookFile } from "../../
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { gridDataOf } from "../../formulas/testing/file-in-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
 import { countPendingEdits } from "../../journal/index.ts";
 import { recordGridChanges } from "../../recording/record-grid-changes.ts";
-import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
+import { createLazyWorkbook, type LazyWorkbook } from "../../view/lazy-workbook.ts";
 import { buildSavePayload } from "../payload.ts";
 
-export async function openInGrid(bytes: Uint8Array, given?: OpenedWorkbook) {
+/** `teach` is called before the grid has its workbook, as on the page. */
+export async function openInGrid(
+  bytes: Uint8Array,
+  given?: OpenedWorkbook,
+  teach: (runtime: GridRuntime, ref: { readonly current: LazyWorkbook }) => void = () => {},
+) {
   const opened = given ?? (await openWorkbookBytes(bytes, "a.xlsx"));
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
   const state = createLazyWorkbook(opened.file, true);
   state.flags.preloadComplete = true;
+  teach(runtime, { current: state });
   const { data } = gridDataOf(opened);
-  for (const sheet of Object.values(data.sheets)) Object.assign(sheet, { rowCount: 40, columnCount: 12 });
+  for (const sheet of Object.values(data.sheets)) {
+    sheet.rowCount = Math.max(40, sheet.rowCount ?? 0);
+    sheet.columnCount = Math.max(12, sheet.columnCount ?? 0);
+  }
   const workbook = runtime.api.createWorkbook(data);
   runtime.univer.__getInjector().get(IUniverInstanceService).focusUnit(workbook.getId());
   recordGridChanges(runtime, { lazyWorkbookRef: { current: state }, onChange: () => {} });

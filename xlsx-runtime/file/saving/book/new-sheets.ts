@@ -2,14 +2,14 @@
 import { relativeTarget, relsPathFor, SPREADSHEET_NS, XML_DECLARATION, xmlTag } from "../../../../ooxml/index.ts";
 import { maxOf } from "../../../../shared/index.ts";
 import type { WorkbookSheetOp } from "../../../../shared/workbook/index.ts";
-import { renameSheets, renameTable } from "../../../formulas/index.ts";
+import { claimName, renameSheets, renameTable } from "../../../formulas/index.ts";
 import { indexSheet } from "../../package/index.ts";
 import { type Draft, type DraftSheet, draftSheet, sheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { XmlNode } from "../draft/node.ts";
 import { type DraftParts, officeType } from "../draft/parts.ts";
 import { rewriteSheetFormulas } from "../references/everywhere.ts";
-import { claimName, nextTableId, tablesOf, takenTableNames } from "../sheets/tables.ts";
+import { nextTableId, tablesOf, takenTableNames } from "../sheets/tables.ts";
 import { copySlicers } from "../slicers/copying.ts";
 import { bringBack } from "./removed-sheets.ts";
 

@@ -5,14 +5,14 @@
 import { CONTENT_TYPES_PATH, contentOfSync, relsPathFor, xmlTag } from "../../../../ooxml/index.ts";
 import { maxOf } from "../../../../shared/index.ts";
 import type { WorkbookSavePayload, WorkbookSheetOp } from "../../../../shared/workbook/index.ts";
-import { renameSheets } from "../../../formulas/index.ts";
+import { claimName, renameSheets } from "../../../formulas/index.ts";
 import type { OpenedWorkbook } from "../../open.ts";
 import { indexSheet, type PackageSheet, type WorkbookParts } from "../../package/index.ts";
 import { BOOK_ORDER, cellsPlaceholder, type Draft, draftSheet } from "../draft/draft.ts";
 import { XmlNode } from "../draft/node.ts";
 import type { DraftParts } from "../draft/parts.ts";
 import { type FormerParts, sheetIn } from "../draft/removed-paths.ts";
-import { claimName, nextTableId, tablesOf, takenTableNames } from "../sheets/tables.ts";
+import { nextTableId, tablesOf, takenTableNames } from "../sheets/tables.ts";
 import { dropSlicers } from "../slicers/settling.ts";
 
 const CACHE = "pivotCacheDefinition";

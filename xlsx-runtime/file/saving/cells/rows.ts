@@ -17,6 +17,8 @@ interface Writing {
   readonly out: ByteSink;
   readonly formulas: ReadonlyMap<number, string>;
   readonly columnStyle: readonly (number | undefined)[];
+  /** Cells don't come in the order in which they are stored. */
+  readonly columnsTrade: boolean;
   lastColumn: number;
 }
 
@@ -79,7 +81,7 @@ function writeRow(writing: Writing, row: number, span: RowSpan | undefined): voi
   for (const cell of stored?.cells ?? []) {
     const column = indexAfter(sheet.shifts, "column", cell.column);
     if (column === undefined) continue;
-    if (isEdited) cells.set(column, cell);
+    if (isEdited || writing.columnsTrade) cells.set(column, cell);
     else copyCell(writing, cell, cellAddress(row, column));
     writing.lastColumn = Math.max(writing.lastColumn, column);
   }
@@ -132,6 +134,7 @@ function rowsXml(draft: Draft, sheet: DraftSheet): ByteSink | undefined {
     out,
     formulas,
     columnStyle: columnStyles(sheet),
+    columnsTrade: sheet.shifts.some((shift) => shift.axis === "column" && "before" in shift),
     lastColumn: columnsMove ? 0 : Math.max(0, extent.lastColumn),
   };
   const hasNewFormula = (span: RowSpan) =>

@@ -8,7 +8,7 @@ export function cornersXml(anchor: DrawingAnchor): [from: string, to: string] {
   return [corner("from"), corner("to")];
 }
 
-/** An object goes with moved rows only when all of it does; a corner whose cell is removed goes to the gap's edge. */
+/** An object goes with moved rows or columns only when all of it does; a corner whose cell is removed goes to the gap's edge. */
 export function shiftAnchor(anchor: XmlNode, shift: Shift): void {
   const name = shift.axis === "row" ? "row" : "col";
   const corners = [...anchor.all("from"), ...anchor.all("to")].map((corner) => {

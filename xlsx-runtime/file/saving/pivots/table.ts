@@ -1,9 +1,9 @@
 import { SPREADSHEET_NS, xmlTag } from "../../../../ooxml/index.ts";
 import type { WorkbookPivotAdd } from "../../../../shared/workbook/index.ts";
+import { claimName } from "../../../formulas/index.ts";
 import type { Draft } from "../draft/draft.ts";
 import { listTag, on } from "../draft/markup.ts";
 import { addressesOf } from "../references/addresses.ts";
-import { claimName } from "../sheets/tables.ts";
 import { axesOf, calculatedOf, membersOf, type PivotAxis } from "./layout.ts";
 
 /** The field that stands for the values on an axis. */

@@ -1,4 +1,4 @@
-import { parseCell } from "../../../../shared/workbook/index.ts";
+import { parseArea, parseCell } from "../../../../shared/workbook/index.ts";
 import { type Shift, shiftIndex } from "../../../formulas/index.ts";
 import type { XmlNode } from "../draft/node.ts";
 import { shiftedAddress, shiftRef } from "./addresses.ts";
@@ -8,10 +8,11 @@ export function shiftFilters(root: XmlNode, shift: Shift): void {
   for (const filter of root.find("autoFilter")) {
     const before = parseCell(filter.attr("ref"));
     if (!before || !shiftRef(filter, shift) || shift.axis !== "column") continue;
+    const now = parseArea(filter.attr("ref"));
     for (const column of filter.all("filterColumn")) {
       const to = shiftIndex(before.column + (column.int("colId") ?? 0), shift);
-      if (to === undefined) column.remove();
-      else column.set({ colId: to - (parseCell(filter.attr("ref"))?.column ?? 0) });
+      if (!now || to === undefined || to < now.startColumn || to > now.endColumn) column.remove();
+      else column.set({ colId: to - now.startColumn });
     }
   }
   for (const node of root.find("sortState", "sortCondition")) {

@@ -58,7 +58,7 @@ function shiftLayout(frame: XmlNode, shift: Shift): void {
   for (const merge of frame.find("mergeCell")) {
     const area = parseArea(merge.attr("ref"));
     const [piece, torn] = area ? shiftAreaPieces(area, shift) : [];
-    if (torn) refuse(`A row move would tear the merged cells ${merge.attr("ref")} apart.`);
+    if (torn) refuse(`A move would tear the merged cells ${merge.attr("ref")} apart.`);
     if (piece && cellCountOf(piece) > 1) merge.set({ ref: areaAddress(piece) });
     else merge.prune();
   }

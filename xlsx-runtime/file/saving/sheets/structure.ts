@@ -19,7 +19,9 @@ export function changeRow(sheet: DraftSheet, row: number, change: RowChange): vo
 
 function checkRoom(sheet: DraftSheet, shift: Shift): void {
   if ("before" in shift) {
-    if (shift.index + shift.count > LAST_INDEX.row + 1) refuse("The rows to move lie outside the sheet.");
+    const end = LAST_INDEX[shift.axis] + 1;
+    if (shift.index + shift.count > end || shift.before > end)
+      refuse(`The ${shift.axis}s to move lie outside the sheet.`);
     return;
   }
   const { axis, start, delta } = shift;

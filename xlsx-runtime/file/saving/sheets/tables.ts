@@ -10,12 +10,12 @@ import {
   type WorkbookTableAdd,
 } from "../../../../shared/workbook/index.ts";
 import {
+  claimName,
   renameTable,
   renameTableColumns,
   resolveTableReferences,
   type Shift,
-  shiftArea,
-  shiftIndex,
+  shiftTable,
 } from "../../../formulas/index.ts";
 import { unescaped } from "../../reading/attributes.ts";
 import { changeAt, finalValue, newContent } from "../cells/changes.ts";
@@ -63,14 +63,6 @@ export function takenTableNames(draft: Draft): Set<string> {
   );
 }
 
-/** Takes the wanted name, or the first free one with a number after it. */
-export function claimName(wanted: string, taken: Set<string>): string {
-  let name = wanted || "Column1";
-  for (let number = 2; taken.has(name.toLowerCase()); number++) name = (wanted || "Column") + number;
-  taken.add(name.toLowerCase());
-  return name;
-}
-
 function columnRenaming(
   sheet: DraftSheet,
   { name, area }: Table,
@@ -85,19 +77,18 @@ function columnRenaming(
     );
 }
 
-function shiftTableColumns(draft: Draft, sheet: DraftSheet, table: Table, after: CellArea, shift: Shift): void {
-  if (after.endColumn - after.startColumn === table.area.endColumn - table.area.startColumn) return;
+function placeTableColumns(draft: Draft, sheet: DraftSheet, table: Table, names: readonly string[]): void {
   const list = table.root.ensure("tableColumns");
   const columns = list.all("tableColumn");
-  const placed = new Map(columns.map((column, at) => [shiftIndex(table.area.startColumn + at, shift), column]));
-  const taken = new Set(columns.map((column) => columnName(column).toLowerCase()));
+  const placed = names.map((name) => columns.find((column) => columnName(column) === name));
+  if (placed.length === columns.length && placed.every((column, at) => column === columns[at])) return;
   let id = maxOf(
     columns.map((column) => column.int("id") ?? 0),
     0,
   );
   list.drop("tableColumn");
-  for (let at = after.startColumn; at <= after.endColumn; at++)
-    list.add(placed.get(at) ?? xmlTag("tableColumn", { id: ++id, name: claimName("", taken) }));
+  for (const [at, name] of names.entries())
+    list.add(placed[at] ?? xmlTag("tableColumn", { id: ++id, name: storedName(name) }));
   list.recount();
   matchQueryFields(draft.parts, table.path);
   const removed = columns.filter((column) => !list.children.includes(column));
@@ -145,30 +136,22 @@ export function removeTable(
 export function shiftTables(draft: Draft, sheet: DraftSheet, shift: Shift): void {
   for (const table of tablesOf(draft, sheet)) {
     const { root, area, name, path } = table;
-    const after = shiftArea(area, shift);
+    const [headerRows, totalsRows] = [root.int("headerRowCount") ?? 1, root.int("totalsRowCount") ?? 0];
+    const columns = root.find("tableColumn").map(columnName);
+    const after = shiftTable({ area, headerRows, totalsRows, columns }, shift);
     if (!after) {
       dropTable(draft, sheet, path);
       rewriteAllFormulas(draft, (formula) => renameTable(formula, name, undefined));
       continue;
     }
-    if (shift.axis === "column") shiftTableColumns(draft, sheet, table, after, shift);
-    else {
-      if (root.int("totalsRowCount") && shiftIndex(area.endRow, shift) !== after.endRow)
-        root.set({ totalsRowCount: null });
-      // Else the first row of data would be taken for the header, and overwritten with the columns' names.
-      if (shiftIndex(area.startRow, shift) !== after.startRow && root.int("headerRowCount") !== 0)
-        root.set({ headerRowCount: 0 }).drop("autoFilter");
-      // A table has at least one row of data.
-      after.endRow = Math.max(
-        after.endRow,
-        after.startRow + (root.int("headerRowCount") ?? 1) + (root.int("totalsRowCount") ?? 0),
-      );
-    }
-    root.set({ ref: areaAddress(after) });
+    if (shift.axis === "column") placeTableColumns(draft, sheet, table, after.columns);
+    if (after.totalsRows !== totalsRows) root.set({ totalsRowCount: null });
+    if (after.headerRows !== headerRows) root.set({ headerRowCount: 0 }).drop("autoFilter");
+    root.set({ ref: areaAddress(after.area) });
     shiftFilters(root, shift);
     root
       .child("autoFilter")
-      ?.set({ ref: areaAddress({ ...after, endRow: after.endRow - (root.int("totalsRowCount") ?? 0) }) });
+      ?.set({ ref: areaAddress({ ...after.area, endRow: after.area.endRow - after.totalsRows }) });
   }
 }
 

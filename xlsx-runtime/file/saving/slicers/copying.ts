@@ -1,6 +1,7 @@
+import { claimName } from "../../../formulas/index.ts";
 import type { Draft, DraftSheet } from "../draft/draft.ts";
 import { XmlNode } from "../draft/node.ts";
-import { claimName, takenTableNames } from "../sheets/tables.ts";
+import { takenTableNames } from "../sheets/tables.ts";
 import { framesOf, slicerCaches, slicersOf } from "./parts.ts";
 
 type Cache = ReturnType<typeof slicerCaches>[number];

@@ -1,0 +1,92 @@
+/** A table's columns are named by the texts of its header. A file can have neither formulas nor empty cells there. */
+import { CellValueType, type ICommandInfo, ICommandService, type IMutationInfo } from "@univerjs/core";
+import {
+  ERROR_TYPE_SET,
+  FormulaExecutedStateType,
+  SetFormulaCalculationNotificationMutation,
+} from "@univerjs/engine-formula";
+import {
+  type IInsertColCommandParams,
+  type IMoveColsCommandParams,
+  InsertColCommand,
+  MoveColsCommand,
+  SetRangeValuesMutation,
+  SheetInterceptorService,
+} from "@univerjs/sheets";
+import { invertShift, type Shift, shiftIndex, shiftTable } from "../../../../xlsx-runtime/formulas/index.ts";
+import { type Disposer, type GridRuntime, targetOf } from "../../grid/index.ts";
+import { cellKeyOf } from "../../journal/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
+import { tablesOf } from "./workbook-tables.ts";
+
+const ERRORS: ReadonlySet<string> = ERROR_TYPE_SET;
+
+function writeText(sheet: object, row: number, column: number, text: string | null): IMutationInfo {
+  const cell = { v: text, t: text === null ? null : CellValueType.STRING, f: null, si: null };
+  return { id: SetRangeValuesMutation.id, params: { ...sheet, cellValue: { [row]: { [column]: cell } } } };
+}
+
+function shiftOf({ id, params }: ICommandInfo): Shift | undefined {
+  if (id === InsertColCommand.id) {
+    const { startColumn, endColumn } = (params as IInsertColCommandParams).range;
+    return { axis: "column", start: startColumn, delta: endColumn - startColumn + 1 };
+  }
+  if (id !== MoveColsCommand.id) return undefined;
+  const { fromRange, toRange } = params as IMoveColsCommandParams;
+  const count = fromRange.endColumn - fromRange.startColumn + 1;
+  return { axis: "column", index: fromRange.startColumn, count, before: toRange.startColumn };
+}
+
+export function installTableHeaders({ univer, api }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const injector = univer.__getInjector();
+  const commands = injector.get(ICommandService);
+
+  /** Columns that come into a table get a name, in the same step. */
+  function namesOfNew(command: ICommandInfo): { redos: IMutationInfo[]; undos: IMutationInfo[] } {
+    const state = lazyWorkbookRef.current;
+    const sheet = api.getActiveWorkbook()?.getActiveSheet();
+    const shift = shiftOf(command);
+    const [redos, undos]: [IMutationInfo[], IMutationInfo[]] = [[], []];
+    if (!state || !sheet || !shift) return { redos, undos };
+    for (const table of tablesOf(state)) {
+      const after = table.sheetName === sheet.getSheetName() && table.headerRows > 0 && shiftTable(table, shift);
+      if (!after) continue;
+      const { startRow, startColumn } = after.area;
+      for (const [at, name] of after.columns.entries()) {
+        const from = shiftIndex(startColumn + at, invertShift(shift));
+        const isNew = !table.columns.includes(name);
+        if (!isNew || (from !== undefined && sheet.getRange(startRow, from).getRawValue() !== null)) continue;
+        redos.push(writeText(targetOf(sheet), startRow, startColumn + at, name));
+        if (from !== undefined) undos.push(writeText(targetOf(sheet), startRow, from, null));
+      }
+    }
+    return { redos, undos };
+  }
+
+  /** A formula becomes what it gives, as soon as that is known. An error names nothing, so the column keeps its name. */
+  function settleFormulas(state: LazyWorkbook): void {
+    for (const { sheetName, area, headerRows, columns } of tablesOf(state)) {
+      const sheet = headerRows > 0 ? api.getActiveWorkbook()?.getSheetByName(sheetName) : undefined;
+      const edits = sheet && state.editJournal.cells.get(sheet.getSheetId());
+      for (let column = area.startColumn; edits && column <= area.endColumn; column += 1) {
+        if (!edits.get(cellKeyOf(area.startRow, column))?.formula) continue;
+        const shown = sheet.getRange(area.startRow, column).getDisplayValue();
+        const text = ERRORS.has(shown) ? (columns[column - area.startColumn] ?? "") : shown;
+        const { id, params } = writeText(targetOf(sheet), area.startRow, column, text);
+        commands.syncExecuteCommand(id, params);
+      }
+    }
+  }
+
+  const hooks = [
+    injector.get(SheetInterceptorService).interceptCommand({ getMutations: namesOfNew }),
+    commands.onCommandExecuted(({ id, params }) => {
+      if (id !== SetFormulaCalculationNotificationMutation.id || !params) return;
+      const isDone = Reflect.get(params, "functionsExecutedState") === FormulaExecutedStateType.SUCCESS;
+      if (isDone && lazyWorkbookRef.current) settleFormulas(lazyWorkbookRef.current);
+    }),
+  ];
+  return () => {
+    for (const hook of hooks) hook.dispose();
+  };
+}

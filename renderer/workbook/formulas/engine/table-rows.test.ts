@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openInGrid } from "../../saving/testing/file-in-grid.ts";
+import { installFormulaEngine } from "./install.ts";
+
+const table = `<table xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" id="1" name="Sales" displayName="Sales" ref="A2:B5">
+  <tableColumns count="2"><tableColumn id="1" name="Item"/><tableColumn id="2" name="Amount"/></tableColumns></table>`;
+
+test("formulas that name a table follow its rows and columns", async () => {
+  const rows = `<row r="1"><c r="D1"><f>SUM(Sales[Amount])</f><v>3750</v></c></row>
+    <row r="2"><c r="A2" t="str"><v>Item</v></c><c r="B2" t="str"><v>Amount</v></c></row>
+    <row r="3"><c r="B3"><v>1250</v></c></row><row r="4"><c r="B4"><v>1000</v></c></row><row r="5"><c r="B5"><v>1500</v></c></row>
+    <row r="9"><c r="D9"><f>SUM(Sales[Amount])*2</f><v>7500</v></c></row>`;
+  const parts = [{ kind: "table", path: "xl/tables/table1.xml", content: table }];
+  const after = '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>';
+  const bytes = smallWorkbook([{ rows, after, parts }]);
+  const { runtime, sheet } = await openInGrid(bytes, undefined, installFormulaEngine);
+  const engine = runtime.api.getFormula();
+  engine.executeCalculation();
+  await engine.onCalculationEnd();
+  const totals = () => [1, 2, 9, 10, 11, 12].flatMap((row) => sheet.getRange(`D${row}`).getValue() ?? []);
+  expect(totals()).toEqual([3750, 7500]);
+  sheet.insertRows(0, 1);
+  await engine.onCalculationEnd();
+  expect(totals()).toEqual([3750, 7500]);
+  sheet.insertRows(4, 1);
+  sheet.getRange("B5").setValue(10);
+  await engine.onCalculationEnd();
+  expect(totals()).toEqual([3760, 7520]);
+  sheet.deleteRows(3, 1);
+  await engine.onCalculationEnd();
+  expect(totals()).toEqual([2510, 5020]);
+  sheet.moveColumns(sheet.getRange("B:B"), 0);
+  await engine.onCalculationEnd();
+  expect(totals()).toEqual([2510, 5020]);
+  // A header names its column, so it is a text also in the file.
+  sheet.getRange("B3").setValue({ f: "=1+1" });
+  await expect.poll(() => sheet.getRange("B3").getCellData()).toMatchObject({ v: "2" });
+  expect(sheet.getRange("B3").getFormula()).toBe("");
+  runtime.univer.dispose();
+});

@@ -1,0 +1,103 @@
+import { ICommandService, type IMutationInfo, type IRange, IUniverInstanceService } from "@univerjs/core";
+import {
+  getSheetCommandTarget,
+  type IMoveColsCommandParams,
+  type IMoveRowsCommandParams,
+  MoveColsCommand,
+  MoveRowsCommand,
+} from "@univerjs/sheets";
+import {
+  SetSheetsFilterCriteriaMutation,
+  SetSheetsFilterRangeMutation,
+  SheetsFilterService,
+  SheetsFilterSyncController,
+} from "@univerjs/sheets-filter";
+import { type Shift, shiftArea, shiftIndex } from "../../../../xlsx-runtime/formulas/index.ts";
+import {
+  beforeAllOthers,
+  type Disposer,
+  type GridRuntime,
+  inReverse,
+  refuseCommand,
+  wrapMethod,
+} from "../../grid/index.ts";
+
+type Move = IMoveRowsCommandParams | IMoveColsCommandParams;
+type FilterChanges = { redos: IMutationInfo[]; undos: IMutationInfo[] };
+
+interface FilterMoves {
+  _handleMoveRowsCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
+  handleMoveColsCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
+}
+
+const spanOf = (axis: Shift["axis"], { startRow, endRow, startColumn, endColumn }: IRange) =>
+  axis === "row" ? ([startRow, endRow] as const) : ([startColumn, endColumn] as const);
+
+/** Whole rows and columns that people drag elsewhere. The grid fails where they stay or where a filter is about them. */
+export function installMovedLines({ univer }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  const commands = injector.get(ICommandService);
+  const filters = injector.get(SheetsFilterService);
+  const hook = beforeAllOthers(commands, (command) => {
+    if (command.id !== MoveRowsCommand.id && command.id !== MoveColsCommand.id) return;
+    const { fromRange, toRange } = command.params as Move;
+    const axis = command.id === MoveRowsCommand.id ? "row" : "column";
+    const [[first, last], [before]] = [spanOf(axis, fromRange), spanOf(axis, toRange)];
+    if (before >= first && before <= last + 1) refuseCommand(commands, command, "the lines are there already");
+    const target = getSheetCommandTarget(injector.get(IUniverInstanceService), command.params as Move);
+    const filtered = target && filters.getFilterModel(target.unitId, target.subUnitId)?.getRange();
+    if (axis === "column" || !filtered || first > filtered.startRow || last < filtered.startRow) return;
+    if (last >= filtered.endRow) return;
+    filters.setFilterErrorMsg("sheets-filter.msg.filter-header-forbidden");
+    refuseCommand(commands, command, "a filter would lose its header");
+  });
+
+  /** As the file's own filter does. */
+  function follow(axis: Shift["axis"], { fromRange, toRange }: Move, unitId: string, subUnitId: string): FilterChanges {
+    const filter = filters.getFilterModel(unitId, subUnitId);
+    const range = filter?.getRange();
+    const [[index, last], [before]] = [spanOf(axis, fromRange), spanOf(axis, toRange)];
+    const shift: Shift = { axis, index, count: last - index + 1, before };
+    const moved = range && shiftArea(range, shift);
+    if (!filter || !range || !moved) return { redos: [], undos: [] };
+    const sheet = { unitId, subUnitId };
+    const place = (to: IRange) => ({ id: SetSheetsFilterRangeMutation.id, params: { ...sheet, range: to } });
+    const criteria: { readonly from: number; readonly to: number; readonly own: object }[] = [];
+    for (let from = range.startColumn; axis === "column" && from <= range.endColumn; from += 1) {
+      const own = filter.getFilterColumn(from)?.serialize();
+      if (own) criteria.push({ from, to: shiftIndex(from, shift) ?? -1, own });
+    }
+    const set = (col: number, own: object | null) => ({
+      id: SetSheetsFilterCriteriaMutation.id,
+      params: { ...sheet, col, criteria: own && { ...own, colId: col } },
+    });
+    const kept = criteria.filter(({ to }) => to >= moved.startColumn && to <= moved.endColumn);
+    return {
+      redos: [
+        ...criteria.map(({ from }) => set(from, null)),
+        place({ ...range, ...moved }),
+        ...kept.map(({ to, own }) => set(to, own)),
+      ],
+      undos: [...kept.map(({ to }) => set(to, null)), place(range), ...criteria.map(({ from, own }) => set(from, own))],
+    };
+  }
+  // The framework doesn't export it.
+  const moves = Reflect.get(injector.get(SheetsFilterSyncController), "_sheetsFilterController") as FilterMoves;
+  return inReverse([
+    () => hook.dispose(),
+    wrapMethod(
+      moves,
+      "_handleMoveRowsCommand",
+      () =>
+        (...change) =>
+          follow("row", ...change),
+    ),
+    wrapMethod(
+      moves,
+      "handleMoveColsCommand",
+      () =>
+        (...change) =>
+          follow("column", ...change),
+    ),
+  ]);
+}

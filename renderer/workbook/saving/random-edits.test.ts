@@ -1,0 +1,75 @@
+/**
+ * Whatever people do to a workbook, its saved file gives the totals that they saw. By hand, and many thousand edits long:
+ * `QUORVEL_WORKBOOK_EDITS=5000` edits each real workbook that is at hand so often, and lets LibreOffice compute the files.
+ */
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { afterEach, describe, expect, it, vi } from "vitest";
+import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { throughLibreOffice } from "../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { gridDataOf } from "../formulas/testing/file-in-grid.ts";
+import { compareEdited, computeAnew } from "./testing/edit-and-compare.ts";
+import { firstDifference, type Results, resultNamed } from "./testing/shown-results.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const text = (cell: string, value: string) => `<c r="${cell}" t="str"><v>${value}</v></c>`;
+const formula = (cell: string, value: string) => `<c r="${cell}"><f>${value}</f></c>`;
+
+function salesBook(): Uint8Array {
+  const lines = [4, 5, 6, 7].map(
+    (row) =>
+      `<row r="${row}">${text(`A${row}`, `i${row}`)}<c r="B${row}"><v>${row * row * 7}</v></c>
+      ${formula(`C${row}`, `B${row}*2`)}${formula(`E${row}`, `E${row - 1}+$B$4*C${row}`)}</row>`,
+  );
+  const table = `<table xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" id="1" name="Sales" displayName="Sales"
+    ref="A3:C7"><tableColumns count="3"><tableColumn id="1" name="Item"/><tableColumn id="2" name="Amount"/>
+    <tableColumn id="3" name="Twice"/></tableColumns></table>`;
+  const sales = {
+    name: "Data",
+    rows: `<row r="1">${formula("A1", "SUM(Sales[Amount])")}${formula("B1", "SUM(B4:B7)+COUNT(Sales)")}${formula("E1", "A1-B1")}</row>
+      <row r="3">${text("A3", "Item")}${text("B3", "Amount")}${text("C3", "Twice")}</row>${lines.join("")}
+      <row r="9">${formula("B9", "SUBTOTAL(9,B4:B7)")}${formula("C9", "AVERAGE(C4:C7)")}</row>`,
+    after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
+    parts: [{ kind: "table", path: "xl/tables/table1.xml", content: table }],
+  };
+  const other = `<row r="1">${formula("A1", "Data!B5+SUM(Data!B4:C7)")}${formula("B1", "A1*2")}</row>
+    <row r="2">${formula("A2", 'VLOOKUP("i6",Data!A4:C7,2,FALSE)')}</row>`;
+  return smallWorkbook([sales, { name: "Other", rows: other }]);
+}
+
+it("a file that was edited at random gives what the page showed", async () => {
+  for (let seed = 1; seed <= 12; seed += 1)
+    expect(
+      await compareEdited({ bytes: salesBook(), seed, edits: 20, every: 5, compute: computeAnew }),
+    ).toBeUndefined();
+});
+
+const EDITS = Number(process.env.QUORVEL_WORKBOOK_EDITS ?? 0);
+const FOLDER = process.env.QUORVEL_WORKBOOK_CORPUS ?? resolve(import.meta.dirname, "../../../../shared/corpus/xlsx");
+const NAMES = EDITS > 0 && existsSync(FOLDER) ? readdirSync(FOLDER).filter((name) => name.endsWith(".xlsx")) : [];
+
+async function computeElsewhere(saved: Uint8Array): Promise<Results> {
+  const [computed = saved] = await throughLibreOffice(saved);
+  const { formulas, data } = gridDataOf(await openWorkbookBytes(computed, "a.xlsx"));
+  return new Map(
+    formulas.map(({ sheetId, cached, ...cell }) =>
+      resultNamed({ ...cell, sheetName: data.sheets[sheetId]?.name ?? "", value: cached }),
+    ),
+  );
+}
+
+describe.skipIf(NAMES.length === 0)("real workbooks, computed by LibreOffice", () => {
+  it.each(NAMES)("%s", { timeout: 3_600_000 }, async (name) => {
+    const bytes = readFileSync(join(FOLDER, name));
+    // Where the two differ from the start, it isn't the edits.
+    const start = await openWorkbookBytes(bytes, name).then(
+      () => computeAnew(bytes),
+      () => undefined,
+    );
+    if (!start || start.size === 0 || firstDifference(start, await computeElsewhere(bytes))) return;
+    const run = { bytes, seed: 1, edits: EDITS, every: 50, compute: computeElsewhere };
+    expect(await compareEdited(run)).toBeUndefined();
+  });
+});

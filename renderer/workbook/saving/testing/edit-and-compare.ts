@@ -1,0 +1,92 @@
+/** Edits a workbook at random, and compares what the page shows with what its saved file gives elsewhere. */
+import { areaContains } from "../../../../shared/workbook/index.ts";
+import {
+  type FormulaTable,
+  readFormulaReferences,
+  resolveTableReferences,
+} from "../../../../xlsx-runtime/formulas/index.ts";
+import { installFormulaEngine } from "../../formulas/engine/install.ts";
+import { tablesOf } from "../../formulas/engine/workbook-tables.ts";
+import { whenSheetsStart } from "../../grid/index.ts";
+import { installMovedLines } from "../../grid-extensions/guards/moved-lines.ts";
+import { openLoaded } from "../../loader/testing/open-loaded.ts";
+import { randomEdits } from "./random-edits.ts";
+import { firstDifference, followCalculation, type Results, resultsOf } from "./shown-results.ts";
+
+export interface RandomRun {
+  readonly bytes: Uint8Array;
+  readonly seed: number;
+  readonly edits: number;
+  /** How many edits lie between two comparisons. */
+  readonly every: number;
+  /** What formulas give in a saved file. */
+  readonly compute: (saved: Uint8Array) => Promise<Results>;
+}
+
+async function openComputed(bytes: Uint8Array) {
+  const opened = await openLoaded(bytes, (runtime, workbookRef) => {
+    installFormulaEngine(runtime, workbookRef);
+    whenSheetsStart(runtime, () => installMovedLines(runtime));
+  });
+  const calculation = followCalculation(opened.runtime);
+  opened.runtime.api.getFormula().executeCalculation();
+  await calculation.settled();
+  return { ...opened, calculation };
+}
+
+/** In a page of its own, from the beginning. */
+export async function computeAnew(saved: Uint8Array): Promise<Results> {
+  const { runtime, workbook } = await openComputed(saved);
+  const results = resultsOf(workbook);
+  runtime.univer.dispose();
+  return results;
+}
+
+/** Of the first difference, with the edits that led to it. */
+export async function compareEdited({ bytes, seed, edits, every, compute }: RandomRun): Promise<string | undefined> {
+  const { runtime, workbook, state, save, calculation } = await openComputed(bytes);
+  const hand = randomEdits(workbook, seed);
+  const done: string[] = [];
+  try {
+    for (let count = 1; count <= edits; count += 1) {
+      done.push(await hand.next());
+      // What goes round in circles has no result that two programs would agree on.
+      if (hasCircle(resultsOf(workbook), tablesOf(state))) {
+        await workbook.undo();
+        done.push("undo 1 step");
+      }
+      if (count % every !== 0 && count !== edits) continue;
+      await calculation.settled();
+      const { bytes: saved } = await save(true);
+      const difference = firstDifference(resultsOf(workbook), await compute(saved));
+      if (difference) return `seed ${seed}: ${difference}\n  ${done.slice(-every - 3).join("\n  ")}`;
+    }
+  } finally {
+    runtime.univer.dispose();
+  }
+  return undefined;
+}
+
+function hasCircle(results: Results, tables: readonly FormulaTable[]): boolean {
+  const cells = [...results].map(([name, { formula, sheetName, row, column }]) => {
+    const plain = resolveTableReferences(formula, tables, { sheetName, row });
+    return { name, formula: plain, sheetName, row, column };
+  });
+  const state = new Map<string, "open" | "done">();
+  const leadsBack = (cell: (typeof cells)[number]): boolean => {
+    if (state.has(cell.name)) return state.get(cell.name) === "open";
+    state.set(cell.name, "open");
+    const areas = readFormulaReferences(cell.formula);
+    const needed = cells.filter((other) =>
+      areas.some(
+        ({ qualifier, area }) =>
+          (qualifier ?? cell.sheetName).toLowerCase() === other.sheetName.toLowerCase() &&
+          areaContains(area, other.row, other.column),
+      ),
+    );
+    const isCircle = needed.some(leadsBack);
+    state.set(cell.name, "done");
+    return isCircle;
+  };
+  return cells.some(leadsBack);
+}

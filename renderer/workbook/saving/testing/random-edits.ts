@@ -1,0 +1,111 @@
+/** What people do to a sheet all day, at random but always the same for a seed. */
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
+import { cellAddress } from "../../../../shared/workbook/index.ts";
+
+export interface RandomEdits {
+  /** Answers what was done, in a few words. */
+  next(): Promise<string>;
+}
+
+type Edit = (sheet: FWorksheet) => string | Promise<string>;
+
+/** Numbers from 0 up to `limit`, without it. */
+function dice(seed: number): (limit: number) => number {
+  let state = seed;
+  return (limit) => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) % limit;
+  };
+}
+
+export function randomEdits(workbook: FWorkbook, seed: number): RandomEdits {
+  const roll = dice(seed);
+  /** Mostly among what is filled. */
+  const place = (sheet: FWorksheet) => {
+    const { endRow, endColumn } = sheet.getDataRange().getRange();
+    return { row: roll(Math.min(endRow + 3, 400)), column: roll(Math.min(endColumn + 3, 30)) };
+  };
+  const block = (sheet: FWorksheet) => {
+    const { row, column } = place(sheet);
+    const height = Math.min(1 + roll(5), sheet.getMaxRows() - row);
+    const width = Math.min(1 + roll(3), sheet.getMaxColumns() - column);
+    return sheet.getRange(row, column, height, width);
+  };
+  const edits: readonly Edit[] = [
+    (sheet) => {
+      const [from, to] = [place(sheet).row, place(sheet).row];
+      sheet.moveRows(sheet.getRange(from, 0), to);
+      return `move row ${from + 1} before row ${to + 1}`;
+    },
+    (sheet) => {
+      const [from, to] = [place(sheet).column, place(sheet).column];
+      sheet.moveColumns(sheet.getRange(0, from), to);
+      return `move the column of ${cellAddress(0, from)} before ${cellAddress(0, to)}`;
+    },
+    (sheet) => {
+      const [{ row }, count] = [place(sheet), 1 + roll(3)];
+      sheet.insertRows(row, count);
+      return `insert ${count} rows before row ${row + 1}`;
+    },
+    (sheet) => {
+      const { row } = place(sheet);
+      sheet.deleteRows(row, 1);
+      return `delete row ${row + 1}`;
+    },
+    (sheet) => {
+      const { column } = place(sheet);
+      sheet.insertColumns(column, 1);
+      return `insert a column before ${cellAddress(0, column)}`;
+    },
+    (sheet) => {
+      const { column } = place(sheet);
+      sheet.deleteColumns(column, 1);
+      return `delete the column of ${cellAddress(0, column)}`;
+    },
+    (sheet) => {
+      const [{ row, column }, value] = [place(sheet), roll(1000)];
+      sheet.getRange(row, column).setValue(value);
+      return `put ${value} into ${cellAddress(row, column)}`;
+    },
+    (sheet) => {
+      const [{ row, column }, of] = [place(sheet), block(sheet).getA1Notation()];
+      sheet.getRange(row, column).setValue({ f: `=SUM(${of})` });
+      return `put =SUM(${of}) into ${cellAddress(row, column)}`;
+    },
+    async (sheet) => {
+      const { row, column } = place(sheet);
+      const height = Math.min(2 + roll(6), sheet.getMaxRows() - row);
+      const filled = sheet.getRange(row, column, height, 1);
+      if (height > 1) await sheet.getRange(row, column).autoFill(filled);
+      return `fill ${filled.getA1Notation()} from its first cell`;
+    },
+    (sheet) => {
+      const range = block(sheet);
+      range.sort({ column: 0, ascending: roll(2) === 0 });
+      return `sort ${range.getA1Notation()}`;
+    },
+    (sheet) => {
+      const range = block(sheet);
+      range.clearContent();
+      return `clear ${range.getA1Notation()}`;
+    },
+    async () => {
+      const steps = 1 + roll(4);
+      for (let step = 0; step < steps; step += 1) await workbook.undo();
+      const again = roll(steps + 1);
+      for (let step = 0; step < again; step += 1) await workbook.redo();
+      return `undo ${steps} steps, and redo ${again}`;
+    },
+  ];
+  return {
+    async next() {
+      const sheets = workbook.getSheets().filter((sheet) => !sheet.isSheetHidden());
+      const sheet = sheets[roll(sheets.length)] ?? workbook.getActiveSheet();
+      workbook.setActiveSheet(sheet);
+      const edit = edits[roll(edits.length)];
+      return `${sheet.getSheetName()}: ${(await edit?.(sheet)) ?? ""}`;
+    },
+  };
+}

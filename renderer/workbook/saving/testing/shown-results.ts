@@ -1,0 +1,92 @@
+/** What the formulas of a workbook give in the grid, and what a saved file gives when it is computed from the beginning. */
+import { ICommandService } from "@univerjs/core";
+import {
+  FormulaExecutedStateType,
+  SetFormulaCalculationNotificationMutation,
+  SetFormulaCalculationStartMutation,
+} from "@univerjs/engine-formula";
+import type { FWorkbook } from "@univerjs/sheets/facade";
+import { pause } from "../../../../shared/index.ts";
+import { cellAddress } from "../../../../shared/workbook/index.ts";
+import type { GridRuntime } from "../../grid/runtime.ts";
+
+export interface Result {
+  readonly sheetName: string;
+  readonly row: number;
+  readonly column: number;
+  readonly formula: string;
+  readonly value: unknown;
+}
+
+/** By sheet and cell. */
+export type Results = ReadonlyMap<string, Result>;
+
+export const resultNamed = (result: Result): readonly [name: string, Result] => [
+  `${result.sheetName}!${cellAddress(result.row, result.column)}`,
+  result,
+];
+
+/** The engine begins a moment after a change, and not after each. */
+const QUIET_MS = 150;
+
+export interface Calculation {
+  /** Resolves once nothing is left to compute. */
+  settled(): Promise<void>;
+}
+
+export function followCalculation({ univer }: Pick<GridRuntime, "univer">): Calculation {
+  let isRunning = false;
+  let changedAt = Date.now();
+  univer
+    .__getInjector()
+    .get(ICommandService)
+    .onCommandExecuted(({ id, params }) => {
+      changedAt = Date.now();
+      if (id === SetFormulaCalculationStartMutation.id) isRunning = true;
+      // One that is stopped is begun anew.
+      const state: unknown = params && Reflect.get(params, "functionsExecutedState");
+      const isOver = state === FormulaExecutedStateType.SUCCESS || state === FormulaExecutedStateType.NOT_EXECUTED;
+      if (id === SetFormulaCalculationNotificationMutation.id && isOver) isRunning = false;
+    });
+  return {
+    async settled() {
+      while (isRunning || Date.now() - changedAt < QUIET_MS) await pause(10);
+    },
+  };
+}
+
+export function resultsOf(workbook: FWorkbook): Results {
+  const results = new Map<string, Result>();
+  for (const sheet of workbook.getSheets())
+    sheet
+      .getSheet()
+      .getCellMatrix()
+      .forValue((row, column, cell) => {
+        if (!cell?.f && !cell?.si) return;
+        const formula = sheet.getRange(row, column).getFormula();
+        const sheetName = sheet.getSheetName();
+        const value = cell.v ?? null;
+        results.set(...resultNamed({ sheetName, row, column, formula, value }));
+      });
+  return results;
+}
+
+/** Which of several errors is told differs between programs. */
+const isError = (value: unknown) => typeof value === "string" && /^#[A-Z/0]+[!?]?$/.test(value);
+
+const isSame = (one: unknown, other: unknown) =>
+  (isError(one) && isError(other)) ||
+  (typeof one === "number" && typeof other === "number"
+    ? Math.abs(one - other) <= 1e-9 * Math.max(1, Math.abs(one))
+    : String(one ?? "") === String(other ?? ""));
+
+/** Undefined where all are the same. */
+export function firstDifference(shown: Results, other: Results): string | undefined {
+  for (const [cell, { formula, value }] of shown) {
+    const found = other.get(cell);
+    if (!found || !isSame(value, found.value))
+      return `${cell} ${formula}: ${JSON.stringify(value)} is shown, and ${found?.formula ?? "no formula"} gives ${JSON.stringify(found?.value)}`;
+  }
+  for (const [cell, { formula }] of other) if (!shown.has(cell)) return `${cell} ${formula} is only in the file`;
+  return undefined;
+}

@@ -1,0 +1,82 @@
+/**
+ * What people enter is checked against the cell's rule. A rule with a formula takes a while for that, in which the grid
+ * would put what is typed next into the same cell, or nowhere. So it goes on at once, and a refused entry is taken back as
+ * soon as that is known.
+ */
+import { DataValidationErrorStyle, DataValidationStatus, IUndoRedoService } from "@univerjs/core";
+import { DataValidatorRegistryService } from "@univerjs/data-validation";
+import { SheetInterceptorService } from "@univerjs/sheets";
+import { SheetDataValidationModel, SheetsDataValidationValidatorService } from "@univerjs/sheets-data-validation";
+import { IEditorBridgeService } from "@univerjs/sheets-ui";
+import { flushSync } from "react-dom";
+import { filter, firstValueFrom } from "rxjs";
+import { pause } from "../../../shared/index.ts";
+import { Button, Dialog, showDialog } from "../../ui-kit/index.ts";
+import { type Disposer, GridHistory, type GridRuntime, wrapMethod } from "../grid/index.ts";
+import { t } from "./messages.ts";
+
+interface Entry {
+  readonly unitId: string;
+  readonly sheetId: string;
+  readonly row: number;
+  readonly column: number;
+}
+
+export function takeBackRefusedEntries({ univer, api }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  const editor = injector.get(IEditorBridgeService);
+  const history = injector.get(IUndoRedoService);
+  /** One after another. */
+  let told = Promise.resolve();
+
+  async function refusalOf({ unitId, sheetId, row, column }: Entry): Promise<string | undefined> {
+    const rule = injector.get(SheetDataValidationModel).getRuleByLocation(unitId, sheetId, row, column);
+    const validator = rule && injector.get(DataValidatorRegistryService).getValidatorItem(rule.type);
+    if (!validator || rule.errorStyle !== DataValidationErrorStyle.STOP) return undefined;
+    const status = await injector.get(SheetsDataValidationValidatorService).validatorCell(unitId, sheetId, row, column);
+    if (status !== DataValidationStatus.INVALID) return undefined;
+    return validator.getRuleFinalError(rule, { unitId, subUnitId: sheetId, row, col: column });
+  }
+
+  async function tell(message: string, { unitId, sheetId, row, column }: Entry): Promise<void> {
+    while (editor.isVisible().visible) {
+      await firstValueFrom(editor.visible$.pipe(filter(({ visible }) => !visible)));
+      // The selection moves on a moment later.
+      await pause(0);
+    }
+    const workbook = api.getActiveWorkbook();
+    const sheet = workbook?.getSheetBySheetId(sheetId);
+    if (workbook?.getId() !== unitId || !sheet) return;
+    workbook.setActiveSheet(sheet);
+    sheet.getRange(row, column).activate();
+    // At once: of what is typed while a dialog comes up, one half would go into a cell and one into the dialog.
+    await flushSync(() =>
+      showDialog((close) => (
+        <Dialog
+          width={400}
+          title={t.refusedEntry()}
+          description={message}
+          onClose={() => close()}
+          footer={
+            <Button variant="primary" onClick={() => close()}>
+              {t.ok()}
+            </Button>
+          }
+        />
+      )),
+    );
+  }
+
+  return wrapMethod(injector.get(SheetInterceptorService), "onValidateCell", () => (workbook, sheet, row, column) => {
+    const entry = { unitId: workbook.getUnitId(), sheetId: sheet.getSheetId(), row, column };
+    const step = history instanceof GridHistory ? history.topOf(entry.unitId) : undefined;
+    const judge = async () => {
+      const refusal = await refusalOf(entry);
+      if (refusal === undefined) return;
+      if (step && history instanceof GridHistory) history.takeBack(step);
+      told = told.then(() => tell(refusal, entry));
+    };
+    void judge().catch((error: unknown) => console.warn("[xlsx] an entry could not be checked", error));
+    return Promise.resolve(true);
+  });
+}

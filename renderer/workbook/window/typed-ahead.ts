@@ -1,0 +1,85 @@
+/**
+ * What was typed before there were cells to take it. It is put into them without the keyboard, so it gets there wherever
+ * people are by then. Until all of it has, nothing in the grid can be chosen, and nothing of it is shown.
+ */
+import { DOCS_NORMAL_EDITOR_UNIT_ID_KEY, ICommandService } from "@univerjs/core";
+import { IEditorService } from "@univerjs/docs-ui";
+import { DeviceInputEventType } from "@univerjs/engine-render";
+import { SetCellEditVisibleOperation } from "@univerjs/sheets-ui";
+import { KeyCode } from "@univerjs/ui";
+import { pause } from "../../../shared/index.ts";
+import type { GridRuntime } from "../grid/index.ts";
+import { closeEarlyField, nextTyped } from "./early-field.ts";
+import { canType, cellEditorIn, focusGrid } from "./grid-keyboard.ts";
+
+/** How the framework names the ways out of a cell. */
+const WAYS_OUT: Readonly<Record<string, KeyCode>> = {
+  Enter: KeyCode.ENTER,
+  Tab: KeyCode.TAB,
+  ArrowUp: KeyCode.ARROW_UP,
+  ArrowDown: KeyCode.ARROW_DOWN,
+  ArrowLeft: KeyCode.ARROW_LEFT,
+  ArrowRight: KeyCode.ARROW_RIGHT,
+  "Shift+Enter": KeyCode.ARROW_UP,
+  "Shift+Tab": KeyCode.ARROW_LEFT,
+};
+
+const LOOK_MS = 20;
+const MAX_LOOKS = 250;
+
+let entering: Promise<void> | undefined;
+
+export function enterTypedAhead(runtime: GridRuntime, host: HTMLElement): Promise<void> {
+  entering ??= enterAll(runtime, host).finally(() => {
+    entering = undefined;
+  });
+  return entering;
+}
+
+async function enterAll(runtime: GridRuntime, host: HTMLElement): Promise<void> {
+  // The cell editor is drawn some frames after the sheet.
+  for (let look = 0; look < MAX_LOOKS && hasWorkbook(runtime) && !canType(runtime); look += 1) await nextLook();
+  while (hasWorkbook(runtime)) {
+    const cell = await nextTyped();
+    if (!cell) break;
+    if (cell.text) beginCell(runtime, cell.text);
+    leaveCell(runtime, host, cell.key);
+    // The grid goes on to the next cell in tasks of its own.
+    await pause(0);
+  }
+  const { text, hadFocus } = closeEarlyField();
+  host.inert = false;
+  if (text && hasWorkbook(runtime)) beginCell(runtime, text);
+  if (hadFocus) focusGrid(host);
+}
+
+const hasWorkbook = ({ api }: GridRuntime) => api.getActiveWorkbook() !== null;
+
+/** Nothing is drawn in a view that nobody sees. */
+function nextLook(): Promise<unknown> {
+  if (!document.hidden) return pause(LOOK_MS);
+  return new Promise((resolve) => document.addEventListener("visibilitychange", resolve, { once: true }));
+}
+
+function setEditing({ univer, api }: GridRuntime, visible: boolean, keycode?: KeyCode): void {
+  const unitId = api.getActiveWorkbook()?.getId();
+  const change = {
+    visible,
+    unitId,
+    eventType: DeviceInputEventType.Keyboard,
+    ...(keycode !== undefined && { keycode }),
+  };
+  univer.__getInjector().get(ICommandService).syncExecuteCommand(SetCellEditVisibleOperation.id, change);
+}
+
+function beginCell(runtime: GridRuntime, text: string): void {
+  setEditing(runtime, true);
+  runtime.univer.__getInjector().get(IEditorService).getEditor(DOCS_NORMAL_EDITOR_UNIT_ID_KEY)?.replaceText(text);
+}
+
+function leaveCell(runtime: GridRuntime, host: HTMLElement, key: KeyboardEvent): void {
+  const way = WAYS_OUT[key.shiftKey ? `Shift+${key.key}` : key.key];
+  const isEditing = runtime.api.getActiveWorkbook()?.isCellEditing() === true;
+  if (isEditing && way !== undefined) setEditing(runtime, false, way);
+  else cellEditorIn(host)?.dispatchEvent(new KeyboardEvent(key.type, key));
+}

@@ -1,0 +1,48 @@
+/** Where a table is and what its columns are called after rows and columns have come, gone or moved. */
+import type { CellArea } from "../../shared/workbook/index.ts";
+import { type Shift, shiftArea, shiftIndex } from "./shifts.ts";
+
+/** Takes the wanted name, or the first free one with a number after it. */
+export function claimName(wanted: string, taken: Set<string>): string {
+  let name = wanted || "Column1";
+  for (let number = 2; taken.has(name.toLowerCase()); number++) name = (wanted || "Column") + number;
+  taken.add(name.toLowerCase());
+  return name;
+}
+
+/** `moved` tells where a column of the sheet is now, if it still is. */
+function columnsAfter(
+  names: readonly string[],
+  before: CellArea,
+  after: CellArea,
+  moved: (column: number) => number | undefined,
+): string[] {
+  const placed = new Map(names.map((name, at) => [moved(before.startColumn + at), name]));
+  const taken = new Set(names.map((name) => name.toLowerCase()));
+  return Array.from(
+    { length: after.endColumn - after.startColumn + 1 },
+    (_, at) => placed.get(after.startColumn + at) ?? claimName("", taken),
+  );
+}
+
+export interface TableShape {
+  readonly area: CellArea;
+  readonly headerRows: number;
+  readonly totalsRows: number;
+  readonly columns: readonly string[];
+}
+
+/** Undefined for a table of which nothing is left. */
+export function shiftTable<Table extends TableShape>(table: Table, shift: Shift): Table | undefined {
+  const { area, columns } = table;
+  const after = shiftArea(area, shift);
+  if (!after) return undefined;
+  if (shift.axis === "column")
+    return { ...table, area: after, columns: columnsAfter(columns, area, after, (at) => shiftIndex(at, shift)) };
+  // Else the first row of data would be taken for the header, and overwritten with the columns' names.
+  const headerRows = shiftIndex(area.startRow, shift) === after.startRow ? table.headerRows : 0;
+  const totalsRows = shiftIndex(area.endRow, shift) === after.endRow ? table.totalsRows : 0;
+  // A table has at least one row of data.
+  const endRow = Math.max(after.endRow, after.startRow + headerRows + totalsRows);
+  return { ...table, headerRows, totalsRows, area: { ...after, endRow } };
+}
