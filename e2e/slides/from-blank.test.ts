@@ -49,7 +49,6 @@ test("by mouse and keys alone, a blank deck gets a title, bullets, glued shapes,
   await insert("表格");
   await option("3 行 × 4 列").click();
   await contextualTab("表格");
-  await typeAt([228, 226]);
   await editor.press("Q", "Tab", "7");
 
   await newSlide(4);

@@ -262,3 +262,38 @@ test("typing goes on after a new slide, and stays with another field that was cl
     ["<a:t>Third<"],
   ]);
 });
+
+test("a drag selects words and cells at once, and with Ctrl it leaves copies of shapes", async () => {
+  const shapes = [
+    shapeXml({ id: 2, placeholder: 'type="title"', box: box(60, 40, 400, 60), text: "Plain words" }),
+    tableXml([["a", "b", "c"]], { id: 3, box: box(520, 200, 300, 40) }),
+    shapeXml({ id: 4, name: "Moved", box: box(60, 300, 100, 60) }),
+    shapeXml({ id: 5, name: "Moved", box: box(200, 300, 100, 60) }),
+  ];
+  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  await editor.drag([66, 70], [450, 70]);
+  await field(editor).waitFor();
+  await editor.press("ControlOrMeta+b", "Escape", "Escape");
+  await editor.drag([550, 220], [650, 220]);
+  await editor.page.getByTestId("chosen-cells").waitFor();
+  await editor.press("ControlOrMeta+i", "Escape", "Escape");
+  await editor.drag([40, 280], [320, 380]);
+  await editor.window.keyboard.down("Control");
+  await editor.drag([110, 330], [110, 430]);
+  await editor.window.keyboard.up("Control");
+  const slide = (await editor.save())(SLIDE);
+  expect(slide).toMatch(/ b="1"(?:(?!<a:t>).)*<a:t>Plain words</);
+  expect(slide.match(/ i="1"(?:(?!<a:t>).)*<a:t>\w</g)).toHaveLength(2);
+  expect(slide.match(/name="Moved"/g)).toHaveLength(4);
+});
+
+test("what is being typed outlives its shape when somebody else deletes that", async () => {
+  const editor = await open();
+  await typeAt(editor, [100, 215]);
+  await editor.ask(({ slidesApi }) => {
+    document.execCommand("insertText", false, "Newest ");
+    return slidesApi.applyTxn({ ops: [{ op: "deleteElement", target: { slide: 0, el: "e_3" } }] });
+  });
+  await editor.page.getByText("文字保留在新的文本框中").first().waitFor();
+  expect((await editor.save())(SLIDE)).toMatch(/txBox="1".*Newest /s);
+});

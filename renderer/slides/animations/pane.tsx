@@ -1,5 +1,6 @@
 import { useStore } from "zustand";
 import type { AnimationInput } from "../../../pptx-runtime/contract/index.ts";
+import { paragraphsOf } from "../../../pptx-runtime/paint/index.ts";
 import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
   Button,
@@ -17,6 +18,7 @@ import {
   currentSlide,
   editor,
   findNode,
+  isShape,
   reportFailure,
   select,
   useEditor,
@@ -104,10 +106,7 @@ export function AnimationPane() {
             <button type="button" aria-pressed={at === index} onClick={() => choose(at, sourceId)}>
               <span className={styles.click}>{trigger === "onClick" && ++clicks}</span>
               <EffectIcon effect={effect} size={16} />
-              <span className={styles.target}>
-                {shownName(findNode(slide, sourceId), targetName)}{" "}
-                {paragraph !== undefined && t.paragraph({ n: paragraph + 1 })}
-              </span>
+              <span className={styles.target}>{shownName(findNode(slide, sourceId), targetName, paragraph)}</span>
               <span>{effectNames[effect]()}</span>
             </button>
           </li>
@@ -119,12 +118,18 @@ export function AnimationPane() {
 }
 
 /** By its words, else by its name in the file, unless that is one that only programs can make sense of. */
-function shownName(node: RenderNode | undefined, name: string): string {
-  const words = node && writtenText(node).trim();
+function shownName(node: RenderNode | undefined, name: string, paragraph?: number): string {
+  if (paragraph !== undefined) return paragraphText(node, paragraph) || t.paragraph({ n: paragraph + 1 });
+  const words = node && writtenText(node);
   if (words) return words;
   const [, kind, number = ""] = /^(ph|Shape |TextBox )(\d+)$/.exec(name) ?? [];
   if (!kind) return name;
   return (kind === "ph" ? t.placeholderName : kind === "Shape " ? t.shapeName : t.textBoxName)({ n: number });
+}
+
+function paragraphText(node: RenderNode | undefined, paragraph: number): string {
+  if (!isShape(node) || !node.text) return "";
+  return writtenText({ ...node, text: { ...node.text, lines: paragraphsOf(node.text)[paragraph] ?? [] } });
 }
 
 function Timing({ item, index }: { readonly item: AnimationInput; readonly index: number }) {

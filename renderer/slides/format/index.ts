@@ -11,6 +11,12 @@ export { dashMenu, outlineMenu, weightMenu } from "./ribbon/paint-controls.tsx";
 export { DRAWING_GROUP, SHAPE_TAB } from "./ribbon/shape-tab.ts";
 export { SIZE_GROUP } from "./ribbon/size-group.tsx";
 export { availableFor, isPicture, targetsOf } from "./targets.ts";
-export { ThemeColorButton, ThemeColorPicker, useThemeColors } from "./theme-colors.tsx";
+export {
+  askThemeColors,
+  newShapeColor,
+  ThemeColorButton,
+  ThemeColorPicker,
+  useThemeColors,
+} from "./theme-colors.tsx";
 
 export const FormatPanel = later(async () => (await import("./pane/format-panel.tsx")).FormatPanel);

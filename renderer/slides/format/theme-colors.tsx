@@ -2,6 +2,7 @@
 import type { ComponentProps } from "react";
 import { ColorButton, ColorPicker, defineMessages, type ThemeColor } from "../../ui-kit/index.ts";
 import { api, useSlideQuery } from "../editor/index.ts";
+import { DEFAULT_FILL_COLOR } from "./gradient.ts";
 
 const t = defineMessages({
   bg: ["背景 {n}", "Background {n}"],
@@ -16,7 +17,7 @@ function labelOf(slot: string): string {
   return (slot.startsWith("bg") ? t.bg : slot.startsWith("tx") ? t.tx : t.accent)({ n: slot.slice(-1) });
 }
 
-async function askThemeColors(slideIndex: number): Promise<readonly ThemeColor[]> {
+export async function askThemeColors(slideIndex: number): Promise<readonly ThemeColor[]> {
   const colors = await api.getThemeColors(slideIndex);
   lastKnown = colors.map((color) => ({ ...color, label: labelOf(color.slot) }));
   return lastKnown;
@@ -24,6 +25,11 @@ async function askThemeColors(slideIndex: number): Promise<readonly ThemeColor[]
 
 export function useThemeColors(): readonly ThemeColor[] {
   return useSlideQuery(askThemeColors) ?? lastKnown;
+}
+
+/** What new shapes are filled with. Whoever is about to draw one asks for the theme's colours first. */
+export function newShapeColor(): string {
+  return lastKnown.find(({ slot }) => slot === "accent1")?.color ?? DEFAULT_FILL_COLOR;
 }
 
 export function ThemeColorPicker(props: Omit<ComponentProps<typeof ColorPicker>, "themeColors">) {

@@ -2,7 +2,8 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef, useState } from "react";
 import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { defineMessages, MenuAt } from "../../ui-kit/index.ts";
-import { editor, hasSelection, type Point, shownSlide, useEditor } from "../editor/index.ts";
+import { editor, hasSelection, type Point, reportFailure, shownSlide, useEditor } from "../editor/index.ts";
+import { askThemeColors } from "../format/index.ts";
 import { allowPictureDrop, dropPictures } from "../pictures/index.ts";
 import { RegionEdit } from "../review/index.ts";
 import { Announcement } from "./announcement.tsx";
@@ -133,6 +134,8 @@ function followEditor(viewport: HTMLElement | null): () => void {
     if (hasStoppedTyping && viewport?.contains(document.activeElement)) takeFocus();
     if (state.tool === before.tool) return;
     if (!isGestureUnderWay()) stage.setState(AT_REST);
-    if (state.tool.kind === "insert") takeFocus();
+    if (state.tool.kind !== "insert") return;
+    takeFocus();
+    askThemeColors(state.current).catch(reportFailure);
   });
 }

@@ -1,5 +1,6 @@
 /** Tables: inserting them, choosing cells, their rows and columns, and their look. Typing in cells is `text/`'s. */
 export { TABLE_KEYS } from "./choosing.ts";
+export { choosing } from "./gestures.ts";
 export { insertCopiedCells } from "./insert-copied.ts";
 export { insertTableMenu } from "./insert-table.tsx";
 export { TableLayer } from "./layer.tsx";

@@ -17,9 +17,9 @@ import {
   editor,
   ON_SLIDE,
   reportFailure,
-  select,
   setStatus,
 } from "../editor/index.ts";
+import { beginTextEditing } from "../text/index.ts";
 import { t } from "./messages.ts";
 import styles from "./tables.module.css";
 
@@ -42,7 +42,7 @@ async function insertTable({ rows, cols }: Size): Promise<void> {
     (slideIndex, frame) => api.addTable({ slideIndex, rows, cols, ...frame }),
   );
   if (!added) return;
-  select([added.sourceId]);
+  beginTextEditing({ sourceId: added.sourceId, row: 0, col: 0 });
   editor.setState({ ribbonTab: "table" });
   setStatus(t.appStatusTableInserted({ rows, cols }));
 }

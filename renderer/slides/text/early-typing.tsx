@@ -51,7 +51,8 @@ export function cutComposition(): void {
 }
 
 function onKeyDown(event: KeyboardEvent): void {
-  if (isComposing(event) || event.ctrlKey || event.metaKey || event.altKey || event.key.length === 1) return;
+  const isCommand = event.ctrlKey || event.metaKey;
+  if (isComposing(event) || event.altKey || (event.key.length === 1 && !isCommand)) return;
   event.preventDefault();
   event.stopPropagation();
   held.push(event);

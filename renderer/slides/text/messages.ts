@@ -9,5 +9,9 @@ export const t = defineMessages({
   notInMaster: ["母版视图中不能进行此操作", "This can't be done in the master view"],
   ungroupFirst: ["请先取消组合，再编辑这里的文字", "Ungroup first to edit this text"],
   notWritten: ["文字未能写入文稿", "The text could not be written to the presentation"],
+  keptElsewhere: [
+    "您正在输入的对象已被删除，文字保留在新的文本框中",
+    "What you were typing in was deleted. Your text is now in a text box of its own",
+  ],
   noNewRow: ["含有合并单元格的表格不能在这里插入行", "A row can't be added here, because cells are merged"],
 });

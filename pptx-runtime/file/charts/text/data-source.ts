@@ -1,12 +1,14 @@
 /** Where the cells behind a chart's cached texts live. */
-import type { PackageRelationship } from "../../../../ooxml/index.ts";
+import { type PackageRelationship, xmlTag } from "../../../../ooxml/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
+import type { SpanPatch } from "./span-patches.ts";
 import type { XmlSpanNode } from "./span-tree.ts";
 
 export const CACHED_TEXT_ONLY =
   "Cached text only: the linked external workbook is not modified; a later external refresh may restore its source text.";
 
 export interface ExternalData {
+  readonly element: XmlSpanNode;
   /** Absent when the chart part has no relationship of the id that it names. */
   readonly rel: PackageRelationship | undefined;
   /** The application refreshes the caches from the source, and would undo an edit of them. */
@@ -21,7 +23,14 @@ export function externalDataOf(
   const [element] = root.descendants("c:externalData");
   if (!element) return undefined;
   return {
+    element,
     rel: archive.readRels(chartPath).get(element.attr("r:id") ?? ""),
     autoUpdates: element.child("c:autoUpdate")?.attr("val") !== "0",
   };
+}
+
+export function refreshEndingPatch({ element }: ExternalData): SpanPatch {
+  const { xml, prefix, start, openEnd, end } = element;
+  const startTag = xml.slice(start, openEnd).replace(/\/?>$/, ">");
+  return { start, end, text: `${startTag}${xmlTag(`${prefix}autoUpdate`, { val: 0 })}</${prefix}externalData>` };
 }

@@ -3,7 +3,7 @@ import { isExternal, resolveTarget } from "../../../../ooxml/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
 import { isWorkbookRel } from "../chart-parts.ts";
 import { ChartError } from "../errors.ts";
-import { CACHED_TEXT_ONLY, type ExternalData, externalDataOf } from "./data-source.ts";
+import { CACHED_TEXT_ONLY, type ExternalData, externalDataOf, refreshEndingPatch } from "./data-source.ts";
 import { groupTexts, type LocatedChartText, locate } from "./locate.ts";
 import { type ChartNumberEdit, planNumbers } from "./numbers.ts";
 import { patchXml, type SpanPatch, textPatches } from "./span-patches.ts";
@@ -24,28 +24,34 @@ interface Replacement {
 
 const UNSUPPORTED_SOURCE = "Chart text references an unsupported or automatically refreshed external data source.";
 
-/** Absent when the edits change nothing. Throws when one of them can't be made. */
+/**
+ * Absent when the edits change nothing. Throws when one of them can't be made. With `numbers`, perhaps none, the edits
+ * are data that replace those of the source, so a linked workbook no longer refreshes the chart by itself.
+ */
 export function planChartTextEdit(
   archive: PackageArchive,
   chartPath: string,
   edits: readonly ChartTextEdit[],
-  numbers: readonly ChartNumberEdit[] = [],
+  numbers?: readonly ChartNumberEdit[],
 ): ChartTextPlan | undefined {
   const xml = archive.readText(chartPath);
   if (!xml) throw refused(ONLY_CLASSIC_CHARTS);
   const root = spans(xml);
   const replacements = expandEdits(locate(root), edits);
-  const values = planNumbers(root, numbers);
+  const values = planNumbers(root, numbers ?? []);
   const patches = [...replacements.flatMap(patchesOf), ...values.patches];
   if (patches.length === 0) return undefined;
 
-  const chartXml = patchXml(xml, patches);
+  const source = externalDataOf(archive, chartPath, root);
+  const isReplaced = numbers !== undefined && source?.autoUpdates && source.rel && isExternal(source.rel);
+  const data = isReplaced ? { ...source, autoUpdates: false } : source;
+  const chartXml = patchXml(xml, isReplaced ? [...patches, refreshEndingPatch(source)] : patches);
   const cellEdits = replacements.flatMap(({ located: { cell, text: source }, text }) =>
     cell && text !== source ? [{ ...cell, text, source }] : [],
   );
   return {
     chartXml,
-    ...planWorkbook(archive, chartPath, externalDataOf(archive, chartPath, root), [...cellEdits, ...values.cells]),
+    ...planWorkbook(archive, chartPath, data, [...cellEdits, ...values.cells]),
     affectedText: replacements.map(({ located }) => located.target),
   };
 }

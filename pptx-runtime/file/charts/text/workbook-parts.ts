@@ -1,8 +1,11 @@
 /** The parts of an embedded workbook, unpacked for an edit. */
-import { readZipSync, writeZipSync } from "../../../../ooxml/index.ts";
+import { readZipSync, relsPathFor, setAttr, sliceSpan, writeZipSync } from "../../../../ooxml/index.ts";
 import { ChartError } from "../errors.ts";
 import { patchXml, type SpanPatch } from "./span-patches.ts";
 import { spans, type XmlSpanNode } from "./span-tree.ts";
+
+export const WORKBOOK_PATH = "xl/workbook.xml";
+const CALC_CHAIN_PATH = "xl/calcChain.xml";
 
 export class WorkbookParts {
   private readonly entries: Map<string, Uint8Array>;
@@ -32,6 +35,32 @@ export class WorkbookParts {
   /** The patches count in the text that `node` was read from. */
   patch(path: string, node: XmlSpanNode, patches: readonly SpanPatch[]): void {
     if (patches.length > 0) this.entries.set(path, new TextEncoder().encode(patchXml(node.xml, patches)));
+  }
+
+  /** Has the formulas worked out again when the workbook is next opened. */
+  recalculate(): void {
+    const workbook = this.read(WORKBOOK_PATH);
+    const [settings] = workbook.descendants("s:calcPr");
+    if (settings) {
+      const text = setAttr(sliceSpan(workbook.xml, settings), "fullCalcOnLoad", 1);
+      this.patch(WORKBOOK_PATH, workbook, [{ start: settings.start, end: settings.end, text }]);
+    }
+    // A chain that names a cell without a formula counts as damage. Without one, applications make their own.
+    if (!this.entries.delete(CALC_CHAIN_PATH)) return;
+    this.dropElements("[Content_Types].xml", "PartName", `/${CALC_CHAIN_PATH}`);
+    this.dropElements(relsPathFor(WORKBOOK_PATH), "Target", "calcChain.xml", `/${CALC_CHAIN_PATH}`);
+  }
+
+  private dropElements(path: string, attribute: string, ...values: string[]): void {
+    const root = this.read(path);
+    const dropped = root.children.flatMap(({ children }) =>
+      children.filter((child) => values.includes(child.attr(attribute) ?? "")),
+    );
+    this.patch(
+      path,
+      root,
+      dropped.map(({ start, end }) => ({ start, end, text: "" })),
+    );
   }
 
   pack(): Uint8Array {

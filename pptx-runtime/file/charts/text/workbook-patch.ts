@@ -12,7 +12,7 @@ import { columnNumber } from "../worksheet.ts";
 import { formulaCell } from "./formula-cell.ts";
 import { patchXml, type SpanPatch, textPatches } from "./span-patches.ts";
 import { joinedContent, type XmlSpanNode } from "./span-tree.ts";
-import { WorkbookParts, workbookRefusal } from "./workbook-parts.ts";
+import { WORKBOOK_PATH, WorkbookParts, workbookRefusal } from "./workbook-parts.ts";
 import { updateTables } from "./workbook-tables.ts";
 
 export interface WorkbookTextEdit {
@@ -39,7 +39,6 @@ interface StringRewrite {
   readonly declarations?: string;
 }
 
-const WORKBOOK_PATH = "xl/workbook.xml";
 const SHARED_STRINGS_PATH = "xl/sharedStrings.xml";
 const STRING_CELL_TYPES = new Set(["s", "inlineStr", "str"]);
 
@@ -58,16 +57,18 @@ export function patchWorkbook(bytes: Uint8Array, edits: readonly WorkbookEdit[])
     );
     const patches = [...byCell].flatMap(([address, edit]) =>
       "value" in edit
-        ? numberPatch(sheet, cells.get(address), address, edit.value)
+        ? numberPatches(sheet, cells.get(address), address, edit.value)
         : cellPatch(cells.get(address), address, edit, sharedStrings),
     );
-    parts.patch(path, sheet, patches);
+    const typedOver = [...byCell].flatMap(([address, edit]) => ("value" in edit ? (cells.get(address) ?? []) : []));
+    parts.patch(path, sheet, [...patches, ...sharedFormulaPatches(sheet, typedOver)]);
     updateTables(
       parts,
       path,
       new Map([...byCell].flatMap(([address, edit]) => ("text" in edit ? [[address, edit]] : []))),
     );
   }
+  if (edits.some((edit) => "value" in edit)) parts.recalculate();
   return parts.pack();
 }
 
@@ -128,14 +129,15 @@ function cellPatch(
   return { start: cell.start, end: cell.end, text: inlineCellXml(cell, rewrite) };
 }
 
-/** A cell without a value may be missing from its row. */
-function numberPatch(
+/** A cell without a value may be missing from its row. A number that is typed over a formula takes its place. */
+function numberPatches(
   sheet: XmlSpanNode,
   cell: XmlSpanNode | undefined,
   address: string,
   value: number | null,
 ): SpanPatch[] {
-  if (cell?.child("s:f")) throw workbookRefusal(`Chart data cell ${address} contains a formula.`);
+  const array = cell?.child("s:f")?.attr("t") === "array" && cell.child("s:f")?.attr("ref");
+  if (array && array !== address) throw workbookRefusal(`Chart data cell ${address} is part of an array formula.`);
   if (cell) return [{ start: cell.start, end: cell.end, text: numberCellXml(cell, value) }];
   if (value === null) return [];
   const [, letters = "", rowNumber = ""] = /^([A-Z]+)(\d+)$/.exec(address) ?? [];
@@ -148,10 +150,26 @@ function numberPatch(
   return [{ start, end: start, text: xmlTag(`${prefix}c`, { r: address }, xmlTag(`${prefix}v`, {}, String(value))) }];
 }
 
+/** Cells that share a formula with one that has spelled it out for them keep their values, as it is gone. */
+function sharedFormulaPatches(sheet: XmlSpanNode, typedOver: readonly XmlSpanNode[]): SpanPatch[] {
+  const lost = new Set(
+    typedOver.flatMap((cell) => {
+      const formula = cell.child("s:f");
+      return formula?.attr("t") === "shared" && formula.attr("ref") ? (formula.attr("si") ?? []) : [];
+    }),
+  );
+  if (lost.size === 0) return [];
+  const cells = sheet.descendants("s:c").filter((cell) => !typedOver.includes(cell));
+  return cells.flatMap((cell) => {
+    const formula = cell.child("s:f");
+    return lost.has(formula?.attr("si") ?? "") && formula ? [{ start: formula.start, end: formula.end, text: "" }] : [];
+  });
+}
+
 function numberCellXml(cell: XmlSpanNode, value: number | null): string {
   const { xml, prefix } = cell;
   const startTag = removeAttr(xml.slice(cell.start, cell.openEnd), "t").replace(/\/?>$/, ">");
-  const others = cell.children.filter(({ name }) => name !== "s:is" && name !== "s:v");
+  const others = cell.children.filter(({ name }) => name !== "s:f" && name !== "s:is" && name !== "s:v");
   const kept = others.map((child) => sliceSpan(xml, child)).join("");
   const content = value === null ? "" : xmlTag(`${prefix}v`, {}, String(value));
   return `${startTag}${content}${kept}</${prefix}c>`;

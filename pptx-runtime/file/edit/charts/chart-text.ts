@@ -33,7 +33,7 @@ export function editChartText(
   slide: SlideModel,
   element: ChartElement,
   edits: readonly ChartTextEdit[],
-  numbers: readonly ChartNumberEdit[] = [],
+  numbers?: readonly ChartNumberEdit[],
 ): ChartTextEditResult {
   const { archive, deck } = opened;
   const originalPath = chartPart(archive, slide, element);

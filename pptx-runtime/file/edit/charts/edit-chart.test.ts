@@ -1,8 +1,9 @@
 import { expect, it } from "vitest";
-import { editSlide, slideAt } from "../../../testing/index.ts";
+import { relsPathFor } from "../../../../ooxml/index.ts";
+import { editSlide, relsXml, slideAt, unzipParts, zipParts } from "../../../testing/index.ts";
 import { NEW_CHART_KINDS, type NewChartSpec } from "../../charts/index.ts";
 import { materializeSlide } from "../../document/index.ts";
-import { chartById } from "../../model/index.ts";
+import { chartById, type OpenedPptx } from "../../model/index.ts";
 import { PackageArchive } from "../../package/index.ts";
 import {
   addChart,
@@ -150,4 +151,55 @@ it.each([
   expect(opened.archive.readText(CHART)).toContain(BACKGROUND);
   const workbook = await PackageArchive.open(opened.archive.readBytes(opened.archive.relatedPath(CHART, "/package")!)!);
   for (const cell of cells) expect(workbook.readText("xl/worksheets/sheet1.xml")).toContain(cell);
+});
+
+const editNumber = (opened: OpenedPptx, id: string) =>
+  editChartValues(opened, slideAt(opened), chartById(slideAt(opened), id)!, {
+    series: [SPEC.series[0]!, { name: "B", values: [4, 50, 6] }],
+  });
+
+it("puts a number in the place of a formula, and leaves the workbook sound", async () => {
+  const shared = (cell: string, ref: string) => `<c r="${cell}"><f t="shared" si="0"${ref}</f><v>`;
+  const { opened, result } = await editSlide("", ({ opened, id }) => {
+    addChart(opened, 0, { ...SPEC, series: [SPEC.series[0]!, { name: "B", values: [4, 5, 6] }] });
+    const { archive } = opened;
+    const book = archive.relatedPath(CHART, "/package")!;
+    const parts = unzipParts(archive.readBytes(book)!);
+    const change = (path: string, edit: (xml: string) => string) =>
+      parts.set(path, Buffer.from(edit(Buffer.from(parts.get(path)!).toString())));
+    change("xl/worksheets/sheet1.xml", (xml) =>
+      xml.replace('<c r="C3"><v>', shared("C3", ' ref="C3:C4">B3*2')).replace('<c r="C4"><v>', shared("C4", ">")),
+    );
+    change("[Content_Types].xml", (xml) =>
+      xml.replace("</Types>", '<Override PartName="/xl/calcChain.xml" ContentType="c"/></Types>'),
+    );
+    parts.set("xl/calcChain.xml", Buffer.from('<calcChain><c r="C3"/><c r="C4"/></calcChain>'));
+    archive.entries.set(book, zipParts(Object.fromEntries(parts)));
+    return editNumber(opened, id());
+  });
+  expect(result).toBe(true);
+  const workbook = await PackageArchive.open(opened.archive.readBytes(opened.archive.relatedPath(CHART, "/package")!)!);
+  expect(workbook.readText("xl/worksheets/sheet1.xml")).toMatch(/r="C3"><v>50<\/v><\/c>.*r="C4"><v>6<\/v>/s);
+  expect(workbook.readText("xl/calcChain.xml")).toBeUndefined();
+  expect(workbook.readText("[Content_Types].xml")).not.toContain("calcChain");
+});
+
+it("changes a chart whose workbook is elsewhere, and keeps the old numbers from coming back by themselves", async () => {
+  const { slide, opened, result } = await editSlide("", ({ opened, id }) => {
+    addChart(opened, 0, { ...SPEC, series: [SPEC.series[0]!, { name: "B", values: [4, 5, 6] }] });
+    const { archive } = opened;
+    archive.entries.delete(archive.relatedPath(CHART, "/package")!);
+    const rel = { id: "rId1", type: "oleObject", target: "file:///C:/a.xlsx", external: true };
+    archive.writeText(relsPathFor(CHART), relsXml([rel]));
+    const chart = archive
+      .readText(CHART)!
+      .replace(/<c:externalData.*<\/c:externalData>/, '<c:externalData r:id="rId1"/>');
+    archive.writeText(CHART, chart);
+    return editNumber(opened, id());
+  });
+  expect(result).toBe(true);
+  expect(slide.elements[0]).toMatchObject({ chart: { series: [{}, { values: [4, 50, 6] }] } });
+  expect(opened.archive.readText(CHART)).toContain(
+    '<c:externalData r:id="rId1"><c:autoUpdate val="0"/></c:externalData>',
+  );
 });

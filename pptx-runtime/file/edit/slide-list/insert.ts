@@ -32,7 +32,7 @@ import { patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
-import { withEmptiedTexts } from "./emptied-texts.ts";
+import { withEmptiedTexts } from "../emptied-texts.ts";
 
 /** Stores a slide part with its relationships, and makes it the slide after the one at `sourceIndex`. */
 export function registerNewSlide(

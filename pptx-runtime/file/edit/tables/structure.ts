@@ -12,8 +12,9 @@ import {
 } from "../../../../ooxml/index.ts";
 import type { RereadElement } from "../../document/index.ts";
 import type { OpenedPptx } from "../../model/index.ts";
+import { withEmptiedCells } from "../emptied-texts.ts";
 import { rewriteNth } from "../rewrite.ts";
-import { cellXmls, clearTcText, rewriteCells } from "./cells.ts";
+import { cellXmls, rewriteCells } from "./cells.ts";
 import { tableHasMerges } from "./merging.ts";
 import { restructureTable } from "./restructure.ts";
 
@@ -48,7 +49,7 @@ function editGrid(xml: string, { kind, index, before }: TableStructureEdit): str
 
   const copyOrDrop = (original: string) => {
     if (!inserts) return "";
-    const copy = withNewIdentity(clearTcText(original), axis.identity, xml);
+    const copy = withNewIdentity(withEmptiedCells(original), axis.identity, xml);
     return before ? copy + original : original + copy;
   };
   const size = intOr(getAttr(xml, axis.size, reference.start), 0);

@@ -107,6 +107,13 @@ describe("rows and columns", () => {
     expect((await restructure(table, edit)).result).toBeNull();
   });
 
+  it("lets the text of a new row look like its neighbour's", async () => {
+    const [properties, look] = ['<a:pPr algn="ctr"/>', '<a:rPr lang="zh-CN" sz="1200" b="1"/>'];
+    const cell = tableXml([["A"]]).replace(/<a:p>.*<\/a:p>/s, `<a:p>${properties}<a:r>${look}<a:t>A</a:t></a:r></a:p>`);
+    const { xml } = await restructure(cell, { kind: "insert-row", index: 0 });
+    expect(xml.split("<a:tr")[2]).toContain(`<a:p>${properties}<a:r>${look}<a:t></a:t></a:r>`);
+  });
+
   it("gives the copy of a column an id of its own", async () => {
     const column =
       '<a:gridCol w="100"><a:extLst><a:ext uri="u"><a16:colId xmlns:a16="n" val="1"/></a:ext></a:extLst></a:gridCol>';

@@ -47,6 +47,9 @@ describe("addChart", () => {
     expect(seriesColors(await chartAfter(deck(), newChart))).toEqual(["#C00000", "#1F77B4"]);
     const accents = [THEME_COLORS.accent1, THEME_COLORS.accent2].map((rgb) => `#${rgb}`);
     expect(seriesColors(await chartAfter(deck("FFFFFF", []), newChart))).toEqual(accents);
+    const plain = `<a:p><a:r><a:rPr>${solidFillXml(THEME_COLORS.dk2)}</a:rPr><a:t>Plain</a:t></a:r></a:p>`;
+    const titled = deck("FFFFFF", [shapeXml({ id: 2, paragraphs: plain })]);
+    expect(seriesColors(await chartAfter(titled, newChart))).toEqual(accents);
     expect(seriesColors(await chartAfter(deck("B00000"), newChart))).not.toContain("#C00000");
   });
 

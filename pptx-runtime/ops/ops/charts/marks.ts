@@ -7,6 +7,7 @@ import {
   ACCENTS,
   chromaOf,
   contrastRatio,
+  type FillModel,
   luminance,
   type OpenedPptx,
   type SlideElement,
@@ -54,7 +55,7 @@ function chartMarkPalette(opened: OpenedPptx, slideIndex: number): string[] {
   if (!slide) return [];
   const background = luminance(fillColors(slide.background)[0] ?? "") ?? 1;
   const standsOut = (color: string) => contrastRatio(color, background) >= MIN_MARK_CONTRAST;
-  const used = byFrequency(pageColors(slide.elements).flatMap((color) => normaliseHex(color) ?? []));
+  const used = byFrequency(pageColors(slide.elements, themeInks(opened, slide)));
   const palette = used.filter((color) => chromaOf(color) >= NEAR_NEUTRAL_CHROMA && standsOut(color));
   return palette.length > 0 ? palette.slice(0, MAX_MARKS) : themeAccents(opened, slide).filter(standsOut);
 }
@@ -66,22 +67,31 @@ function byFrequency(colors: readonly string[]): string[] {
   return [...counts].sort(([, a], [, b]) => b - a).map(([color]) => color);
 }
 
-function themeAccents({ archive }: OpenedPptx, slide: SlideModel): string[] {
+function themeColors({ archive }: OpenedPptx, slide: SlideModel, names: readonly string[]): string[] {
   const { theme } = slideInheritanceCtx(archive, slide.path);
-  return ACCENTS.flatMap((accent) => normaliseHex(theme?.colors[accent]) ?? []);
+  return names.flatMap((name) => normaliseHex(theme?.colors[name]) ?? []);
 }
 
-/** Fills and text, in document order and with repeats. Outlines don't count. */
-function pageColors(elements: readonly SlideElement[]): string[] {
+const themeAccents = (opened: OpenedPptx, slide: SlideModel) => themeColors(opened, slide, ACCENTS);
+
+/** What plain text is written in. A tinted black is no grey, but all marks in it would look the same. */
+const themeInks = (opened: OpenedPptx, slide: SlideModel) => themeColors(opened, slide, ["dk1", "lt1", "dk2", "lt2"]);
+
+/** Fills, and text that has another colour than plain text, in document order and with repeats. Outlines don't count. */
+function pageColors(elements: readonly SlideElement[], inks: readonly string[]): string[] {
+  const painted = (fill: FillModel | undefined, text: TextBodyModel | undefined) => [
+    ...fillColors(fill).flatMap((color) => normaliseHex(color) ?? []),
+    ...textColors(text).filter((color) => !inks.includes(color)),
+  ];
   return elements.flatMap((element) => {
     switch (element.type) {
       case "group":
-        return pageColors(element.children);
+        return pageColors(element.children, inks);
       case "text":
       case "shape":
-        return [...fillColors(element.fill), ...textColors(element.text)];
+        return painted(element.fill, element.text);
       case "table":
-        return element.rows.flat().flatMap((cell) => [...fillColors(cell.fill), ...textColors(cell.text)]);
+        return element.rows.flat().flatMap(({ fill, text }) => painted(fill, text));
       default:
         return [];
     }
@@ -89,5 +99,5 @@ function pageColors(elements: readonly SlideElement[]): string[] {
 }
 
 function textColors(text: TextBodyModel | undefined): string[] {
-  return text?.paragraphs.flatMap(({ runs }) => runs.flatMap(({ color }) => color ?? [])) ?? [];
+  return text?.paragraphs.flatMap(({ runs }) => runs.flatMap(({ color }) => normaliseHex(color) ?? [])) ?? [];
 }

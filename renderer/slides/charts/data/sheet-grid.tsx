@@ -61,10 +61,10 @@ export function SheetGrid({ sheet, active, onActive, onType, onPaste }: SheetGri
     const tab = event.shiftKey ? -1 : 1;
     // A row that was typed with Tab goes on below where it began.
     const rowStart = tabbedFrom.current ?? active.col;
-    tabbedFrom.current = event.key === "Tab" ? rowStart : undefined;
     // Past the ends of a row, Tab leads out of the grid.
     const step = event.key === "Tab" && cols[active.col + tab] !== undefined ? { row: 0, col: tab } : stepFor(event);
     if (!step) return;
+    tabbedFrom.current = event.key === "Tab" ? rowStart : undefined;
     event.preventDefault();
     const col = event.key === "Enter" ? rowStart : active.col + step.col;
     onActive({ row: clamp(active.row + step.row, 0, height - 1), col: clamp(col, 0, width - 1) });

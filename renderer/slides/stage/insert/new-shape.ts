@@ -10,6 +10,7 @@ import {
 } from "../../../../pptx-runtime/render/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import { boundsOfPoints, centerOf, type Point } from "../../editor/index.ts";
+import { newShapeColor } from "../../format/index.ts";
 import { atEighthTurn, lineBetween } from "../rules/connectors.ts";
 
 export interface InsertRect extends PxRect {
@@ -25,7 +26,6 @@ const LINE_PRESETS = new Map([
   ["lineCurved", "curvedConnector3"],
 ]);
 
-const FILL_COLOR = "#C43E1C";
 /** What is typed into a shape is centred, and can be read on its fill. */
 const LABEL: EditParagraph = { align: "center", runs: [{ text: "", color: "#FFFFFF" }] };
 const LINE_STROKE = { color: "#000000", widthPt: 1 };
@@ -41,7 +41,7 @@ export function defaultSize(kind: string): { w: number; h: number } {
 
 export function defaultLook(kind: string) {
   if (kind === "textbox") return { text: "" };
-  return isLineKind(kind) ? { stroke: LINE_STROKE } : { fillColor: FILL_COLOR, paragraphs: [LABEL] };
+  return isLineKind(kind) ? { stroke: LINE_STROKE } : { fillColor: newShapeColor(), paragraphs: [LABEL] };
 }
 
 export function drawnInsertRect(kind: string, start: Point, end: Point, shift: boolean): InsertRect {
@@ -73,7 +73,12 @@ function projectedNode(sourceId: string, kind: string, rect: InsertRect, scale: 
   if (kind === "textbox") return { ...bare, type: "text", txBox: true };
   const preset = LINE_PRESETS.get(kind);
   if (!preset) {
-    return { ...bare, presetGeometry: kind, fill: { kind: "solid", color: FILL_COLOR }, ...presetOutline(kind, rect) };
+    return {
+      ...bare,
+      presetGeometry: kind,
+      fill: { kind: "solid", color: newShapeColor() },
+      ...presetOutline(kind, rect),
+    };
   }
   const widthPx = ptToPx(LINE_STROKE.widthPt, scale);
   const arrow = { type: "triangle", widthPx: 4, lengthPx: 4 } as const;

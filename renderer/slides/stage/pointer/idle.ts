@@ -11,7 +11,9 @@ import {
   isShape,
   reportFailure,
   select,
+  writtenText,
 } from "../../editor/index.ts";
+import { choosing } from "../../tables/index.ts";
 import { hasPainter } from "../../text/index.ts";
 import { isLineKind } from "../insert/new-shape.ts";
 import { sitesAround } from "../rules/connectors.ts";
@@ -26,6 +28,7 @@ import { clickOrDrag, type Gesture, type Pointer } from "./machine.ts";
 import { marquee } from "./marquee.ts";
 import { moving } from "./moving.ts";
 import { painting } from "./painting.ts";
+import { keepBrowserFromSelecting, selectingText } from "./selecting-text.ts";
 import { GLUE_PX } from "./surroundings.ts";
 
 /** The pointer on a slide, with the ids of the top-level element under it and of the members within that. */
@@ -43,12 +46,12 @@ function targetOf({ slide, hit: [top, member] }: Aim, { enteredGroupId }: Editor
 
 function takesTypingAt(aim: Aim, node: RenderNode, { selectedIds }: EditorState): boolean {
   const isSelected = selectedIds.length === 1 && selectedIds[0] === node.sourceId;
-  if (node.type === "table") return isSelected;
   return (isSelected || isForText(node)) && isOnText(aim.slide, node, aim.pointer);
 }
 
 /** One click places the caret in it. Its border selects it, as a click on any other shape does. */
 function isForText(node: RenderNode): boolean {
+  if (node.type === "table") return true;
   return isShape(node) && !node.decoration && (node.txBox === true || placeholderTakesText(node));
 }
 
@@ -86,7 +89,22 @@ export function pressOn(aim: Aim): Gesture | undefined {
     const entersGroup = isSelected && selectedIds.length === 1 && !enteredGroupId && !master && member;
     return select([entersGroup ? member : sourceId]);
   };
-  return clickOrDrag(pointer, click, () => moving(pointer));
+  return clickOrDrag(pointer, click, dragOver(aim, node, state) ?? (() => moving(pointer)));
+}
+
+/** Across words or cells, a drag selects them. It moves an element by its border, or with others that are selected. */
+function dragOver(aim: Aim, node: RenderNode, state: EditorState): (() => Gesture) | undefined {
+  const { slide, pointer } = aim;
+  const isPlain = !pointer.shift && !pointer.mod && !pointer.alt && !state.master;
+  const isAmongOthers = state.selectedIds.length > 1 && state.selectedIds.includes(node.sourceId);
+  if (!isPlain || isAmongOthers || !isForText(node) || !takesTypingAt(aim, node, state)) return undefined;
+  if (node.type === "table") {
+    const cell = state.enteredGroupId ? undefined : cellAt(slide, node, pointer);
+    return cell && (() => choosing(node, cell, () => startTyping(node, pointer)));
+  }
+  if (writtenText(node) === "") return undefined;
+  keepBrowserFromSelecting();
+  return () => selectingText(pointer, node);
 }
 
 /** Its two clicks have selected the element, and entered the group around it. */

@@ -7,6 +7,7 @@ import { AT_REST, stage } from "../store.ts";
 export interface Pointer extends Point {
   readonly shift: boolean;
   readonly alt: boolean;
+  readonly ctrl: boolean;
   /** Ctrl, or Cmd. */
   readonly mod: boolean;
   readonly zoom: number;
@@ -29,15 +30,19 @@ export function isGestureUnderWay(): boolean {
   return isUnderWay;
 }
 
-type Located = Pick<MouseEvent, "clientX" | "clientY" | "shiftKey" | "altKey" | "ctrlKey" | "metaKey">;
+type Held = Pick<MouseEvent, "shiftKey" | "altKey" | "ctrlKey" | "metaKey">;
+type Located = Held & Pick<MouseEvent, "clientX" | "clientY">;
+
+function heldKeys({ shiftKey, altKey, ctrlKey, metaKey }: Held) {
+  return { shift: shiftKey, alt: altKey, ctrl: ctrlKey, mod: ctrlKey || metaKey };
+}
 
 /** `within` is the stage's area, or anything in it. */
 export function pointerOf(event: Located, within: Element): Pointer {
   const { zoom } = editor.getState();
   const page = within.closest("[data-stage-area]")?.querySelector("[data-slide]") ?? within;
   const { left, top } = page.getBoundingClientRect();
-  const keys = { shift: event.shiftKey, alt: event.altKey, mod: event.ctrlKey || event.metaKey };
-  return { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom, zoom, ...keys };
+  return { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom, zoom, ...heldKeys(event) };
 }
 
 export function hasLeft(press: Pointer, pointer: Pointer): boolean {
@@ -102,7 +107,7 @@ export function beginGesture(press: ReactPointerEvent, make: (pointer: Pointer) 
     event.preventDefault();
     event.stopPropagation();
     if (event.key === "Escape") end();
-    else move({ ...last, shift: event.shiftKey, alt: event.altKey, mod: event.ctrlKey || event.metaKey });
+    else move({ ...last, ...heldKeys(event) });
   };
 
   isUnderWay = true;

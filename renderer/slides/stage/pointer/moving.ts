@@ -5,14 +5,19 @@ import type { Gesture, Pointer } from "./machine.ts";
 import { reframing } from "./reframing.ts";
 import { NO_SURROUNDINGS, surroundingsOf } from "./surroundings.ts";
 
-/** Shift keeps to one axis, Ctrl lets go of the snapping, and Alt leaves the element where it was and moves a copy. */
+/**
+ * Shift keeps to one axis, and Cmd lets go of the snapping. Ctrl leaves the elements where they were and moves copies;
+ * so does Alt with a single one.
+ */
 export function moving(press: Pointer): Gesture | undefined {
   const work = reframing();
   if (!work) return undefined;
   const { selectedIds, enteredGroupId, master } = editor.getState();
-  const mayCopy = selectedIds.length === 1 && !enteredGroupId && !master;
+  const copies = ({ ctrl, alt }: Pointer) => !enteredGroupId && !master && (ctrl || (alt && selectedIds.length === 1));
   const bounds = boundsOfFrames([...work.frames.values()]);
   const surroundings = surroundingsOf(work.slide);
+  // A copy lines up with what it was taken from, too.
+  const aroundCopies = surroundingsOf(work.slide, []);
   let [dx, dy, isCopying] = [0, 0, false];
 
   return {
@@ -24,8 +29,10 @@ export function moving(press: Pointer): Gesture | undefined {
       const lead = Math.abs(drag.x) > Math.abs(drag.y) ? "x" : "y";
       if (pointer.shift) drag[lead === "x" ? "y" : "x"] = 0;
       const rect = { ...bounds, x: bounds.x + drag.x, y: bounds.y + drag.y };
-      const snap = snapMove(rect, pointer.mod ? NO_SURROUNDINGS : surroundings, pointer.shift ? [lead] : AXES);
-      [dx, dy, isCopying] = [drag.x + snap.dx, drag.y + snap.dy, mayCopy && pointer.alt];
+      isCopying = copies(pointer);
+      const around = isCopying ? aroundCopies : pointer.mod ? NO_SURROUNDINGS : surroundings;
+      const snap = snapMove(rect, around, pointer.shift ? [lead] : AXES);
+      [dx, dy] = [drag.x + snap.dx, drag.y + snap.dy];
       work.show(shifted(work.frames, dx, dy), snap, isCopying);
     },
     release: () => (isCopying ? duplicateElements(selectedIds, dx, dy) : work.commit()),

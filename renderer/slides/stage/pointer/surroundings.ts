@@ -10,13 +10,13 @@ export const GLUE_PX = 10;
 export const NO_SURROUNDINGS: Surroundings = { guideSets: [], neighbours: [], tolerance: 0 };
 
 /** What the selection snaps to: the other elements, the slide, and the guides and grid where they show. */
-export function surroundingsOf(slide: RenderSlide): Surroundings {
-  const { selectedIds, enteredGroupId, zoom } = editor.getState();
+export function surroundingsOf(slide: RenderSlide, moved = editor.getState().selectedIds): Surroundings {
+  const { enteredGroupId, zoom } = editor.getState();
   if (enteredGroupId) return NO_SURROUNDINGS;
   const { guides, showsGuides, showsGrid } = stage.getState();
   const { widthPx: w, heightPx: h } = slide;
   const neighbours = slide.nodes
-    .filter((node) => !node.decoration && !node.background && !selectedIds.includes(node.sourceId))
+    .filter((node) => !node.decoration && !node.background && !moved.includes(node.sourceId))
     .map((node) => boundsOfFrames([node.box]));
   const own = (axis: Guide["axis"], length: number) =>
     guides.flatMap((guide) => (guide.axis === axis ? guide.pos * length : []));

@@ -20,10 +20,11 @@ export function cellAt(slide: RenderSlide, node: RenderNode, at: Point) {
   return cell && { sourceId: node.sourceId, row: cell.row, col: cell.col };
 }
 
-/** All of a text box counts as its text; of a shape, only what is written. */
+/** All of a table or a text box counts as its text; of a shape, only what is written. */
 export function isOnText(slide: RenderSlide, node: RenderNode, at: Point): boolean {
-  if (!isShape(node)) return false;
   const point = ownPoint(slide, node, at);
+  if (node.type === "table") return holds({ ...node.box, x: 0, y: 0 }, point, -TEXT_MARGIN_PX);
+  if (!isShape(node)) return false;
   if (node.txBox || node.placeholder) return holds({ ...node.box, x: 0, y: 0 }, point, -TEXT_MARGIN_PX);
   const written = node.text && textBounds(node.text);
   return written ? holds(written, point, TEXT_MARGIN_PX) : false;

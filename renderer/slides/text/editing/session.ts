@@ -4,7 +4,17 @@ import { TextSelection } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import { errorCode } from "../../../../shared/index.ts";
-import { api, editor, findNode, reportFailure } from "../../editor/index.ts";
+import {
+  api,
+  editor,
+  FIT_WIDTH,
+  type Frame,
+  findNode,
+  frameOnSlide,
+  reportFailure,
+  sayWhyNot,
+  trackEdit,
+} from "../../editor/index.ts";
 import { writeText } from "../document-text.ts";
 import { t } from "../messages.ts";
 import { editRecords } from "../model/edit-records.ts";
@@ -36,6 +46,7 @@ export class TextSession {
   #first: readonly Paragraph[];
   readonly #documentKey = editor.getState().documentKey;
   readonly #slideId: string | undefined;
+  readonly #frame: Frame | undefined;
   /** The document's text, run for run. */
   #held: readonly Paragraph[];
   /** The editor's document as it was when the two last agreed. */
@@ -52,7 +63,9 @@ export class TextSession {
     this.#held = held;
     this.#first = held;
     this.#sent = view.state.doc;
-    this.#slideId = editor.getState().slides[address.slideIndex ?? -1]?.slideId;
+    const slide = editor.getState().slides[address.slideIndex ?? -1];
+    this.#slideId = slide?.slideId;
+    this.#frame = frameOnSlide(slide, address.sourceId);
   }
 
   /** Slides may have been added or moved meanwhile. Absent once the text's place is gone. */
@@ -78,16 +91,38 @@ export class TextSession {
     const edited = fromDoc(doc);
     while (!isSame(edited, fromDoc(this.#sent))) {
       const address = this.#presentAddress();
-      if (!address) return;
+      if (!address) {
+        this.#sent = doc;
+        return this.#keepElsewhere(edited);
+      }
       const typing = { stay: this.#stay, isUndone: isSame(contentOf(edited), contentOf(this.#first)) };
       try {
-        if (!(await writeText(address, editRecords(edited, this.#held), typing))) throw new Error(t.notWritten());
-        [this.#held, this.#sent] = [edited, doc];
+        if (await writeText(address, editRecords(edited, this.#held), typing)) [this.#held, this.#sent] = [edited, doc];
+        else if (await this.#isPlaceStillThere()) throw new Error(t.notWritten());
       } catch (error) {
         if (!OVERTAKEN.has(errorCode(error) ?? "")) throw error;
         await this.#letOthersFinish();
       }
     }
+  }
+
+  /** The page hears of others' edits a moment after the document does. */
+  async #isPlaceStillThere(): Promise<boolean> {
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    return this.#presentAddress() !== undefined;
+  }
+
+  /** Somebody has deleted the element under the text that was being typed. */
+  async #keepElsewhere(edited: readonly Paragraph[]): Promise<void> {
+    const { documentKey, slides, master } = editor.getState();
+    const slideIndex = slides.findIndex(({ slideId }) => slideId === this.#slideId);
+    const paragraphs = edited.map(({ runs }) => ({ runs: runs.map(({ text }) => ({ text })) }));
+    const isBlank = paragraphs.every(({ runs }) => runs.every(({ text }) => !text.trim()));
+    if (documentKey !== this.#documentKey || master || slideIndex < 0 || !this.#frame || isBlank) return;
+    const { x, y, w, h } = this.#frame;
+    const frame = { xPx: Math.round(x), yPx: Math.round(y), wPx: Math.round(w), hPx: Math.round(h), ...FIT_WIDTH };
+    await trackEdit(api.addElement({ slideIndex, kind: "textbox", ...frame, paragraphs }));
+    sayWhyNot(t.keptElsewhere());
   }
 
   /** Others are changing this very slide. The editor may be gone by the time they let the text in. */

@@ -51,6 +51,7 @@ function keysOf({ leave, goOn, moveToCell }: ViewHost): Record<string, Command> 
     Delete: chainCommands(deleteSelection, joinForward),
     Tab: tabKey(1),
     "Shift-Tab": tabKey(-1),
+    "Ctrl-Tab": (state, dispatch) => act(() => dispatch?.(state.tr.insertText("\t")))(),
     Escape: act(leave),
     F2: act(leave),
     "Mod-Enter": moveToCell ? splitParagraph : act(goOn),
@@ -95,7 +96,10 @@ export function takeInput(view: EditorView, input: EarlyInput): void {
 function takeKey(view: EditorView, press: KeyboardEvent): void {
   const { key, shiftKey } = press;
   const step = CARET_STEPS[key];
-  if (view.someProp("handleKeyDown", (handle) => handle(view, press)) || !step) return;
+  if (view.someProp("handleKeyDown", (handle) => handle(view, press))) return;
+  // The page's commands hear of it as if it were pressed now.
+  if (press.ctrlKey || press.metaKey) view.dom.dispatchEvent(new KeyboardEvent(press.type, press));
+  if (!step) return;
   const deletes = key === "Backspace" || key === "Delete";
   getSelection()?.modify(deletes || shiftKey ? "extend" : "move", ...step);
   view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));

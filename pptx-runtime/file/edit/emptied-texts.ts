@@ -1,4 +1,4 @@
-/** A slide's texts are emptied so that what is written there next looks like what was there. */
+/** Texts are emptied so that what is written there next looks like what was there. */
 import {
   attrOfFirst,
   findElements,
@@ -10,17 +10,22 @@ import {
   renameElement,
   replaceElements,
   sliceSpan,
-} from "../../../../ooxml/index.ts";
-import { isFooterType } from "../../model/index.ts";
+} from "../../../ooxml/index.ts";
+import { isFooterType } from "../model/index.ts";
 
 const LINKS = ["a:hlinkClick", "a:hlinkMouseOver"];
 
-/** In shapes, groups and tables alike. The footer, the date and the number stay, as does any text that writes itself. */
+/** Those of a slide, in shapes, groups and tables alike. The footer, the date and the number stay, as does any text that writes itself. */
 export function withEmptiedTexts(slideXml: string): string {
   const shapesEmptied = replaceElements(slideXml, "p:sp", (shape) =>
     writesItself(shape) ? shape : replaceElements(shape, "p:txBody", emptied),
   );
-  return replaceElements(shapesEmptied, "a:tc", (cell) => replaceElements(cell, "a:txBody", emptied));
+  return replaceElements(shapesEmptied, "a:tc", withEmptiedCells);
+}
+
+/** Those of a cell, a row or a table. */
+export function withEmptiedCells(xml: string): string {
+  return replaceElements(xml, "a:txBody", emptied);
 }
 
 function writesItself(shapeXml: string): boolean {
