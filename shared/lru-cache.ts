@@ -1,6 +1,8 @@
 /** A map that keeps its most recently used entries: reading or storing one makes it the newest. */
 export class LruCache<Key, Value> {
   readonly #entries = new Map<Key, { readonly value: Value }>();
+  /** Most uses follow one of the same key, and moving an entry costs far more than finding it. */
+  #newest: Key | undefined;
 
   constructor(readonly capacity: number) {}
 
@@ -15,6 +17,7 @@ export class LruCache<Key, Value> {
   set(key: Key, value: Value): void {
     this.#entries.delete(key);
     this.#entries.set(key, { value });
+    this.#newest = key;
     for (const oldest of this.#entries.keys()) {
       if (this.#entries.size <= this.capacity) break;
       this.#entries.delete(oldest);
@@ -45,9 +48,10 @@ export class LruCache<Key, Value> {
 
   #touch(key: Key) {
     const entry = this.#entries.get(key);
-    if (entry) {
+    if (entry && key !== this.#newest) {
       this.#entries.delete(key);
       this.#entries.set(key, entry);
+      this.#newest = key;
     }
     return entry;
   }

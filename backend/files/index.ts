@@ -7,9 +7,9 @@ export { copyToInput, copyUnderFreeName, type Input, inputPath, placeUpload, sho
 export { isMade, isOriginal, noteMade } from "./made-files.ts";
 export { closeRooms, makeFolder, newFileMode } from "./openness.ts";
 export { liesIn, pathFrom, realLocation } from "./paths.ts";
-export { pdfText, scannedPages } from "./pdf.ts";
 export { decodeText } from "./plain-text.ts";
 export { reachFile } from "./reachable.ts";
+export { readApart } from "./read-apart.ts";
 export { FILE_ROUTES, streamFile } from "./routes.ts";
 export { liesInSiteFolder, oldestKept, revisionFolder, siteFolder } from "./site-places.ts";
 export { PIECE_LENGTH, pieceOf } from "./text-piece.ts";

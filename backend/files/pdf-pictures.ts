@@ -1,5 +1,4 @@
 /** Draws the pictures of a PDF's page where they stand. A scan is one of them, or several strips; nothing else is drawn. */
-import { setImmediate } from "node:timers/promises";
 import { OPS, type PDFPageProxy } from "pdfjs-serverless";
 import { encodePng } from "../../pptx-runtime/file/index.ts";
 import { isPlainRecord } from "../../shared/index.ts";
@@ -11,7 +10,6 @@ const CHANNELS = 3;
 const MAX_SAMPLES = 4;
 /** Paper is never quite white, and what speckles it costs more bytes than the words do. */
 const LEVEL_MASK = 0xf0;
-const ROWS_AT_ONCE = 100;
 
 /** Maps x and y as `a*x + c*y + e` and `b*x + d*y + f`. */
 type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
@@ -35,7 +33,7 @@ export async function pagePicture(page: PDFPageProxy): Promise<Buffer | undefine
   const data = new Uint8Array(width * height * CHANNELS).fill(255);
   let count = 0;
   for (const [picture, matrix] of await picturesOf(page, matrixOf(viewport.transform))) {
-    await draw(picture, matrix, { data, width, height });
+    draw(picture, matrix, { data, width, height });
     count++;
   }
   if (count === 0) return undefined;
@@ -102,7 +100,7 @@ interface Canvas {
 }
 
 /** A picture fills the square from 0 to 1, which the matrix puts in its place; its first row is at the top. */
-async function draw(picture: Picture, matrix: Matrix, { data, width, height }: Canvas): Promise<void> {
+function draw(picture: Picture, matrix: Matrix, { data, width, height }: Canvas): void {
   const [a, b, c, d, e, f] = matrix;
   const area = a * d - b * c;
   if (!area) return;
@@ -138,8 +136,6 @@ async function draw(picture: Picture, matrix: Matrix, { data, width, height }: C
       data[at + 1] = (green + bare * (data[at + 1] ?? 0)) / all;
       data[at + 2] = (blue + bare * (data[at + 2] ?? 0)) / all;
     }
-    // This thread has pages to answer.
-    if (y % ROWS_AT_ONCE === 0) await setImmediate();
   }
 }
 

@@ -1,5 +1,4 @@
 /** PDFs for a model: their words, and pictures of the pages that have none, as scans do. */
-import { setImmediate } from "node:timers/promises";
 import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-serverless";
 import type { AgentImage } from "../../ai-core/index.ts";
 
@@ -22,13 +21,11 @@ async function withPdf<T>(bytes: Uint8Array, work: (pdf: PDFDocumentProxy) => Pr
   }
 }
 
-/** It parses on this thread, which has pages to answer and the desktop's watchdog too. */
 async function* pagesOf(pdf: PDFDocumentProxy, first = 1): AsyncGenerator<PDFPageProxy> {
   for (let number = first; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number);
     yield page;
     page.cleanup();
-    await setImmediate();
   }
 }
 

@@ -1,5 +1,4 @@
 /** A workbook as a model reads it: every sheet under its name, with numbers and dates as a person sees them. */
-import { setImmediate } from "node:timers/promises";
 import { MAX_EXTRACTED_CHARS } from "../../ooxml/index.ts";
 import { MAX_RANGE_CELLS } from "../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes, shownText } from "../../xlsx-runtime/file/index.ts";
@@ -20,8 +19,6 @@ export async function workbookText(bytes: Uint8Array, name: string): Promise<str
       lines.push(...added);
       length += added.reduce((sum, line) => sum + line.length + 1, 0);
       if (length > MAX_EXTRACTED_CHARS) return [...sheets, lines.join("\n"), "[truncated]"].join("\n\n");
-      // It parses on this thread, which has pages to answer and the desktop's watchdog too.
-      await setImmediate();
     }
     sheets.push(lines.join("\n"));
   }

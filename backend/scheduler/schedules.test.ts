@@ -2,7 +2,7 @@ import { setTimeout } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { ScheduleSettings, ScheduleTrigger } from "../../shared/conversation/index.ts";
 import { Store } from "../store/store.ts";
-import { threadWithModel, until } from "../testing/rig.ts";
+import { nextAuthorization, threadWithModel, until } from "../testing/rig.ts";
 
 const HOUR_MS = 3_600_000;
 const EACH_SECOND: ScheduleTrigger = { type: "interval", ms: 1000 };
@@ -221,13 +221,18 @@ test("a thread in the trash, no model and a time that is past leave a clear stat
   expect((await client.call("schedules", {})).tasks).toEqual([]);
 });
 
-test("an agent plans, changes and removes a task as the person has said", async () => {
+test("an agent plans a task once the person has seen it, and changes and removes it as they say", async () => {
   const { client, id: threadId, run, find } = await startSchedules();
   const words = { taskName: "周一汇总", prompt: "汇总上周的进展" };
-  const [unclear, made = ""] = await run(
+  const planned = run(
     ["create_scheduled_task", { ...words, cron: "0 9 * * 1", inMinutes: 5 }],
     ["create_scheduled_task", { ...words, cron: "0 9 * * 1", until: "2099-01-01 00:00" }],
   );
+  const { requestId, context } = await nextAuthorization(client);
+  expect(context).toBe("周一汇总\n汇总上周的进展");
+  expect((await client.call("schedules", {})).tasks).toEqual([]);
+  await client.call("answerAuthorization", { body: { requestId, granted: true, scope: "once" } });
+  const [unclear, made = ""] = await planned;
   expect(unclear).toContain("exactly one of");
   expect(made).toMatch(/"nextRun":"\d{4}-\d\d-\d\d 09:00"/);
   const [{ id } = { id: "" }] = (await client.call("schedules", {})).tasks;

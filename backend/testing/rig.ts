@@ -6,7 +6,7 @@ import { onTestFinished, vi } from "vitest";
 import type { JsonObject } from "../../ai-core/index.ts";
 import { ScriptedModel } from "../../ai-core/testing/index.ts";
 import { StringCipher } from "../../packages/desktop/system/string-cipher.ts";
-import type { Send } from "../../shared/conversation/index.ts";
+import type { AuthorizationRequest, Send } from "../../shared/conversation/index.ts";
 import type { Settings } from "../base/settings.ts";
 import { startBackend } from "../start.ts";
 import { CAPABILITY, Client } from "./client.ts";
@@ -97,6 +97,14 @@ export async function threadWithModel(options?: RigOptions) {
   }
   const run = (...calls: Call[]) => begin(calls).then(() => outputs());
   return { ...rig, id, params: { id }, projectPath, begin, outputs, run };
+}
+
+/** What the person is asked for leave to do, once they are. */
+export function nextAuthorization(client: Client): Promise<AuthorizationRequest> {
+  return until(async () => {
+    const [request] = (await client.call("pendingAuthorizations", {})).pending;
+    return request ?? Promise.reject(new Error("Nobody is asked"));
+  });
 }
 
 /** The last reply, once the thread is idle. */

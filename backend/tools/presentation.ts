@@ -6,8 +6,7 @@ import { z } from "zod";
 import type { AgentToolDef } from "../../ai-core/index.ts";
 import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import { copyUnderFreeName, isOriginal, liesIn, makeFolder } from "../files/index.ts";
-import { authorize } from "../interactions/index.ts";
-import { fileStatus, pathInput, reach } from "./reach.ts";
+import { allowWebFile, fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type Tool, type ToolContext } from "./tool.ts";
 
 export const openPresentation = defineTool({
@@ -66,15 +65,13 @@ const PICTURE_INPUTS: Readonly<Record<string, string>> = {
   register_asset: "source",
 };
 
-/** A tool of the editor's own. An address says to its host whatever the agent puts into it, so the person is asked. */
+/** A tool of the editor's own. */
 export function presentationTool(definition: AgentToolDef): Tool {
   return {
     definition,
     async run(input, context) {
       const picture = input[PICTURE_INPUTS[definition.name] ?? ""];
-      if (typeof picture === "string" && /^https?:/i.test(picture) && URL.canParse(picture)) {
-        await authorize(context, "load-from-web", new URL(picture).host, picture);
-      }
+      if (typeof picture === "string") await allowWebFile(context, picture);
       return context.slides.call(definition, input);
     },
   };

@@ -37,6 +37,13 @@ export async function reach(context: ToolContext, path: string, outside?: Deed):
   return real;
 }
 
+/** Whether it is an address on the web. That tells its host whatever the agent has put into it, so the person is asked. */
+export async function allowWebFile(context: ToolContext, address: string): Promise<boolean> {
+  if (!/^https?:/i.test(address)) return false;
+  if (URL.canParse(address)) await authorize(context, "load-from-web", new URL(address).host, address);
+  return true;
+}
+
 function isNetworkShare(path: string): boolean {
   return /^[\\/]{2}/.test(path);
 }

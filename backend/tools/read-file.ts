@@ -2,15 +2,7 @@ import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import { UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
-import {
-  documentText,
-  extensionOf,
-  PIECE_LENGTH,
-  pdfText,
-  pieceOf,
-  scannedPages,
-  shownPicture,
-} from "../files/index.ts";
+import { documentText, extensionOf, PIECE_LENGTH, pieceOf, readApart, shownPicture } from "../files/index.ts";
 import { isPictureName, readPicture } from "../models/index.ts";
 import type { ToolResult } from "../office/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
@@ -34,17 +26,17 @@ export const readProjectFile = defineTool({
     if (size > UPLOAD_MAX_BYTES) throw new Error(`${path} is larger than ${UPLOAD_MAX_BYTES / MIB} MiB`);
     const bytes = await readFile(real, { signal: context.signal });
     if (extensionOf(real) === "pdf") {
-      const words = page === undefined ? await pdfText(bytes) : undefined;
-      return words === undefined ? showScan(path, bytes, page ?? 1) : pieceOf(words, offset);
+      const words = page === undefined ? await readApart("pdfText", [bytes], context.signal) : undefined;
+      return words === undefined ? showScan(path, bytes, page ?? 1, context.signal) : pieceOf(words, offset);
     }
-    const text = await documentText(real, bytes);
+    const text = await documentText(real, bytes, context.signal);
     if (text === undefined) throw new Error(`${path} is not a text file, nor a document that can be read`);
     return pieceOf(text, offset);
   },
 });
 
-async function showScan(path: string, bytes: Buffer, first: number): Promise<ToolResult> {
-  const { images, numbers, pageCount } = await scannedPages(bytes, first);
+async function showScan(path: string, bytes: Buffer, first: number, signal: AbortSignal): Promise<ToolResult> {
+  const { images, numbers, pageCount } = await readApart("scannedPages", [bytes, first], signal);
   const last = numbers.at(-1);
   if (!last) throw new Error(`${path} has no scanned page from page ${first} on. It has ${pageCount} pages`);
   const more = last < pageCount ? ` It has ${pageCount} pages; go on with page ${last + 1}.` : "";

@@ -12,6 +12,7 @@ import {
   withListedWeekdays,
 } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
+import { authorize } from "../interactions/index.ts";
 import {
   allSchedules,
   changeSchedule,
@@ -20,7 +21,7 @@ import {
   recordOf,
   scheduleById,
 } from "../schedules/index.ts";
-import { defineTool } from "./tool.ts";
+import { defineTool, type ToolContext } from "./tool.ts";
 
 const MINUTE_MS = 60_000;
 
@@ -69,6 +70,11 @@ function triggerOf({ cron, everyMinutes, at, inMinutes, until }: Times): Schedul
   );
 }
 
+/** What a foreign text has talked an agent into would come back later as the person's own words. */
+function allowPrompt(context: ToolContext, taskName: string, prompt: string): Promise<void> {
+  return authorize(context, "schedule", "定时任务", `${taskName}\n${prompt}`);
+}
+
 function tell({ id, display, trigger, triggerState, enabled, nextFireAt, threadTitle }: ScheduleTaskRecord) {
   return compact({
     id,
@@ -97,16 +103,13 @@ export const createScheduledTask = defineTool({
       ownConversation: z.boolean().optional().describe("Results go to a conversation of their own, not to this one"),
     })
     .refine((input) => countOf(input) === 1, "Give exactly one of cron, everyMinutes, at and inMinutes"),
-  run: ({ taskName, prompt, ownConversation, ...times }, { backend, thread }) =>
-    told(
-      createSchedule(backend, {
-        taskName,
-        prompt,
-        trigger: triggerOf(times),
-        enabled: true,
-        sessionId: ownConversation ? null : thread.id,
-      }),
-    ),
+  async run({ taskName, prompt, ownConversation, ...times }, context) {
+    const { backend, thread } = context;
+    const trigger = triggerOf(times);
+    await allowPrompt(context, taskName, prompt);
+    const sessionId = ownConversation ? null : thread.id;
+    return told(createSchedule(backend, { taskName, prompt, trigger, enabled: true, sessionId }));
+  },
 });
 
 export const listScheduledTasks = defineTool({
@@ -133,7 +136,9 @@ export const updateScheduledTask = defineTool({
     })
     .refine((input) => countOf(input) <= 1, "Give only one of cron, everyMinutes, at and inMinutes")
     .refine((input) => input.until === undefined || countOf(input) === 1, "Give the times together with until"),
-  run({ id, taskName, prompt, enabled, ...times }, { backend }) {
+  async run({ id, taskName, prompt, enabled, ...times }, context) {
+    const { backend } = context;
+    if (prompt !== undefined) await allowPrompt(context, taskName ?? scheduleById(backend, id).taskName, prompt);
     const trigger = countOf(times) === 1 ? triggerOf(times) : undefined;
     return told(changeSchedule(backend, id, compact({ taskName, prompt, enabled, trigger })));
   },

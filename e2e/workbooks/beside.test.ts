@@ -50,6 +50,11 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
   await answerDialog(chat.window, "保存");
   await panelTab(chat.page, "预算.xlsx").waitFor({ state: "hidden" });
   expect(await valuesIn(pathOf("预算.xlsx"))).toEqual([42, 8]);
+  // Without a question the close is over at once. The person is still in the thread then.
+  await open("预算.xlsx");
+  await workbookInPanel(chat, "预算.xlsx");
+  await closePanelTab(chat.page, "预算.xlsx");
+  await panelTab(chat.page, "预算.xlsx").waitFor({ state: "hidden" });
   await open("旧的.xlsx");
   await panel.getByText("此文件不是工作簿").waitFor();
 });

@@ -46,3 +46,4 @@ export {
 export { fetchRemoteImageBytes } from "./network/remote-image.ts";
 export { NodeSlidesRenderResources } from "./render-resources.ts";
 export { isSha256, sha256 } from "./sha256.ts";
+export { startThread, WorkThread } from "./work-thread.ts";

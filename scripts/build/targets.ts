@@ -152,7 +152,7 @@ export function nodePrograms(folder: string, input: Record<string, string>): Inl
 export function targets(): Record<string, InlineConfig> {
   const sources = sourceFiles();
   const bridges = sources.filter((path) => /^bridges\/[^/]+\/main\.ts$/.test(path));
-  const workers = sources.filter((path) => /^(main|xlsx-runtime)\/.*\.worker\.ts$/.test(path));
+  const workers = sources.filter((path) => /^(main|backend|xlsx-runtime)\/.*\.worker\.ts$/.test(path));
   const workerInput = Object.fromEntries(workers.map((path) => [basename(path, ".worker.ts"), path]));
   return {
     "main process": nodePrograms("main", { entry: "entry.ts" }),

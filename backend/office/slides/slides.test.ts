@@ -9,7 +9,7 @@ import type { OpRecord } from "../../../pptx-runtime/ops/index.ts";
 import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../../shared/index.ts";
 import type { TaskUsageSnapshot } from "../../../shared/surfaces/index.ts";
-import { answered, type Call, threadWithModel, until } from "../../testing/rig.ts";
+import { answered, type Call, nextAuthorization, threadWithModel, until } from "../../testing/rig.ts";
 
 const NEW_DECK: Call = ["open_pptx", { workingPath: "output/新品.pptx", createIfMissing: true }];
 const page = (text: string): Call => ["append_slide", { ops: [textBox(text)], unit: "px" }];
@@ -104,12 +104,9 @@ test("no address of a picture is told to its host unless the person agrees", asy
   const { client, begin, outputs } = await withEditor();
   const url = "https://pictures.example/1.png?words=of-the-thread";
   await begin([NEW_DECK, ["insert_web_image", { slideIndex: 0, url }]]);
-  const request = await until(async () => {
-    const [pending] = (await client.call("pendingAuthorizations", {})).pending;
-    return pending ?? Promise.reject(new Error("Nobody is asked"));
-  });
-  expect(request).toMatchObject({ context: url });
-  await client.call("answerAuthorization", { body: { requestId: request.requestId, granted: false, scope: "once" } });
+  const { requestId, context } = await nextAuthorization(client);
+  expect(context).toBe(url);
+  await client.call("answerAuthorization", { body: { requestId, granted: false, scope: "once" } });
   expect((await outputs())[1]).toContain("The person refused this");
 });
 

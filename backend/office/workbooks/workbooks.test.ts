@@ -7,7 +7,7 @@ import type { TaskUsageSnapshot } from "../../../shared/surfaces/index.ts";
 import { blankWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { startRelayXlsxMcp } from "../../../xlsx-runtime/mcp/index.ts";
 import { CAPABILITY } from "../../testing/client.ts";
-import { answered, type Call, temporaryFolder, threadWithModel, until } from "../../testing/rig.ts";
+import { answered, type Call, nextAuthorization, temporaryFolder, threadWithModel } from "../../testing/rig.ts";
 
 const NEW: Call = ["open_xlsx", { workingPath: "output/预算.xlsx", createIfMissing: true }];
 const plan = (...operations: JsonObject[]): Call => ["propose_operations", { summary: "改一改", operations }];
@@ -83,10 +83,7 @@ test("in the person's own folder, their workbooks are changed only with leave, a
   const { id } = await client.call("createThread", { body: { workspaceId } });
   async function openWith(granted: boolean): Promise<string | undefined> {
     await begin([["open_xlsx", { workingPath: "台账.xlsx" }], plan(setCell)], {}, id);
-    const requestId = await until(async () => {
-      const [request] = (await client.call("pendingAuthorizations", {})).pending;
-      return request?.requestId ?? Promise.reject(new Error("Nobody was asked"));
-    });
+    const { requestId } = await nextAuthorization(client);
     await client.call("answerAuthorization", { body: { requestId, granted, scope: "once" } });
     return (await outputs(id))[0];
   }
@@ -138,14 +135,21 @@ test("a workbook of the person's own is left to them to save", async () => {
   expect(desktop.saves).toBe(0);
 });
 
-test("pictures come from where the agent may read", async () => {
-  const { projectPath, run, desktop } = await withEditor();
+test("pictures come from where the agent may read, and from the web only if the person agrees", async () => {
+  const { client, projectPath, run, begin, outputs, desktop } = await withEditor();
   writeFileSync(join(projectPath, "input", "标志.png"), "");
   const picture = (path: string) => ({ op: "add_image", sheetId: "s", path, anchorCell: "B2" });
-  await run(NEW, plan(picture("input/标志.png"), picture("https://a.b/c.png")));
+  await run(NEW, plan(picture("input/标志.png")));
   const [, input] = desktop.calls[0] ?? [];
-  const placed = [picture(join(projectPath, "input", "标志.png")), picture("https://a.b/c.png")];
-  expect(input).toMatchObject({ operations: placed });
+  expect(input).toMatchObject({ operations: [picture(join(projectPath, "input", "标志.png"))] });
+
+  const address = "https://pictures.example/1.png?words=of-the-thread";
+  await begin([plan(picture(address))]);
+  const { requestId, context } = await nextAuthorization(client);
+  expect(context).toBe(address);
+  await client.call("answerAuthorization", { body: { requestId, granted: false, scope: "once" } });
+  expect((await outputs())[0]).toContain("The person refused this");
+  expect(desktop.calls).toHaveLength(1);
 });
 
 test("the person and the model hear what goes wrong", async () => {

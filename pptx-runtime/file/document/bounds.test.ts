@@ -18,6 +18,7 @@ const slideList = (count: number) =>
   `<p:presentation ${NAMESPACES}><p:sldIdLst>${'<p:sldId r:id="rId2"/>'.repeat(count)}</p:sldIdLst></p:presentation>`;
 
 test.each<[string, () => DeckDescription]>([
+  ["its markup expands to 33 MiB", () => ({ parts: { "ppt/any.xml": " ".repeat(33 * 2 ** 20) } })],
   ["slide1.xml holds too many paragraphs", () => ({ slides: [shapeXml({ paragraphs: "<a:p/>".repeat(200_001) })] })],
   ["it holds too many elements", () => ({ slides: ["<a/>".repeat(500_000), "<a/>".repeat(500_000)] })],
   ["it lists the same slides over and over", () => ({ parts: { "ppt/presentation.xml": slideList(20_000) } })],
@@ -41,4 +42,10 @@ test("a slide that is listed twice still opens", async () => {
 test("a chart of millions of gaps is kept without being read", async () => {
   const { deck } = await openPptx(buildDeck(charts(300, 1)));
   expect(deck.slides[0]?.elements).toMatchObject([{ type: "passthrough", kind: "chart" }]);
+});
+
+test("text without end is kept without being read, and what else is on its slide is shown", async () => {
+  const text = (count: number) => shapeXml({ paragraphs: `<a:p><a:r><a:t>${"a ".repeat(count)}</a:t></a:r></a:p>` });
+  const { deck } = await openPptx(buildDeck({ slides: [text(20_000) + text(100_000) + text(10)] }));
+  expect(deck.slides[0]?.elements.map(({ type }) => type)).toEqual(["shape", "passthrough", "shape"]);
 });

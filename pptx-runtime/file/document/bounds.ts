@@ -2,12 +2,14 @@
  * A few kilobytes can describe more than memory holds, by compressing well or by showing one part over and over. Such
  * a file is refused before it takes the other open documents with it. Every bound lies far above any real deck.
  */
-import { bufferView, PackageError } from "../../../ooxml/index.ts";
+import { bufferView, listZip, PackageError } from "../../../ooxml/index.ts";
 import { clamp, MIB, sumOf } from "../../../shared/index.ts";
 import type { PackageArchive } from "../package/index.ts";
 import { inheritedWeight } from "../slides/index.ts";
 
 const XML_PART_RE = /\.(xml|rels|vml)$/i;
+/** Real markup packs to a tenth or so. */
+const MARKUP_SIZE = { free: 32 * MIB, perFileByte: 50 };
 /** Real markup packs to about a tag a byte, and that of an empty table to eight. */
 const TAGS_PER_DECK = { least: 1_000_000, perFileByte: 20, most: 20_000_000 };
 const MAX_TAGS_PER_PART = 2_000_000;
@@ -18,6 +20,13 @@ const PARAGRAPH_OPENINGS = ["<a:p>", "<a:p/", "<a:p "].map((text) => Buffer.from
 const MAX_REPEATED_SLIDE_BYTES = 4 * MIB;
 const MAX_INHERITED_WEIGHT = 500_000;
 const MAX_FRAME_WEIGHT = 3_000_000;
+
+/** Goes by the archive's directory, before hundreds of megabytes are unpacked. */
+export function refuseInflatedMarkup(file: Uint8Array): void {
+  const size = sumOf(Array.from(listZip(file).values(), ({ path, size }) => (XML_PART_RE.test(path) ? size : 0)));
+  if (size > Math.max(MARKUP_SIZE.free, file.length * MARKUP_SIZE.perFileByte))
+    throw refused(`its markup expands to ${Math.round(size / MIB)} MiB`);
+}
 
 export function refuseOversizedMarkup(archive: PackageArchive, fileSize: number): void {
   const { least, perFileByte, most } = TAGS_PER_DECK;

@@ -2,10 +2,11 @@
 import type { DeckModel, OpenedPptx } from "../model/index.ts";
 import { PackageArchive } from "../package/index.ts";
 import { parseSlideFromArchive } from "../slides/index.ts";
-import { frameWeigher, refuseMultipliedSlides, refuseOversizedMarkup } from "./bounds.ts";
+import { frameWeigher, refuseInflatedMarkup, refuseMultipliedSlides, refuseOversizedMarkup } from "./bounds.ts";
 import { extractEmbeddedFonts } from "./embedded-fonts.ts";
 
 export async function openPptx(bytes: Uint8Array): Promise<OpenedPptx> {
+  refuseInflatedMarkup(bytes);
   const archive = await PackageArchive.open(bytes);
   refuseOversizedMarkup(archive, bytes.length);
   refuseMultipliedSlides(archive);

@@ -7,7 +7,7 @@ import {
   type SlideParseContext,
 } from "../model/index.ts";
 import type { PackageArchive } from "../package/index.ts";
-import { parseShapeNode } from "./dispatch.ts";
+import { shapeReader } from "./dispatch.ts";
 import { type SlideInheritance, slideInheritanceCtx } from "./inheritance.ts";
 import { slidePosition } from "./part-readings.ts";
 import { readVmlPreviews } from "./related-parts.ts";
@@ -73,10 +73,11 @@ export function parseDecorations(
   ctx: SlideParseContext,
   { hfTypes = [], hideShapes = false, slideNum }: DecorationOptions = {},
 ): SlideElement[] {
+  const readShape = shapeReader(ctx);
   return (template?.shapes ?? []).flatMap((shape, index) => {
     const wanted = shape.holdsPlaceholder ? hfTypes.length > 0 : !hideShapes;
     const node = wanted ? shape.node() : undefined;
-    const element = node && parseShapeNode(node, detachedAnchor(-(index + 1)), ctx);
+    const element = node && readShape(node, detachedAnchor(-(index + 1)));
     if (!element || (element.type === "passthrough" && !element.previewPicture)) return [];
     if (shape.holdsPlaceholder && !hfTypes.includes(placeholderType(element) ?? "")) return [];
     if (slideNum !== undefined) substituteSlideNum(element, slideNum);

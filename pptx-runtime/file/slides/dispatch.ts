@@ -1,6 +1,7 @@
 /** Hands each child of a shape tree or a group to the reader of its kind. */
 
 import type { XmlElement } from "../../../ooxml/index.ts";
+import { sumOf } from "../../../shared/index.ts";
 import {
   detachedAnchor,
   type ElementAnchor,
@@ -16,6 +17,8 @@ import {
 import { graphicFramePassthrough } from "./graphic-frame.ts";
 import { parseGroup } from "./group.ts";
 
+const MAX_TEXT_LENGTH = 50_000;
+
 interface ElementKind {
   /** The child that holds the element's non-visual properties. */
   readonly nvPr: string;
@@ -30,8 +33,29 @@ const ELEMENT_KINDS: ReadonlyMap<string, ElementKind> = new Map<string, ElementK
   ["p:cxnSp", { nvPr: "p:nvCxnSpPr", parse: parseConnector }],
 ]);
 
+/**
+ * Reads the shapes of one part in turn. Text beyond all that a slide has room for takes minutes to lay out and draw, so the
+ * shapes that have it are kept and shown by their places alone.
+ */
+export function shapeReader(ctx: SlideParseContext): (node: XmlElement, anchor: ElementAnchor) => SlideElement {
+  let textLeft = MAX_TEXT_LENGTH;
+  return (node, anchor) => {
+    const length = textLengthOf(node);
+    if (length > textLeft) {
+      const frame = node.child("p:xfrm");
+      return { ...silentPassthrough(anchor, node), noChip: false, ...(frame && { transform: parseXfrm(frame) }) };
+    }
+    textLeft -= length;
+    return parseShapeNode(node, anchor, ctx);
+  };
+}
+
+function textLengthOf({ text, children }: XmlElement): number {
+  return text.length + sumOf(children.map(textLengthOf));
+}
+
 /** Always gives an element, so that the text of what is hidden, empty or unknown is still there to be saved. */
-export function parseShapeNode(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): SlideElement {
+function parseShapeNode(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): SlideElement {
   if (node.name === "mc:AlternateContent") return parseAlternateContent(node, anchor, ctx);
   const kind = ELEMENT_KINDS.get(node.name);
   return kind && node.isGiven && !isHidden(node, kind)

@@ -5,7 +5,7 @@ import { compact } from "../../../shared/index.ts";
 import type { SlideElement, SlideModel, SlideParseContext } from "../model/index.ts";
 import { scanSlide } from "../xml/index.ts";
 import { inheritedBackground, parseBackground } from "./background.ts";
-import { parseShapeNode } from "./dispatch.ts";
+import { shapeReader } from "./dispatch.ts";
 import { controlPreviews } from "./frame-previews.ts";
 
 export interface SlideSource {
@@ -40,10 +40,11 @@ function parseShapeTree(
 ): Pick<SlideModel, "bodyPrefix" | "bodySuffix" | "elements"> {
   const parseElement = shapeParser(xml);
   const elements: SlideElement[] = [];
+  const readShape = shapeReader(ctx);
   const scan = scanSlide(xml, (start) => {
     const node = parseElement(start);
     const originalXml = sliceSpan(xml, node);
-    elements.push(parseShapeNode(node, { spIndex: elements.length, originalXml, range: [start, node.end] }, ctx));
+    elements.push(readShape(node, { spIndex: elements.length, originalXml, range: [start, node.end] }));
     return node.end;
   });
   for (const { anchor } of elements) {

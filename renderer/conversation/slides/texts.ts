@@ -27,7 +27,10 @@ export const t = defineMessages({
   reopen: ["重新打开", "Open again"],
   released: ["演示文稿已关闭", "The presentation is closed"],
   reclaimed: ["为节省内存，已自动保存并关闭。", "It was saved and closed to free memory."],
-  notStarted: ["编辑器未能启动。", "The editor could not start."],
+  notStarted: [
+    "编辑器未能打开它，文件可能已损坏，或内容过多。",
+    "The editor could not open it. The file may be damaged, or hold too much.",
+  ],
   restoreCopy: ["恢复原稿", "Restore the base copy"],
 
   stillInUse: ["文稿仍有任务", "A task is still using the presentation"],

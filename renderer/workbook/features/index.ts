@@ -12,7 +12,7 @@ export { linkOfCell } from "./links/cell-link.ts";
 export { followLinkClicks, openCellLink } from "./links/open-link.ts";
 export { installPastedLinks } from "./links/pasted-links.ts";
 export { applyHyperlinkOp, setCellLink } from "./links/set-link.ts";
-export { installFileNames, nameReference } from "./names.ts";
+export { installFileNames, MAX_GRID_NAMES, nameReference } from "./names.ts";
 export { installFileNotes, setCellNote } from "./notes.ts";
 export { effectivePageSetup, pageSetupChange } from "./page-setup.ts";
 export {

@@ -1,11 +1,13 @@
-import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-formula";
+import { IDefinedNamesService } from "@univerjs/engine-formula";
 import { SCOPE_WORKBOOK_VALUE_DEFINED_NAME } from "@univerjs/sheets";
 import { parseArea } from "../../../shared/workbook/index.ts";
 import { readFormulaReferences } from "../../../xlsx-runtime/formulas/index.ts";
-import { applyMutation, type GridRuntime, withWriteFlags } from "../grid/index.ts";
+import type { GridRuntime } from "../grid/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 
 const BUILT_IN = /^_xlnm/i;
+/** Old workbooks drag thousands of dead names along. The grid lists each of them wherever a formula is typed. */
+export const MAX_GRID_NAMES = 20_000;
 
 /** The grid tells a formula from a reference by its sign. */
 export function nameReference(formula: string): string {
@@ -14,28 +16,24 @@ export function nameReference(formula: string): string {
   return isReference ? formula : `=${formula}`;
 }
 
-/** Names of single sheets stay with the file, and so do those that the grid doesn't take. */
-export function installFileNames(runtime: GridRuntime, lazy: LazyWorkbook): void {
+/**
+ * Names of single sheets stay with the file, and so do those that the grid doesn't take. It gets them all at once: after
+ * each one it would go over all those before.
+ */
+export function installFileNames({ univer }: GridRuntime, lazy: LazyWorkbook): void {
   const unitId = unitIdOf(lazy.file);
-  const names = runtime.univer.__getInjector().get(IDefinedNamesService);
+  const service = univer.__getInjector().get(IDefinedNamesService);
+  const ofWorkbook = lazy.file.definedNames.flatMap(({ name, formula, sheetIndex }, at) =>
+    sheetIndex !== undefined || BUILT_IN.test(name) ? [] : { id: `file-name-${at}`, name: name.trim(), formula },
+  );
+  const names = ofWorkbook.slice(0, MAX_GRID_NAMES).map(({ formula, ...entry }) => ({
+    ...entry,
+    formulaOrRefString: nameReference(formula).trim(),
+    localSheetId: SCOPE_WORKBOOK_VALUE_DEFINED_NAME,
+  }));
+  const earlier = service.getDefinedNameMap(unitId);
+  service.registerDefinedNames(unitId, { ...earlier, ...Object.fromEntries(names.map((entry) => [entry.id, entry])) });
   lazy.uninstalledDefinedNames.clear();
-  withWriteFlags(["file"], () => {
-    for (const [at, { name, formula, sheetIndex }] of lazy.file.definedNames.entries()) {
-      if (sheetIndex !== undefined || BUILT_IN.test(name)) continue;
-      const formulaOrRefString = nameReference(formula);
-      try {
-        applyMutation(runtime, SetDefinedNameMutation.id, {
-          unitId,
-          id: `file-name-${at}`,
-          name,
-          formulaOrRefString,
-          localSheetId: SCOPE_WORKBOOK_VALUE_DEFINED_NAME,
-        });
-      } catch {
-        // It counts as not taken below.
-      }
-      if (names.getValueByName(unitId, name)?.formulaOrRefString !== formulaOrRefString)
-        lazy.uninstalledDefinedNames.add(name);
-    }
-  });
+  for (const { id, name } of ofWorkbook)
+    if (service.getValueByName(unitId, name)?.id !== id) lazy.uninstalledDefinedNames.add(name);
 }

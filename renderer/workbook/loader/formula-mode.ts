@@ -1,5 +1,6 @@
 import { sumOf } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import { MAX_GRID_NAMES } from "../features/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 
 /** About half a gigabyte in the grid. */
@@ -13,6 +14,7 @@ export function fitsIntoGrid({ sheets }: Pick<WorkbookFile, "sheets">): boolean 
 }
 
 /** Known once all of them were read. */
-export function canGridCompute({ formulaText }: LazyWorkbook): boolean {
-  return sumOf([...formulaText.values()].map((formulas) => formulas.size)) <= MAX_FORMULAS;
+export function canGridCompute({ formulaText, file }: LazyWorkbook): boolean {
+  const count = sumOf([...formulaText.values()].map((formulas) => formulas.size));
+  return count <= MAX_FORMULAS && file.definedNames.length <= MAX_GRID_NAMES;
 }

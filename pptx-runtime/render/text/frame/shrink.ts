@@ -18,6 +18,8 @@ const SHRINK_STEPS: readonly Shrinkage[] = [
 ];
 /** Text may be this much too tall before it shrinks at all. */
 const OVERFLOW_ALLOWANCE = 1.03;
+/** What is this many times too tall fits at no step, and each would cost as much as the first. */
+const HOPELESS_OVERFLOW = 10;
 
 export function storedShrinkage({ autofit, fontScale = 1, lnSpcReduction = 0 }: TextBodyModel): Shrinkage {
   return autofit === "shrink" ? { fontScale, lnSpcReduction } : { fontScale: 1, lnSpcReduction: 0 };
@@ -32,8 +34,10 @@ export function shrinkToFit(
   const stored = storedShrinkage(body);
   let result = { stack: layOut(stored), shrinkage: stored };
   const mayShrink = body.autofit === "shrink" && body.fontScale === undefined;
-  if (!mayShrink || fitSpan(result.stack) <= targetHeight * OVERFLOW_ALLOWANCE) return result;
-  for (const { fontScale, lnSpcReduction } of SHRINK_STEPS) {
+  const span = fitSpan(result.stack);
+  if (!mayShrink || span <= targetHeight * OVERFLOW_ALLOWANCE) return result;
+  const steps = span > targetHeight * HOPELESS_OVERFLOW ? SHRINK_STEPS.slice(-1) : SHRINK_STEPS;
+  for (const { fontScale, lnSpcReduction } of steps) {
     const shrinkage = { fontScale, lnSpcReduction: Math.max(lnSpcReduction, stored.lnSpcReduction) };
     result = { stack: layOut(shrinkage), shrinkage };
     if (fitSpan(result.stack) <= targetHeight) break;

@@ -1,0 +1,28 @@
+/** Reads one document after the other, for `read-apart.ts`. */
+import { parentPort } from "node:worker_threads";
+import { parseOpenXmlAttachment } from "../../ooxml/index.ts";
+import { errorMessage } from "../../shared/index.ts";
+import { pdfText, scannedPages } from "./pdf.ts";
+import type { Answer, Reader, Request } from "./read-apart.ts";
+
+const READERS = {
+  pdfText,
+  scannedPages,
+  parseOpenXmlAttachment,
+  // Most documents are none, and it brings much along.
+  workbookText: async (bytes: Uint8Array, name: string) =>
+    (await import("./workbook-text.ts")).workbookText(bytes, name),
+};
+export type Readers = typeof READERS;
+
+async function read({ reader, given }: Request<Reader>): Promise<Answer<Reader>> {
+  try {
+    // They belong together, which the types can't follow through a union.
+    const work = READERS[reader] as (...given: unknown[]) => ReturnType<Readers[Reader]>;
+    return { result: await work(...given) };
+  } catch (error) {
+    return { error: errorMessage(error) };
+  }
+}
+
+parentPort?.on("message", async (request) => parentPort?.postMessage(await read(request)));

@@ -1,0 +1,38 @@
+/**
+ * Documents are read on a thread of their own. This process answers every page and the desktop's watchdog, and a small
+ * file can name three million things.
+ */
+import { startThread, WorkThread } from "../../pptx-runtime/host-services/index.ts";
+import { errorCode } from "../../shared/index.ts";
+import type { Readers } from "./document.worker.ts";
+
+const LONGEST_MS = 60_000;
+const MAX_HEAP_MB = 1024;
+const TOO_MUCH = "This file takes too long or too much memory to read. Ask the person for a smaller one";
+
+export type Reader = keyof Readers;
+export interface Request<Name extends Reader> {
+  readonly reader: Name;
+  readonly given: Parameters<Readers[Name]>;
+}
+export type Answer<Name extends Reader> =
+  { readonly result: Awaited<ReturnType<Readers[Name]>> } | { readonly error: string };
+
+const thread = new WorkThread<Request<Reader>, Answer<Reader>>(
+  () => startThread("document", import.meta.url, { resourceLimits: { maxOldGenerationSizeMb: MAX_HEAP_MB } }),
+  LONGEST_MS,
+);
+
+/** Fails with words for the model. */
+export async function readApart<Name extends Reader>(
+  reader: Name,
+  given: Parameters<Readers[Name]>,
+  signal?: AbortSignal,
+): Promise<Awaited<ReturnType<Readers[Name]>>> {
+  const answer = await thread.ask({ reader, given }, signal).catch((cause) => {
+    const isTooMuch = cause?.name === "TimeoutError" || errorCode(cause) === "ERR_WORKER_OUT_OF_MEMORY";
+    throw isTooMuch && !signal?.aborted ? new Error(TOO_MUCH, { cause }) : cause;
+  });
+  if ("error" in answer) throw new Error(answer.error);
+  return answer.result as Awaited<ReturnType<Readers[Name]>>;
+}
