@@ -4,6 +4,6 @@ export type { ToolResult } from "./mcp-connection.ts";
 export type { OpenDocument } from "./open-document.ts";
 export { OFFICE_ROUTES } from "./routes.ts";
 export { SlidesServer } from "./slides/slides-server.ts";
-export { TurnSlides } from "./slides/turn-slides.ts";
+export { BLANK_DECK, TurnSlides } from "./slides/turn-slides.ts";
 export { TurnWorkbook } from "./workbooks/turn-workbook.ts";
 export { WorkbookServer } from "./workbooks/workbook-server.ts";

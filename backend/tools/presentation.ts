@@ -5,9 +5,13 @@ import { dirname, join } from "node:path";
 import { z } from "zod";
 import type { AgentToolDef } from "../../ai-core/index.ts";
 import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { SLIDE_STYLES } from "../../shared/slide-styles/index.ts";
 import { copyUnderFreeName, isOriginal, liesIn, makeFolder } from "../files/index.ts";
+import { BLANK_DECK } from "../office/index.ts";
 import { allowWebFile, fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type Tool, type ToolContext } from "./tool.ts";
+
+const STYLES = SLIDE_STYLES.map(({ id, suits }) => `${id}: ${suits}.`).join(" ");
 
 export const openPresentation = defineTool({
   name: "open_pptx",
@@ -15,16 +19,22 @@ export const openPresentation = defineTool({
     "Opens a presentation in the editor beside the conversation, and gives you the tools to read and edit it. A file in output/ is edited in place. One in input/ stays as it is: its edits are saved under a new name in output/, which is the one to go on from. A presentation that you had open is saved and delivered first.",
   input: z.object({
     workingPath: pathInput,
-    createIfMissing: z.boolean().optional().describe("Makes a blank 16:9 deck at a new path in output/"),
-    slideCount: z.int().min(1).max(50).optional().describe("The blank pages of a new deck; 1 unless stated"),
+    createIfMissing: z.boolean().optional().describe("Makes a new 16:9 deck at a new path in output/"),
+    style: z
+      .enum([BLANK_DECK, ...SLIDE_STYLES.map(({ id }) => id)])
+      .optional()
+      .describe(
+        `The look of a new deck, whose pages compose_deck then makes. ${STYLES} The person's own choice goes before yours. "${BLANK_DECK}", for a poster or a page of your own design, has no look`,
+      ),
+    slideCount: z.int().min(1).max(50).optional().describe("The pages of a blank deck; 1 unless stated"),
   }),
   async run({ workingPath: asked, ...creation }, context) {
     const { path, workingPath } = await workingCopy(context, asked);
     const isNew = creation.createIfMissing && liesIn(join(context.thread.projectPath, "output"), workingPath);
     if (isNew) await makeFolder(dirname(workingPath));
     else await fileStatus(workingPath, path);
-    const style = await context.slides.open({ workingPath, ...creation }, context.signal);
-    return [`${path} is open. Begin with get_deck_outline.`, style].filter(Boolean).join("\n");
+    const next = await context.slides.open({ workingPath, ...creation }, context.signal);
+    return `${path} is open. ${next}`;
   },
 });
 

@@ -14,7 +14,7 @@ const WANTED: Readonly<Record<QuickAction, string>> = {
     "a written report: a Markdown file in output/ with a clear structure, which leads with its findings. Deliver it",
   数据表格: "a workbook with formulas that keep working: make it with open_xlsx",
   创意海报:
-    "a poster: a presentation of one page, which they can go on editing. Make it with open_pptx, by references/posters.md of the skill pptx-craft if you have it. Before anything else, give the page the shape that they name (3:4 unless they do) with apply_ops and the op setSlideSize alone, always 960 px wide. Few words, large and easy to read from afar. You can't take photographs: use theirs, or say that one is needed",
+    "a poster: a presentation of one page, which they can go on editing. Make it with open_pptx in the style blank, by references/posters.md of the skill pptx-craft if you have it. Before anything else, give the page the shape that they name (3:4 unless they do) with apply_ops and the op setSlideSize alone, always 960 px wide. Few words, large and easy to read from afar. You can't take photographs: use theirs, or say that one is needed",
   音乐生成:
     "a piece of music: make it with a tool or a skill for that, and deliver its file. If you have none, say so and offer the lyrics alone",
 };

@@ -2,7 +2,7 @@
  * What agents' tools write: composed pages, charts and tables in the page's style, replaced texts, restyled titles and
  * generated pages. The builders work out all geometry and answer with ops; they apply nothing.
  */
-export { type ContentBlock, deckPlanPageSchema } from "./blocks/content-block.ts";
+export { type ContentBlock, deckPlanPageSchema, isPlain, type PlainBlock } from "./blocks/content-block.ts";
 export { buildChartBlockOps, buildTableBlockOps, chartMarkColors, isColoredByCategory } from "./blocks/data-blocks.ts";
 export { resolveBlockRegion } from "./blocks/placement.ts";
 export { leastTableHeight } from "./blocks/table-fit.ts";
@@ -23,11 +23,14 @@ export {
   pagePlanCellsForShell,
   pagePlanRolesForShell,
   planEntries,
+  planWithin,
   type ShellExpectation,
 } from "./deck/page-plan.ts";
 export { validateDeckPagePlan, validatePagePlan } from "./deck/page-plan-rules.ts";
 export { deckCanvasSchema, roleBackgroundOps, roleBackgroundsFileSchema } from "./deck/role-backgrounds.ts";
 export { planDeckStructure, planShell } from "./deck/structure.ts";
+export { designedPages } from "./designed/designed-deck.ts";
+export { type PackLook, packLookSchema } from "./designed/palette.ts";
 export { buildGeneratedPagePptx, type FetchedImage } from "./generated/page-deck.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";
 export { planNewPage } from "./pages/new-page.ts";

@@ -14,7 +14,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           categories: ["去年 Q3", "去年 Q4", "今年 Q1", "今年 Q2", "今年 Q3"],
           series: [{ name: "营业收入（亿元）", values: [3.0, 3.2, 3.4, 3.7, 4.2] }],
         },
-        marked: 4,
         figures: [
           ["+40%", "收入同比增长"],
           ["1,260 家", "付费客户"],
@@ -38,7 +37,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           ["华北", "1.00 亿", "0.92 亿", "92%", "两个大客户推迟到十月签约"],
           ["西部", "0.45 亿", "0.47 亿", "104%", "首次完成季度目标"],
         ],
-        shares: [1.2, 1.5, 1.5, 1.3, 4],
       },
       {
         title: "第四季度分三步推进",
@@ -71,7 +69,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           categories: ["第一季度", "第二季度", "第三季度", "第四季度"],
           series: [{ name: "续约率（%）", values: [86, 88, 91, 93] }],
         },
-        marked: 3,
         figures: [
           ["412 家", "续约客户"],
           ["0.9 亿", "续约金额"],
@@ -140,7 +137,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           ["线下体验", "60 万", "20%", "60 个体验点，试饮 10 万杯"],
           ["公关与设计", "30 万", "10%", "首发活动和全套视觉"],
         ],
-        shares: [1.6, 1.2, 1, 3.6],
       },
     ],
   },
@@ -157,7 +153,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           categories: ["去年 Q1", "去年 Q2", "去年 Q3", "去年 Q4", "今年 Q1", "今年 Q2"],
           series: [{ name: "净利润（万元）", values: [720, 780, 800, 850, 880, 950] }],
         },
-        marked: 5,
         figures: [
           ["+22%", "净利润同比"],
           ["38.5%", "毛利率，回升 2.1 个百分点"],
@@ -186,7 +181,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           ["91–180 天", "200 万", "10%", "暂停新增授信，财务发函"],
           ["180 天以上", "80 万", "4%", "法务介入，计提坏账准备"],
         ],
-        shares: [1.5, 1.4, 1, 3.4],
       },
       {
         title: "下半年建议做好三件事",
@@ -230,7 +224,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           ["节目与主持", "3.2 万元", "请一位主持人，服装由各部门自选"],
           ["物料与摄影", "1.7 万元", "照片墙、签到牌和全程拍摄"],
         ],
-        shares: [1.5, 1.2, 4],
       },
       {
         title: "现在需要定下三件事",
@@ -282,7 +275,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           ["开发与测试", "许望", "技术方案、质量和上线"],
           ["业务代表", "周禾", "确认流程，组织客服培训"],
         ],
-        shares: [1.4, 1.1, 4],
       },
     ],
   },
@@ -299,7 +291,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           categories: ["钓鱼邮件", "弱密码", "误发文件", "陌生 U 盘"],
           series: [{ name: "占公司去年安全事件的比例（%）", values: [46, 22, 17, 15] }],
         },
-        marked: 0,
         figures: [
           ["46%", "来自钓鱼邮件"],
           ["11 分钟", "发出后就有人点开"],
@@ -355,7 +346,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           categories: ["立春", "春分", "立夏", "夏至", "立秋", "秋分", "立冬", "冬至"],
           series: [{ name: "北京的白昼（小时）", values: [10.2, 12.1, 14, 15, 14, 12.1, 10.3, 9.3] }],
         },
-        marked: 3,
         figures: [
           ["15 小时", "夏至，白天最长"],
           ["9.3 小时", "冬至，白天最短"],
@@ -371,7 +361,6 @@ export const DECKS: Readonly<Record<string, DeckContent>> = {
           ["白露", "白露身不露", "早晚天凉，要添衣服"],
           ["小雪", "小雪雪满天，来年必丰年", "雪能保温，也能带来水分"],
         ],
-        shares: [1, 2.6, 2.6],
       },
       {
         title: "小组活动：做一张自己的节气卡",

@@ -4,13 +4,12 @@
  */
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { extname, join } from "node:path";
-import { styledDeck } from "../../backend/office/slides/styled-deck.ts";
 import type { Example } from "../../shared/conversation/index.ts";
 import { slideStyle } from "../../shared/slide-styles/index.ts";
 import { documentCover, workbookCover } from "./covers.ts";
-import { coverOps, pageOps } from "./deck-pages.ts";
+import { composedDeck } from "./deck-pages.ts";
 import { DECKS } from "./decks.ts";
-import { coverOf, paintPages } from "./painting.ts";
+import { coverOf, paintDeck } from "./painting.ts";
 import { webPageCovers } from "./web-page-covers.ts";
 import { workbookFile } from "./workbook-file.ts";
 import { WORKBOOKS } from "./workbooks.ts";
@@ -30,8 +29,7 @@ function write(id: string, name: string, content: Uint8Array | string): void {
 for (const [id, deck] of Object.entries(DECKS)) {
   const style = slideStyle(deck.style);
   if (!style) throw new Error(`There is no style "${deck.style}"`);
-  const pages = [coverOps(deck, style), ...deck.pages.map((page) => pageOps(page, style))];
-  const pictures = await paintPages((await styledDeck(style)).bytes, pages);
+  const pictures = await paintDeck(await composedDeck(deck, style));
   for (const [at, picture] of pictures.entries()) write(id, `page-${at + 1}.webp`, picture);
   const [cover] = pictures;
   const shown = deck.pages.findIndex((page) => "chart" in page || "cards" in page);

@@ -1,11 +1,11 @@
 /** Runs the ops of an agent on a presentation with the program's own engine, and paints its pages. */
 import { createCanvas, loadImage } from "@napi-rs/canvas";
 import { normalizeOpUnits } from "../../pptx-runtime/agent-ops/index.ts";
-import { openPptx } from "../../pptx-runtime/file/index.ts";
+import { type OpenedPptx, openPptx } from "../../pptx-runtime/file/index.ts";
 import { NodeSlidesRenderResources } from "../../pptx-runtime/host-services/index.ts";
 import { type OpRecord, runTxn } from "../../pptx-runtime/ops/index.ts";
 import { paintSlide } from "../../pptx-runtime/paint/index.ts";
-import { buildRenderSlide } from "../../pptx-runtime/render/index.ts";
+import { buildRenderSlide, type RenderSlide } from "../../pptx-runtime/render/index.ts";
 import { nodePlatform, nodeScratch } from "../../pptx-runtime/testing/draw/node-canvas.ts";
 
 export const PAGE = { w: 1280, h: 720 } as const;
@@ -17,6 +17,7 @@ const COVER = { w: 640, h: 360 } as const;
 const PEEK = { x: 328, y: 230, w: 288, h: 162 } as const;
 
 const resources = new NodeSlidesRenderResources();
+await resources.ready();
 
 /** A page that the presentation doesn't have yet is added, and looks like the one before it. */
 export async function paintPages(deck: Uint8Array, pages: readonly (readonly OpRecord[])[]): Promise<Buffer[]> {
@@ -29,22 +30,26 @@ export async function paintPages(deck: Uint8Array, pages: readonly (readonly OpR
   ]);
   const { failures = [] } = runTxn(opened, { ops, detached: true });
   if (failures[0]) throw new Error(failures[0].error);
+  return paintDeck(opened);
+}
 
-  await resources.ready();
+export function paintDeck(opened: OpenedPptx): Promise<Buffer[]> {
   return Promise.all(
-    opened.deck.slides.map((slide, index) => {
-      const [metrics, media] = [resources.metrics(opened), resources.media(opened, slide.path)];
-      const tree = buildRenderSlide(slide, size, {
-        fitWidthPx: PAGE.w,
-        metrics,
-        media,
-        slideNo: index + 1,
-      });
+    renderedPages(opened).map((tree) => {
       const picture = nodeScratch(PAGE.w, PAGE.h);
       paintSlide({ ctx: picture.ctx, platform: nodePlatform, images: new Map() }, tree);
       return picture.canvas.encode("webp", QUALITY);
     }),
   );
+}
+
+export function renderedPages(opened: OpenedPptx): RenderSlide[] {
+  const { size, slides } = opened.deck;
+  const metrics = resources.metrics(opened);
+  return slides.map((slide, index) => {
+    const media = resources.media(opened, slide.path);
+    return buildRenderSlide(slide, size, { fitWidthPx: PAGE.w, metrics, media, slideNo: index + 1 });
+  });
 }
 
 /** Of a picture as large as a page. Below a presentation's title, one of its pages looks in. */

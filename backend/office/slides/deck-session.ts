@@ -2,14 +2,14 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout } from "node:timers/promises";
 import { z } from "zod";
-import { type AgentToolDef, asObject, type JsonObject } from "../../../ai-core/index.ts";
+import { type AgentToolDef, asObject, asText, type JsonObject } from "../../../ai-core/index.ts";
 import { LIVE_MCP_CAPABILITY_HEADER } from "../../../pptx-runtime/mcp/portable.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
 import type { ToolResult } from "../mcp-connection.ts";
 import { connectMcp, type McpConnection } from "../mcp-connection.ts";
-import { briefly, isForModels, isSpecial } from "./deck-tools.ts";
+import { briefly, isComposer, isForModels, isSpecial } from "./deck-tools.ts";
 import type { SlidesServer } from "./slides-server.ts";
 
 const KEEP_ALIVE_MS = 60_000;
@@ -50,9 +50,12 @@ export class DeckSession {
   /** As the last tool told it to the model. */
   #seen: SeenDeck | undefined;
   #hasBegunRun = false;
+  /** Known while it may be a template. */
+  #documentId = "";
   /** The special tools that the model asked for. */
   readonly #shown = new Set<string>();
   readonly #mcp: McpConnection;
+  readonly #templates: Map<string, JsonObject>;
   readonly #release: () => Promise<void>;
   /** The server refuses a second call of a lease while one runs. */
   readonly #calls = new AsyncMutex();
@@ -60,11 +63,13 @@ export class DeckSession {
 
   private constructor(
     mcp: McpConnection,
+    { templates }: SlidesServer,
     seen: SeenDeck | undefined,
     renew: () => Promise<void>,
     release: () => Promise<void>,
   ) {
     this.#mcp = mcp;
+    this.#templates = templates;
     this.#seen = seen;
     this.#release = release;
     // A model may think for longer than a lease lasts, and work for longer than a run may, which would be rolled back.
@@ -77,7 +82,10 @@ export class DeckSession {
     const release = () => server.release(capability);
     try {
       const mcp = await connectMcp(server.mcpUrl, { [LIVE_MCP_CAPABILITY_HEADER]: capability });
-      return new DeckSession(mcp, server.seenDecks.get(thread.id), () => server.renew(capability), release);
+      const seen = server.seenDecks.get(thread.id);
+      const session = new DeckSession(mcp, server, seen, () => server.renew(capability), release);
+      if (surface && server.templates.size > 0) await session.#recallTemplate();
+      return session;
     } catch (error) {
       await release();
       throw error;
@@ -102,16 +110,21 @@ export class DeckSession {
   }
 
   /** Answers where the presentation is shown. */
-  async open(request: JsonObject, signal: AbortSignal): Promise<SurfaceHandle | undefined> {
+  async open(request: JsonObject, signal: AbortSignal, composition?: JsonObject): Promise<SurfaceHandle | undefined> {
     const { output } = await this.#calls.run(() =>
       this.#mcp.call("open_pptx", { ...request, requestId: randomUUID() }, signal),
     );
-    return surfaceHandle.safeParse(asObject(JSON.parse(output)).surface).data;
+    const { documentId, surface } = asObject(JSON.parse(output));
+    this.#documentId = asText(documentId);
+    if (composition) this.#templates.set(this.#documentId, composition);
+    return surfaceHandle.safeParse(surface).data;
   }
 
   /** It can't be broken off: only when it has ended can the run be committed. */
-  call({ name }: AgentToolDef, input: JsonObject): Promise<ToolResult> {
-    const { properties, required } = asObject(this.#offered.find((tool) => tool.name === name)?.inputSchema);
+  call(tool: AgentToolDef, asked: JsonObject): Promise<ToolResult> {
+    const { name } = tool;
+    const input = isComposer(tool) ? { ...asked, ...this.#composition } : asked;
+    const { properties, required } = asObject(this.#offered.find((offered) => offered.name === name)?.inputSchema);
     const isWrite = "requestId" in asObject(properties);
     return this.#calls.run(async () => {
       if (name === "restore_ai_snapshot") await this.#commitRun();
@@ -121,9 +134,12 @@ export class DeckSession {
         const result = await (needsRevision ? this.#callOnPresent(name, input) : this.#mcp.call(name, input));
         this.#seen = metaOf(result.output) ?? this.#seen;
         this.isEdited ||= isWrite;
+        if (isComposer(tool)) this.#templates.delete(this.#documentId);
         return isEditedSince ? { ...result, output: result.output + EDITING_TOO } : result;
       } catch (error) {
         this.#seen = metaOf(errorMessage(error)) ?? this.#seen;
+        // Some of its pages are there, to go on from.
+        if (errorMessage(error).includes('"status":"incomplete"')) this.#templates.delete(this.#documentId);
         throw error;
       }
     });
@@ -150,12 +166,22 @@ export class DeckSession {
     await this.#release();
   }
 
+  get #composition(): JsonObject | undefined {
+    return this.#templates.get(this.#documentId);
+  }
+
+  /** An answer may have ended before it had composed the deck that it opened. What the person has edited is theirs. */
+  async #recallTemplate(): Promise<void> {
+    const { documentId, revision } = await this.#state();
+    if (revision === 0) this.#documentId = documentId;
+  }
+
   #isHidden(tool: AgentToolDef): boolean {
     return isSpecial(tool) && !this.#shown.has(tool.name);
   }
 
   get #offered(): readonly AgentToolDef[] {
-    return this.#mcp.tools.filter(isForModels);
+    return this.#mcp.tools.filter(this.#composition ? isComposer : isForModels);
   }
 
   /** The person may edit at any moment. A call that this overtook has changed nothing. */

@@ -10,9 +10,11 @@ const NOT_FOR_MODELS = new Set([
   "commit_ai_run",
   "cancel_ai_run",
   "save_pptx",
+  // The way to a deck from a template that takes a call for each page.
+  "prepare_slide_shell",
 ]);
-/** These build on a template pack beside the deck, which no project has. */
-const FOR_TEMPLATE_PACKS = new Set(["compose_deck", "prepare_slide_shell"]);
+/** It comes before all others on a new deck in a style, and has no use afterwards. */
+const COMPOSER = "compose_deck";
 /** All of them would fill a small model's window. These are shown once it asks for more. */
 const SPECIAL = new Set([
   "apply_semantic_theme",
@@ -65,6 +67,13 @@ interface Terse {
 
 /** The tools that are described at the greatest length, in as many words as a model needs that has the prompt's advice. */
 const TERSE: Readonly<Record<string, Terse>> = {
+  [COMPOSER]: {
+    description: `Make all pages of the new deck in one call. You say what each page says, in blocks; places, sizes and colours follow from the deck's style. The first block of a page is its title: {"kind":"text","role":"title"}.
+Roles: "cover" (title; subtitle: the message in one line; note: who and when). "toc" (numbered bullets), only from ten pages on. "section" (title, subtitle) before a chapter of several pages. "content". "closing" (title: what is to be decided or done; a subtitle or up to three bullets).
+A content page has one message, which its title states in a sentence of at most 30 Chinese characters or 12 words. Below it stand one or two blocks, a callout where the page comes to a conclusion, and a text with role "note" for the source. Its cell says what kind of page it is: 3 points (bullets, each as "word: what of it"), 4 peers (two to four cards), 5 figures (kpi), 6 a chart, with two or three bullets or kpi beside it, 7 a process (three to five cards), 8 dates (cards whose titles are the times), 9 a table. Choose by the content, with at least four kinds in a deck.
+Keep texts short: a card's body in one or two sentences, a bullet in one line.`,
+    hides: ["contentRegion", "canvas", "roleBackgrounds", "backgroundAssets", "rolePages", "templatePageCount", "look"],
+  },
   get_deck_outline: {
     description:
       "Start here: the canvas size, and per page its slideId and its elements with ids, px boxes and the beginning of their text. Indexes count from 0 (P1 is slideIndex 0).",
@@ -113,7 +122,11 @@ const TERSE: Readonly<Record<string, Terse>> = {
 };
 
 export function isForModels({ name }: AgentToolDef): boolean {
-  return !NOT_FOR_MODELS.has(name) && !FOR_TEMPLATE_PACKS.has(name);
+  return !NOT_FOR_MODELS.has(name) && name !== COMPOSER;
+}
+
+export function isComposer({ name }: AgentToolDef): boolean {
+  return name === COMPOSER;
 }
 
 export function isSpecial({ name }: AgentToolDef): boolean {
@@ -146,10 +159,13 @@ function tersely({ inputSchema, ...tool }: AgentToolDef): AgentToolDef {
     .filter((text) => keeps.some((heading) => text.startsWith(heading)));
   const schema = asObject(inputSchema);
   const properties = Object.entries(asObject(schema.properties)).filter(([name]) => !hides.includes(name));
+  const required = Array.isArray(schema.required)
+    ? schema.required.filter((name) => !hides.includes(String(name)))
+    : [];
   return {
     ...tool,
     description: [terse.description, ...kept].join("\n\n"),
-    inputSchema: { ...schema, properties: Object.fromEntries(properties) },
+    inputSchema: { ...schema, properties: Object.fromEntries(properties), required },
   };
 }
 

@@ -1,6 +1,7 @@
 /** The control routes of the slides editor's agent server, which runs in the desktop's main process. */
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
+import type { JsonObject } from "../../../ai-core/index.ts";
 import { LIVE_MCP_CAPABILITY_HEADER, LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../../pptx-runtime/mcp/portable.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
@@ -35,6 +36,8 @@ export class SlidesServer {
   readonly usage: UsageReports;
   /** By thread: a later answer goes by what an earlier one has seen, and the person may have edited in between. */
   readonly seenDecks = new Map<string, SeenDeck>();
+  /** By document: the decks that have only a template's pages so far, and what compose_deck needs to know of these. */
+  readonly templates = new Map<string, JsonObject>();
   readonly #processToken: string;
 
   constructor({ url, processToken }: EditorServerSettings) {

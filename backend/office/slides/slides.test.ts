@@ -77,14 +77,30 @@ test("a new deck is built in the editor, saved and delivered once, and one undo 
 });
 
 test("a new deck begins in the chosen style, also when it is made a message later", async () => {
-  const { client, id, run, begin, outputs, delivered } = await withEditor();
+  const { client, model, id, run, begin, outputs, delivered } = await withEditor();
   await begin([["list_files", {}]], {
     content: "[[quick_action:幻灯片]] 新品介绍",
     slides: { style: "jade", guided: true },
   });
   expect((await answered(client, id))?.content).toBe("好了。");
-  const [opened] = await run(NEW_DECK, page("市场"));
-  expect(opened).toMatch(/青玉.*#13866A/s);
+  const say = (role: string, text: string, ...more: string[]) => ({
+    role,
+    cell: 3,
+    blocks: [{ kind: "text", role: "title", text }, ...more.map((said) => ({ kind: "callout", text: said }))],
+  });
+  const pages = [
+    say("cover", "新品介绍"),
+    say("content", "四月上市", "价格：599 元"),
+    say("closing", "请定下首发渠道"),
+  ];
+  const offered = () => ["compose_deck", "append_slide"].filter((name) => model.requests.at(-1)?.tools.includes(name));
+  const [opened] = await run(NEW_DECK);
+  expect([opened, offered()]).toEqual([expect.stringContaining("青玉"), ["compose_deck"]]);
+  await begin([["compose_deck", { pages }], page("市场")], {
+    pptxSurface: { surfaceId: "新品.pptx", surfaceEpoch: 1 },
+  });
+  await outputs();
+  expect(offered()).toEqual(["append_slide"]);
   const [path = ""] = (await delivered())[0]?.paths ?? [];
   const { deck, archive } = await openPptx(readFileSync(path));
   const layouts = deck.slides.map((slide) =>
@@ -93,9 +109,11 @@ test("a new deck begins in the chosen style, also when it is made a message late
   expect(layouts.map((xml) => /<p:cSld name="([^"]*)/.exec(xml ?? "")?.[1])).toEqual([
     "封面",
     "标题和内容",
+    "封面",
     "标题和内容",
   ]);
   expect(archive.readText("ppt/theme/theme1.xml")).toContain("13866A");
+  expect(await textOf(path)).toMatch(/新品介绍.*四月上市.*599 元.*首发渠道.*市场/s);
   await begin([["open_pptx", { workingPath: "output/别的.pptx", createIfMissing: true }]], { slides: {} });
   expect((await outputs())[0]).not.toContain("style");
 });

@@ -33,6 +33,17 @@ interface Deck {
   isDelivered: boolean;
 }
 
+/** In place of a style: pages without anything on them. */
+export const BLANK_DECK = "blank";
+
+interface OpenRequest {
+  readonly workingPath: string;
+  readonly createIfMissing?: boolean;
+  readonly slideCount?: number;
+  /** Of a new one. */
+  readonly style?: string;
+}
+
 const NOT_SAVED_NOTICE = "演示文稿未能自动保存，请在编辑器中检查并保存。";
 
 export class TurnSlides implements OpenDocument {
@@ -111,29 +122,29 @@ export class TurnSlides implements OpenDocument {
   }
 
   /**
-   * Each presentation gets a lease of its own, so nothing of the one before has to be carried over. Answers what the
-   * model should know of a new one's style.
+   * Each presentation gets a lease of its own, so nothing of the one before has to be carried over. The style of a new
+   * one is the person's choice, or else the model's. Answers how the model goes on.
    */
-  async open(
-    request: { workingPath: string; createIfMissing?: boolean; slideCount?: number },
-    signal: AbortSignal,
-  ): Promise<string> {
+  async open({ style: wanted, ...request }: OpenRequest, signal: AbortSignal): Promise<string> {
     const { workingPath } = request;
     await this.deliverEdits();
     await this.#leave();
     const blank = existsSync(workingPath) ? undefined : workingPath;
-    const style = blank && request.createIfMissing ? slideStyle(this.#thread.slideStyle) : undefined;
+    const isStyled = blank && request.createIfMissing && wanted !== BLANK_DECK;
+    const style = isStyled ? (slideStyle(this.#thread.slideStyle) ?? slideStyle(wanted)) : undefined;
     // It brings the whole engine for presentations, for which the backend's start doesn't wait.
-    const styled = style && (await (await import("./styled-deck.ts")).styledDeck(style));
-    if (styled) await writeFile(workingPath, styled.bytes, { flag: "wx", mode: await newFileMode(workingPath) });
+    const pack = style && (await (await import("./style-pack.ts")).stylePack(style));
+    if (pack) await writeFile(workingPath, pack.template, { flag: "wx", mode: await newFileMode(workingPath) });
     const session = await this.#lease(undefined);
     this.#deck = { session, blank, paths: new Set([workingPath]), isDelivered: false };
     try {
-      const surface = await session.open(styled ? { workingPath } : compact(request), signal);
+      const surface = await session.open(pack ? { workingPath } : compact(request), signal, pack?.composition);
       await this.#server.usage.begin(this.#reply.invocationId, this.#thread.id, surface);
-      return styled?.notes ?? "";
+      return style
+        ? `It is in the style "${style.name[0]}", and has no pages yet: make them with compose_deck.`
+        : "Begin with get_deck_outline.";
     } catch (error) {
-      if (styled) await removeQuietly(workingPath);
+      if (pack) await removeQuietly(workingPath);
       await this.#leave();
       throw error;
     }

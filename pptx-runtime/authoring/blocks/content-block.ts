@@ -19,12 +19,45 @@ export const contentBlockSchema = z.discriminatedUnion("kind", [
     items: listOf(z.object({ title: text(60), body: text(300) }), 8),
     columns: z.literal([2, 3, 4]).optional(),
   }),
+  z
+    .object({
+      kind: z.literal("chart"),
+      chartKind: z.enum(["bar", "line", "area", "pie", "doughnut"]),
+      categories: z.array(text(80)).min(2).max(12),
+      series: listOf(z.object({ name: text(80), values: z.array(z.number()).min(2).max(12) }), 4),
+      caption: text(80).optional(),
+    })
+    .refine(({ categories, series }) => series.every(({ values }) => values.length === categories.length), {
+      error: "every series needs one value per category",
+    }),
+  z
+    .object({
+      kind: z.literal("table"),
+      headers: z.array(z.string().trim().max(40)).min(2).max(6),
+      rows: listOf(z.array(z.string().trim().max(80)).min(2).max(6), 10),
+      caption: text(80).optional(),
+    })
+    .refine(({ headers, rows }) => rows.every(({ length }) => length === headers.length), {
+      error: "every row needs one cell per header",
+    }),
 ]);
 
-export const deckPlanPageSchema = z.object({ role: text(40), blocks: z.array(contentBlockSchema).max(12) });
+export const deckPlanPageSchema = z.object({
+  role: text(40),
+  /** The page type. With it, the pages are their own page plan. */
+  cell: z.int().optional(),
+  blocks: z.array(contentBlockSchema).max(12),
+});
 
 export type TextBlockRole = z.infer<typeof textRoleSchema>;
 export type ContentBlock = z.infer<typeof contentBlockSchema>;
+/** What can be built on a template that says nothing of how its content looks. */
+export type PlainBlock = Exclude<ContentBlock, { kind: "chart" | "table" }>;
+
+export function isPlain(block: ContentBlock): block is PlainBlock {
+  return block.kind !== "chart" && block.kind !== "table";
+}
+
 export type BlockOf<Kind extends ContentBlock["kind"]> = Extract<ContentBlock, { kind: Kind }>;
 export type DeckPlanPage = z.infer<typeof deckPlanPageSchema>;
 

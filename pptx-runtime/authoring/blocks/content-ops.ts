@@ -3,7 +3,7 @@
 import { type BlockRegion, DEFAULT_TITLE_PT, type PageStyle } from "../../analysis/index.ts";
 import type { ParagraphModel } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
-import { type BlockOf, type ContentBlock, cardColumns, type TextBlockRole } from "./content-block.ts";
+import { type BlockOf, cardColumns, type PlainBlock, type TextBlockRole } from "./content-block.ts";
 import {
   BLOCK_INSET,
   type BlockContext,
@@ -29,7 +29,7 @@ const CENTERED = { align: "center" } as const;
 /** A cell of a grid: a heading above, further paragraphs below. */
 type Tile = readonly [head: ParagraphModel, ...rest: ParagraphModel[]];
 
-export function buildContentBlockOps(ctx: BlockContext, block: ContentBlock): OpRecord[] {
+export function buildContentBlockOps(ctx: BlockContext, block: PlainBlock): OpRecord[] {
   switch (block.kind) {
     case "text":
       return textOps(ctx, block);

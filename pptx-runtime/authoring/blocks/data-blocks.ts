@@ -38,6 +38,11 @@ export interface TableBlock {
   readonly caption?: string;
 }
 
+/** Columns of numbers are read from the right. */
+export function isNumber(text: string): boolean {
+  return NUMBER.test(text);
+}
+
 /** Otherwise a chart takes a colour for each series. */
 export function isColoredByCategory(kind: ChartBlock["chartKind"]): boolean {
   return kind === "pie" || kind === "doughnut";
@@ -91,7 +96,7 @@ export function buildTableBlockOps(
   const { captionRegion, plot } = partsOf(ctx, caption);
   const { header, body, band, fontSize: usualPt = style.detail?.fontSize ?? DEFAULT_DETAIL_PT } = style.table;
   const { fontSize, ...sizes } = fitTable([headers, ...rows], offsetOf(size, plot), usualPt);
-  const isNumeric = headers.map((_, col) => rows.every((row) => NUMBER.test(row[col] ?? "")));
+  const isNumeric = headers.map((_, col) => rows.every((row) => isNumber(row[col] ?? "")));
   const cells = (row: readonly string[], look: { color: string; bold: boolean }) =>
     row.map((text, col) => [paragraph(text, { fontSize, ...look }, { align: isNumeric[col] ? "right" : "left" })]);
   const addTable = {

@@ -1,7 +1,7 @@
 /** A page's blocks, stacked from the top of its content region. */
 import { sumOf } from "../../../shared/index.ts";
 import { type BlockRegion, bottomOf } from "../../analysis/index.ts";
-import { type ContentBlock, cardColumns } from "./content-block.ts";
+import { cardColumns, type PlainBlock } from "./content-block.ts";
 
 /** All in fractions of the slide's height. */
 const BLOCK_GAP = 0.02;
@@ -12,16 +12,16 @@ const MIN_SHRINK = 0.2;
 const ROUNDING = 1e-9;
 
 export interface PlannedBlock {
-  readonly block: ContentBlock;
+  readonly block: PlainBlock;
   readonly region: BlockRegion;
 }
 
 /** Blocks shrink together to fit. Those at the end that still find no room are left out. */
-export function layoutBlocks(blocks: readonly ContentBlock[], region: BlockRegion): PlannedBlock[] {
+export function layoutBlocks(blocks: readonly PlainBlock[], region: BlockRegion): PlannedBlock[] {
   const planned: PlannedBlock[] = [];
   let top = region.y;
   const room = () => Math.max(0, bottomOf(region) - top);
-  const place = (block: ContentBlock, height: number) => {
+  const place = (block: PlainBlock, height: number) => {
     if (room() > ROUNDING) planned.push({ block, region: { ...region, y: top, h: Math.min(height, room()) } });
     top += height + BLOCK_GAP;
   };
@@ -35,11 +35,11 @@ export function layoutBlocks(blocks: readonly ContentBlock[], region: BlockRegio
   return planned;
 }
 
-function isTitle(block: ContentBlock): boolean {
+function isTitle(block: PlainBlock): boolean {
   return block.kind === "text" && block.role === "title";
 }
 
-function blockHeightFraction(block: ContentBlock): number {
+function blockHeightFraction(block: PlainBlock): number {
   switch (block.kind) {
     case "text":
     case "callout":

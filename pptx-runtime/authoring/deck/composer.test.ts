@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { auditSlideLayout } from "../../analysis/index.ts";
 import {
-  type ContentBlock,
   contentRegionFraction,
+  type PlainBlock,
   planDeck,
   plannedContentOps,
   roleBackgroundOps,
@@ -13,13 +13,13 @@ import { applied, boxOf, SIZE } from "../testing/applied.ts";
 const canvas = { width: 1280, height: 720 };
 const contentRegion = contentRegionFraction({ x: 64, y: 120, cx: 1152, cy: 540 }, canvas);
 const STYLE = { accent: "#C2410C", card: { fill: "#F3F4F6", stroke: "#D1D5DB" } };
-const TITLE: ContentBlock = { kind: "text", role: "title", text: "Results" };
-const bullets = (count: number): ContentBlock => ({ kind: "bullets", items: Array(count).fill("Point") });
-const cards = (count: number): ContentBlock => ({
+const TITLE: PlainBlock = { kind: "text", role: "title", text: "Results" };
+const bullets = (count: number): PlainBlock => ({ kind: "bullets", items: Array(count).fill("Point") });
+const cards = (count: number): PlainBlock => ({
   kind: "cards",
   items: Array(count).fill({ title: "Card", body: "Words" }),
 });
-const plan = (blocks: ContentBlock[], region = contentRegion) =>
+const plan = (blocks: PlainBlock[], region = contentRegion) =>
   planDeck({ pages: [{ role: "content", blocks }] }, { contentRegion: region })[0]!;
 const stacked = ({ blocks }: ReturnType<typeof plan>) =>
   blocks.map(({ region }) => [region.y, region.h].map((share) => Number(share.toFixed(4))));
@@ -43,7 +43,7 @@ test("a block that finds no room is listed", () => {
 });
 
 test("every kind of block lands as a page that passes the audit", async () => {
-  const kpi: ContentBlock = {
+  const kpi: PlainBlock = {
     kind: "kpi",
     items: [
       { label: "Growth", value: "12%", note: "YoY" },

@@ -5,7 +5,7 @@ import type { BlockRegion, PageStyle } from "../../analysis/index.ts";
 import type { SlideSize } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
-import type { ContentBlock, DeckPlanPage } from "../blocks/content-block.ts";
+import type { ContentBlock, PlainBlock } from "../blocks/content-block.ts";
 import { buildContentBlockOps } from "../blocks/content-ops.ts";
 import { layoutBlocks, type PlannedBlock } from "../blocks/stacking.ts";
 import {
@@ -25,7 +25,7 @@ export const contentRegionInputSchema = z.object({
 });
 
 export interface DeckPlan {
-  readonly pages: readonly DeckPlanPage[];
+  readonly pages: readonly { readonly role: string; readonly blocks: readonly PlainBlock[] }[];
   readonly roleBackgrounds?: RoleBackgrounds;
 }
 

@@ -32,6 +32,12 @@ export function planEntries(plan: unknown): PlanEntry[] | undefined {
   return plan.pages.map((entry): PlanEntry => (isRecord(entry) ? entry : {})).sort((a, b) => place(a) - place(b));
 }
 
+/** Pages that name their types are a plan by themselves. */
+export function planWithin(pages: readonly { readonly role: string; readonly cell?: number | undefined }[]) {
+  if (pages.every(({ cell }) => cell === undefined)) return undefined;
+  return { pages: pages.map(({ role, cell }, place) => ({ index: place + 1, role, cell })) };
+}
+
 /** The plan is that of the finished deck, and may name more body pages than a shell has yet. */
 export function shellBodies(
   entries: readonly PlanEntry[],

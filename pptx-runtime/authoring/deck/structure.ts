@@ -5,7 +5,7 @@ import { GuidedError } from "../../ops/index.ts";
 import { PageOrder } from "./page-order.ts";
 import { CONTENT_ROLE, type ShellExpectation } from "./page-plan.ts";
 
-interface Template {
+export interface Template {
   readonly templatePageCount: number;
   /** The index of each role's page. */
   readonly rolePages: Readonly<Record<string, number>>;
@@ -106,7 +106,8 @@ function rolePage({ rolePages }: Template, role: string): number | undefined {
   return Object.hasOwn(rolePages, role) ? rolePages[role] : undefined;
 }
 
-function sourceIndex(template: Template, role: string): number | undefined {
+/** The page that stands for a role, or else that of ordinary content. */
+export function sourceIndex(template: Template, role: string): number | undefined {
   return rolePage(template, role) ?? rolePage(template, CONTENT_ROLE);
 }
 

@@ -8,11 +8,16 @@ import {
   contentRegionInputSchema,
   deckCanvasSchema,
   deckPlanPageSchema,
+  designedPages,
+  isPlain,
+  type PackLook,
   type PlannedPage,
+  packLookSchema,
   pagePlanCellsForDeck,
   planDeck,
   planDeckStructure,
   plannedContentOps,
+  planWithin,
   roleBackgroundOps,
   roleBackgroundsFileSchema,
   validateDeckPagePlan,
@@ -27,9 +32,9 @@ import { MAX_BATCH_OPS } from "../ops/deck-units.ts";
 import { applyBatches, assertPlanHolds, inBatches, listedPages } from "../packs/deck-building.ts";
 import { type RolePages, readChrome, readPagePlan, rolePagesOf } from "../packs/pack-files.ts";
 
-const DESCRIPTION = `Build a whole deck in one call from a declarative plan: it creates the pages and fills them. Call it once, right after open_pptx on the untouched template copy, instead of prepare_slide_shell. Each page has a role and up to 12 blocks (text, bullets, callout, kpi, cards); their geometry follows from the template's content region and page style, and backgrounds become native fills rather than a flattened picture.
+const DESCRIPTION = `Build a whole deck in one call from a declarative plan: it creates the pages and fills them. Call it once, right after open_pptx on the untouched template copy, instead of prepare_slide_shell. Each page has a role and up to 12 blocks (text, bullets, callout, kpi, cards, and with the look of a pack also chart and table); their geometry follows from the template's content region and page style, and backgrounds become native fills rather than a flattened picture.
 
-Pass contentRegion and canvas from template.json, and roleBackgrounds (the content of appearance/variants.json) unchanged. Register every background picture with register_asset first, and pass backgroundAssets, the map from asset_path to assetId. For a role-page template, first write page-plan.json beside the template.json copy: one entry per page with the same role, cell 3 to 9 for content pages, and at least 4 distinct cells.
+Pass contentRegion and canvas from template.json, and roleBackgrounds (the content of appearance/variants.json) unchanged. Register every background picture with register_asset first, and pass backgroundAssets, the map from asset_path to assetId. For a role-page template, first write page-plan.json beside the template.json copy, with one entry per page that has the same role, or give the pages their cells here: 3 to 9 for content pages, at least 4 distinct ones.
 
 Check droppedBlocks and skippedBackgroundLayers in the result: what is listed there is not in the deck. Afterwards refine single pages with apply_ops or execute_slide_script.`;
 
@@ -55,6 +60,11 @@ const args = {
     .optional()
     .describe("From role to 0-based template page; default: template.json's."),
   templatePageCount: z.int().min(1).optional().describe("Pages of the template copy; default: template.json's."),
+  look: packLookSchema
+    .optional()
+    .describe(
+      "How a pack dresses content. With it, texts go into the template's own places, and blocks share the page.",
+    ),
   expectedRevision: revisionSchema.optional(),
 };
 
@@ -93,6 +103,16 @@ export const composeDeckTool = defineTool({
   },
 });
 
+interface ComposedPage extends Pick<PlannedPage, "role" | "placement" | "droppedBlocks"> {
+  readonly ops: readonly OpRecord[];
+}
+
+interface Skipped {
+  readonly slideIndex: number;
+  readonly role: string;
+  readonly assetPath: string;
+}
+
 /** Everything that can refuse does so here, before the first write. */
 async function plan(request: Request, call: ToolCall) {
   const before = call.readSnapshot();
@@ -103,38 +123,93 @@ async function plan(request: Request, call: ToolCall) {
   );
   assertIsTemplateCopy(before, template);
   const roles = request.pages.map(({ role }) => role);
-  const pagePlan = template && (await readPagePlan(before.workingPath));
+  const pagePlan = template && (planWithin(request.pages) ?? (await readPagePlan(before.workingPath)));
   if (template) assertPlanHolds("compose_deck", validateDeckPagePlan(pagePlan, roles));
+  const cells = pagePlanCellsForDeck(pagePlan);
 
+  const skipped: Skipped[] = [];
+  const pages =
+    template && request.look
+      ? inPackLook(request, before, { template, look: request.look, cells })
+      : stacked(request, call, before, { template, card: chrome.card, onSkip: (layer) => skipped.push(layer) });
+  for (const [index, { role, ops }] of pages.entries()) {
+    if (ops.length <= MAX_BATCH_OPS) continue;
+    throw new ToolRefusal(
+      `page ${index + 1} ("${role}") needs ${ops.length} ops, above the ${MAX_BATCH_OPS}-op atomic batch limit; split it into fewer or smaller blocks.`,
+    );
+  }
+  // A page's ops stay in one batch, for they refer to one another.
+  const batchOps = inBatches([...structureOps(roles, template).map((op) => [op]), ...pages.map(({ ops }) => ops)]);
+  return { before, pages, batchOps, skipped, pagePlanCells: unlessEmpty(cells) };
+}
+
+function inPackLook(
+  { pages, contentRegion, canvas }: Request,
+  { slides, sizeEmu }: DeckSnapshot,
+  pack: { readonly template: RolePages; readonly look: PackLook; readonly cells: Readonly<Record<string, number>> },
+): ComposedPage[] {
+  const region = contentRegionFraction(contentRegion, canvas);
+  const designed = designedPages(pages, { ...pack, slides, region, size: sizeEmu });
+  refuseWhere(
+    designed.map(({ isUntitled }) => isUntitled),
+    'has no title. Begin its blocks with {"kind":"text","role":"title","text":…}',
+  );
+  refuseWhere(
+    designed.map(({ isCrowded }) => isCrowded),
+    "says more than it has room for, even in small type. Shorten its texts, or make two pages of it",
+  );
+  return designed.map(({ ops, dropped }, index) => {
+    const { role = CONTENT_ROLE, blocks = [] } = pages[index] ?? {};
+    const droppedBlocks = dropped.flatMap((blockIndex) => {
+      const kind = blocks[blockIndex]?.kind;
+      return kind ? [{ blockIndex, kind }] : [];
+    });
+    return { role, placement: "chrome", droppedBlocks, ops };
+  });
+}
+
+function refuseWhere(pages: readonly boolean[], what: string): void {
+  const numbers = pages.flatMap((holds, index) => (holds ? [index + 1] : []));
+  if (numbers.length > 0)
+    throw new ToolRefusal(`Nothing was built: page ${numbers.join(", ")} ${what}, and call compose_deck again.`);
+}
+
+/** On a template that says nothing of how its content looks: from the top down, in the style of its first page. */
+function stacked(
+  request: Request,
+  call: ToolCall,
+  before: DeckSnapshot,
+  pack: {
+    readonly template: RolePages | undefined;
+    readonly card: CardStyle | undefined;
+    readonly onSkip: (layer: Skipped) => void;
+  },
+): ComposedPage[] {
   const { slide } = requirePage(before, 0);
   const canvas = { width: slide.widthPx, height: slide.heightPx };
+  const plain = request.pages.map(({ role, blocks }) => ({ role, blocks: blocks.filter(isPlain) }));
+  if (plain.some(({ blocks }, index) => blocks.length < (request.pages[index]?.blocks.length ?? 0))) {
+    throw new ToolRefusal(
+      "compose_deck builds charts and tables only with the look of a pack. Leave them out, and add them afterwards with add_chart_to_slide and add_table_to_slide.",
+    );
+  }
   const pages = planDeck(
-    { pages: request.pages, roleBackgrounds: request.roleBackgrounds && { ...request.roleBackgrounds, canvas } },
+    { pages: plain, roleBackgrounds: request.roleBackgrounds && { ...request.roleBackgrounds, canvas } },
     { contentRegion: contentRegionFraction(request.contentRegion, request.canvas) },
   );
-  const style = withCardStyle(inferPageStyle(slide, inferDeckAccent(before.slides)), chrome.card, pages);
-  if (!request.roleBackgrounds) assertNoBackgroundNeeded(roles, template);
-
-  const skipped: { slideIndex: number; role: string; assetPath: string }[] = [];
-  const pageOps = pages.map((page, slideIndex) => {
+  const style = withCardStyle(inferPageStyle(slide, inferDeckAccent(before.slides)), pack.card, pages);
+  const roles = pages.map(({ role }) => role);
+  if (!request.roleBackgrounds) assertNoBackgroundNeeded(roles, pack.template);
+  return pages.map((page, slideIndex) => {
     const { role, background } = page;
-    const onSkip = (assetPath: string) => skipped.push({ slideIndex, role, assetPath });
+    const onSkip = (assetPath: string) => pack.onSkip({ slideIndex, role, assetPath });
+    const backgroundOps = roleBackgroundOps(slideIndex, background, request.backgroundAssets, onSkip);
     const ops = [
-      ...call.inDeckUnits(
-        roleBackgroundOps(slideIndex, background, request.backgroundAssets, onSkip),
-        "canvas_px",
-        before,
-      ),
+      ...call.inDeckUnits(backgroundOps, "canvas_px", before),
       ...plannedContentOps(slideIndex, page, before.sizeEmu, style),
     ];
-    if (ops.length <= MAX_BATCH_OPS) return ops;
-    throw new ToolRefusal(
-      `page ${slideIndex + 1} ("${role}") needs ${ops.length} ops, above the ${MAX_BATCH_OPS}-op atomic batch limit; split it into fewer or smaller blocks.`,
-    );
+    return { ...page, ops };
   });
-  // A page's ops stay in one batch, for they refer to one another.
-  const batchOps = inBatches([...structureOps(roles, template).map((op) => [op]), ...pageOps]);
-  return { before, pages, batchOps, skipped, pagePlanCells: unlessEmpty(pagePlanCellsForDeck(pagePlan)) };
 }
 
 function structureOps(roles: readonly string[], template: RolePages | undefined): OpRecord[] {

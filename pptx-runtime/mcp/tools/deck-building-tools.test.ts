@@ -5,6 +5,11 @@ import { agentOn } from "../testing/test-server.ts";
 
 const ROLES = ["cover", "toc", "content", "closing"];
 const ENDS = { includeCover: true, includeEnding: true };
+const LOOK = {
+  ...{ ground: "#FFFFFF", text: "#222222", strong: "#111111", soft: "#EEEEEE", marks: ["#1F6FEB"] },
+  ...{ cards: "filled", steps: "line", callout: "band", corners: "square" },
+};
+const LONG = { kind: "callout", text: "Word ".repeat(70) };
 const saying = (text: string, role = "content") => ({ role, blocks: [{ kind: "text", text }] });
 
 async function onTemplate(roles: string[], files: Record<string, string> = {}) {
@@ -71,6 +76,25 @@ test.each<[string, string[], object]>([
     "1 个 cards / kpi 块",
     ["a"],
     { pages: [{ role: "content", blocks: [{ kind: "kpi", items: [{ label: "a", value: "1" }] }] }] },
+  ],
+  [
+    "only with the look of a pack",
+    ["a"],
+    { pages: [{ role: "content", blocks: [{ kind: "table", headers: ["a", "b"], rows: [["1", "2"]] }] }] },
+  ],
+  [
+    "page 1 has no title",
+    ["a"],
+    { pages: [{ role: "content", cell: 3, blocks: [] }], rolePages: { content: 0 }, look: LOOK },
+  ],
+  [
+    "page 1 says more than",
+    ["a"],
+    {
+      pages: [{ role: "content", cell: 3, blocks: [{ kind: "text", text: "a" }, ...Array(9).fill(LONG)] }],
+      rolePages: { content: 0 },
+      look: LOOK,
+    },
   ],
   ["需要与之一致的 page-plan.json", ["a"], { pages: [saying("a")], rolePages: { content: 0 } }],
   [

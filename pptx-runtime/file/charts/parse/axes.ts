@@ -81,6 +81,7 @@ function readTickLabels(axis: XmlElement, theme: MaybeTheme): ChartAxisModel {
   const rotation = axis.at("c:txPr", "a:bodyPr")?.int("rot");
   return {
     tickLblHidden: flag(val(axis, "c:tickLblPos") === "none"),
+    tickLblLow: flag(val(axis, "c:tickLblPos") === "low"),
     labelColor: solidColor(text, theme),
     labelSizePt: size && size / HUNDREDTHS_PER_POINT,
     labelBold: flag(boldOf(text)),

@@ -54,6 +54,8 @@ export interface AxisLayout {
   /** A finished `c:title` and `c:numFmt`. */
   readonly captionXml?: string;
   readonly crosses?: "max";
+  /** Its labels keep clear of bars that reach below zero. */
+  readonly labelsAtEdge?: boolean;
 }
 
 /** The children of an axis element, in the order of the schema. */
@@ -65,6 +67,7 @@ export function axisChildren(axis: AxisLayout): string[] {
     settingsXml({ axPos: axis.side }),
     axis.gridlines ? chartTag("majorGridlines") : "",
     axis.captionXml ?? "",
+    settingsXml({ tickLblPos: axis.labelsAtEdge ? "low" : undefined }),
     settingsXml({ crossAx: axis.crossing, crosses: axis.crosses }),
   ].filter(Boolean);
 }

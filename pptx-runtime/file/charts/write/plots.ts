@@ -103,6 +103,7 @@ function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): str
       crossing: VALUE_AXIS,
       side: isHorizontal ? "l" : "b",
       captionXml: titleXml(chart.catAxisTitle),
+      labelsAtEdge: chart.series.some(({ values }) => values.some((value) => (value ?? 0) < 0)),
     }) +
     axisXml("valAx", {
       id: VALUE_AXIS,

@@ -149,6 +149,8 @@ export interface ChartAxisModel {
   isDate?: true;
 
   tickLblHidden?: true;
+  /** The tick labels stand at the edge of the plot, wherever the axes cross. */
+  tickLblLow?: true;
   /** The tick labels carry the baseline that marks chart text as hidden. */
   tickLblGarbage?: true;
   labelColor?: string;

@@ -2,6 +2,7 @@ import type { Decoration, PageDesign, SlideStyle, TextPlace } from "../../../../
 
 /** Lines of text, as shares of the room's width. */
 const LINES = [0.86, 0.94, 0.62];
+const BARS_WIDTH = 460;
 
 interface ThumbnailProps {
   readonly style: SlideStyle;
@@ -38,17 +39,17 @@ export function StyleThumbnail({ style, of, title }: ThumbnailProps) {
             width={width * 0.5 * share}
             height={18}
             rx={9}
-            fill={colors.dk1}
+            fill={colors[content.color]}
             opacity={0.25}
           />
         ))}
-      {of === "page" && <Bars colors={colors} x={x + width * 0.6} bottom={600} />}
+      {of === "page" && <Bars colors={colors} x={x + width - BARS_WIDTH} bottom={600} />}
     </svg>
   );
 }
 
-function anchorOf({ frame: [x, y, width, height], isCentered }: TextPlace) {
-  const baseline = y + height * 0.8;
+function anchorOf({ frame: [x, y, width, height], size, isCentered, isAtTop }: TextPlace) {
+  const baseline = isAtTop ? y + size * 1.4 : y + height * 0.8;
   return isCentered ? { x: x + width / 2, y: baseline, textAnchor: "middle" as const } : { x, y: baseline };
 }
 

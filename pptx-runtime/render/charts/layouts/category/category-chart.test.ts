@@ -27,6 +27,12 @@ it("stacks by sign, skips zero, and hangs the category labels from the zero line
   );
 });
 
+it("keeps category labels off the bars below zero where the file places them low", () => {
+  const node = draw([[5], [-3]], { grouping: "stacked", catAxis: { tickLblLow: true } });
+  const lowest = Math.max(...node.bars.map(({ y, h }) => y + h));
+  expect(labelOf(node, "A").y).toBeGreaterThan(lowest);
+});
+
 it("plots shares but labels values in a percent stack", () => {
   const node = draw([[1], [3]], { grouping: "percentStacked", dataLabels: true, plotLayout });
   expect(node.bars.map(({ h }) => h)).toEqual(near(80, 240));

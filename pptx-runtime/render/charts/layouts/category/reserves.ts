@@ -85,7 +85,7 @@ function valueLabelWidth(canvas: ChartCanvas, { ticks }: AxisScale): number {
 }
 
 function mayLabelAtZero({ model }: ChartCanvas, { min, max }: AxisScale): boolean {
-  const needsBottom = model.categoryGroups?.length || model.plotLayout || model.pseudo3D;
+  const needsBottom = model.catAxis?.tickLblLow || model.categoryGroups?.length || model.plotLayout || model.pseudo3D;
   return min < 0 && max > 0 && reservesLabels(model.catAxis) && !needsBottom;
 }
 

@@ -1,0 +1,75 @@
+import { expect, test } from "vitest";
+import { agentOn } from "../../../pptx-runtime/mcp/testing/test-server.ts";
+import { SLIDE_STYLES } from "../../../shared/slide-styles/index.ts";
+import { stylePack } from "./style-pack.ts";
+
+const titled = (role: string, text: string, cell?: number, ...blocks: object[]) => ({
+  title: text,
+  role,
+  cell,
+  blocks: [{ kind: "text", role: "title", text }, ...blocks],
+});
+const cards = ["选址", "筹备", "开业"].map((title, at) => ({
+  title,
+  body: `第 ${at + 1} 月：比较三处铺面，看客流和租金`,
+}));
+const kpi = {
+  kind: "kpi",
+  items: [
+    { label: "季度收入", value: "4,820 万", note: "目标 4,600 万" },
+    { label: "续约率", value: "86%" },
+  ],
+};
+const chart = {
+  kind: "chart",
+  chartKind: "bar",
+  categories: ["华东", "华南", "华北"],
+  series: [{ name: "利润", values: [420, 218, -60] }],
+  caption: "万元",
+};
+const PAGES = [
+  titled("cover", "三号产线自动化改造项目复盘", undefined, {
+    kind: "text",
+    role: "subtitle",
+    text: "晚了六周，学到三件事",
+  }),
+  titled("toc", "目录", undefined, { kind: "bullets", numbered: true, items: ["成效", "问题", "计划"] }),
+  titled("section", "成效"),
+  titled("content", "Revenue and renewals beat their targets", 5, kpi, {
+    kind: "text",
+    role: "note",
+    text: "Source: finance",
+  }),
+  titled("content", "华南半年翻倍", 6, chart, { kind: "bullets", items: ["新网点：五月开业", "老客户：续约率 91%"] }),
+  titled("content", "三个理由", 4, { kind: "cards", items: cards }),
+  titled("content", "分三步走", 7, { kind: "cards", items: cards }, { kind: "callout", text: "今天就要决定" }),
+  titled("content", "三个节点", 8, { kind: "cards", items: cards }),
+  titled("content", "各区的目标", 9, {
+    kind: "table",
+    headers: ["", "目标"],
+    rows: [
+      ["华东", "1,350"],
+      ["华南", "1,100"],
+    ],
+  }),
+  titled("closing", "请批准两项授权", undefined, { kind: "bullets", items: ["年度框架协议", "选址预算 120 万"] }),
+];
+
+test.each(SLIDE_STYLES)(
+  "a deck in the style $id has everything that was planned, and passes the audit",
+  async (style) => {
+    const { template, composition } = await stylePack(style);
+    const { agent, snapshot, texts } = await agentOn(template);
+    const { json } = await agent.call("compose_deck", {
+      ...composition,
+      pages: PAGES.map(({ title: _, ...page }) => page),
+    });
+    expect(json).toMatchObject({ status: "composed", pagePlanCells: { 4: 5, 9: 9 } });
+    expect(json.droppedBlocks).toBeUndefined();
+    const bare = (text: string) => text.replace(/[\s|]/g, "");
+    const said = snapshot().slides.map((_, page) => bare(texts(page).join("")));
+    expect(said).toEqual(PAGES.map(({ title }) => expect.stringContaining(bare(title))));
+    const audits = await Promise.all(PAGES.map((_, slideIndex) => agent.call("check_layout", { slideIndex })));
+    expect(audits.map(({ text }) => text)).toEqual(PAGES.map(() => expect.stringContaining("passed")));
+  },
+);

@@ -1,0 +1,36 @@
+/** A ready-made style as a template pack: what the editor's agent server needs to compose a whole deck in it. */
+import type { PackLook } from "../../../pptx-runtime/authoring/index.ts";
+import { ACCENTS, type SlideStyle } from "../../../shared/slide-styles/index.ts";
+import { ROLE_PAGES, templateDeck } from "./template-deck.ts";
+
+export interface StylePack {
+  /** One page for each role, without words. */
+  readonly template: Uint8Array;
+  /** Goes with each call of compose_deck. */
+  readonly composition: ReturnType<typeof compositionOf>;
+}
+
+export async function stylePack(style: SlideStyle): Promise<StylePack> {
+  return { template: await templateDeck(style), composition: compositionOf(style) };
+}
+
+function compositionOf(style: SlideStyle) {
+  const [x, y, cx, cy] = style.page.content.frame;
+  return {
+    canvas: { width: 1280, height: 720 },
+    contentRegion: { x, y, cx, cy },
+    rolePages: ROLE_PAGES,
+    templatePageCount: Object.keys(ROLE_PAGES).length,
+    look: packLookOf(style),
+  };
+}
+
+function packLookOf({ colors, look, isDark, lead }: SlideStyle): PackLook {
+  const of = (slot: string) => colors[slot] ?? "#000000";
+  const [ground, text, strong, soft] = isDark ? ["dk1", "lt2", "lt1", "dk2"] : ["lt1", "dk1", "dk2", "lt2"];
+  return {
+    ...{ ground: of(ground ?? ""), text: of(text ?? ""), strong: of(strong ?? ""), soft: of(soft ?? "") },
+    marks: [...new Set([lead ?? "accent1", ...ACCENTS])].map(of),
+    ...look,
+  };
+}

@@ -1,0 +1,274 @@
+/** Things that stand side by side: peers as cards, a process as steps, events on a line of time. */
+import { clamp, maxOf } from "../../../shared/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
+import type { PxRect } from "../../render/index.ts";
+import type { BlockOf } from "../blocks/content-block.ts";
+import { bar, box, divided, label, type Paragraph, type Sheet } from "./drawing.ts";
+import { ground, inset, paddingOf, panel } from "./panels.ts";
+import { GAP, type Piece } from "./piece.ts";
+import { rowsPiece } from "./rows.ts";
+import { heightOf, largestFit, type TextLine, widthOf } from "./type-fit.ts";
+
+type Card = BlockOf<"cards">["items"][number];
+
+interface CardType {
+  readonly title: number;
+  readonly body: number;
+}
+
+const TYPES: readonly [CardType, ...CardType[]] = [
+  { title: 34, body: 28 },
+  { title: 32, body: 26 },
+  { title: 30, body: 25 },
+  { title: 28, body: 23 },
+  { title: 26, body: 22 },
+  { title: 25, body: 21 },
+  { title: 24, body: 20 },
+  { title: 22, body: 19 },
+  { title: 20, body: 18 },
+  { title: 19, body: 17 },
+  { title: 18, body: 16 },
+];
+/** Comfortable to read. */
+const USUAL = TYPES[5] as CardType;
+const SMALLEST = TYPES.at(-1) as CardType;
+const BODY_SPACING = 112;
+const BODY_BEFORE = 8;
+const MOST_ROWS = 4;
+/** Narrower, cards stand below each other. */
+const LEAST_ROW = 480;
+const NUMERAL = { size: 56, height: 96 };
+const HEAD = 64;
+/** How far a row of cards stretches to fill its page: with a numeral above the text, and without. */
+const TALL = 440;
+const LOW = 236;
+const DOT = 52;
+const STEP_PADDING = 22;
+const STAIRS = 496;
+const MOST_RISE = 52;
+const LABEL = { most: 260, gap: 72, rowGap: 14, inset: 24 };
+
+const lines = ({ title, body }: Card, type: CardType): TextLine[] => [
+  { text: title, size: type.title, isBold: true },
+  { text: body, size: type.body, spacing: BODY_SPACING, before: BODY_BEFORE },
+];
+
+/** All cards of a row have the same type. */
+function typeFor(items: readonly Card[], w: number, h: number, textOf = lines): CardType {
+  return largestFit(TYPES, (type) => items.every((item) => heightOf(textOf(item, type), w) <= h));
+}
+
+const needOf = (items: readonly Card[], w: number, type: CardType, textOf = lines) =>
+  maxOf(
+    items.map((item) => heightOf(textOf(item, type), w)),
+    0,
+  );
+
+function columnsFor({ items, columns }: BlockOf<"cards">, width: number): number {
+  if (width < LEAST_ROW) return 1;
+  if (columns) return Math.min(columns, items.length);
+  if (items.length <= 4) return items.length;
+  return items.length <= 6 ? 3 : 4;
+}
+
+export function cardsPiece(sheet: Sheet, block: BlockOf<"cards">, width: number, isAlone: boolean): Piece {
+  const { items } = block;
+  const { palette } = sheet;
+  if (
+    isAlone &&
+    !block.columns &&
+    items.length <= MOST_ROWS &&
+    (palette.cards === "headed" || palette.cards === "ruled")
+  ) {
+    return rowsPiece(
+      sheet,
+      items.map(({ title, body }) => ({ name: title, said: body })),
+      width,
+      "words",
+    );
+  }
+  const columns = columnsFor(block, width);
+  const rows = Math.ceil(items.length / columns);
+  const padding = paddingOf(sheet);
+  const inner = (width - GAP * (columns - 1)) / columns - 2 * padding.x;
+  const high = (type: CardType, extra: number) =>
+    rows * (needOf(items, inner, type) + 2 * padding.y + extra) + GAP * (rows - 1);
+  const hasNumerals = rows === 1 && columns > 1;
+  return {
+    least: high(SMALLEST, 0),
+    ideal: high(USUAL, hasNumerals ? NUMERAL.height : 12),
+    most: Math.max(high(TYPES[0], hasNumerals ? NUMERAL.height : 48), rows * (hasNumerals ? TALL : LOW)),
+    draw(room) {
+      const cells = divided(room, columns, items.length, GAP);
+      const free = (cells[0]?.h ?? 0) - 2 * padding.y;
+      const plain = typeFor(items, inner, free);
+      const numbered = typeFor(items, inner, free - NUMERAL.height);
+      const showsNumerals = hasNumerals && numbered.body >= USUAL.body;
+      const type = showsNumerals ? numbered : plain;
+      return cells.flatMap((cell, at) => {
+        const item = items[at];
+        if (!item) return [];
+        const { ops, inner: text } = panel(sheet, cell);
+        const numeral: Paragraph = {
+          text: String(at + 1).padStart(2, "0"),
+          size: NUMERAL.size,
+          color: palette.accentText,
+          isBold: true,
+        };
+        // All titles stand at one height: with numerals above, the longest text ends with its card.
+        const said = Math.min(text.h, needOf(items, inner, type) + 4);
+        const above = (text.h - said) / (showsNumerals ? 1 : 2);
+        return [
+          ...ops,
+          ...(showsNumerals ? [box(sheet, { ...text, h: NUMERAL.height - 12 }, [numeral])] : []),
+          hugging(sheet, { ...text, y: text.y + above, h: said }, cardText(sheet, item, type)),
+        ];
+      });
+    },
+  };
+}
+
+function cardText({ palette }: Sheet, item: Card, type: CardType): Paragraph[] {
+  const [title, body] = lines(item, type);
+  return [title && { ...title, color: palette.strong }, body && { ...body, color: palette.text }].filter(
+    (line): line is Paragraph => line !== undefined,
+  );
+}
+
+/** With a page to themselves, they rise like stairs. */
+export function stepsPiece(sheet: Sheet, block: BlockOf<"cards">, width: number, isAlone: boolean): Piece {
+  const { items } = block;
+  const { palette } = sheet;
+  if (width < LEAST_ROW || items.length > 5) return timelinePiece(sheet, block, width);
+  const gap = palette.steps === "arrows" ? 12 : GAP;
+  const inner = (width - gap * (items.length - 1)) / items.length - 2 * STEP_PADDING;
+  const top = { arrows: HEAD + 12, line: DOT + 16, numbers: NUMERAL.height + (palette.cards === "ruled" ? 20 : 8) }[
+    palette.steps
+  ];
+  const textOf = palette.steps === "arrows" ? (item: Card, type: CardType) => lines(item, type).slice(1) : lines;
+  const high = (type: CardType) => top + needOf(items, inner, type, textOf) + 2 * STEP_PADDING;
+  return {
+    least: high(SMALLEST),
+    ideal: high(USUAL) + 12,
+    most: isAlone ? STAIRS : high(TYPES[0]),
+    draw(room) {
+      const spare = room.h - high(USUAL);
+      const rise = isAlone ? clamp(spare / items.length, 0, MOST_RISE) : 0;
+      const type = typeFor(items, inner, room.h - rise * (items.length - 1) - top - 2 * STEP_PADDING, textOf);
+      const track = { x: room.x, y: room.y + DOT / 2 - 1, w: room.w, h: 2 };
+      return [
+        ...(palette.steps === "line" && rise === 0 ? [bar(sheet, track, palette.line)] : []),
+        ...divided(room, items.length, items.length, gap).flatMap((cell, at) => {
+          const item = items[at];
+          const drop = rise * (items.length - 1 - at);
+          return item ? step(sheet, { ...cell, y: cell.y + drop, h: cell.h - drop }, item, type, at, top) : [];
+        }),
+      ];
+    },
+  };
+}
+
+function step(sheet: Sheet, cell: PxRect, item: Card, type: CardType, at: number, top: number): OpRecord[] {
+  const { palette } = sheet;
+  const below = { ...cell, y: cell.y + top, h: cell.h - top };
+  const text = cardText(sheet, item, type);
+  const number = String(at + 1);
+  if (palette.steps === "arrows") {
+    const title = { text: item.title, size: type.title, isBold: true, color: palette.on(palette.accent) };
+    return [
+      bar(sheet, { ...cell, h: HEAD }, palette.accent, "homePlate"),
+      label(sheet, { ...cell, x: cell.x + STEP_PADDING, w: cell.w - HEAD, h: HEAD }, title, { anchor: "ctr" }),
+      ...ground(sheet, below, palette.soft),
+      hugging(
+        sheet,
+        inset(below, STEP_PADDING, STEP_PADDING),
+        text.slice(1).map((line) => ({ ...line, before: 0 })),
+      ),
+    ];
+  }
+  if (palette.steps === "line") {
+    const mark = { text: number, size: 24, isBold: true, color: palette.on(palette.accent) };
+    return [
+      box(sheet, { ...cell, w: DOT, h: DOT }, [mark], {
+        kind: "ellipse",
+        fill: palette.accent,
+        align: "center",
+        anchor: "ctr",
+      }),
+      ...ground(sheet, below, palette.soft),
+      hugging(sheet, inset(below, STEP_PADDING, STEP_PADDING), text),
+    ];
+  }
+  const numeral = { text: number, size: 64, isBold: true, color: palette.accentText };
+  const isRuled = palette.cards === "ruled";
+  return [
+    box(sheet, { ...cell, h: NUMERAL.height }, [numeral], { anchor: "b" }),
+    ...(isRuled
+      ? [bar(sheet, { ...below, y: below.y - 16, h: 3 }, palette.accent)]
+      : ground(sheet, below, palette.soft)),
+    hugging(sheet, isRuled ? { ...below, w: cell.w - STEP_PADDING } : inset(below, STEP_PADDING, STEP_PADDING), text),
+  ];
+}
+
+/** From the top of its room, and no higher than its text. */
+function hugging(sheet: Sheet, room: PxRect, text: readonly Paragraph[]): OpRecord {
+  return box(sheet, { ...room, h: Math.min(room.h, heightOf(text, room.w) + 4) }, text);
+}
+
+/** The time, or whatever comes first, stands in a column of its own. */
+export function timelinePiece(sheet: Sheet, { items }: BlockOf<"cards">, width: number): Piece {
+  const { palette } = sheet;
+  const widest = maxOf(
+    items.map(({ title }) => widthOf(title, TYPES[0].title, true)),
+    0,
+  );
+  const labelWidth = Math.min(widest + 4, width < LEAST_ROW ? width / 3 : LABEL.most);
+  const isOnGround = palette.cards !== "ruled" && palette.cards !== "outlined";
+  const indent = isOnGround ? LABEL.inset : 0;
+  const inner = width - labelWidth - LABEL.gap - 2 * indent;
+  const bodyOnly = (item: Card, type: CardType): TextLine[] => [
+    { text: item.body, size: type.title - 2, spacing: BODY_SPACING },
+  ];
+  const high = (type: CardType, extra: number) =>
+    items.length * (needOf(items, inner, type, bodyOnly) + extra) + LABEL.rowGap * (items.length - 1);
+  return {
+    least: high(SMALLEST, 12),
+    ideal: high(USUAL, 36),
+    most: high(TYPES[0], 84),
+    draw(room) {
+      const cells = divided(room, 1, items.length, LABEL.rowGap);
+      const rowHeight = cells[0]?.h ?? 0;
+      const type = typeFor(items, inner, rowHeight - 12, bodyOnly);
+      const axis = room.x + labelWidth + LABEL.gap / 2;
+      const track = {
+        x: axis - 1,
+        y: room.y + rowHeight / 2,
+        w: 2,
+        h: (rowHeight + LABEL.rowGap) * (items.length - 1),
+      };
+      return [
+        bar(sheet, track, palette.line),
+        ...cells.flatMap((cell, at) => {
+          const item = items[at];
+          if (!item) return [];
+          const dot = { x: axis - 9, y: cell.y + cell.h / 2 - 9, w: 18, h: 18 };
+          const title = { text: item.title, size: type.title, isBold: true, color: palette.accentText };
+          const place = { ...cell, x: cell.x + labelWidth + LABEL.gap, w: cell.w - labelWidth - LABEL.gap };
+          const rule = { ...place, y: cell.y + cell.h + LABEL.rowGap / 2, h: 1 };
+          const isLast = at === items.length - 1;
+          return [
+            ...(isOnGround ? ground(sheet, place, palette.soft) : isLast ? [] : [bar(sheet, rule, palette.line)]),
+            label(sheet, { ...cell, w: labelWidth }, title, { anchor: "ctr" }),
+            bar(sheet, dot, palette.accent, "ellipse"),
+            box(
+              sheet,
+              { ...place, x: place.x + indent, w: inner },
+              bodyOnly(item, type).map((line) => ({ ...line, color: palette.text })),
+              { anchor: "ctr" },
+            ),
+          ];
+        }),
+      ];
+    },
+  };
+}

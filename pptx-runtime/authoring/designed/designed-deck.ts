@@ -1,0 +1,48 @@
+/** All pages of a plan, on a template pack that says how its content looks. */
+
+import type { BlockRegion } from "../../analysis/index.ts";
+import type { SlideSize } from "../../file/index.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import type { DeckPlanPage } from "../blocks/content-block.ts";
+import { sourceIndex, type Template } from "../deck/structure.ts";
+import { type DesignedPage, designedPage } from "./designed-page.ts";
+import type { PackLook } from "./palette.ts";
+import { DESIGN_SIZE, pageSlots } from "./slots.ts";
+
+const SECTION_ROLE = "section";
+
+export interface DesignedDeck {
+  /** The template's pages, as they are before the deck's are made of them. */
+  readonly slides: readonly RenderSlide[];
+  readonly template: Template;
+  readonly look: PackLook;
+  /** For content. */
+  readonly region: BlockRegion;
+  /** By page number. */
+  readonly cells: Readonly<Record<string, number>>;
+  readonly size: SlideSize;
+}
+
+export function designedPages(pages: readonly DeckPlanPage[], deck: DesignedDeck): DesignedPage[] {
+  const [cover] = pages[0]?.blocks ?? [];
+  const deckTitle = cover?.kind === "text" ? cover.text : "";
+  const { x, y, w, h } = deck.region;
+  const region = { x: x * DESIGN_SIZE.w, y: y * DESIGN_SIZE.h, w: w * DESIGN_SIZE.w, h: h * DESIGN_SIZE.h };
+  return pages.map((page, slideIndex) => {
+    const source = deck.slides[sourceIndex(deck.template, page.role) ?? 0];
+    const sections = pages.slice(0, slideIndex + 1).filter(({ role }) => role === SECTION_ROLE).length;
+    return designedPage(
+      {
+        slideIndex,
+        page,
+        cell: deck.cells[slideIndex + 1],
+        slots: source ? pageSlots(source) : [],
+        region,
+        look: deck.look,
+        deckTitle,
+        ...(page.role === SECTION_ROLE && { number: String(sections).padStart(2, "0") }),
+      },
+      deck.size,
+    );
+  });
+}

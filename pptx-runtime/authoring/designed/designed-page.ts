@@ -1,0 +1,224 @@
+/**
+ * A planned page on a template pack that says how its content looks. Titles go into the places that the page has for them;
+ * everything else shares the room below.
+ */
+import { normalizeOpUnits } from "../../agent-ops/index.ts";
+import type { SlideSize } from "../../file/index.ts";
+import type { OpRecord } from "../../ops/index.ts";
+import type { PxRect } from "../../render/index.ts";
+import type { BlockOf, ContentBlock, DeckPlanPage } from "../blocks/content-block.ts";
+import { cardsPiece, stepsPiece, timelinePiece } from "./cards.ts";
+import { chartPiece, tablePiece } from "./data.ts";
+import { box, type Sheet } from "./drawing.ts";
+import { figuresPiece } from "./figures.ts";
+import { type PackLook, paletteOf } from "./palette.ts";
+import { GAP, leastHeight, type Piece, stacked } from "./piece.ts";
+import { calloutPiece, pointsPiece, textPiece } from "./points.ts";
+import { DESIGN_SIZE, type PageSlot } from "./slots.ts";
+import { heightOf, largestFit, titleLines } from "./type-fit.ts";
+
+export interface DesignedPageRequest {
+  readonly slideIndex: number;
+  readonly page: DeckPlanPage;
+  /** The page type of its plan. */
+  readonly cell: number | undefined;
+  readonly slots: readonly PageSlot[];
+  /** For content, in px of 1280 × 720. */
+  readonly region: PxRect;
+  readonly look: PackLook;
+  readonly deckTitle: string;
+  /** For a section's first page. */
+  readonly number?: string;
+}
+
+export interface DesignedPage extends Content {
+  readonly isUntitled: boolean;
+}
+
+interface Content {
+  readonly ops: OpRecord[];
+  /** It says more than there is room for, even in small type. */
+  readonly isCrowded: boolean;
+  /** By their positions in the plan: what the page has no place for. */
+  readonly dropped: readonly number[];
+}
+
+/** Their pages have places for a few lines, and no room for more. */
+const OPENINGS: ReadonlySet<string> = new Set(["cover", "section", "closing"]);
+/** The page types whose cards are no peers. */
+const STEPS_CELL = 7;
+const TIMELINE_CELL = 8;
+const SOURCE = { size: 15, height: 24 };
+/** Of a place's own type size, and of its height. */
+const SHRINKING = [1, 0.94, 0.88, 0.82, 0.76, 0.7, 0.64];
+const SLOT_LEEWAY = 1.04;
+const LIST_GAP = 8;
+/** A chart's share of the width, beside remarks. */
+const DATA_SHARE = 0.64;
+const COLUMN_GAP = 40;
+/** A table with more columns needs the whole width. */
+const NARROW_TABLE = 3;
+const LEAST_COLUMNS_WIDTH = 700;
+
+type TextBlock = BlockOf<"text">;
+type Numbered = readonly [index: number, block: ContentBlock];
+
+export function designedPage(request: DesignedPageRequest, size: SlideSize): DesignedPage {
+  const { slideIndex, page, slots, look } = request;
+  const sheet: Sheet = { slideIndex, palette: paletteOf(look) };
+  const blocks = [...page.blocks.entries()];
+  const title = blocks.find(([, block]) => block.kind === "text" && (block.role ?? "title") === "title");
+  const titleText = title?.[1].kind === "text" ? title[1].text : "";
+  const rest = blocks.filter((block) => block !== title);
+  const places = new Map<PageSlot, readonly string[]>();
+  const titleSlot = slots.find(({ type }) => type === "title");
+  if (titleSlot && titleText) places.set(titleSlot, [titleText]);
+  const content = OPENINGS.has(page.role)
+    ? fillOpening(request, rest, places)
+    : arrange(sheet, request, rest, titleText);
+  for (const slot of slots) if (slot.type === "footer" && request.deckTitle) places.set(slot, [request.deckTitle]);
+
+  const slotOps = slots.map((slot) => slotOp(slideIndex, slot, places.get(slot)));
+  const canvas = { w: DESIGN_SIZE.w, h: DESIGN_SIZE.h, factor: size.cx / DESIGN_SIZE.w };
+  const ops = normalizeOpUnits([...slotOps, ...content.ops], "px", canvas);
+  return { ...content, ops, isUntitled: titleText === "" };
+}
+
+function isText(block: ContentBlock, role: TextBlock["role"]): block is TextBlock {
+  return block.kind === "text" && block.role === role;
+}
+
+/** What stays empty would ask the person for text. */
+function slotOp(
+  slideIndex: number,
+  { id, type, frame, size }: PageSlot,
+  texts: readonly string[] | undefined,
+): OpRecord {
+  const target = { slide: slideIndex, el: id };
+  if (!texts) return { op: "deleteElement", target };
+  const sizes = SHRINKING.map((share) => Math.round(share * size)) as [number, ...number[]];
+  const linesAt = (fontSize: number) =>
+    texts.map((text) => ({
+      text: type === "title" ? titleLines(text, fontSize, frame.w).join("\n") : text,
+      size: fontSize,
+      isBold: true,
+      before: texts.length > 1 ? LIST_GAP : 0,
+    }));
+  const fontSize = largestFit(sizes, (candidate) => heightOf(linesAt(candidate), frame.w) <= frame.h * SLOT_LEEWAY);
+  return {
+    op: "setText",
+    target,
+    paragraphs: linesAt(fontSize).map(({ text, before }) => ({
+      runs: [{ text, ...(fontSize < size && { fontSize }) }],
+      ...(before > 0 && { spaceBeforePt: before * 0.75 }),
+    })),
+  };
+}
+
+function fillOpening(
+  { slots, number }: DesignedPageRequest,
+  blocks: readonly Numbered[],
+  places: Map<PageSlot, readonly string[]>,
+): Content {
+  const free = slots.filter(({ type }) => type === "text");
+  const numberSlot = number === undefined ? undefined : free.pop();
+  if (numberSlot && number) places.set(numberSlot, [number]);
+  const dropped = blocks.flatMap(([index, block]) => {
+    const texts = linesOf(block);
+    const slot = isText(block, "note") && free.length > 1 ? free.pop() : free.shift();
+    if (!texts || !slot) return [index];
+    places.set(slot, texts);
+    return [];
+  });
+  return { ops: [], isCrowded: false, dropped };
+}
+
+function linesOf(block: ContentBlock): readonly string[] | undefined {
+  if (block.kind === "text" || block.kind === "callout") return [block.text];
+  return block.kind === "bullets" ? block.items : undefined;
+}
+
+function arrange(
+  sheet: Sheet,
+  { region, cell }: DesignedPageRequest,
+  numbered: readonly Numbered[],
+  title: string,
+): Content {
+  const blocks = numbered.map(([, block]) => block);
+  const sources = blocks.filter((block) => isText(block, "note"));
+  const leads = blocks.filter((block) => isText(block, "subtitle"));
+  const closings = blocks.filter(({ kind }) => kind === "callout");
+  const mains = blocks.filter((block) => ![...sources, ...leads, ...closings].includes(block));
+  const source = sources.length > 0 ? SOURCE.height : 0;
+  const room = { ...region, h: region.h - source - (source && GAP / 2) };
+
+  const [data] = mains.filter(
+    (block) => block.kind === "chart" || (block.kind === "table" && block.headers.length <= NARROW_TABLE),
+  );
+  const remarks = mains.filter((block) => block !== data);
+  const isSplit = data !== undefined && remarks.length > 0 && region.w >= LEAST_COLUMNS_WIDTH;
+  const pieceOf = (block: ContentBlock, width: number) =>
+    piece(sheet, block, width, { cell, title, isAlone: mains.length === 1 && block === mains[0] });
+  const rows = [
+    ...leads.map((block) => pieceOf(block, room.w)),
+    ...(isSplit ? [beside(pieceOf, data, remarks, room.w)] : mains.map((block) => pieceOf(block, room.w))),
+    ...closings.map((block) => pieceOf(block, room.w)),
+  ];
+  const said = { text: sources.map(({ text }) => text).join("　"), size: SOURCE.size, color: sheet.palette.quiet };
+  const place = { ...region, y: region.y + region.h - SOURCE.height, h: SOURCE.height };
+  return {
+    ops: [...stacked(rows, room), ...(source ? [box(sheet, place, [said], { anchor: "b" })] : [])],
+    isCrowded: leastHeight(rows) > room.h,
+    dropped: [],
+  };
+}
+
+/** A chart, and next to it what it means. */
+function beside(
+  pieceOf: (block: ContentBlock, width: number) => Piece,
+  data: ContentBlock,
+  remarks: readonly ContentBlock[],
+  width: number,
+): Piece {
+  const wide = Math.round((width - COLUMN_GAP) * DATA_SHARE);
+  const narrow = width - COLUMN_GAP - wide;
+  const shown = pieceOf(data, wide);
+  const said = remarks.map((block) => pieceOf(block, narrow));
+  const least = leastHeight(said);
+  return {
+    least: Math.max(shown.least, least),
+    ideal: Math.max(shown.ideal, least),
+    most: shown.most,
+    draw: (room) => [
+      ...shown.draw({ ...room, w: wide }),
+      ...stacked(said, { ...room, x: room.x + wide + COLUMN_GAP, w: narrow }),
+    ],
+  };
+}
+
+interface Setting {
+  readonly cell: number | undefined;
+  readonly title: string;
+  /** At most a conclusion stands below it. */
+  readonly isAlone: boolean;
+}
+
+function piece(sheet: Sheet, block: ContentBlock, width: number, { cell, title, isAlone }: Setting): Piece {
+  switch (block.kind) {
+    case "text":
+      return textPiece(sheet, block.text, width, isAlone);
+    case "bullets":
+      return pointsPiece(sheet, block, width);
+    case "callout":
+      return calloutPiece(sheet, block, width);
+    case "kpi":
+      return figuresPiece(sheet, block, width, isAlone);
+    case "chart":
+      return chartPiece(sheet, block, title);
+    case "table":
+      return tablePiece(sheet, block);
+    case "cards":
+      if (cell === STEPS_CELL) return stepsPiece(sheet, block, width, isAlone);
+      return cell === TIMELINE_CELL ? timelinePiece(sheet, block, width) : cardsPiece(sheet, block, width, isAlone);
+  }
+}

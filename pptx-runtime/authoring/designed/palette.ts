@@ -1,0 +1,61 @@
+/** The colours and looks that a template pack gives to composed content. */
+import { z } from "zod";
+import { contrastRatio, luminance, mixColors } from "../../file/index.ts";
+
+const color = z.string().regex(/^#[0-9a-fA-F]{6}$/);
+
+/** As the pack's manifest has it. */
+export const packLookSchema = z.object({
+  ground: color,
+  text: color,
+  /** For what stands out without a colour, and for strong grounds. */
+  strong: color,
+  /** A ground that is hardly there. */
+  soft: color,
+  /** The leading one first. */
+  marks: z.array(color).min(1),
+  cards: z.enum(["filled", "outlined", "ruled", "barred", "headed"]),
+  steps: z.enum(["arrows", "line", "numbers"]),
+  callout: z.enum(["band", "tint", "bar"]),
+  corners: z.enum(["square", "round"]),
+});
+
+export type PackLook = z.infer<typeof packLookSchema>;
+
+/** Of small text, and of large or bold text. */
+const READABLE = { small: 4.5, large: 3 };
+const STEPS = 10;
+
+export interface Palette extends PackLook {
+  readonly accent: string;
+  /** The accent, as dark or as light as large text needs to be. */
+  readonly accentText: string;
+  /** For remarks, sources and the texts of charts. */
+  readonly quiet: string;
+  readonly line: string;
+  /** For large or bold text on a ground. */
+  on(ground: string): string;
+}
+
+export function paletteOf(look: PackLook): Palette {
+  const { ground, text, strong, soft, marks } = look;
+  const accent = marks[0] ?? strong;
+  const grounds = [ground, soft];
+  /** Step by step nearer to the text's own colour, until it can be read. */
+  const legible = (color: string, least: number) =>
+    Array.from({ length: STEPS + 1 }, (_, step) => mixColors(color, 1 - step / STEPS, text)).find((mixed) =>
+      grounds.every((behind) => contrastOn(mixed, behind) >= least),
+    ) ?? text;
+  return {
+    ...look,
+    accent,
+    accentText: legible(accent, READABLE.large),
+    quiet: legible(mixColors(text, 0.7, ground), READABLE.small),
+    line: mixColors(text, 0.18, ground),
+    on: (behind) => [ground, strong, text].find((color) => contrastOn(color, behind) >= READABLE.large) ?? text,
+  };
+}
+
+function contrastOn(color: string, behind: string): number {
+  return contrastRatio(color, luminance(behind) ?? 1);
+}

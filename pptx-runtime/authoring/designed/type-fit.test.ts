@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { lineCount, titleLines } from "./type-fit.ts";
+
+test.each([
+  ["轻风 Air：戴一整天，忘了它", ["轻风 Air：", "戴一整天，忘了它"]],
+  ["三号产线自动化改造项目复盘", ["三号产线自动化", "改造项目复盘"]],
+  ["Halving emissions is within reach", ["Halving emissions", "is within reach"]],
+  ["新品介绍", ["新品介绍"]],
+])("the title %s breaks between words, at a pause if it has one", (title, lines) => {
+  expect(titleLines(title, 68, 650)).toEqual(lines);
+});
+
+test("a word that is longer than its line is counted as the lines that it takes", () => {
+  const line = { text: "Donaudampfschifffahrtsgesellschaft", size: 40 };
+  expect(lineCount(line, 300)).toBeGreaterThan(1);
+  expect(lineCount({ ...line, text: `${line.text}\n${line.text}` }, 300)).toBe(2 * lineCount(line, 300));
+});

@@ -1,0 +1,103 @@
+/** How high a text stands at a size, and the largest size at which texts fit. Everything is in px. */
+import { sumOf } from "../../../shared/index.ts";
+import { HeuristicMetrics } from "../../render/index.ts";
+
+/** Of the Chinese fonts in use, the tallest. */
+const LINE_HEIGHT = 1.42;
+/** What no estimate foresees: punctuation that may not begin a line, and faces that run wider than others. */
+const SLACK = { chinese: 1.03, latin: 1.08 };
+const LATIN = /\p{Script=Latin}/u;
+/** Text without spaces between its words can break anywhere. */
+const UNITS =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]|[^\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]+\s*|\s+/gu;
+
+export interface TextLine {
+  readonly text: string;
+  readonly size: number;
+  readonly isBold?: boolean;
+  /** In percent. */
+  readonly spacing?: number;
+  readonly before?: number;
+}
+
+const metrics = new HeuristicMetrics();
+
+export function widthOf(text: string, size: number, bold = false): number {
+  return (
+    metrics.measure(text, { fontFamily: "", fontSizePx: size, bold, italic: false }) *
+    SLACK[LATIN.test(text) ? "latin" : "chinese"]
+  );
+}
+
+export function lineCount({ text, size, isBold }: TextLine, width: number): number {
+  let count = 0;
+  for (const part of text.split("\n")) {
+    count++;
+    let used = 0;
+    for (const [unit] of part.matchAll(UNITS)) {
+      const wide = widthOf(unit, size, isBold);
+      if (used > 0 && used + wide > width) {
+        count++;
+        used = 0;
+      }
+      // A word that is longer than the line is broken within.
+      const broken = Math.max(0, Math.ceil(wide / width) - 1);
+      count += broken;
+      used += wide - broken * width;
+    }
+  }
+  return count;
+}
+
+const words = new Intl.Segmenter("zh", { granularity: "word" });
+const HAN_END = /\p{Script=Han}$/u;
+const SINGLE_HAN = /^\p{Script=Han}$/u;
+const PAUSE = /[，、：；。！？,:;.!?–—]$/u;
+/** A line neither begins nor ends with these. */
+const NOT_FIRST = /^[\p{Pe}\p{Pf}\p{Po}\p{Pd}]/u;
+const NOT_LAST = /[\p{Ps}\p{Pi}]$/u;
+/** In another font, a title that just fits would lose its last word to a second line. */
+const TITLE_SHARE = 0.95;
+/** How much better a line ends there, against the square of the share of it that stays empty. */
+const PAUSE_GAIN = 0.3;
+
+/** A single character after a word mostly belongs to it. */
+function wordEnds(text: string): number[] {
+  const segments = Array.from(words.segment(text));
+  return segments.flatMap(({ index, segment }, at) => {
+    const isTorn = HAN_END.test(segment) && SINGLE_HAN.test(segments[at + 1]?.segment ?? "");
+    return isTorn ? [] : [index + segment.length];
+  });
+}
+
+/** A title's lines: broken between words, at a pause if there is one, and of like length. */
+export function titleLines(text: string, size: number, frameWidth: number): string[] {
+  const width = frameWidth * TITLE_SHARE;
+  if (widthOf(text, size, true) <= width) return [text];
+  const ends = [0, ...wordEnds(text)];
+  const best: { cost: number; lines: string[] }[] = [{ cost: 0, lines: [] }];
+  for (const [at, end] of ends.entries()) {
+    for (const [from, before] of best.slice(0, at).entries()) {
+      const line = text.slice(ends[from], end).trim();
+      const empty = 1 - widthOf(line, size, true) / width;
+      if (NOT_FIRST.test(text.slice(end)) || NOT_LAST.test(line) || (empty < 0 && from < at - 1)) continue;
+      const cost = before.cost + 1 + empty ** 2 - (PAUSE.test(line) ? PAUSE_GAIN : 0);
+      if (cost < (best[at]?.cost ?? Number.POSITIVE_INFINITY)) best[at] = { cost, lines: [...before.lines, line] };
+    }
+    best[at] ??= { cost: Number.POSITIVE_INFINITY, lines: [text] };
+  }
+  return best.at(-1)?.lines ?? [text];
+}
+
+export function heightOf(lines: readonly TextLine[], width: number): number {
+  return sumOf(
+    lines.map(
+      (line) => lineCount(line, width) * line.size * LINE_HEIGHT * ((line.spacing ?? 100) / 100) + (line.before ?? 0),
+    ),
+  );
+}
+
+/** The sizes go from the largest to the smallest, which is taken when none fits. */
+export function largestFit<Size>(sizes: readonly [Size, ...Size[]], fits: (size: Size) => boolean): Size {
+  return sizes.find(fits) ?? (sizes.at(-1) as Size);
+}
