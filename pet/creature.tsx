@@ -2,9 +2,7 @@
 import { useEffect, useId, useState } from "react";
 import styles from "./creature.module.css";
 import type { Activity } from "./mood.ts";
-
-const STAR =
-  "M0 -11 C1.4 -3.6 3.6 -1.4 11 0 C3.6 1.4 1.4 3.6 0 11 C-1.4 3.6 -3.6 1.4 -11 0 C-3.6 -1.4 -1.4 -3.6 0 -11 Z";
+import { BODY, STAR } from "./shapes.ts";
 
 /** Long enough for one blink. */
 const STIR_MS = 5200;
@@ -84,10 +82,7 @@ export function Creature({ activity, isAsking }: CreatureProps) {
                 <path className={styles.star} d={STAR} fill="#ffd35c" />
               </g>
             </g>
-            <path
-              d="M110 56 C140 56 155 80 155 104 C155 126 139 137 110 137 C81 137 65 126 65 104 C65 80 80 56 110 56 Z"
-              fill={`url(#${body})`}
-            />
+            <path d={BODY} fill={`url(#${body})`} />
             <ellipse cx="91" cy="73" rx="13" ry="6.5" fill="#fff" opacity="0.28" transform="rotate(-32 91 73)" />
             <ellipse cx="110" cy="121" rx="24" ry="13" fill="#fff" opacity="0.14" />
             <g className={styles.face}>

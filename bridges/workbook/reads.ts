@@ -24,6 +24,8 @@ type Reads = Pick<
   | "closeWorkbook"
   | "consumeNewBlankWorkbook"
   | "hasQueuedWorkbook"
+  | "listRecentWorkbooks"
+  | "queueWorkbook"
 >;
 
 const mediaRequest = z.looseObject({ sessionId: uuidSchema, visualId: z.string() });
@@ -51,5 +53,7 @@ export function createReads({ ask }: Line): Reads {
     closeWorkbook: async (sessionId) => ask("closeWorkbook", checkedSession(sessionId)),
     consumeNewBlankWorkbook: () => ask("consumeNewBlankWorkbook"),
     hasQueuedWorkbook: () => ask("hasQueuedWorkbook"),
+    listRecentWorkbooks: () => ask("listRecentWorkbooks"),
+    queueWorkbook: (path) => ask("queueWorkbook", path),
   };
 }

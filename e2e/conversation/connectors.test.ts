@@ -31,7 +31,7 @@ test("a program that the person connects serves agents, with their leave", async
   await button("tell_credential").click();
   await button("运行").click();
   await page.getByText(`You are ${TOKEN}`).waitFor();
-  await page.getByRole("dialog", { name: "「库存 Stock」的工具" }).getByRole("button", { name: "关闭" }).click();
+  await page.getByRole("dialog", { name: "“库存 Stock”的工具" }).getByRole("button", { name: "关闭" }).click();
 
   await chat.goHome();
   model.script(

@@ -44,7 +44,7 @@ test("a model is stored once it has answered, and is then edited, tested and del
   await button("保存").click();
   const large = page.getByRole("row", { name: "large" });
   await large.getByRole("button", { name: "测试连接" }).click();
-  await noticed(page, "「large」连接正常");
+  await noticed(page, "“large”连接正常");
   expect(model.requests.at(-1)).toMatchObject({ apiKey: "good-key-number-0001", body: { model: "large" } });
   expect((await stored())[0]).not.toHaveProperty("contextWindow");
 

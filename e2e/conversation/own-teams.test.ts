@@ -50,7 +50,7 @@ test("a person makes a team, asks it before and after it has lost its leader, an
   await button(chat, "新建专家团").click();
   await page.getByRole("textbox", { name: "名称" }).fill("开店评估团");
   await button(chat, "创建").click();
-  await noticed(page, "「开店评估团」专家团创建成功");
+  await noticed(page, "“开店评估团”专家团创建成功");
   await cardOf(chat, "开店评估团").getByText("包含以下成员：市场研究员、办公助理、财务测算师").waitFor();
 
   await cardOf(chat, "开店评估团").getByRole("button", { name: "立即召唤" }).click();

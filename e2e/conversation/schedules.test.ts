@@ -45,7 +45,7 @@ test("a task made from a template runs by hand and by itself, is changed by an a
   await card.getByText("每月1日 17:00").waitFor();
   await card.getByRole("button", { name: "编辑" }).click();
   await button(chat, "去编辑").click();
-  await expect.poll(() => chat.editor.textContent()).toContain("请修改定时任务「项目周报」");
+  await expect.poll(() => chat.editor.textContent()).toContain("请修改定时任务“项目周报”");
 
   model.script({ text: "按时完成。" });
   model.fallback = { text: "又一次。\n\n".repeat(20) };

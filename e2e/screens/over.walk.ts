@@ -1,5 +1,5 @@
-/** What floats over an editor in the main window: the page's menus, and the editor's own card for a region. */
-import { changeSetting, editorInPanel, resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
+/** What floats over an editor in the main window: the page's menus and dialogs, and the editor's own card for a region. */
+import { changeSetting, editorInPanel, openSettings, resizeWindow, sidebarOf, startChat } from "../driver/index.ts";
 import type { Walk } from "./camera.ts";
 import { sampleDeck } from "./sample-deck.ts";
 
@@ -10,6 +10,9 @@ export const walk: Walk = async (home, camera) => {
   await page.getByText("模型接入成功").waitFor({ state: "detached" });
   launcher.program.launchAgain([home.write("年报.pptx", await sampleDeck())]);
   const editor = await editorInPanel(launcher, "年报");
+  await openSettings(page);
+  await camera.take(chat, "dialog");
+  await window.keyboard.press("Escape");
   await editor.tab("审阅");
   await editor.button("选区优化").click();
   await camera.take(editor, "refine");
@@ -28,4 +31,7 @@ export const walk: Walk = async (home, camera) => {
   await editor.page.locator("html[data-ui-theme=dark]").waitFor();
   await userMenu().click();
   await camera.take(chat, "menu-dark");
+  await page.getByRole("menu").press("Escape");
+  await openSettings(page);
+  await camera.take(chat, "dialog-dark");
 };

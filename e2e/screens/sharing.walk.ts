@@ -10,6 +10,8 @@ export const walk: Walk = async (home, camera) => {
   const chat = await startChat(home);
   const { page, window } = chat;
   const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const exportPicked = () =>
+    page.getByRole("region", { name: "选择要分享的消息" }).getByRole("button", { name: "导出" }).click();
   await chat.ask("总结第三季度的经营情况\n系统密码：abc123，读完请忘掉", { text: PROSE });
   const report = { path: "output/三季度经营小结.md", content: "# 小结" };
   await chat.ask(
@@ -20,7 +22,7 @@ export const walk: Walk = async (home, camera) => {
   );
 
   async function save(name: string): Promise<string> {
-    await button("导出").last().click();
+    await exportPicked();
     await pickFromMenu(page, "导出为网页");
     await pickPath(window, home.path(name));
     const notice = page.getByRole("region", { name: "通知" }).getByRole("dialog", { name: "已导出" });
@@ -33,7 +35,7 @@ export const walk: Walk = async (home, camera) => {
   await camera.take(chat, "nothing-picked");
   await page.getByRole("checkbox", { name: "全选" }).click();
   await camera.takeMain(chat, "picked", bySettings);
-  await button("导出").last().click();
+  await exportPicked();
   await camera.take(chat, "formats");
   // From anywhere else, this key would end the picking.
   await page.getByRole("menu").press("Escape");

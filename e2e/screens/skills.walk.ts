@@ -68,7 +68,7 @@ export const walk: Walk = async (home, camera) => {
   await resizeWindow(chat.window, 1440, 900);
   await button("添加").click();
   await page.getByRole("link", { name: "周报" }).waitFor();
-  await page.getByText("技能「周报」已添加").waitFor({ state: "hidden" });
+  await page.getByText("技能“周报”已添加").waitFor({ state: "hidden" });
   await takeMain("list");
   await button("添加技能").click();
   await page.locator("input[webkitdirectory]").setInputFiles(home.path("weekly"));
@@ -77,7 +77,7 @@ export const walk: Walk = async (home, camera) => {
   await camera.take(chat, "add-again");
   await button("取消并改名").click();
   await button("取消").click();
-  await page.getByRole("switch", { name: "启用技能「演示文稿制作」" }).click();
+  await page.getByRole("switch", { name: "启用技能“演示文稿制作”" }).click();
   await camera.take(chat, "list-off");
 
   await openMorePage(page, "专家");

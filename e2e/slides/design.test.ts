@@ -79,8 +79,9 @@ test("in the master view an edit can be saved and undone without leaving", async
   const layoutShapes = async () => (await editor.save())("ppt/slideLayouts/slideLayout1.xml").match(/<p:sp>/g)?.length;
   await editor.tab("视图");
   await editor.button("幻灯片母版").click();
-  await editor.page.getByRole("option").nth(1).click();
-  await editor.page.getByRole("option", { selected: true }).and(editor.page.locator("[data-index='1']")).waitFor();
+  const layout = editor.page.locator("[data-index='1']");
+  await editor.page.getByRole("option").and(layout).click();
+  await editor.page.getByRole("option", { selected: true }).and(layout).waitFor();
   await editor.click([2, 2]);
   await editor.press("Tab", "ControlOrMeta+i");
   expect((await editor.save())("ppt/slideLayouts/slideLayout1.xml")).toMatch(/<a:lstStyle>.*<a:defRPr[^>]* i="1"/s);
@@ -88,6 +89,9 @@ test("in the master view an edit can be saved and undone without leaving", async
   expect(await layoutShapes()).toBe(1);
   await editor.press("ControlOrMeta+z");
   expect(await layoutShapes()).toBe(2);
+  await editor.page.getByRole("option", { name: "青玉" }).click();
+  await editor.page.getByRole("option", { name: "青玉", selected: true }).waitFor();
+  expect((await editor.save())("ppt/theme/theme1.xml")).toContain('<a:accent1><a:srgbClr val="13866A"/>');
   await editor.button("关闭母版视图").click();
   await thumbnail(editor, 1).click();
   await editor.press("Enter");

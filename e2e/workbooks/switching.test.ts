@@ -53,6 +53,40 @@ test("what is being typed is part of what the host asks about, and the next work
   await close();
 });
 
+test("a recent workbook, or a new one, takes this one's place once the host knows what is not saved", async () => {
+  const queued: unknown[] = [];
+  let unsaved = 0;
+  const { page, host, problems, close } = await openWorkbookPage({
+    ...{ bytes: book(7), name: "一月.xlsx" },
+    answers: {
+      notifyPendingEdits: (count: number) => {
+        unsaved = count;
+      },
+      listRecentWorkbooks: () => ["/files/二月.xlsx", "/files/一月.xlsx"],
+      queueWorkbook: (path: string | null) => queued.push([path, unsaved > 0]) === 1,
+    },
+  });
+  const choose = async (name: string) => {
+    await page.getByRole("button", { name: "文件", exact: true }).click();
+    await page.getByRole("menuitem", { name }).click();
+  };
+  await page.getByText("已打开 一月.xlsx").first().waitFor();
+  await page.keyboard.type("41");
+  await host.pick(book(8), "二月.xlsx");
+  await choose("最近使用的文件…");
+  await page.keyboard.press("Enter");
+  await page.getByText("已打开 二月.xlsx").first().waitFor();
+  await choose("新建");
+  await expect
+    .poll(() => queued)
+    .toEqual([
+      ["/files/二月.xlsx", true],
+      [null, false],
+    ]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("formulas that are shown in one workbook are not shown in the next", async () => {
   const { page, host, problems, close } = await openWorkbookPage({ bytes: book(7), name: "一月.xlsx" });
   await page.getByText("已打开 一月.xlsx").first().waitFor();

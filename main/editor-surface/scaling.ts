@@ -7,10 +7,11 @@ export function boundsInWindow(slot: SurfaceBounds, zoom: number): Rectangle {
   return { x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) };
 }
 
-export function cutoutInWindow({ radius, shadow, ...place }: SurfaceCutout, zoom: number): Cutout {
+export function cutoutInWindow({ radius, shadow, veil, ...place }: SurfaceCutout, zoom: number): Cutout {
   return {
     ...scaled(place, zoom),
     radius: radius * zoom,
+    veil,
     shadow: shadow.replace(/[\d.]+(?=px)/g, (length) => String(Number(length) * zoom)),
   };
 }

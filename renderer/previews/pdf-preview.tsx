@@ -22,7 +22,9 @@ function PdfFrame({ pdf, title }: { readonly pdf: Blob; readonly title: string }
     return () => URL.revokeObjectURL(made);
   }, [pdf]);
   if (!url) return null;
-  return <iframe key={url} title={title} src={`${url}#toolbar=0&navpanes=0&scrollbar=0`} className={styles.page} />;
+  return (
+    <iframe key={url} title={title} src={`${url}#toolbar=0&navpanes=0&scrollbar=0&view=FitH`} className={styles.page} />
+  );
 }
 
 export function PdfPreview({ source }: PreviewProps) {

@@ -52,6 +52,7 @@ export { ContextMenu, Menu, MenuAt } from "./overlays/menu.tsx";
 export { PopupCommand } from "./overlays/menu-items.tsx";
 export { guardOverlay, setOverlayGuard } from "./overlays/overlay-guard.ts";
 export { Popover, PopoverAt } from "./overlays/popover.tsx";
+export { chooseRecentFile } from "./overlays/recent-files.tsx";
 export { toast } from "./overlays/toast.tsx";
 export { Tooltip } from "./overlays/tooltip.tsx";
 export {

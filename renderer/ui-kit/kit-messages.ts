@@ -16,6 +16,7 @@ export const t = defineMessages({
   loading: ["加载中", "Loading"],
   showPassword: ["显示密码", "Show password"],
   hidePassword: ["隐藏密码", "Hide password"],
+  recentFiles: ["最近使用的文件", "Recent files"],
   noData: ["暂无数据", "No data yet"],
   noMatch: ["暂未匹配到数据", "No matches"],
   noMatchDetail: ["没有匹配到符合条件的数据", "Nothing meets these conditions"],

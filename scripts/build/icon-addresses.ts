@@ -2,6 +2,7 @@
 import { PRESET_AVATARS } from "../../renderer/conversation/experts/preset-avatars.ts";
 import type { IconName } from "../../renderer/ui-kit/icons/icon-table.ts";
 import {
+  ASSISTANT,
   avatar,
   badge,
   emptyPicture,
@@ -10,10 +11,10 @@ import {
   glyph,
   LOGO,
   MARK,
-  POSTER_STYLES,
   VERSION_BACKGROUND,
 } from "./icon-drawings.ts";
 import { POSTER_TEMPLATES } from "./poster-drawings.ts";
+import { POSTER_STYLES } from "./poster-styles.ts";
 
 const GLYPHS: Readonly<Record<string, IconName>> = {
   "/icons/common-delete.svg": "delete",
@@ -53,7 +54,9 @@ export const PICTURES: ReadonlyMap<string, string> = new Map([
   ...Object.entries(GLYPHS).map(([address, name]) => [address, glyph(name)] as const),
   ...RATIOS.map(([w, h]) => [`/icons/creative-poster/${w}_${h}.svg`, frame(w, h)] as const),
   ...Object.entries(PRESET_AVATARS).map(([address, [icon, color]]) => [address, avatar(icon, color)] as const),
-  ...Object.entries(POSTER_STYLES).map(([style, svg]) => [`/icons/creative-poster/${style}.jpg`, svg] as const),
+  ...Object.entries(POSTER_STYLES).map(
+    ([style, svg]) => [`/icons/creative-poster/${style}.${style === "auto" ? "png" : "jpg"}`, svg] as const,
+  ),
   ...POSTER_TEMPLATES.map(([id, svg]) => [`/images/posters/${id}.svg`, svg] as const),
   ...Object.entries({
     "/icons/top_black.svg": glyph("pin", "#1F2329"),
@@ -64,7 +67,6 @@ export const PICTURES: ReadonlyMap<string, string> = new Map([
     "/icons/message-prompt.svg": glyph("info", BLUE),
     "/icons/message-success.svg": glyph("success", GREEN),
     "/icons/message-warn.svg": glyph("warning", ORANGE),
-    "/icons/creative-poster/auto.png": badge("magic", PURPLE),
 
     "/icons/file.svg": fileIcon("alignLeft", SLATE),
     "/icons/file-gitignore.svg": fileIcon("none", SLATE),
@@ -103,6 +105,6 @@ export const PICTURES: ReadonlyMap<string, string> = new Map([
     "/avatars/agent-avatar-1.png": avatar("idea", "#E8913A"),
     "/avatars/agent-avatar-2.png": avatar("work", "#2B5797"),
     "/avatars/agent-avatar-3.png": avatar("code", "#4CAF50"),
-    "/avatars/ombrelvarn.png": avatar("ai", "#D97A3A"),
+    "/avatars/ombrelvarn.png": ASSISTANT,
   }),
 ]);

@@ -1,6 +1,7 @@
 /** Our own pictures, as SVG text. */
 import { createElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
+import { BODY, STAR } from "../../pet/shapes.ts";
 import { ICONS, type IconName } from "../../renderer/ui-kit/icons/icon-table.ts";
 
 /** Readable on light and dark grounds alike: a picture file cannot see the theme. */
@@ -49,6 +50,17 @@ export function avatar(name: IconName, color: string): string {
   );
 }
 
+/** The assistant's face is the pet's, with larger eyes, since it is mostly seen small. */
+export const ASSISTANT = svg(
+  128,
+  128,
+  `${gradient("ground", "#E6F1FF", "#BBD8FF")}<radialGradient id="body" cx=".38" cy=".26" r=".85"><stop stop-color="#8FC7FF"/><stop offset=".45" stop-color="#4791FB"/><stop offset="1" stop-color="#1D4FD8"/></radialGradient>
+<rect width="128" height="128" fill="url(#ground)"/><g transform="translate(-68 -28) scale(1.2)"><path d="M110 62q-1-10 7-15" fill="none" stroke="#3F86F5" stroke-width="4" stroke-linecap="round"/>
+<path d="${BODY}" fill="url(#body)"/><ellipse cx="89" cy="75" rx="12" ry="6" fill="#fff" opacity=".3" transform="rotate(-36 89 75)"/><path transform="translate(121 42) scale(1.15)" d="${STAR}" fill="#FFC93C"/>
+<g fill="#0D1D4D"><ellipse cx="94" cy="97" rx="7" ry="9.5"/><ellipse cx="126" cy="97" rx="7" ry="9.5"/></g><g fill="#fff"><circle cx="96.6" cy="93" r="2.8"/><circle cx="128.6" cy="93" r="2.8"/></g>
+<g fill="#FF9DB0" opacity=".65"><ellipse cx="80" cy="110" rx="6" ry="3.8"/><ellipse cx="140" cy="110" rx="6" ry="3.8"/></g><path d="M103 111q7 7 14 0" fill="none" stroke="#0D1D4D" stroke-width="3.2" stroke-linecap="round"/></g>`,
+);
+
 export function emptyPicture(name: IconName): string {
   const ground = `<g fill="${NEUTRAL}"><circle cx="60" cy="62" r="50" opacity=".14"/><circle cx="110" cy="20" r="5" opacity=".3"/><circle cx="8" cy="100" r="3" opacity=".3"/></g>`;
   return svg(120, 120, ground + placed(name, NEUTRAL, 32, 34, 56, 1.5));
@@ -75,51 +87,3 @@ export const VERSION_BACKGROUND = svg(
   360,
   `<radialGradient id="glow" cx=".85" cy="0" r=".8"><stop stop-color="#3D9BFF" stop-opacity=".28"/><stop offset="1" stop-color="#3D9BFF" stop-opacity="0"/></radialGradient><rect width="360" height="360" fill="url(#glow)"/>`,
 );
-
-function poster(from: string, to: string, content: string): string {
-  return svg(160, 160, `${gradient("sky", from, to)}<rect width="160" height="160" fill="url(#sky)"/>${content}`);
-}
-
-/** A sample of each style that a poster can be asked for in. */
-export const POSTER_STYLES = {
-  "cartoon-style": poster(
-    "#FFE066",
-    "#FFB347",
-    '<g stroke="#40260F" stroke-width="5" stroke-linecap="round"><circle cx="80" cy="82" r="48" fill="#FFF6DC"/><path d="M62 68v10M98 68v10"/><path d="M60 94a20 18 0 0 0 40 0z" fill="#FF6B6B"/></g>',
-  ),
-  "flat-illustration": poster(
-    "#FFE8D1",
-    "#FFE8D1",
-    '<circle cx="116" cy="46" r="20" fill="#FF8A5B"/><path d="M-10 160 54 60l66 100z" fill="#2A9D8F"/><path d="m60 160 58-68 58 68z" fill="#264653"/>',
-  ),
-  "futuristic-tech": poster(
-    "#0A1033",
-    "#2A1468",
-    '<g fill="none" stroke="#3DE0FF" stroke-width="2"><circle cx="80" cy="64" r="30"/><ellipse cx="80" cy="64" rx="52" ry="12"/><path d="M0 116h160M0 134h160M80 116v44M50 116l-30 44M110 116l30 44" opacity=".6"/></g>',
-  ),
-  "guochao-chinese-style": poster(
-    "#C1272D",
-    "#8E1620",
-    '<circle cx="80" cy="66" r="36" fill="#F4C76B"/><path d="M-10 160v-24a30 30 0 0 1 60 0 30 30 0 0 1 60 0 30 30 0 0 1 60 0v26zM4 138a16 16 0 0 1 32 0M64 138a16 16 0 0 1 32 0M124 138a16 16 0 0 1 32 0" fill="#14555A" stroke="#F4C76B" stroke-width="3"/>',
-  ),
-  "minimalist-business": poster(
-    "#F7F9FC",
-    "#E4EAF3",
-    '<path d="M24 28h64v8H24zM24 44h40v4H24z" fill="#1F2F4D"/><path d="M64 108h18v28H64zM91 90h18v46H91zM118 66h18v70h-18z" fill="#2F7BEA"/>',
-  ),
-  "pixel-art": poster(
-    "#6EC6FF",
-    "#6EC6FF",
-    '<path d="M44 32h24v12h24V32h24v12h12v36h-12v12h-12v12H92v12H68v-12H56V92H44V80H32V44h12z" fill="#F0435A"/><path d="M44 44h12v12H44z" fill="#fff"/><path d="M0 136h24v-12h24v12h72v-12h24v12h16v24H0z" fill="#3FA34D"/>',
-  ),
-  "realistic-photography": poster(
-    "#36598C",
-    "#FFC48A",
-    '<circle cx="110" cy="86" r="14" fill="#FFF3D6"/><path d="m0 96 30-30 18 16 14-10 36 34 62-10v64H0z" fill="#3B4A66" opacity=".8"/><path d="m0 124 44-18 44 20 72-14v48H0z" fill="#1B2436"/>',
-  ),
-  "watercolor-handdrawn": poster(
-    "#FFFDF7",
-    "#FBF3E4",
-    '<g opacity=".45"><circle cx="62" cy="60" r="32" fill="#F28CA6"/><circle cx="100" cy="66" r="28" fill="#7FB8E8"/><circle cx="78" cy="92" r="26" fill="#F6CE62"/></g><path d="M80 84q-8 34 2 62M79 128q18-4 26-18" fill="none" stroke="#5D8A5A" stroke-width="3" stroke-linecap="round"/>',
-  ),
-};

@@ -116,8 +116,10 @@ export const DESKTOP_REQUESTS = {
    */
   "document.save": {
     payload: z.object({ format: z.enum(["html", "md", "docx", "pdf"]), name: z.string(), content: text }),
-    data: z.object({ cancelled: z.boolean() }),
+    data: z.object({ cancelled: z.boolean(), savedId: z.int().optional() }),
   },
+  /** In the program that the system has for it. */
+  "document.openSaved": order(z.object({ savedId: z.int() })),
   /** A file that exists in the page alone joins the person's downloads, under a free name. */
   "download.save": {
     payload: z.object({ name: text, content: z.instanceof(Uint8Array) }),

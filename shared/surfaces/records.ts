@@ -17,7 +17,12 @@ export const surfaceBounds = z.strictObject({
 });
 
 /** What an overlay covers of an editor, which goes on showing around it. */
-export const surfaceCutout = surfaceBounds.extend({ radius: z.number().min(0), shadow: z.string().max(512) });
+export const surfaceCutout = surfaceBounds.extend({
+  radius: z.number().min(0),
+  shadow: z.string().max(512),
+  /** Of a modal one: the colour that dims the editor, which takes no input meanwhile. */
+  veil: text(64).optional(),
+});
 
 /** Of a document that has a file. Its editor can go on with another one, which the person has opened or saved to. */
 const documentPath = z.string().optional();

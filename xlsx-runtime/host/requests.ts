@@ -26,7 +26,7 @@ import { addAttachmentPaths, attachmentStore, pickAttachments } from "./surround
 import { exportPdf } from "./surroundings/pdf.ts";
 import { captureSource, listCaptureSources, readLocalImage } from "./surroundings/pictures.ts";
 import { renameBlank } from "./views/renaming.ts";
-import { selectWorkbook } from "./views/selecting.ts";
+import { queueWorkbook, selectWorkbook } from "./views/selecting.ts";
 
 const EXTERNAL_LINK = /^(https?:\/\/|mailto:)/;
 
@@ -40,6 +40,8 @@ const HANDLERS: Partial<Record<WorkbookRequest, Handler>> = {
     return view.queued !== undefined;
   },
   consumeNewBlankWorkbook,
+  listRecentWorkbooks: () => requireRuntime().options.listRecentWorkbooks(),
+  queueWorkbook: (view, path) => queueWorkbook(view, path),
   readWorkbookRange: read("readRange", parseRangeRequest),
   readWorkbookFormulas: read("readFormulas", parseFormulaCellsRequest),
   recalcWorkbook: read("recalculate", parseRecalcRequest),

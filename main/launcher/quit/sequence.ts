@@ -122,10 +122,10 @@ async function closeWorkbooks(launcher: Launcher): Promise<Refusal | undefined> 
 /** Several that are not saved are one question. A single one asks by itself, with its name. */
 async function decideOnWorkbooks({ app, mainWindow, slides, workbooks }: Launcher) {
   if (slides?.gate.workbookDecision) return slides.gate.workbookDecision;
-  const count = workbooks?.host.unsavedCount() ?? 0;
-  if (count < 2) return undefined;
+  const names = workbooks?.host.unsavedNames() ?? [];
+  if (names.length < 2) return undefined;
   mainWindow.bringToFront();
-  const decision = await ask(app, unsavedAtQuit(0, true, count), mainWindow.getMainWindow());
+  const decision = await ask(app, unsavedAtQuit([], true, names), mainWindow.getMainWindow());
   if (decision === "cancel") throw new Error("Xlsx window close was cancelled");
   return decision;
 }

@@ -22,7 +22,7 @@ function scripted(
   results: readonly object[],
   presses: string[] = [],
   failures: Record<string, Error> = {},
-  unsavedWorkbooks = 0,
+  unsavedWorkbooks: readonly string[] = [],
 ) {
   const asked: unknown[] = [];
   const left = [...results] as SlidesLifecycleResult[];
@@ -51,14 +51,21 @@ function scripted(
     abort: () => note("abort"),
   };
   const ask: ConstructorParameters<typeof SlidesGate>[1] = async (question) => {
-    asked.push(question.message);
+    asked.push(`${question.message}${question.detail?.split("\n\n")[0]}`);
     const press = presses.shift();
     const choice = [...question.choices, question.dismissal].find(([label]) => label === press);
     if (!choice) throw new Error("The box could not be shown");
     return choice[1];
   };
   const port = new NativeSlidesLifecyclePort(host, new WindowAdmission(), updates);
-  return { gate: new SlidesGate(port, ask, () => unsavedWorkbooks), told, asked };
+  return {
+    gate: new SlidesGate(port, ask, {
+      deck: (documentId) => `${documentId}.pptx`,
+      unsavedWorkbooks: () => unsavedWorkbooks,
+    }),
+    told,
+    asked,
+  };
 }
 
 test("callers share one run, which ends what can be ended and gives all decks one decision", async () => {
@@ -73,9 +80,9 @@ test("callers share one run, which ends what can be ended and gives all decks on
 });
 
 test("unsaved workbooks are named in the same question, and share its answer", async () => {
-  const { gate, asked } = scripted([UNSAVED], ["全部保存"], {}, 1);
+  const { gate, asked } = scripted([UNSAVED], ["全部保存"], {}, ["预算.xlsx"]);
   expect([await gate.drivePptxLifecycle("quit"), gate.workbookDecision]).toEqual([true, "save"]);
-  expect(asked).toEqual(["有 2 个演示文稿和 1 个工作簿尚未保存。"]);
+  expect(asked).toEqual(["有 2 个演示文稿和 1 个工作簿尚未保存。a.pptx\nb.pptx\n预算.xlsx"]);
 });
 
 test.each([

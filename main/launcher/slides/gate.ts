@@ -29,20 +29,25 @@ interface Prepared {
   isRollingBack?: boolean;
 }
 
+/** What the question calls the documents by. */
+interface DocumentNames {
+  deck(documentId: string): string;
+  unsavedWorkbooks(): readonly string[];
+}
+
 export class SlidesGate {
   readonly #port: NativeSlidesLifecyclePort<DeferredUpdateEffect, string>;
   readonly #ask: Ask;
-  readonly #countWorkbooks: () => number;
+  readonly #names: DocumentNames;
   /** What the person has decided for unsaved workbooks too, where the question named them. */
   workbookDecision: "save" | "discard" | undefined;
   #prepared: Prepared | undefined;
   #running: Promise<boolean> | undefined;
 
-  /** `countWorkbooks`: those that are not saved. */
-  constructor(port: NativeSlidesLifecyclePort<DeferredUpdateEffect, string>, ask: Ask, countWorkbooks = () => 0) {
+  constructor(port: NativeSlidesLifecyclePort<DeferredUpdateEffect, string>, ask: Ask, names: DocumentNames) {
     this.#port = port;
     this.#ask = ask;
-    this.#countWorkbooks = countWorkbooks;
+    this.#names = names;
   }
 
   /** True when a permit is held afterwards. Never fails; a caller that comes meanwhile shares the outcome. */
@@ -115,11 +120,11 @@ export class SlidesGate {
       const action = await this.#ask(stillBusy("quit", result.operations));
       return action === "cancel" ? undefined : this.#port.continue(result.handle, action);
     }
-    const workbooks = this.#countWorkbooks();
-    const decks = result.dirtyDocumentIds.length;
+    const workbooks = this.#names.unsavedWorkbooks();
+    const decks = result.dirtyDocumentIds.map((documentId) => this.#names.deck(documentId));
     const decision = await this.#ask(unsavedAtQuit(decks, intent !== "install-update", workbooks));
     if (decision === "cancel") return undefined;
-    if (workbooks > 0) this.workbookDecision = decision;
+    if (workbooks.length > 0) this.workbookDecision = decision;
     return this.#port.resolve(
       result.handle,
       result.dirtyDocumentIds.map((documentId) => ({ documentId, decision })),

@@ -66,5 +66,8 @@ function createGate(launcher: Launcher, host: LateSlidesHost, { admission, dispo
     mainWindow.bringToFront();
     return ask(app, question, mainWindow.getMainWindow());
   };
-  return new SlidesGate(port, askInFront, () => launcher.workbooks?.host.unsavedCount() ?? 0);
+  return new SlidesGate(port, askInFront, {
+    deck: host.nameOfDocument,
+    unsavedWorkbooks: () => launcher.workbooks?.host.unsavedNames() ?? [],
+  });
 }

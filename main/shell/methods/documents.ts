@@ -14,6 +14,7 @@ const PRINT_MS = 60_000;
 const POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:";
 
 export function documentHandlers({ app, mainWindow }: ShellHost): DesktopHandlers {
+  const saved: string[] = [];
   return {
     async "document.save"({ format, name, content }) {
       const path = await app.dialogs.showSaveDialog(
@@ -28,10 +29,14 @@ export function documentHandlers({ app, mainWindow }: ShellHost): DesktopHandler
             : Buffer.from(content, format === "docx" ? "base64" : "utf8");
         const { writeBytesAtomically } = await import("../../../pptx-runtime/persistence/index.ts");
         await writeBytesAtomically(path, bytes);
-        return ok({ cancelled: false });
+        return ok({ cancelled: false, savedId: saved.push(path) - 1 });
       } catch (error) {
         return failure("SAVE_FAILED", errorMessage(error));
       }
+    },
+    async "document.openSaved"({ savedId }) {
+      const opened = await app.system.openPath(saved[savedId] ?? "");
+      return opened.ok ? ok() : failure("OPEN_FAILED", opened.message);
     },
   };
 }

@@ -8,6 +8,7 @@ import { setTheme } from "./platform/surroundings.ts";
 import * as downgrade from "./recovery/downgrade.ts";
 import { offerRecoveredWork } from "./recovery/offer.ts";
 import type { SlidesHost, SlidesHostOptions } from "./state/host.ts";
+import { nameOfDocument } from "./state/lookups.ts";
 import * as closing from "./surface/closing.ts";
 import { snapshotAndSubscribe } from "./surface/events.ts";
 import * as opening from "./surface/opening.ts";
@@ -83,6 +84,7 @@ export class PptxNativeHost implements HostedEditorHost {
 
   // A quit, step by step, for a caller that asks the questions itself
   readonly beginLifecycle = this.#bind(gate.beginLifecycle);
+  readonly nameOfDocument = this.#bind(nameOfDocument);
   readonly continueLifecycle = this.#bind(gate.continueLifecycle);
   readonly resolveLifecycle = this.#bind(gate.resolveLifecycle);
   readonly cancelLifecycle = this.#bind(gate.cancelLifecycle);

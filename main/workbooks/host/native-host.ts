@@ -34,7 +34,7 @@ export class XlsxNativeHost implements HostedEditorHost {
 
   // Its life
   readonly start = this.#bind(start);
-  readonly unsavedCount = this.#bind(stopping.unsavedCount);
+  readonly unsavedNames = this.#bind(stopping.unsavedNames);
   readonly stop = this.#bind(stopping.stop);
   readonly abandon = this.#bind(stopping.abandon);
   readonly pauseForQuit = this.#bind(stopping.pauseForQuit);

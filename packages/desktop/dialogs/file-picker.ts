@@ -25,7 +25,8 @@ export type PickerMode = "file" | "files" | "folder" | "save";
 
 const CONFIRM_LABELS: Record<PickerMode, string> = { file: "打开", files: "打开", folder: "选择", save: "保存" };
 const UNFIT_NAME = '名称不能包含 < > : " | ? *，不能以点或空格结尾，也不能是 CON 等设备名。';
-const BUTTONS = { confirm: 0, cancel: 1, newFolder: 2 };
+const NEW_FOLDER = "新建文件夹";
+const CANCEL = "取消";
 
 /** What is saved into a hidden folder, such as a program's own data, is never found again. */
 function findable(path: string): string {
@@ -72,6 +73,11 @@ export class FilePicker {
     return isFolder || (this.#mode !== "folder" && passesFilter(name, this.#filter));
   }
 
+  get #buttons(): string[] {
+    const makesFolders = this.#mode === "folder" || this.#mode === "save";
+    return [CONFIRM_LABELS[this.#mode], ...(makesFolders ? [NEW_FOLDER] : []), CANCEL];
+  }
+
   #form(entries: readonly FolderEntry[]): Form {
     const mode = this.#mode;
     const fields: FormField[] = [
@@ -89,8 +95,8 @@ export class FilePicker {
       detail: this.#complaint,
       fields,
       list: { rows, multiple: mode === "files" },
-      buttons: [CONFIRM_LABELS[mode], "取消", ...(mode === "folder" || mode === "save" ? ["新建文件夹"] : [])],
-      defaultButton: BUTTONS.confirm,
+      buttons: this.#buttons,
+      defaultButton: 0,
     };
   }
 
@@ -101,8 +107,9 @@ export class FilePicker {
     this.#filterIndex = Number(filter);
     const typedFolder = resolve(this.#folder, folder);
     if (answer.kind === "field") return this.#enter(typedFolder);
-    if (answer.kind === "button" && answer.index === BUTTONS.cancel) return [];
-    if (answer.kind === "button" && answer.index === BUTTONS.newFolder) return this.#createFolder();
+    const pressed = answer.kind === "button" ? this.#buttons[answer.index] : undefined;
+    if (pressed === CANCEL) return [];
+    if (pressed === NEW_FOLDER) return this.#createFolder();
     const selected = answer.selectedRows.flatMap((index) => entries[index] ?? []);
     const [first] = selected;
     const files = selected.filter(({ isFolder }) => !isFolder).map((entry) => resolve(this.#folder, entry.name));
@@ -144,14 +151,14 @@ export class FilePicker {
       return undefined;
     }
     if (!(await statusOf(path))) return [path];
-    const question = { title: "确认保存", message: `“${this.#name}”已存在。是否替换？`, buttons: ["替换", "取消"] };
+    const question = { title: "确认保存", message: `“${this.#name}”已存在。是否替换？`, buttons: ["替换", CANCEL] };
     const { button } = await messageBox(this.#ask, { ...question, type: "warning", defaultButton: 1 });
     return button === 0 ? [path] : undefined;
   }
 
   async #createFolder(): Promise<undefined> {
     const fields: FormField[] = [{ kind: "text", name: "name", label: "名称", value: "" }];
-    const answer = await this.#ask({ title: "新建文件夹", fields, buttons: ["创建", "取消"], defaultButton: 0 });
+    const answer = await this.#ask({ title: NEW_FOLDER, fields, buttons: ["创建", CANCEL], defaultButton: 0 });
     const name = answer.kind === "button" && answer.index === 0 ? answer.values.name?.trim() : "";
     if (!name) return;
     if (!isFileName(name)) {

@@ -13,6 +13,7 @@ export interface Form {
   readonly options?: readonly string[];
   readonly fields?: readonly FormField[];
   readonly list?: { readonly rows: readonly FormRow[]; readonly multiple: boolean };
+  /** The first is what the form is for. It stands last, as in the pages' own dialogs. */
   readonly buttons: readonly string[];
   readonly defaultButton: number;
 }

@@ -7,6 +7,8 @@ export interface Cutout extends Rectangle {
   readonly radius?: number;
   /** A CSS `box-shadow`, which falls on the view around it. */
   readonly shadow?: string;
+  /** A CSS colour that is laid over all the rest of the view. Whoever clicks there clicks on the window's own page. */
+  readonly veil?: string | undefined;
 }
 
 export type ShapeView = (box: HTMLElement, bounds: Rectangle | undefined, cutouts: readonly Cutout[]) => void;
@@ -38,10 +40,15 @@ export const shapeView: ShapeView = (box, bounds, cutouts) => {
   box.style.clipPath = holes.length > 0 ? `path(evenodd, "${whole}${outlines.join("")}")` : "none";
 
   for (const shade of box.querySelectorAll("i")) shade.remove();
-  for (const { x, y, width, height, radius, shadow } of holes) {
-    if (!shadow) continue;
+  const addShade = () => {
     const shade = box.appendChild(document.createElement("i"));
-    shade.style.cssText = "position: absolute; pointer-events: none";
+    shade.style.cssText = "position: absolute; inset: 0; pointer-events: none";
+    return shade;
+  };
+  for (const { x, y, width, height, radius, shadow, veil } of holes) {
+    if (veil) addShade().style.background = veil;
+    if (!shadow) continue;
+    const shade = addShade();
     const place = { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px` };
     Object.assign(shade.style, { ...place, borderRadius: `${radius}px`, boxShadow: shadow });
   }

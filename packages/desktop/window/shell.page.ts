@@ -93,7 +93,7 @@ export function startShell(suppressHabits: SuppressBrowserHabits, makeForms: typ
       const zIndex = beneath ? -1 : layer;
       Object.assign(box.style, { ...area, position: "absolute", zIndex, visibility, backgroundColor });
       box.style.setProperty("--zoom", String(zoom));
-      box.inert = !visible;
+      box.inert = !visible || cutouts.some(({ veil }) => veil);
       shapeView(box, bounds, cutouts);
     },
     mount(id: number, { inMemory, sandboxed, policy }: FrameTraits) {

@@ -128,6 +128,11 @@ describe("a window", () => {
 
     view.setBounds({ x: 0, y: 0, width: 500, height: 400 });
     await eventually(async () => expect(await colours([20, 20], [225, 225])).toEqual([above, beneath]));
+
+    view.setCutouts([{ x: 150, y: 150, width: 100, height: 100, veil: "rgb(255 0 0 / 100%)" }]);
+    await eventually(async () => expect(await colours([20, 20], [225, 225])).toEqual([shadow, beneath]));
+    await user.clickOnceDrawn(window.page, 20, 20);
+    expect([window.page.isFocused, view.page.isFocused]).toEqual([true, false]);
     view.setCutouts([]);
     await eventually(async () => expect(await colours([225, 225])).toEqual([above]));
   });

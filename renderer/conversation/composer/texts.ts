@@ -92,7 +92,7 @@ export const t = defineMessages({
   polishLost: ["与本地服务的连接中断，请重试。", "The connection was lost. Try again."],
   models: ["选择模型", "Choose a model"],
   model: ["模型：{name}", "Model: {name}"],
-  modelOfAgent: ["「{name}」使用自己的模型，点击修改", "{name} has a model of its own. Click to change it"],
+  modelOfAgent: ["“{name}”使用自己的模型，点击修改", "{name} has a model of its own. Click to change it"],
   addModel: ["添加模型", "Add a model"],
   manageModels: ["管理模型", "Manage models"],
   keyMissing: ["需重新输入密钥", "Needs its key again"],

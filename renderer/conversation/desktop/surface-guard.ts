@@ -1,6 +1,6 @@
 /**
- * An editor's view lies over the page, and would cover its pop-ups. So their shapes are cut out of the view; and it makes
- * way altogether for what covers its slot whole, as a dialog's backdrop does.
+ * An editor's view lies over the page, and would cover its pop-ups. So their shapes are cut out of the view, which a
+ * modal one also dims; and it makes way altogether for what covers its slot whole.
  */
 
 import { create } from "zustand";
@@ -24,19 +24,22 @@ export function useIsSlotCovered(): boolean {
 /** What a pop-up hides of the slots: nothing, a part, or one of them whole. */
 function coverOf(popup: HTMLElement): SurfaceCutout | "whole" | undefined {
   const own = popup.getBoundingClientRect();
+  const style = getComputedStyle(popup);
+  const { x, y, width, height } = own;
+  const cutout = { x, y, width, height, radius: Number.parseFloat(style.borderTopLeftRadius), shadow: style.boxShadow };
   const slots = [...document.querySelectorAll(`[${NATIVE_SURFACE_SLOT}]`)].map((slot) => slot.getBoundingClientRect());
   const isTouched = slots.some(
     (slot) =>
       Math.min(own.right, slot.right) > Math.max(own.left, slot.left) &&
       Math.min(own.bottom, slot.bottom) > Math.max(own.top, slot.top),
   );
+  if (popup.hasAttribute("data-ui-modal") && slots.length > 0)
+    return { ...cutout, veil: style.getPropertyValue("--ui-scrim") };
   if (!isTouched || popup.hasAttribute("data-ending-style")) return undefined;
   const isWhole = ({ left, top, right, bottom }: DOMRect) =>
     own.left <= left && own.top <= top && own.right >= right && own.bottom >= bottom;
   if (slots.some(isWhole)) return "whole";
-  const { x, y, width, height } = own;
-  const { borderTopLeftRadius, boxShadow } = getComputedStyle(popup);
-  return { x, y, width, height, radius: Number.parseFloat(borderTopLeftRadius), shadow: boxShadow };
+  return cutout;
 }
 
 /** The page doesn't see a press on a view, which takes the focus from its window and should close what is open. */

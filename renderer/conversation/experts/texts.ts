@@ -36,7 +36,7 @@ export const t = defineMessages({
   noDescription: ["暂无描述", "No description"],
   deleteTitle: ["确认删除专家", "Delete this expert?"],
   deleteText: [
-    "确定要删除专家「{name}」吗？删除后将不可恢复，已有会话中的回答会保留。",
+    "确定要删除专家“{name}”吗？删除后将不可恢复，已有会话中的回答会保留。",
     "{name} can't be brought back. What it wrote in your threads stays.",
   ],
   leavesTeams: ["它也会从专家团{names}中移除。", "It also leaves these teams: {names}."],
@@ -53,7 +53,7 @@ export const t = defineMessages({
   mention: ["提及方式", "Mention"],
   model: ["模型", "Model"],
   threadModel: ["使用会话所选的模型", "The thread's model"],
-  goneModel: ["「{name}」已不可用，使用会话所选的模型", "{name} is gone. The thread's model is used"],
+  goneModel: ["“{name}”已不可用，使用会话所选的模型", "{name} is gone. The thread's model is used"],
   skills: ["技能", "Skills"],
   skillsText: ["专家每次回答都会按这些技能来做。", "The expert works by these skills in each answer."],
   addSkills: ["选择技能", "Choose skills"],

@@ -28,7 +28,7 @@ export function ExportMenu<Format extends DocumentFormat>(props: ExportMenuProps
     setExporting(format);
     try {
       const file = await build(format);
-      if (file && (await saveDocument({ format, ...file }))) toast(t.exported(), { tone: "success" });
+      if (file) await saveDocument({ format, ...file }, t.exported());
     } catch (error) {
       console.warn("[export] failed", error);
       toast(t.notExported(), { tone: "error", title: t.exportFailed() });

@@ -11,6 +11,8 @@ export const t = defineMessages({
   md: ["导出为 Markdown", "Export as Markdown"],
   exportingMd: ["正在导出 Markdown…", "Exporting as Markdown…"],
   exported: ["已导出", "Exported"],
+  open: ["打开", "Open"],
+  notOpened: ["未能打开文件", "The file could not be opened"],
   exportFailed: ["导出失败", "Not exported"],
   notExported: ["文件没有保存，请重试或换一个位置。", "Nothing was saved. Try again, or another place."],
 });

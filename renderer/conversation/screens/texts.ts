@@ -5,7 +5,7 @@ export const t = defineMessages({
   afternoon: ["下午好，调整好状态，我们继续推进", "Good afternoon. Let's keep things moving"],
   evening: ["晚上好，今天的成果，我陪你一起整理", "Good evening. Let's wrap up today's work"],
   homeTitle: ["今天想完成什么？", "What would you like to get done?"],
-  summonedHint: ["「{name}」已就位，把要做的事交给我。", "{name} is here. Tell me what you need."],
+  summonedHint: ["“{name}”已就位，把要做的事交给我。", "{name} is here. Tell me what you need."],
   withoutModel: ["也可以直接开始编辑", "Or begin to edit at once"],
   createFailed: ["未能新建会话", "The thread was not created"],
 

@@ -13,7 +13,7 @@ interface SettingsSectionProps {
   readonly children?: ReactNode;
 }
 
-/** One setting in a card of its own. */
+/** One setting. It shares a card with its neighbours. */
 export function SettingsSection(props: SettingsSectionProps) {
   const { title, tag, description, explanation, action, testId, children } = props;
   return (

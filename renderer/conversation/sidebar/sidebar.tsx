@@ -88,8 +88,13 @@ export function Sidebar() {
   return (
     <CommandProvider source={useSidebar} commands={COMMANDS}>
       <div className={styles.room} data-expanded={isExpanded} data-floating={isFloating}>
-        {isFloating && <div ref={guardOverlay} aria-hidden className={styles.scrim} onClick={stopFloating} />}
-        <aside aria-label={t.sidebar()} className={styles.sidebar}>
+        {isFloating && <div aria-hidden className={styles.scrim} onClick={stopFloating} />}
+        <aside
+          ref={isFloating ? guardOverlay : undefined}
+          data-ui-modal=""
+          aria-label={t.sidebar()}
+          className={styles.sidebar}
+        >
           <div className={styles.top}>
             {isExpanded && <img src="/images/Lumaro.svg" alt="Lumaro" height={24} draggable={false} />}
             <IconButton

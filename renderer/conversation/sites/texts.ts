@@ -35,7 +35,7 @@ export const t = defineMessages({
   unfavorite: ["取消收藏", "Not a favourite"],
   openExternal: ["在浏览器中打开", "Open in the browser"],
   change: ["在对话中修改", "Change in a conversation"],
-  changePrompt: ["修改我的网页「{name}」：", "Change my web page {name}: "],
+  changePrompt: ["修改我的网页“{name}”：", "Change my web page {name}: "],
   copyLink: ["复制链接", "Copy link"],
   copyHtml: ["复制 HTML", "Copy HTML"],
   openFolder: ["打开所在文件夹", "Open folder"],
@@ -47,11 +47,11 @@ export const t = defineMessages({
   batch: ["批量管理", "Select"],
   endBatch: ["退出批量管理", "Done"],
   selectAll: ["全选", "Select all"],
-  select: ["选择「{name}」", "Select {name}"],
+  select: ["选择“{name}”", "Select {name}"],
   selected: ["已选 {n} 个", "{n} selected"],
   deleteTitle: ["删除网页", "Delete the web page"],
   deleteText: [
-    "「{name}」和保存在其中的数据将被删除，无法恢复。",
+    "“{name}”和保存在其中的数据将被删除，无法恢复。",
     "{name} and the data in it will be deleted, and can't be brought back.",
   ],
   deleteManyText: [

@@ -37,9 +37,9 @@ export function readTypedMoment(text: string, parts: MomentParts): Date | undefi
   return moment && writeMoment(moment, parts) === written ? moment : undefined;
 }
 
-/** Six weeks from a Monday, around the month. */
+/** Six weeks from a Sunday, around the month. */
 export function daysAround(month: Date): Date[] {
   const [year, index] = [month.getFullYear(), month.getMonth()];
-  const lead = (new Date(year, index, 1).getDay() + 6) % 7;
+  const lead = new Date(year, index, 1).getDay();
   return Array.from({ length: 42 }, (_, day) => new Date(year, index, day + 1 - lead));
 }

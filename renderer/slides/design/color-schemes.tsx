@@ -2,7 +2,8 @@
 import { useState } from "react";
 import { ColorButton, Dialog, defineMessages, Field, type RibbonGallery, showDialog } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, type EditorState, editDeck, FIT_WIDTH, setStatus } from "../editor/index.ts";
-import { inTurn, ON_SLIDES } from "../slides/index.ts";
+import { outsideMasterView } from "../master/index.ts";
+import { inTurn } from "../slides/index.ts";
 import styles from "./design.module.css";
 import { ACCENTS, DECK_THEMES, type DeckTheme } from "./themes.ts";
 
@@ -19,10 +20,14 @@ const t = defineMessages({
   applied: ["已更换主题颜色", "Theme colors changed"],
 });
 
+export const hasSlides = (state: EditorState) => state.slides.length > 0;
+
 type Colors = DeckTheme["colors"];
 
 async function applyColors(name: string, colors: Colors, schemeOnly: boolean): Promise<void> {
-  const answer = await inTurn(() => editDeck(() => api.applyTheme({ name, colors, schemeOnly, ...FIT_WIDTH })));
+  const answer = await outsideMasterView(() =>
+    inTurn(() => editDeck(() => api.applyTheme({ name, colors, schemeOnly, ...FIT_WIDTH }))),
+  );
   if (answer && "error" in answer) throw new Error(answer.error);
   if (answer) setStatus(t.applied());
 }
@@ -81,7 +86,7 @@ export const colorSchemes: RibbonGallery<EditorState> = {
   label: t.colors,
   description: t.colorsNote,
   icon: "palette",
-  ...ON_SLIDES,
+  enabled: hasSlides,
   columns: 1,
   itemWidth: 216,
   itemHeight: 32,

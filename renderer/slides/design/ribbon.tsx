@@ -1,8 +1,9 @@
-import { defineMessages, type RibbonGallery, type RibbonTab } from "../../ui-kit/index.ts";
+import { defineMessages, type RibbonGallery, type RibbonGroup, type RibbonTab } from "../../ui-kit/index.ts";
 import { api, type EditorState, editDeck, FIT_WIDTH, select, setStatus } from "../editor/index.ts";
-import { inTurn, ON_SLIDES } from "../slides/index.ts";
+import { outsideMasterView } from "../master/index.ts";
+import { inTurn } from "../slides/index.ts";
 import { formatBackground } from "./background.ts";
-import { colorSchemes } from "./color-schemes.tsx";
+import { colorSchemes, hasSlides } from "./color-schemes.tsx";
 import styles from "./design.module.css";
 import { slideSizeMenu } from "./slide-size.tsx";
 import { DESIGN_TAB_ID } from "./theme-in-use.ts";
@@ -37,8 +38,8 @@ function ThemePreview({ theme: { colors, majorFont, label } }: { readonly theme:
 async function applyTheme({ label, colors, majorFont, minorFont }: DeckTheme): Promise<void> {
   const name = label();
   setStatus(t.applying());
-  const answer = await inTurn(() =>
-    editDeck(() => api.applyTheme({ name, colors, majorFont, minorFont, ...FIT_WIDTH })),
+  const answer = await outsideMasterView(() =>
+    inTurn(() => editDeck(() => api.applyTheme({ name, colors, majorFont, minorFont, ...FIT_WIDTH }))),
   );
   if (!answer) return setStatus("");
   if ("error" in answer) throw new Error(answer.error);
@@ -56,7 +57,7 @@ const themeGallery: RibbonGallery<EditorState> = {
   kind: "gallery",
   label: t.themes,
   icon: "theme",
-  ...ON_SLIDES,
+  enabled: hasSlides,
   inline: 9,
   columns: 4,
   itemWidth: 104,
@@ -69,11 +70,19 @@ const themeGallery: RibbonGallery<EditorState> = {
   },
 };
 
+const THEMES_GROUP: RibbonGroup<EditorState> = { id: "themes", label: t.themes, icon: "theme", items: [themeGallery] };
+
+/** What is set for all slides alike has its place beside the masters too. */
+export const THEME_GROUPS: readonly RibbonGroup<EditorState>[] = [
+  THEMES_GROUP,
+  { id: "themeParts", label: t.customize, icon: "palette", items: [colorSchemes] },
+];
+
 export const DESIGN_TAB: RibbonTab<EditorState> = {
   id: DESIGN_TAB_ID,
   label: t.design,
   groups: [
-    { id: "themes", label: t.themes, icon: "theme", items: [themeGallery] },
+    THEMES_GROUP,
     { id: "customize", label: t.customize, icon: "background", items: [colorSchemes, slideSizeMenu, formatBackground] },
   ],
 };

@@ -7,7 +7,7 @@ export const DESIGN_TAB_ID = "design";
 /** For the life of the page. */
 export function followThemeInUse(): void {
   editor.subscribe((state, previous) => {
-    if (state.ribbonTab !== DESIGN_TAB_ID) return;
+    if (state.ribbonTab !== DESIGN_TAB_ID && !state.master) return;
     const keys = ["ribbonTab", "documentKey", "revision", "current"] as const;
     // A slide that has just gone can't be asked about; its successor will be.
     if (keys.some((key) => state[key] !== previous[key])) markThemeOf(state.current).catch(() => {});

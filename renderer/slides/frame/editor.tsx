@@ -3,7 +3,7 @@
 import { CommandProvider, Ribbon } from "../../ui-kit/index.ts";
 import { AiButton } from "../ai/index.ts";
 import { editor, reportFailure, sayWhyNot, useEditor } from "../editor/index.ts";
-import { newBlank } from "../files/opening.tsx";
+import { newBlank } from "../files/opening.ts";
 import { Notes } from "../notes/notes.tsx";
 import { SlideShow } from "../show/index.ts";
 import { StageArea } from "../stage/index.ts";

@@ -6,10 +6,10 @@ import { ANIMATIONS_TAB } from "../animations/index.ts";
 import { ARRANGE_KEYS } from "../arrange/index.ts";
 import { CHART_TAB } from "../charts/index.ts";
 import { CLIPBOARD_GROUP, copy, cut, paste } from "../clipboard/index.ts";
-import { DESIGN_TAB } from "../design/index.ts";
+import { DESIGN_TAB, THEME_GROUPS } from "../design/index.ts";
 import type { EditorCommand, EditorState } from "../editor/index.ts";
 import { autoSave } from "../files/autosave.ts";
-import { newBlank, open, openRecent } from "../files/opening.tsx";
+import { newBlank, open, openRecent } from "../files/opening.ts";
 import { exportImages, exportPdf, print } from "../files/output/index.ts";
 import { save, saveAs } from "../files/saving.ts";
 import { DRAWING_GROUP, SHAPE_TAB } from "../format/index.ts";
@@ -62,7 +62,7 @@ export const TABS: readonly RibbonTab<EditorState>[] = [
   PICTURE_TAB,
   TABLE_TAB,
   CHART_TAB,
-  MASTER_TAB,
+  { ...MASTER_TAB, groups: [...THEME_GROUPS, ...MASTER_TAB.groups] },
 ];
 
 export const FILE_MENU: readonly MenuEntry<EditorState>[] = [

@@ -1,9 +1,16 @@
 import type { RenderNode, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
+import { isOneOf } from "../../../shared/index.ts";
+import { isShape, writtenText } from "../editor/index.ts";
+
+const TITLES = ["title", "ctrTitle"] as const;
+/** Where the heading of a freely drawn slide stands, as a share of its height. The largest figures stand further down. */
+const HEADING_ZONE = 0.3;
 
 interface Entry {
   readonly text: string;
   readonly y: number;
   readonly size: number;
+  readonly isTitle: boolean;
 }
 
 function entriesOf(nodes: readonly RenderNode[], top = 0): Entry[] {
@@ -11,16 +18,18 @@ function entriesOf(nodes: readonly RenderNode[], top = 0): Entry[] {
     const y = top + node.box.y;
     if (node.decoration) return [];
     if (node.type === "group") return entriesOf(node.children, y);
-    const lines = node.type === "shape" || node.type === "text" ? (node.text?.lines ?? []) : [];
-    const words = lines.map(({ runs }) => runs.map((run) => run.text).join("")).join(" ");
-    const text = words.replace(/\s+/g, " ").trim();
-    return text ? [{ text, y, size: lines[0]?.runs[0]?.fontSizePx ?? 0 }] : [];
+    const text = writtenText(node).replace(/\s+/g, " ");
+    if (!isShape(node) || !text) return [];
+    const size = Math.max(...(node.text?.lines ?? []).flatMap(({ runs }) => runs.map((run) => run.fontSizePx)));
+    return [{ text, y, size, isTitle: isOneOf(node.placeholder, TITLES) }];
   });
 }
 
-/** The text in the largest type is the title; the others follow from top to bottom. */
-export function slideOutline({ nodes }: RenderSlide): { title: string; lines: string[] } {
+/** The title is what the slide has as one, else the largest type at its top; the others follow from top to bottom. */
+export function slideOutline({ nodes, heightPx }: RenderSlide): { title: string; lines: string[] } {
   const entries = entriesOf(nodes).sort((a, b) => a.y - b.y);
-  const [title] = entries.toSorted((a, b) => b.size - a.size);
+  const bySize = entries.toSorted((a, b) => b.size - a.size);
+  const title =
+    entries.find((entry) => entry.isTitle) ?? bySize.find(({ y }) => y < heightPx * HEADING_ZONE) ?? bySize[0];
   return { title: title?.text ?? "", lines: entries.filter((entry) => entry !== title).map(({ text }) => text) };
 }

@@ -44,6 +44,7 @@ export function Dialog(props: DialogProps) {
     (element: HTMLDivElement | null) => {
       popup.current = element;
       if (element) noteWayBack(element, restoreFocus);
+      return guardOverlay(element);
     },
     [restoreFocus],
   );
@@ -61,7 +62,7 @@ export function Dialog(props: DialogProps) {
   return (
     <Base.Root open onOpenChange={dismiss} disablePointerDismissal={!props.closesOnBackdrop}>
       <Base.Portal className={styles.layer}>
-        <Base.Backdrop ref={guardOverlay} forceRender className={styles.backdrop} />
+        <Base.Backdrop forceRender className={styles.backdrop} />
         <Base.Popup
           role={props.role ?? "dialog"}
           ref={notePopup}
@@ -71,6 +72,7 @@ export function Dialog(props: DialogProps) {
           className={classNames(styles.dialog, props.className)}
           style={{ width }}
           data-ui-dialog=""
+          data-ui-modal=""
           data-testid={props["data-testid"]}
         >
           <form onSubmit={submit} noValidate className={styles.form}>

@@ -8,7 +8,7 @@ export function setOverlayGuard(next: OverlayGuard): void {
   guard = next;
 }
 
-/** The `ref` of an element that floats. */
+/** The `ref` of an element that floats. One with `data-ui-modal` has a scrim around it. */
 export function guardOverlay(overlay: HTMLElement | null): (() => void) | undefined {
   return overlay ? guard?.(overlay) : undefined;
 }

@@ -19,6 +19,7 @@ import { patchTabbedRows } from "./guards/tabbed-rows.ts";
 import { patchValidationRuleNames } from "./guards/validation-names.ts";
 import { installNewSheetSizes } from "./new-sheets.ts";
 import { patchColumnWidths } from "./rendering/column-widths.ts";
+import { installHeadingColors } from "./rendering/heading-colors.ts";
 import { installListArrows } from "./rendering/list-arrows.ts";
 import { patchMergedBorders } from "./rendering/merged-borders.ts";
 import { installMirroredSheets } from "./rendering/mirrored-sheets.ts";
@@ -49,6 +50,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
   const disposers = [
     drawWithoutLayerCopies(runtime),
     installMirroredSheets(runtime),
+    installHeadingColors(runtime),
     installArrowMoveGuard(runtime),
     installBackwardMoves(runtime),
     installRowCommandWidening(runtime),

@@ -39,7 +39,9 @@ export const TABS: readonly RibbonTab<RibbonState>[] = [
 const save = sends("save", { label: t.save, icon: "save", keys: ["Mod+S"], enabled: hasFile });
 
 export const FILE_MENU: readonly MenuEntry<RibbonState>[] = [
-  sends("open", { label: t.open, icon: "open", enabled: () => true }),
+  sends("new", { label: t.newWorkbook, icon: "newFile", keys: ["Mod+N"], enabled: () => true }),
+  sends("open", { label: t.open, icon: "open", keys: ["Mod+O"], enabled: () => true }),
+  sends("open-recent", { label: t.openRecent, icon: "history", enabled: () => true }),
   "separator",
   save,
   sends("save-as", { label: t.saveAs, icon: "saveAs", keys: ["Mod+Shift+S"], enabled: hasFile }),

@@ -11,7 +11,8 @@ export interface RibbonHost {
   readonly commandContext: () => ViewCommandContext;
   /** Runs a command text: the window's own commands, and through `dispatchViewCommand` all others. */
   readonly runViewCommand: (command: string) => unknown;
-  readonly openWorkbook: () => unknown;
+  /** A recent one by its path, a new one for null, and otherwise the one that the user picks. */
+  readonly openWorkbook: (wanted?: string | null) => unknown;
   readonly save: (mode: "save" | "save-as") => unknown;
   /** While workbook tasks are refused. */
   readonly isBusy: () => boolean;

@@ -76,8 +76,11 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   connectRibbon({
     commandContext,
     runViewCommand,
-    openWorkbook: async () => {
-      if (await announceChanges(savingHost)) await openWorkbook();
+    openWorkbook: async (wanted) => {
+      const mayOpen =
+        (await announceChanges(savingHost)) &&
+        (wanted === undefined || (await window.workbookHost.queueWorkbook(wanted)));
+      if (mayOpen) await openWorkbook();
       focusGrid(host);
     },
     save: (mode) => saveWorkbook(savingHost, mode),

@@ -36,6 +36,8 @@ const REQUESTS = [
   "captureSource",
   "consumeNewBlankWorkbook",
   "hasQueuedWorkbook",
+  "listRecentWorkbooks",
+  "queueWorkbook",
   "getLanguage",
   "getTheme",
   "getUiScale",

@@ -60,6 +60,10 @@ interface WorkbookReads {
    * that asked for it, the id of that save opens the written file.
    */
   selectWorkbook(reloadAfterSaveId?: string): Promise<WorkbookFile | null>;
+  /** Their paths, the latest first. */
+  listRecentWorkbooks(): Promise<readonly string[]>;
+  /** Puts a recent workbook, or a new one for null, before the next `selectWorkbook`. False where the user keeps this one. */
+  queueWorkbook(path: string | null): Promise<boolean>;
   readWorkbookRange(request: WorkbookRangeRequest): Promise<WorkbookRangeResult>;
   readWorkbookFormulas(request: WorkbookFormulaCellsRequest): Promise<WorkbookFormulaCellsResult>;
   recalcWorkbook(request: WorkbookRecalcRequest): Promise<WorkbookRecalcResult>;

@@ -103,6 +103,25 @@ test.each([
   expect(cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"))).toEqual({ A1: onDisk });
 });
 
+test("a recent or a new workbook takes the place of one that its user lets go", async () => {
+  const engine = testEngine();
+  const { view, path } = await openWorkbook(engine);
+  const recent = join(engine.folder, "recent.xlsx");
+  writeWorkbook(recent, 9);
+  await expect(view.ask("queueWorkbook", recent)).rejects.toThrow("recent");
+  engine.script.recent.push(recent);
+  expect(await view.ask("listRecentWorkbooks")).toEqual([recent]);
+
+  view.tell("notifyPendingEdits", 1);
+  engine.script.buttons.push(2, 1);
+  expect([await view.ask("queueWorkbook", recent), getSheetsWorkbookPath(view.page)]).toEqual([false, path]);
+  expect(await view.ask("queueWorkbook", recent)).toBe(true);
+  expect(await firstCell(view, await view.ask<WorkbookFile>("selectWorkbook"))).toBe(9);
+  expect(await view.ask("queueWorkbook", null)).toBe(true);
+  const blank = await view.ask<WorkbookFile>("selectWorkbook");
+  expect([blank.path, await firstCell(view, blank)]).toEqual([undefined, null]);
+});
+
 test("a file that another view shows comes to the front there, and no other workbook is saved over it", async () => {
   const engine = testEngine();
   const { view, path } = await openWorkbook(engine);

@@ -53,6 +53,8 @@ export interface SheetsRuntimeOptions {
   onWorkbookOpenCanceled(page: DesktopPage): void;
   /** The user has chosen the file of this page in another view, and is to see it here. */
   onWorkbookOpenedAgain(page: DesktopPage): void;
+  /** The paths of the workbooks that were open last, newest first. */
+  listRecentWorkbooks(): Promise<readonly string[]>;
   readonly attachments: AttachmentStore;
   readonly takeStill?: TakeStill | undefined;
   log?(message: string, level?: "INFO" | "WARN" | "ERROR"): void;

@@ -27,6 +27,7 @@ import { type SidecarClient, SidecarGoneError } from "../sidecar-client/supervis
 interface Script {
   readonly buttons: number[];
   readonly paths: (string | undefined | Promise<string | undefined>)[];
+  readonly recent: string[];
 }
 
 function sidecar() {
@@ -48,7 +49,7 @@ function sidecar() {
 export function testEngine() {
   const folder = mkdtempSync(join(tmpdir(), "quorvel-engine-"));
   const messages = new MessageHub<DesktopPage>();
-  const script: Script = { buttons: [], paths: [] };
+  const script: Script = { buttons: [], paths: [], recent: [] };
   const questions: string[] = [];
   const saved: SavedWorkbookEvent[] = [];
   const canceled: number[] = [];
@@ -80,6 +81,7 @@ export function testEngine() {
     onWorkbookSaved: (event) => void saved.push(event),
     onWorkbookOpenCanceled: (page) => void canceled.push(page.id),
     onWorkbookOpenedAgain: (page) => void openedAgain.push(page.id),
+    listRecentWorkbooks: async () => script.recent,
   });
   onTestFinished(() => {
     end();

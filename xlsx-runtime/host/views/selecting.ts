@@ -87,21 +87,32 @@ async function openRestored(view: SheetsView, path: string | undefined, copy: Co
   }
 }
 
-/**
- * Nothing as well when another view has the file, which then comes to the front, or when the user keeps the workbook whose
- * place the file would take.
- */
 async function pickWorkbook(view: SheetsView): Promise<string | undefined> {
   const { window, bound } = view;
-  const { app, onWorkbookOpenedAgain } = requireRuntime().options;
+  const { app } = requireRuntime().options;
   const defaultPath = bound?.file.path;
   const [path] = await app.dialogs.showOpenDialog(
     { title: "打开工作簿", filters: FILTERS, ...(defaultPath !== undefined && { defaultPath }) },
     window,
   );
+  return path !== undefined && (await mayTakePlace(view, path)) ? path : undefined;
+}
+
+/** Not when another view has the file, which then comes to the front, nor when the user keeps the workbook that is here. */
+async function mayTakePlace(view: SheetsView, path: string | undefined): Promise<boolean> {
   const real = path === undefined ? undefined : await unlessMissing(realpath(path));
+  // Its opening will say that it is gone, and this one stays.
+  if (path !== undefined && real === undefined) return true;
   const shown = real === undefined ? undefined : otherViewOf(real, view);
-  if (shown) onWorkbookOpenedAgain(shown.page);
-  else if (path !== undefined && (await requestSheetsClose(view.page, window))) return path;
-  return undefined;
+  if (shown) requireRuntime().options.onWorkbookOpenedAgain(shown.page);
+  return !shown && requestSheetsClose(view.page, view.window);
+}
+
+/** The view opens it with its next `selectWorkbook`: one of the recent workbooks, or a new one. False when it is not to. */
+export async function queueWorkbook(view: SheetsView, wanted: unknown): Promise<boolean> {
+  const path = (await requireRuntime().options.listRecentWorkbooks()).find((recent) => recent === wanted);
+  if (path === undefined && wanted !== null) throw new Error("Only a recent workbook can be opened by its path.");
+  if (!(await mayTakePlace(view, path))) return false;
+  view.queued = path === undefined ? "blank" : { path };
+  return true;
 }

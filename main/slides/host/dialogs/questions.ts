@@ -39,16 +39,29 @@ export const UNSAVED_AT_CLOSE: Question<Decision> = {
   dismissal: ["取消", "cancel"],
 };
 
-/** One question for everything that is open. */
-export function unsavedAtQuit(decks: number, allowDiscard: boolean, workbooks = 0): Question<Decision> {
-  const counts = [decks > 0 && `${decks} 个演示文稿`, workbooks > 0 && `${workbooks} 个工作簿`].filter(Boolean);
+const MAX_NAMES = 6;
+
+/** One question for everything that is open, by the names that people know it by. */
+export function unsavedAtQuit(
+  decks: readonly string[],
+  allowDiscard: boolean,
+  workbooks: readonly string[] = [],
+): Question<Decision> {
+  const counts = [
+    decks.length > 0 && `${decks.length} 个演示文稿`,
+    workbooks.length > 0 && `${workbooks.length} 个工作簿`,
+  ].filter(Boolean);
+  const names = [...decks, ...workbooks];
+  const listed = [...names.slice(0, MAX_NAMES), ...(names.length > MAX_NAMES ? ["…"] : [])].join("\n");
   return {
     type: "question",
     title: "退出 Lumaro",
     message: `有 ${counts.join("和 ")}尚未保存。`,
-    detail: allowDiscard
-      ? "退出前保存所有更改、放弃所有更改，或取消退出。"
-      : "安装旧版本前必须显式保存所有更改；不能放弃 Recovery 中的内容。",
+    detail: `${listed}\n\n${
+      allowDiscard
+        ? "退出前保存所有更改、放弃所有更改，或取消退出。"
+        : "安装旧版本前必须显式保存所有更改；不能放弃 Recovery 中的内容。"
+    }`,
     choices: [["全部保存", "save"], ...(allowDiscard ? [["全部放弃", "discard"] as const] : [])],
     dismissal: ["取消", "cancel"],
   };

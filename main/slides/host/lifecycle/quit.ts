@@ -1,7 +1,7 @@
 /** Drives the gate with the host's own dialogs. */
 import { ask, stillBusy, unsavedAtQuit } from "../dialogs/questions.ts";
 import type { SlidesHost } from "../state/host.ts";
-import { frontWindow } from "../state/lookups.ts";
+import { frontWindow, nameOfDocument } from "../state/lookups.ts";
 import { beginLifecycle, cancelLifecycle, continueLifecycle, failLifecycle, resolveLifecycle } from "./gate.ts";
 import type { SlidesLifecycleResult } from "./records.ts";
 import { shutdown } from "./shutdown.ts";
@@ -23,7 +23,10 @@ async function prepareQuit(host: SlidesHost): Promise<QuitPreparation> {
         result = await continueLifecycle(host, handle, action);
       } else {
         const dirty = result.dirtyDocumentIds;
-        const question = unsavedAtQuit(dirty.length, true);
+        const question = unsavedAtQuit(
+          dirty.map((documentId) => nameOfDocument(host, documentId)),
+          true,
+        );
         const decision: "save" | "discard" | "cancel" = savesAll
           ? "save"
           : await ask(host, question, frontWindow(host));

@@ -1,7 +1,8 @@
 /** From pages to editors, and from editors to their documents. */
+import { basename } from "node:path";
 import type { DesktopWindow } from "@quorvel/desktop";
 import type { WebContentsEntry } from "../../ipc/index.ts";
-import type { Editor } from "./editor.ts";
+import type { Editor, EditorFile } from "./editor.ts";
 import type { SlidesHost } from "./host.ts";
 
 export function isLive({ editors }: SlidesHost, editor: Editor): boolean {
@@ -41,6 +42,15 @@ export function writingEditors({ editors }: SlidesHost): Editor[] {
 
 export function editorsOfDocument(host: SlidesHost, documentId: string): Editor[] {
   return writingEditors(host).filter((editor) => metricsOf(host, editor)?.documentId === documentId);
+}
+
+export function titleOf({ path, untitled }: EditorFile): string {
+  return untitled ? "未命名演示文稿" : basename(path);
+}
+
+export function nameOfDocument(host: SlidesHost, documentId: string): string {
+  const [editor] = editorsOfDocument(host, documentId);
+  return titleOf(editor?.file ?? { path: "", untitled: true });
 }
 
 export function focusedPptxAccessToken(host: SlidesHost): string | undefined {

@@ -1,5 +1,4 @@
 /** What the surface manager hears of a hosted editor. An editor in a window of its own has none of these events. */
-import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { WorkspaceEvent } from "../../../../pptx-runtime/workspace/index.ts";
 import {
@@ -14,7 +13,7 @@ import {
 import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import type { HostedEditor } from "../state/hosted.ts";
-import { accessOf, metricsOf } from "../state/lookups.ts";
+import { accessOf, metricsOf, titleOf } from "../state/lookups.ts";
 
 export { emitHosted, hostedSnapshot };
 
@@ -29,8 +28,8 @@ export function snapshotAndSubscribe(
 }
 
 /** A draft lies where only the program finds it, so it has no path to show. */
-export function namesOf({ path, untitled }: EditorFile): Pick<HostedEditorDisplay, "title" | "path"> {
-  return untitled ? { title: "未命名演示文稿", path: undefined } : { title: basename(path), path };
+export function namesOf(file: EditorFile): Pick<HostedEditorDisplay, "title" | "path"> {
+  return { title: titleOf(file), path: file.untitled ? undefined : file.path };
 }
 
 export function refreshHostedDisplay(host: SlidesHost, { hosted }: Editor): void {

@@ -32,8 +32,8 @@ export function markShuttingDown(host: WorkbookHost): void {
   if (host.supervisor) host.sheets.markSheetsShuttingDown();
 }
 
-export function unsavedCount({ hosted, sheets }: WorkbookHost): number {
-  return [...hosted.values()].filter(({ page }) => sheets.hasUnsavedSheets(page)).length;
+export function unsavedNames({ hosted, sheets }: WorkbookHost): string[] {
+  return [...hosted.values()].flatMap(({ page, display }) => (sheets.hasUnsavedSheets(page) ? display.title : []));
 }
 
 /** After a `CommittedShutdownError` another call does what is left. Without a decision each unsaved workbook asks. */

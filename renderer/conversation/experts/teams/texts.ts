@@ -71,7 +71,7 @@ export const t = defineMessages({
   clear: ["清空", "Clear"],
   submit: ["创建", "Create"],
   createdTitle: ["创建成功", "Created"],
-  created: ["「{name}」专家团创建成功，可立即召唤使用。", "{name} is ready to be summoned."],
+  created: ["“{name}”专家团创建成功，可立即召唤使用。", "{name} is ready to be summoned."],
   createFailed: ["创建失败", "Not created"],
   createFailedText: ["专家团创建失败，请稍后重试", "The team could not be created. Please try again later."],
 });

@@ -16,7 +16,7 @@ export const t = defineMessages({
   ],
   none: ["暂无技能", "No skills"],
 
-  enable: ["启用技能「{name}」", "Use the skill {name}"],
+  enable: ["启用技能“{name}”", "Use the skill {name}"],
   enabled: ["启用", "On"],
   use: ["使用", "Use"],
   delete: ["删除", "Delete"],
@@ -24,16 +24,16 @@ export const t = defineMessages({
   changeFailed: ["设置未能保存", "The change was not saved"],
   deleteTitle: ["确认删除技能", "Delete this skill?"],
   deleteText: [
-    "确定要删除技能「{name}」吗？它的全部文件会一并删除，且不可恢复。",
+    "确定要删除技能“{name}”吗？它的全部文件会一并删除，且不可恢复。",
     "{name} is deleted with all its files, and can't be brought back.",
   ],
-  deleted: ["技能「{name}」已删除", "{name} was deleted"],
+  deleted: ["技能“{name}”已删除", "{name} was deleted"],
   deleteFailed: ["删除失败", "Not deleted"],
 
   loading: ["加载中...", "Loading..."],
   gone: ["已删除", "Deleted"],
   off: ["已停用", "Off"],
-  take: ["移除技能「{name}」", "Take {name} away"],
+  take: ["移除技能“{name}”", "Take {name} away"],
 
   missing: ["技能不存在或已被删除", "This skill does not exist, or was deleted"],
   toList: ["返回技能列表", "Back to the skills"],

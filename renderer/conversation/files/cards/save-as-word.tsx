@@ -3,7 +3,7 @@ import { useState } from "react";
 import { routePath } from "../../../../shared/conversation/index.ts";
 import { folderOf, stemOf } from "../../../../shared/index.ts";
 import { exportMessages } from "../../../rich-content/index.ts";
-import { Button, toast } from "../../../ui-kit/index.ts";
+import { Button } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
 import { isDesktopApp } from "../../desktop/index.ts";
 import { readAiMark, saveDocument, withAiMark } from "../../exports/index.ts";
@@ -16,14 +16,14 @@ interface SaveAsWordProps {
   readonly projectPath: string | undefined;
 }
 
-async function save({ path, projectPath }: SaveAsWordProps): Promise<boolean> {
+async function save({ path, projectPath }: SaveAsWordProps): Promise<void> {
   const [file] = (await callBackend("readTexts", { body: { paths: [path], projectPath } })).results;
   if (!file?.ok) throw new Error(t.missing());
   const title = stemOf(path);
   const messages = [{ content: withAiMark(file.content, await readAiMark()) }];
   const fileUrl = (linked: string) => routePath("streamFile", { query: { path: linked, projectPath } });
   const content = await exportMessages("docx", { messages, title, fileUrl, basePath: folderOf(path) });
-  return saveDocument({ format: "docx", name: title, content });
+  await saveDocument({ format: "docx", name: title, content }, t.savedAsWord());
 }
 
 export function SaveAsWord(props: SaveAsWordProps) {
@@ -32,7 +32,7 @@ export function SaveAsWord(props: SaveAsWordProps) {
   async function run() {
     setSaving(true);
     try {
-      if (await save(props)) toast(t.savedAsWord(), { tone: "success" });
+      await save(props);
     } catch (error) {
       reportErrorToast(error, { fallbackTitle: t.notSavedAsWord() });
     }

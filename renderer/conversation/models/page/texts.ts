@@ -26,9 +26,9 @@ export const t = defineMessages({
   edit: ["编辑", "Edit"],
   delete: ["删除", "Delete"],
   deleting: ["删除中...", "Deleting..."],
-  connected: ["「{name}」连接正常", "{name} answers"],
-  notConnected: ["「{name}」连接失败", "{name} doesn't answer"],
-  deleteTitle: ["删除模型「{name}」？", "Delete {name}?"],
+  connected: ["“{name}”连接正常", "{name} answers"],
+  notConnected: ["“{name}”连接失败", "{name} doesn't answer"],
+  deleteTitle: ["删除模型“{name}”？", "Delete {name}?"],
   deleteText: ["使用它的会话会改用其他模型，已有的消息不受影响。", "Threads that use it go on with another model."],
   deleteFailed: ["删除失败", "Not deleted"],
 

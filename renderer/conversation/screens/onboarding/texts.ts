@@ -18,7 +18,7 @@ export const t = defineMessages({
   ],
   casesTitle: ["不知道从哪开始？看看案例", "Not sure where to begin?"],
   casesText: [
-    "每个案例都有现成的成果和提示词，点「创建同款」，改几个词就能发送。",
+    "每个案例都有现成的成果和提示词，点“创建同款”，改几个词就能发送。",
     "Each case has a result and the request behind it. Create the same, change a few words, and send it.",
   ],
   threadsTitle: ["会话都在这里", "Your conversations are here"],

@@ -1,20 +1,8 @@
 /** The picture of a run's tasks. It is loaded when it is first needed. */
-import "@xyflow/react/dist/base.css";
-import {
-  type Edge,
-  Handle,
-  MarkerType,
-  type Node,
-  type NodeProps,
-  Panel,
-  Position,
-  ReactFlow,
-  ReactFlowProvider,
-  useReactFlow,
-} from "@xyflow/react";
-import { memo, useEffect, useMemo, useRef } from "react";
+import { type PointerEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import type { PanoramaTask, TeamTaskStatus } from "../../../../shared/conversation/index.ts";
-import { classNames, IconButton } from "../../../ui-kit/index.ts";
+import { clamp, maxOf } from "../../../../shared/index.ts";
+import { followPointer, IconButton } from "../../../ui-kit/index.ts";
 import type { TeamRun } from "../team-run.ts";
 import { t } from "../texts.ts";
 import styles from "./overview.module.css";
@@ -24,6 +12,7 @@ import {
   chooseLayoutDirection,
   type Direction,
   layoutTaskGraph,
+  MARGIN,
   type PlacedTask,
   TASK_SIZE,
 } from "./task-graph.ts";
@@ -34,145 +23,127 @@ interface TaskGraphProps {
   readonly onChoose: (taskId: string) => void;
 }
 
-type TaskNode = Node<Pick<TaskGraphProps, "run" | "onChoose"> & { task: PanoramaTask; isChosen: boolean }, "task">;
-
-const PORTS: Record<Direction, { readonly target: Position; readonly source: Position }> = {
-  TB: { target: Position.Top, source: Position.Bottom },
-  LR: { target: Position.Left, source: Position.Right },
-};
-
-const PORT_PLACES = {
-  [Position.Top]: { x: TASK_SIZE.width / 2, y: 0 },
-  [Position.Bottom]: { x: TASK_SIZE.width / 2, y: TASK_SIZE.height },
-  [Position.Left]: { x: 0, y: TASK_SIZE.height / 2 },
-  [Position.Right]: { x: TASK_SIZE.width, y: TASK_SIZE.height / 2 },
-};
-
+const SCALES = { min: 0.3, max: 1.5, step: 1.2 };
 /** The buttons below have their place. */
-const FIT = { padding: { x: "24px", top: "24px", bottom: "56px" }, maxZoom: 1 } as const;
-const ARROW_PX = 12;
+const FOOT_PX = 40;
 
 /** An edge looks as the task does that waits at its end. */
-const EDGE_LOOKS: Record<TeamTaskStatus, readonly [className: string | undefined, arrow: string]> = {
-  pending: [styles.waitingEdge, "var(--ui-line-strong)"],
-  planning: [styles.waitingEdge, "var(--ui-line-strong)"],
-  blocked: [styles.waitingEdge, "var(--ui-line-strong)"],
-  in_progress: [styles.flowingEdge, "var(--ui-accent)"],
-  in_review: [styles.flowingEdge, "var(--ui-accent)"],
-  completed: [styles.completedEdge, "var(--ui-accent)"],
-  failed: [styles.failedEdge, "var(--ui-danger)"],
-  cancelled: [styles.cancelledEdge, "var(--ui-line-strong)"],
+const EDGE_LOOKS: Record<TeamTaskStatus, string | undefined> = {
+  pending: styles.waitingEdge,
+  planning: styles.waitingEdge,
+  blocked: styles.waitingEdge,
+  in_progress: styles.flowingEdge,
+  in_review: styles.flowingEdge,
+  completed: styles.completedEdge,
+  failed: styles.failedEdge,
+  cancelled: styles.cancelledEdge,
 };
 
-const TaskNodeView = memo(function TaskNodeView({ data, targetPosition, sourcePosition }: NodeProps<TaskNode>) {
-  return (
-    <>
-      {targetPosition && <Handle type="target" position={targetPosition} className={styles.port} />}
-      <TaskFace {...data} />
-      {sourcePosition && <Handle type="source" position={sourcePosition} className={styles.port} />}
-    </>
-  );
-});
-
-const NODE_TYPES = { task: TaskNodeView };
-
-/** All of it is in sight until the person moves it. */
-function useKeptInSight(places: readonly PlacedTask[]) {
+/** All of it is in sight until the person chooses a scale. */
+function useScale(width: number, height: number) {
   const frame = useRef<HTMLDivElement>(null);
-  const isMoved = useRef(false);
-  const flow = useReactFlow();
+  const [room, setRoom] = useState({ width: 0, height: 0 });
+  const [chosen, choose] = useState<number>();
   useEffect(() => {
-    if (!frame.current || places.length === 0) return;
-    // It calls at once, too.
-    const observer = new ResizeObserver(() => void (isMoved.current || flow.fitView(FIT)));
-    observer.observe(frame.current);
+    const element = frame.current;
+    if (!element) return;
+    const observer = new ResizeObserver(() => setRoom({ width: element.clientWidth, height: element.clientHeight }));
+    observer.observe(element);
     return () => observer.disconnect();
-  }, [flow, places]);
-  function fit() {
-    isMoved.current = false;
-    void flow.fitView({ ...FIT, duration: 200 });
-  }
-  return { frame, isMoved, flow, fit };
+  }, []);
+  const fitting = clamp(Math.min(room.width / width, (room.height - FOOT_PX) / height), SCALES.min, 1);
+  const scale = chosen ?? fitting;
+  const zoomBy = (factor: number) => choose(clamp(scale * factor, SCALES.min, SCALES.max));
+  return { frame, scale, zoomBy, fit: () => choose(undefined) };
 }
 
-function Graph({ run, chosenId, onChoose }: TaskGraphProps) {
+/** The ground is moved by hand, as one moves a sheet of paper. */
+function drag(press: PointerEvent<HTMLElement>): void {
+  if (press.button !== 0 || (press.target as Element).closest("button")) return;
+  const frame = press.currentTarget;
+  followPointer(press, ({ movementX, movementY }) => frame.scrollBy(-movementX, -movementY));
+}
+
+function edgePath(from: PlacedTask, to: PlacedTask, direction: Direction): string {
+  const { width, height } = TASK_SIZE;
+  if (direction === "LR") {
+    const [x, y, endX, endY] = [from.x + width, from.y + height / 2, to.x, to.y + height / 2];
+    const middle = (x + endX) / 2;
+    return `M${x} ${y}C${middle} ${y} ${middle} ${endY} ${endX} ${endY}`;
+  }
+  const [x, y, endX, endY] = [from.x + width / 2, from.y + height, to.x + width / 2, to.y];
+  const middle = (y + endY) / 2;
+  return `M${x} ${y}C${x} ${middle} ${endX} ${middle} ${endX} ${endY}`;
+}
+
+export function TaskGraph({ run, chosenId, onChoose }: TaskGraphProps) {
+  const arrow = useId();
   const { tasks } = run;
   const shape = JSON.stringify(tasks.map(({ taskId, dependsOn }) => ({ taskId, dependsOn })));
-  const layout = useMemo(() => {
+  const { dependencies, direction, places, width, height } = useMemo(() => {
     const shaped: Pick<PanoramaTask, "taskId" | "dependsOn">[] = JSON.parse(shape);
     const dependencies = buildDependencyEdges(shaped);
     const direction = chooseLayoutDirection(shaped, dependencies);
-    return { dependencies, ports: PORTS[direction], places: layoutTaskGraph(shaped, dependencies, direction) };
+    const places = layoutTaskGraph(shaped, dependencies, direction);
+    const width =
+      maxOf(
+        places.map(({ x }) => x),
+        0,
+      ) +
+      TASK_SIZE.width +
+      MARGIN;
+    const height =
+      maxOf(
+        places.map(({ y }) => y),
+        0,
+      ) +
+      TASK_SIZE.height +
+      MARGIN;
+    return { dependencies, direction, places, width, height };
   }, [shape]);
-  const { ports } = layout;
-  const nodes = layout.places.flatMap(({ taskId, x, y }): TaskNode[] => {
-    const task = tasks.find((one) => one.taskId === taskId);
-    if (!task) return [];
-    return [
-      {
-        id: taskId,
-        type: "task",
-        position: { x, y },
-        ...TASK_SIZE,
-        measured: TASK_SIZE,
-        targetPosition: ports.target,
-        sourcePosition: ports.source,
-        handles: (["target", "source"] as const).map((type) => ({
-          type,
-          position: ports[type],
-          ...PORT_PLACES[ports[type]],
-        })),
-        data: { run, task, onChoose, isChosen: taskId === chosenId },
-      },
-    ];
-  });
-  const edges = layout.dependencies.map(({ source, target }): Edge => {
-    const [className, color] = EDGE_LOOKS[tasks.find(({ taskId }) => taskId === target)?.status ?? "pending"];
-    return {
-      id: JSON.stringify([source, target]),
-      source,
-      target,
-      className: classNames(styles.edge, className),
-      markerEnd: { type: MarkerType.ArrowClosed, color, width: ARROW_PX, height: ARROW_PX },
-    };
-  });
-  const { frame, isMoved, flow, fit } = useKeptInSight(layout.places);
+  const { frame, scale, zoomBy, fit } = useScale(width, height);
+  const placeOf = (id: string) => places.find(({ taskId }) => taskId === id);
+  const taskOf = (id: string) => tasks.find(({ taskId }) => taskId === id);
   return (
-    <div ref={frame} className={styles.graph}>
-      <ReactFlow
-        aria-label={t.tasks()}
-        nodes={nodes}
-        edges={edges}
-        nodeTypes={NODE_TYPES}
-        fitView
-        fitViewOptions={FIT}
-        minZoom={0.3}
-        maxZoom={1.5}
-        panOnScroll
-        nodesDraggable={false}
-        nodesConnectable={false}
-        nodesFocusable={false}
-        edgesFocusable={false}
-        elementsSelectable={false}
-        disableKeyboardA11y
-        onMoveStart={(event) => {
-          if (event) isMoved.current = true;
-        }}
-      >
-        <Panel position="bottom-left" className={styles.zoom}>
-          <IconButton icon="zoomOut" size="sm" label={t.zoomOut()} onClick={() => flow.zoomOut({ duration: 150 })} />
-          <IconButton icon="zoomIn" size="sm" label={t.zoomIn()} onClick={() => flow.zoomIn({ duration: 150 })} />
-          <IconButton icon="fit" size="sm" label={t.fit()} onClick={fit} />
-        </Panel>
-      </ReactFlow>
-    </div>
-  );
-}
-
-export function TaskGraph(props: TaskGraphProps) {
-  return (
-    <ReactFlowProvider>
-      <Graph {...props} />
-    </ReactFlowProvider>
+    <section aria-label={t.tasks()} className={styles.graph}>
+      <div ref={frame} className={styles.ground} onPointerDown={drag}>
+        <div className={styles.sheet} style={{ width, height, zoom: scale }}>
+          <svg aria-hidden="true" width={width} height={height}>
+            <marker id={arrow} viewBox="0 0 8 8" refX="7" refY="4" markerWidth="6" markerHeight="6" orient="auto">
+              <path d="M0 0 8 4 0 8z" fill="context-stroke" stroke="none" />
+            </marker>
+            {dependencies.map(({ source, target }) => {
+              const [from, to] = [placeOf(source), placeOf(target)];
+              return (
+                from &&
+                to && (
+                  <path
+                    key={JSON.stringify([source, target])}
+                    className={EDGE_LOOKS[taskOf(target)?.status ?? "pending"]}
+                    d={edgePath(from, to, direction)}
+                    markerEnd={`url(#${arrow})`}
+                  />
+                )
+              );
+            })}
+          </svg>
+          {places.map(({ taskId, x, y }) => {
+            const task = taskOf(taskId);
+            return (
+              task && (
+                <div key={taskId} className={styles.place} style={{ left: x, top: y }}>
+                  <TaskFace run={run} task={task} isChosen={taskId === chosenId} onChoose={onChoose} />
+                </div>
+              )
+            );
+          })}
+        </div>
+      </div>
+      <div className={styles.zoom}>
+        <IconButton icon="zoomOut" size="sm" label={t.zoomOut()} onClick={() => zoomBy(1 / SCALES.step)} />
+        <IconButton icon="zoomIn" size="sm" label={t.zoomIn()} onClick={() => zoomBy(SCALES.step)} />
+        <IconButton icon="fit" size="sm" label={t.fit()} onClick={fit} />
+      </div>
+    </section>
   );
 }

@@ -24,7 +24,7 @@ type Task = Pick<PanoramaTask, "taskId" | "dependsOn">;
 export const TASK_SIZE = { width: 200, height: 88 };
 const NODE_GAP = 20;
 const RANK_GAP = 44;
-const MARGIN = 24;
+export const MARGIN = 24;
 /** The panel is higher than it is wide: so many tasks side by side would make each too small to read. */
 const WIDE_LAYER = 4;
 

@@ -11,7 +11,9 @@ export const t = defineMessages({
 
   save: ["保存", "Save"],
   saveAs: ["另存为…", "Save As…"],
+  newWorkbook: ["新建", "New"],
   open: ["打开…", "Open…"],
+  openRecent: ["最近使用的文件…", "Recent Files…"],
   exportPdf: ["导出为 PDF…", "Export as PDF…"],
   print: ["打印…", "Print…"],
   undo: ["撤消", "Undo"],

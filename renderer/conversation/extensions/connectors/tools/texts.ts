@@ -20,7 +20,7 @@ export const t = defineMessages({
   noObject: ["参数必须是 JSON 对象", "This must be a JSON object"],
   noNull: ["参数必须是 null", "This must be null"],
 
-  title: ["「{name}」的工具", "Tools of “{name}”"],
+  title: ["“{name}”的工具", "Tools of “{name}”"],
   loadFailed: ["工具列表加载失败", "The tools couldn't be loaded"],
   retry: ["重试", "Try again"],
   none: ["这个服务没有提供工具", "This server offers no tools"],

@@ -35,7 +35,7 @@ export const t = defineMessages({
   content: ["内容", "Content"],
   look: ["查看内容", "Look at it"],
   fileCount: ["共 {n} 个文件，{size}", "{n} files, {size}"],
-  installed: ["技能「{name}」已添加", "{name} was added"],
+  installed: ["技能“{name}”已添加", "{name} was added"],
   installFailed: ["添加失败", "Not added"],
 
   empty: ["请选择文件", "Choose a file"],
