@@ -28,6 +28,26 @@ function onlyBeside(code: string): string {
   return code.replace(twice, `${BESIDE}visibleStartColumn;`);
 }
 
+/** To mark numbers that are kept as texts, the grid reads each text in sight as a date, a time and a number, frame by frame. */
+const READ_NUMBERS = /\/@univerjs\/core\/lib\/es\/index\.js$/;
+const READ_NUMBER = "const getNumfmtParseValueFilter = (value) => {";
+const READ_ONCE = `const readTexts = new Map();
+const getNumfmtParseValueFilter = (value) => {
+  if (typeof value !== "string") return readNumber(value);
+  if (!readTexts.has(value)) {
+    if (readTexts.size >= 20000) readTexts.clear();
+    readTexts.set(value, readNumber(value));
+  }
+  const read = readTexts.get(value);
+  return read && { ...read };
+};
+const readNumber = (value) => {`;
+
+function readingOnce(code: string): string {
+  if (!code.includes(READ_NUMBER)) throw new Error("The grid reads the numbers in texts in another way now");
+  return code.replace(READ_NUMBER, () => READ_ONCE);
+}
+
 interface CharacterClass {
   toRegExp(): RegExp;
 }
@@ -46,6 +66,7 @@ export const lighterPackages: Plugin = {
   },
   transform(code, id) {
     if (CELL_FORMATS.test(id)) return onlyBeside(code);
+    if (READ_NUMBERS.test(id)) return readingOnce(code);
     return ZOD_SETTINGS.test(id) ? `${code}\nglobalConfig.jitless = true;` : undefined;
   },
 };

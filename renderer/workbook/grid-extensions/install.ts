@@ -1,7 +1,7 @@
 /** Where the grid does not do what people who use spreadsheets expect, it is taught here. */
 import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
-import { type Disposer, type GridRuntime, inReverse, whenSheetsStart } from "../grid/index.ts";
-import type { LazyWorkbook, Ref } from "../view/index.ts";
+import { type Disposer, type GridRuntime, inReverse, installWholeCells, whenSheetsStart } from "../grid/index.ts";
+import type { LazyWorkbook, Ref, ViewContext } from "../view/index.ts";
 import { patchMergedCopyText } from "./clipboard/copy-text.ts";
 import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
 import { patchPasteTarget } from "./clipboard/paste-target.ts";
@@ -17,6 +17,10 @@ import { installNewValidationDefaults } from "./guards/new-validations.ts";
 import { installRowCommandWidening } from "./guards/row-commands.ts";
 import { patchTabbedRows } from "./guards/tabbed-rows.ts";
 import { patchValidationRuleNames } from "./guards/validation-names.ts";
+import { installManyCopied } from "./many-cells/copy.ts";
+import { installManyPasted } from "./many-cells/paste.ts";
+import { installLongSort } from "./many-cells/sort.ts";
+import { installLongUndo } from "./many-cells/undo.ts";
 import { installNewSheetSizes } from "./new-sheets.ts";
 import { patchColumnWidths } from "./rendering/column-widths.ts";
 import { installHeadingColors } from "./rendering/heading-colors.ts";
@@ -27,6 +31,7 @@ import { patchNarrowNumbers } from "./rendering/narrow-numbers.ts";
 import { drawWithoutLayerCopies } from "./rendering/plain-layers.ts";
 import { patchRichTextOrder } from "./rendering/rich-text-order.ts";
 import { installValidationHeights, patchRowHeights } from "./rendering/row-heights.ts";
+import { stillCopyMarks } from "./rendering/still-marks.ts";
 import { patchRtlText } from "./rendering/text-direction.ts";
 import { patchVerticalAlign } from "./rendering/vertical-align.ts";
 import { followCellsInSight } from "./rules/cells-in-sight.ts";
@@ -47,7 +52,9 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
   patchMirroredArrows();
   patchTabbedRows();
   patchRichTextOrder();
+  const view: ViewContext = { gridRef: { current: runtime }, lazyWorkbookRef };
   const disposers = [
+    installWholeCells(),
     drawWithoutLayerCopies(runtime),
     installMirroredSheets(runtime),
     installHeadingColors(runtime),
@@ -68,6 +75,11 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         patchMergedCopyText(runtime),
         patchPasteTarget(runtime),
         installFilteredCopyHook(runtime),
+        installManyCopied(runtime, view),
+        installManyPasted(runtime, view),
+        installLongSort(runtime, view),
+        installLongUndo(runtime, view),
+        stillCopyMarks(runtime),
         patchValidationRuleNames(runtime),
         installNewValidationDefaults(runtime),
         installListArrows(runtime),

@@ -16,14 +16,22 @@ export function createClipboardAdapter(
       throw error;
     }
   };
+  /** A long list takes a while to arrive there, and people paste it at once. */
+  let written: Promise<unknown> = Promise.resolve();
+  function write(content: { readonly text: string; readonly html?: string }): Promise<void> {
+    const writing = reporting(clipboard.write(content));
+    written = writing.catch(() => {});
+    return writing;
+  }
+  const read = () => written.then(() => reporting(clipboard.read()));
   return {
     supportClipboard: true,
-    writeText: (text) => reporting(clipboard.write({ text })),
-    write: (text, html) => reporting(clipboard.write({ text, html })),
-    readText: async () => (await reporting(clipboard.read())).text ?? "",
+    writeText: (text) => write({ text }),
+    write: (text, html) => write({ text, html }),
+    readText: async () => (await read()).text ?? "",
     async read() {
-      const { text, html: copied, png } = await reporting(clipboard.read());
-      const html = copied ?? (png ? undefined : tableOf(text));
+      const { text, html: copied, png } = await read();
+      const html = copied ?? (png || isLongList(text) ? undefined : tableOf(text));
       const parts = {
         ...(text !== undefined && { "text/plain": new Blob([text], { type: "text/plain" }) }),
         ...(html !== undefined && { "text/html": new Blob([html], { type: "text/html" }) }),
@@ -34,8 +42,16 @@ export function createClipboardAdapter(
   };
 }
 
+/** With fewer cells, nobody notices what the grid does to copy and to paste them. */
+export const MANY_CELLS = 20_000;
+
+/** Whether the text has so many cells that it is pasted in another way. */
+export function isLongList(text = ""): boolean {
+  return text.length > MANY_CELLS && (text.match(/[\t\n]/g)?.length ?? 0) > MANY_CELLS;
+}
+
 /** The grid spreads only a table over its cells, and would put lines and columns of plain text into one. */
-function tableOf(text = ""): string | undefined {
+export function tableOf(text = ""): string | undefined {
   if (!/[\t\n].*\S/.test(text)) return undefined;
   const escaped = (cell: string) => cell.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll("\n", "<br>");
   const rows = parseCsv(text, "\t").map((row) => `<tr>${row.map((cell) => `<td>${escaped(cell)}</td>`).join("")}</tr>`);

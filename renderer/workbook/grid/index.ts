@@ -1,4 +1,5 @@
 /** The grid framework as the page uses it: its instance, ways to change it, and what all that works on cells needs. */
+export { isLongList, MANY_CELLS, tableOf } from "./bridge-clipboard.ts";
 export { gridValue } from "./cell-value.ts";
 export { type ClipboardCommand, runSheetClipboardCommand } from "./clipboard-commands.ts";
 export { columnPixels, measureMaxDigitWidth, pointsToPixels } from "./digit-width.ts";
@@ -7,6 +8,7 @@ export { GridHistory } from "./history.ts";
 export { keepTyping, untilTyped } from "./keep-typing.ts";
 export { createLeaseRecord, type InstallPermit, type LeaseRecord, type ResidencyClaim } from "./lease-record.ts";
 export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";
+export { isInLongStep, takeLongStep } from "./long-steps.ts";
 export { applyMutation, targetOf } from "./mutations.ts";
 export { parseCsv } from "./parse-csv.ts";
 export { type Disposer, inReverse, whenSheetsStart, wrapMethod } from "./patches.ts";
@@ -16,4 +18,11 @@ export { createGridRuntime, type GridPreset, type GridRuntime } from "./runtime.
 export { scrollCellIntoView } from "./scroll-into-view.ts";
 export { paintOverSheet } from "./sheet-overlay.ts";
 export { visibleRange } from "./visible-range.ts";
+export {
+  installWholeCells,
+  replacesCells,
+  runMutation,
+  type WholeCells,
+  wholeCellsChange,
+} from "./whole-cells.ts";
 export { isWritingFile, withWriteFlags } from "./write-flags.ts";

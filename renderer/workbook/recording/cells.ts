@@ -1,5 +1,5 @@
 /** Contents and formats of cells, as the grid changes them. */
-import { BooleanNumber, type ICellData, type IRange, type Worksheet } from "@univerjs/core";
+import { BooleanNumber, type ICellData, type IRange, type IStyleData, type Worksheet } from "@univerjs/core";
 import {
   type IMoveRangeMutationParams,
   type IRemoveNumfmtMutationParams,
@@ -14,6 +14,7 @@ import {
 } from "@univerjs/sheets";
 import { getOrCreate, groupBy, isRecord } from "../../../shared/index.ts";
 import type { CellArea } from "../../../shared/workbook/index.ts";
+import { replacesCells } from "../grid/index.ts";
 import {
   appendStructuralOp,
   CellEdits,
@@ -35,6 +36,15 @@ import { cellReader, linkInText, wholeCell } from "./cell-contents.ts";
 import { moveLinks, reorderLinks } from "./moved-links.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
 
+/** What a cell that is taken over whole had before doesn't count. */
+const EMPTIED = mergeCellJson(undefined, 0, 0, null);
+
+/** Of a long list, thousands of cells share a format. */
+function eachStyleOnce(): typeof gridStyleToEdit {
+  const edits = new Map<IStyleData, ReturnType<typeof gridStyleToEdit>>();
+  return (style) => getOrCreate(edits, style, () => gridStyleToEdit(style));
+}
+
 type GivenCell = readonly [row: number, column: number, data: unknown];
 
 /** Merges what is given of cells into the journal; `replaces` forgets what a cell had before. */
@@ -51,13 +61,13 @@ function writeCells(
   const after = new Map<CellKey, JournalCell>();
   const links: JournalChange[] = [];
   const read = sheet && cellReader(workbook, sheet);
+  const editOf = eachStyleOnce();
   const entries = editJournal.cells.get(sheetId);
   for (const [row, column, given] of cells) {
     const data = read?.(given, row, column);
     const key = cellKeyOf(row, column);
-    const emptied = replaces ? mergeCellJson(undefined, row, column, null) : undefined;
-    const previous = emptied ?? after.get(key) ?? entries?.get(key);
-    const merged = replaces && data === null ? emptied : mergeCellJson(previous, row, column, data);
+    const previous = replaces ? EMPTIED : (after.get(key) ?? entries?.get(key));
+    const merged = mergeCellJson(previous, row, column, data, editOf);
     // A cell that is taken over whole is as open to changes as it was in its place before.
     const isOpen = replaces && merged && isRecord(data) && isRecord(data.s) && data.s.locked === BooleanNumber.FALSE;
     const cell = isOpen ? { ...merged, style: { ...merged.style, protectionLocked: false } } : merged;
@@ -131,13 +141,14 @@ function recordFormats(recording: Recording, sheetId: SheetId, cells: readonly G
   return joined([...(columns?.changes ?? []), writeCells(recording, sheetId, columns?.cells ?? cells)]);
 }
 
-function recordValues({ subUnitId, cellValue }: ISetRangeValuesMutationParams, recording: Recording) {
+function recordValues(params: ISetRangeValuesMutationParams, recording: Recording) {
+  const { subUnitId, cellValue } = params;
   const sheet = recording.workbook.getSheetBySheetId(subUnitId);
   if (!sheet) return undefined;
   const isAdjusted = followsStructure(recording);
   const given = [...cellsOfMatrix(cellValue)].filter(([, , data]) => !isAdjusted || !isOnly(data, "f", "si"));
   if (given.length === 0) return undefined;
-  if (recording.takesOver) {
+  if (recording.takesOver || replacesCells(params)) {
     const matrix = sheet.getCellMatrix();
     const whole = given.map(([row, column]): GivenCell => [row, column, wholeCell(matrix.getValue(row, column))]);
     return writeCells(recording, subUnitId, whole, true);

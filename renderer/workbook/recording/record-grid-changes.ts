@@ -14,7 +14,14 @@ import {
 } from "@univerjs/core";
 import { CopySheetCommand, SetRangeValuesMutation } from "@univerjs/sheets";
 import { isRecord } from "../../../shared/index.ts";
-import { beforeAllOthers, GridHistory, type GridRuntime, isWritingFile, refuseCommand } from "../grid/index.ts";
+import {
+  beforeAllOthers,
+  GridHistory,
+  type GridRuntime,
+  isInLongStep,
+  isWritingFile,
+  refuseCommand,
+} from "../grid/index.ts";
 import { captureCount, hooksFor, type JournalChange, journalTexts as t } from "../journal/index.ts";
 import { refusalOf, refusalText } from "../protection/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
@@ -89,7 +96,7 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
       replay = captureCount(state.editJournal) === captured && own.length > 0 ? "restore" : "record";
       // The grid goes through a step at one go, and one that fails half-way never closes.
       queueMicrotask(() => {
-        replay = undefined;
+        if (!isInLongStep()) replay = undefined;
       });
     };
     const end = (act: () => void) => () => {

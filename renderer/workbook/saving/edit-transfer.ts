@@ -1,7 +1,6 @@
 import {
   MAX_SAVE_EDITS,
   MAX_SAVE_EDITS_TOTAL,
-  SAVE_EDITS_CHUNK_MAX,
   type WorkbookBridge,
   type WorkbookCellEdit,
   type WorkbookSavePayload,
@@ -14,6 +13,9 @@ export type TransferBridge = Pick<
 
 /** A request may take 32 MiB, results of formulas and pictures included. An edit takes about a hundred bytes, or its text. */
 const INLINE_BYTES = 8 * 1024 * 1024;
+
+/** The page stands still while one of them is packed. */
+const SLICE_EDITS = 4000;
 
 function fitsInline(edits: readonly WorkbookCellEdit[]): boolean {
   if (edits.length > MAX_SAVE_EDITS) return false;
@@ -42,14 +44,9 @@ export async function transferSaveEdits(
   const transferId = crypto.randomUUID();
   await bridge.beginSaveEditsTransfer({ sessionId, transferId, total });
   try {
-    for (let seq = 0; seq * SAVE_EDITS_CHUNK_MAX < total; seq++) {
-      const start = seq * SAVE_EDITS_CHUNK_MAX;
-      await bridge.sendSaveEditsChunk({
-        sessionId,
-        transferId,
-        seq,
-        edits: edits.slice(start, start + SAVE_EDITS_CHUNK_MAX),
-      });
+    for (let seq = 0; seq * SLICE_EDITS < total; seq++) {
+      const slice = edits.slice(seq * SLICE_EDITS, (seq + 1) * SLICE_EDITS);
+      await bridge.sendSaveEditsChunk({ sessionId, transferId, seq, edits: slice });
     }
   } catch (error) {
     await bridge.abortSaveEditsTransfer({ sessionId, transferId }).catch(() => {});

@@ -2,7 +2,7 @@
 import { clamp, MIB } from "../../../shared/index.ts";
 import type { WorkbookBridge } from "../../../shared/workbook/index.ts";
 import type { AddedVisual } from "../journal/index.ts";
-import { forHost, type ViewContext } from "../view/index.ts";
+import { forHost, isAtLongWork, type ViewContext } from "../view/index.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
 import { buildSavePayload, otherChanges } from "./payload.ts";
 import { hasUserChanges, isBeingWritten } from "./save-state.ts";
@@ -80,7 +80,7 @@ export function writeRecoveryCopies(
   }
 
   const timer = setInterval(() => {
-    if (isWriting || !isDue(Date.now())) return;
+    if (isWriting || isAtLongWork() || !isDue(Date.now())) return;
     isWriting = true;
     write()
       .catch((error: unknown) => {

@@ -24,6 +24,7 @@ export {
   type ProtectedRange,
   unitIdOf,
 } from "./lazy-workbook.ts";
+export { doLongWork, isAtLongWork, type LongWork } from "./long-work.tsx";
 export { windowTexts } from "./messages.ts";
 export { disposeUnit, dropUnitRecords } from "./per-unit.ts";
 export { sheetExtent, worksheetOf } from "./sheet-extent.ts";

@@ -25,15 +25,15 @@ function copiedText(sheet: Worksheet, { rows, cols }: IDiscreteRange): string {
   return rows.map((row) => cols.map((column) => quoted(shownText(sheet, row, column))).join("\t")).join("\n");
 }
 
-function shownText(sheet: Worksheet, row: number, column: number): string {
+export function shownText(sheet: Worksheet, row: number, column: number): string {
   const merged = sheet.getMergedCell(row, column);
   if (merged && (merged.startRow !== row || merged.startColumn !== column)) return "";
-  const cell = sheet.getCell(row, column);
+  const cell = sheet.getCellValueOnly(row, column);
   const rich = cell?.p?.body?.dataStream;
   return rich ? rich.replace(/\r\n$/, "").replaceAll("\r", "\n") : String(cell?.v ?? "");
 }
 
 /** As spreadsheets do, so that a cell of several lines stays one. */
-function quoted(text: string): string {
+export function quoted(text: string): string {
   return /[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

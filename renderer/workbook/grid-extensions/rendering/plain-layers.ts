@@ -1,5 +1,6 @@
 import { IRenderManagerService } from "@univerjs/engine-render";
-import type { Disposer, GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import { isAtLongWork } from "../../view/index.ts";
 
 /** Cells and headers. */
 const KEPT_LAYERS = [0, 10];
@@ -15,6 +16,10 @@ export function drawWithoutLayerCopies({ univer }: GridRuntime): Disposer {
       scene.getLayers().some((layer) => layer.zIndex === at && layer.isAllowCache()),
     );
     scene.disableLayerCache(...kept);
+    // What is new to it stays so until it draws again.
+    wrapMethod(scene, "render", (render) => (context) => {
+      if (!isAtLongWork()) render(context);
+    });
   });
   return () => created.unsubscribe();
 }

@@ -1,5 +1,9 @@
 import { RangeProtectionCache, RangeProtectionRuleModel } from "@univerjs/sheets";
-import { ConditionalFormattingRuleModel, ConditionalFormattingService } from "@univerjs/sheets-conditional-formatting";
+import {
+  ConditionalFormattingRuleModel,
+  ConditionalFormattingService,
+  ConditionalFormattingViewModel,
+} from "@univerjs/sheets-conditional-formatting";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
 /** The grid would look for each cell's rules, also where a sheet has none. That was a third of drawing a long list. */
@@ -13,6 +17,13 @@ export function skipSheetsWithoutRules({ univer }: GridRuntime): Disposer {
       "composeStyle",
       (compose) => (unitId, sheetId, row, column) =>
         formats.getSubunitRules(unitId, sheetId)?.length ? compose(unitId, sheetId, row, column) : null,
+    ),
+    wrapMethod(
+      injector.get(ConditionalFormattingViewModel),
+      "getCellCfs",
+      (find) =>
+        (unitId, sheetId, ...cell) =>
+          formats.getSubunitRules(unitId, sheetId)?.length ? find(unitId, sheetId, ...cell) : [],
     ),
     wrapMethod(
       injector.get(RangeProtectionCache),

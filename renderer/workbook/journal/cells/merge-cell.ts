@@ -1,5 +1,5 @@
 /** Changes of one cell after another become the cell's one entry in the journal. */
-import type { IDocumentData } from "@univerjs/core";
+import type { IDocumentData, IStyleData } from "@univerjs/core";
 import { isRecord } from "../../../../shared/index.ts";
 import type { CellScalar, RichRun, WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
 import type { JournalCell } from "../edit-journal.ts";
@@ -41,13 +41,15 @@ export function mergeCellJson(
   row: number,
   column: number,
   data: unknown,
+  editOf: (style: IStyleData) => WorkbookStyleEdit = gridStyleToEdit,
 ): JournalCell | undefined {
   if (data === null || data === undefined) return { row, column, ...EMPTY, styleReset: true };
   if (!isRecord(data)) return undefined;
   const isReset = "s" in data && (data.s === null || data.s === undefined);
-  const change = isRecord(data.s) ? gridStyleToEdit(data.s) : undefined;
-  const merged: WorkbookStyleEdit = { ...(isReset ? undefined : previous?.style), ...change };
-  const style = Object.keys(merged).length > 0 ? merged : undefined;
+  const change = isRecord(data.s) ? editOf(data.s) : undefined;
+  const before = isReset ? undefined : previous?.style;
+  const merged = before ? { ...before, ...change } : change;
+  const style = merged && Object.keys(merged).length > 0 ? merged : undefined;
   const styleReset = isReset || previous?.styleReset;
   const { hasValue, value, formula, rich } = contentAfter(previous ?? { hasValue: false, value: null }, data);
   if (!hasValue && !style && !styleReset) return undefined;

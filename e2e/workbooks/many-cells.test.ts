@@ -1,0 +1,102 @@
+/** Lists of which the page does a slice at a time, beside a host in this process. */
+import { afterAll, expect, test } from "vitest";
+import {
+  closeBrowser,
+  gridHasKeyboard,
+  openWorkbookPage,
+  type WorkbookPage,
+} from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+afterAll(closeBrowser);
+
+const ROWS = 15_000;
+
+/** Each number once, in a mixed order, and a text that goes with it. */
+const numberAt = (row: number) => (row * 7919) % ROWS;
+const list = () =>
+  smallWorkbook([
+    {
+      rows: Array.from({ length: ROWS }, (_, row) => {
+        const number = numberAt(row);
+        return `<row r="${row + 1}"><c r="A${row + 1}"><v>${number}</v></c><c r="B${row + 1}" t="str"><v>n${number}</v></c></row>`;
+      }).join(""),
+    },
+  ]);
+
+async function openList(): Promise<WorkbookPage> {
+  const opened = await openWorkbookPage({ bytes: list(), name: "长表.xlsx" });
+  await opened.page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await gridHasKeyboard(opened.page);
+  return opened;
+}
+
+async function goTo({ page }: WorkbookPage, address: string): Promise<void> {
+  const nameBox = page.getByRole("textbox", { name: /名称框/ });
+  await nameBox.fill(address);
+  await nameBox.press("Enter");
+}
+
+async function savedCells({ page, host }: WorkbookPage, ...cells: (readonly [row: number, column: number])[]) {
+  const before = host.saved.length;
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(before + 1);
+  const saved = await openWorkbookBytes(host.saved.at(-1)!, "a.xlsx");
+  return cells.map(([row, column]) => {
+    const range = { startRow: row, endRow: row, startColumn: column, endColumn: column };
+    return saved.readRange({ sheetId: "sheet-1", range }).cells[0]?.value;
+  });
+}
+
+const undoButton = ({ page }: WorkbookPage) => page.getByRole("button", { name: /^撤消/ });
+const atRest = ({ page }: WorkbookPage) => page.getByRole("progressbar").waitFor({ state: "detached" });
+
+test("a long list is copied, pasted and sorted, and each is taken back", async () => {
+  const opened = await openList();
+  const { page, host, problems } = opened;
+  await goTo(opened, `A1:B${ROWS}`);
+  await page.keyboard.press("Control+c");
+  await expect.poll(() => host.clipboard.text?.split("\n").length).toBe(ROWS);
+  await goTo(opened, "D1");
+  await page.keyboard.press("Control+v");
+  await page.getByText(`计数: ${(2 * ROWS).toLocaleString("en-US")}`).waitFor();
+  expect(await savedCells(opened, [0, 3], [ROWS - 1, 3], [ROWS - 1, 4])).toEqual([
+    0,
+    numberAt(ROWS - 1),
+    `n${numberAt(ROWS - 1)}`,
+  ]);
+  await goTo(opened, "A1");
+  await page.getByRole("tab", { name: "数据", exact: true }).click();
+  await page.getByRole("button", { name: /^降序/ }).first().click();
+  await atRest(opened);
+  expect(await savedCells(opened, [0, 0], [0, 1], [ROWS - 1, 0])).toEqual([ROWS - 1, `n${ROWS - 1}`, 0]);
+  await undoButton(opened).click();
+  await atRest(opened);
+  expect(await savedCells(opened, [1, 0], [1, 1], [ROWS - 1, 0])).toEqual([7919, "n7919", numberAt(ROWS - 1)]);
+  expect(problems).toEqual([]);
+  await opened.close();
+});
+
+test("a long paste that is cancelled leaves nothing behind", async () => {
+  const opened = await openList();
+  const { page, host, problems } = opened;
+  host.clipboard = { text: Array.from({ length: 150_000 }, (_, row) => `${row}\t1,234.50\t2024/3/1`).join("\n") };
+  await goTo(opened, "D2");
+  await page.keyboard.press("Control+v");
+  await page.getByRole("button", { name: "取消" }).click();
+  await atRest(opened);
+  await page.getByText("有未保存的更改").waitFor({ state: "detached" });
+  expect(await undoButton(opened).isDisabled()).toBe(true);
+  host.clipboard = { text: Array.from({ length: 12_000 }, (_, row) => `${row}\t1,234.50\t2024/3/1`).join("\n") };
+  await page.keyboard.press("Control+v");
+  await page.getByText("计数: 36,000").waitFor();
+  expect(await savedCells(opened, [12_000, 3], [12_000, 4], [12_000, 5], [12_001, 3])).toEqual([
+    11_999,
+    1234.5,
+    45_352,
+    undefined,
+  ]);
+  expect(problems).toEqual([]);
+  await opened.close();
+});

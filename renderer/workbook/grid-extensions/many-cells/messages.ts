@@ -1,0 +1,9 @@
+import { defineMessages } from "../../../ui-kit/index.ts";
+
+export const t = defineMessages({
+  copying: ["正在复制…", "Copying…"],
+  pasting: ["正在粘贴…", "Pasting…"],
+  sorting: ["正在排序…", "Sorting…"],
+  undoing: ["正在撤销…", "Undoing…"],
+  redoing: ["正在恢复…", "Redoing…"],
+});

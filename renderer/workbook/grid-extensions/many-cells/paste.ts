@@ -1,0 +1,203 @@
+/** Long lists on their way into the sheet, from here or as the text of another program. */
+import {
+  CellValueType,
+  getNumfmtParseValueFilter,
+  type ICellData,
+  type ObjectMatrix,
+  type Styles,
+  type Worksheet,
+  willLoseNumericPrecision,
+} from "@univerjs/core";
+import type { IDiscreteRange } from "@univerjs/sheets";
+import type { FWorkbook } from "@univerjs/sheets/facade";
+import { ConditionalFormattingRuleModel } from "@univerjs/sheets-conditional-formatting";
+import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
+import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
+import { areasTouch, type CellArea, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
+import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
+import {
+  type Disposer,
+  type GridRuntime,
+  gridValue,
+  isLongList,
+  parseCsv,
+  showUpTo,
+  tableOf,
+  wrapMethod,
+} from "../../grid/index.ts";
+import { toGridStyle } from "../../journal/index.ts";
+import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
+import { worksheetAt } from "../worksheet-at.ts";
+import { lastManyCopied } from "./copy.ts";
+import { t } from "./messages.ts";
+import { type CellsToPut, putCells } from "./put-cells.ts";
+
+interface Block extends Pick<CellsToPut, "cellAt"> {
+  readonly rows: number;
+  readonly columns: number;
+}
+
+/** Says which format covers that of a column, where a cell without one comes in. */
+function plainStyle(styles: Styles) {
+  const plain = {
+    bold: false,
+    italic: false,
+    underline: false,
+    strikethrough: false,
+    wrapText: false,
+    diagonalUp: false,
+    diagonalDown: false,
+  };
+  return styles.setValue({ ...toGridStyle(plain), n: { pattern: "General" } });
+}
+
+/** Undefined where the grid has more to take along than cells. */
+function copiedBlock(runtime: GridRuntime, copyId: string, workbook: FWorkbook, target: Worksheet): Block | undefined {
+  const injector = runtime.univer.__getInjector();
+  const copied = injector.get(ISheetClipboardService).copyContentCache().get(copyId);
+  const source = copied && worksheetAt(runtime, copied.unitId, copied.subUnitId);
+  if (!copied?.matrix || !source || copied.copyType === "CUT" || copied.unitId !== workbook.getId()) return undefined;
+  const { rows, cols } = copied.range;
+  const area = areaOf(copied.range);
+  const sheetIds = [source.getSheetId(), target.getSheetId()];
+  const hasRules = sheetIds.some(
+    (id) =>
+      injector.get(ConditionalFormattingRuleModel).getSubunitRules(copied.unitId, id)?.length ||
+      injector.get(SheetDataValidationModel).getRules(copied.unitId, id).length,
+  );
+  if (hasRules || source.getMergeData().some((merged) => areasTouch(merged, area))) return undefined;
+  const styles = workbook.getWorkbook().getStyles();
+  const plain = plainStyle(styles);
+  const { matrix } = copied;
+  const shared = sharedFormulas(source, matrix);
+  const lineStyle = (sheet: Worksheet, row: number, column: number) =>
+    sheet.getRowStyle(row) || sheet.getColumnStyle(column);
+  return {
+    rows: rows.length,
+    columns: cols.length,
+    cellAt(at, across, row, column) {
+      const { v, t: type, s, p, f, si } = matrix.getValue(at, across) ?? {};
+      const [fromRow = 0, fromColumn = 0] = [rows[at], cols[across]];
+      const [text, textRow, textColumn] = f ? [f, fromRow, fromColumn] : si ? (shared(si) ?? []) : [];
+      const look = lineStyle(source, fromRow, fromColumn)
+        ? styles.setValue(source.getComposedCellStyleByCellData(fromRow, fromColumn, s ? { s } : undefined))
+        : s;
+      const style = look || (lineStyle(target, row, column) ? plain : undefined);
+      const cell: ICellData = {
+        ...(v !== null && v !== undefined && { v, ...(type && { t: type }) }),
+        ...(p && { p }),
+        ...(text && { f: offsetFormula(text, row - (textRow ?? 0), column - (textColumn ?? 0)) }),
+        ...(style && { s: style }),
+      };
+      return Object.keys(cell).length > 0 ? cell : null;
+    },
+  };
+}
+
+/** Formulas that cells share are written out in only one of them, over which what is pasted may come. */
+function sharedFormulas(sheet: Worksheet, copied: ObjectMatrix<ICellData>) {
+  const formulas = new Map<string, readonly [text: string, row: number, column: number]>();
+  let isNeeded = false;
+  copied.forValue((_row, _column, cell) => {
+    isNeeded = Boolean(cell?.si);
+    return !isNeeded;
+  });
+  if (isNeeded)
+    sheet.getCellMatrix().forValue((row, column, cell) => {
+      if (cell?.si && cell.f) formulas.set(cell.si, [cell.f, row, column]);
+    });
+  return (id: string) => formulas.get(id);
+}
+
+interface TextCell {
+  readonly cell: ICellData;
+  /** The number format in which it was written. */
+  readonly pattern?: string;
+}
+
+function textBlock(lines: readonly (readonly string[])[], styles: Styles): Block {
+  const read = new Map<string, TextCell>();
+  function readText(text: string): TextCell {
+    if (text.startsWith("=") && text.length > 1) return { cell: { f: text } };
+    const number = /\d/.test(text) ? getNumfmtParseValueFilter(text.trim()) : null;
+    if (typeof number?.v !== "number") return { cell: gridValue(text) };
+    if (!number.z && willLoseNumericPrecision(text.trim())) return { cell: { v: text, t: CellValueType.FORCE_STRING } };
+    return { cell: { v: number.v, t: CellValueType.NUMBER }, ...(number.z && { pattern: String(number.z) }) };
+  }
+  return {
+    rows: lines.length,
+    columns: lines.reduce((most, line) => Math.max(most, line.length), 0),
+    cellAt(at, across, _row, _column, now) {
+      const text = lines[at]?.[across] ?? "";
+      const look = styles.getStyleByCell(now);
+      const pattern = look?.n?.pattern;
+      const kept = now?.s ? { s: now.s } : {};
+      if (text === "") return now?.s ? kept : null;
+      if (pattern === "@") return { ...kept, v: text, t: CellValueType.STRING };
+      const known = read.get(text) ?? readText(text);
+      read.set(text, known);
+      const isPlain = !pattern || pattern === "General";
+      const style =
+        known.pattern && isPlain ? { s: styles.setValue({ ...look, n: { pattern: known.pattern } }) } : kept;
+      return { ...known.cell, ...style };
+    },
+  };
+}
+
+const areaOf = ({ rows, cols }: IDiscreteRange): CellArea => ({
+  startRow: rows[0] ?? 0,
+  endRow: rows.at(-1) ?? -1,
+  startColumn: cols[0] ?? 0,
+  endColumn: cols.at(-1) ?? -1,
+});
+
+/** Rows that a filter hides are passed over. Undefined when more is selected than comes, which is then repeated. */
+function targetOf(sheet: Worksheet, selected: CellArea, { rows, columns }: Block): IDiscreteRange | undefined {
+  const { startRow, startColumn, endRow, endColumn } = selected;
+  if (endRow - startRow >= rows || endColumn - startColumn >= columns) return undefined;
+  const targets: number[] = [];
+  for (let row = startRow; targets.length < rows; row++) if (!sheet.getRowFiltered(row)) targets.push(row);
+  return { rows: targets, cols: Array.from({ length: columns }, (_, across) => startColumn + across) };
+}
+
+export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disposer {
+  const clipboard = runtime.univer.__getInjector().get(ISheetClipboardService);
+
+  /** Undefined where the grid has to do it. */
+  async function paste(text: string, copyId: string | undefined): Promise<boolean | undefined> {
+    const workbook = runtime.api.getActiveWorkbook();
+    const selected = workbook?.getActiveRange()?.getRange();
+    const sheet = workbook?.getActiveSheet().getSheet();
+    if (!workbook || !selected || !sheet) return undefined;
+    const styles = workbook.getWorkbook().getStyles();
+    const block = copyId ? copiedBlock(runtime, copyId, workbook, sheet) : textBlock(parseCsv(text, "\t"), styles);
+    const range = block && targetOf(sheet, selected, block);
+    if (!block || !range || sheet.getMergeData().some((merged) => areasTouch(merged, areaOf(range)))) return undefined;
+    if (areaOf(range).endRow > FORMULA_MAX_ROW) return undefined;
+    const target = { unitId: workbook.getId(), subUnitId: sheet.getSheetId() };
+    const { startRow, startColumn, endRow, endColumn } = areaOf(range);
+    // More rows without content are nothing to take back.
+    showUpTo(runtime, workbook.getActiveSheet(), endRow, endColumn);
+    const work = putCells(runtime, { ...target, range, cellAt: block.cellAt });
+    const isDone = await runWorkbookTask(view, () => doLongWork(t.pasting(), work));
+    if (!isDone) return false;
+    workbook.setActiveRange(
+      workbook.getActiveSheet().getRange(startRow, startColumn, endRow - startRow + 1, endColumn - startColumn + 1),
+    );
+    return true;
+  }
+
+  return wrapMethod(clipboard, "paste", (own) => async (item, pasteType = PREDEFINED_HOOK_NAME.DEFAULT_PASTE) => {
+    const text = item.types.includes("text/plain") ? await (await item.getType("text/plain")).text() : "";
+    const last = lastManyCopied(runtime);
+    const isKept = last && last.text === text && clipboard.copyContentCache().get(last.copyId)?.matrix;
+    const copyId = isKept ? last.copyId : undefined;
+    if (!copyId && !isLongList(text)) return own(item, pasteType);
+    const isUsual = pasteType === PREDEFINED_HOOK_NAME.DEFAULT_PASTE;
+    const done = isUsual ? await paste(text, copyId) : undefined;
+    if (done !== undefined) return done;
+    if (copyId) return clipboard.pasteByCopyId(copyId, pasteType);
+    if (item.types.includes("text/html")) return own(item, pasteType);
+    return own(new ClipboardItem({ "text/html": new Blob([tableOf(text) ?? ""], { type: "text/html" }) }), pasteType);
+  });
+}

@@ -1,0 +1,40 @@
+/** An undo of many cells lets the page draw meanwhile, as the change itself did. */
+import { type IMutationInfo, IUndoRedoService, RedoCommand, UndoCommand } from "@univerjs/core";
+import {
+  type Disposer,
+  type GridRuntime,
+  inReverse,
+  replacesCells,
+  takeLongStep,
+  wrapMethod,
+} from "../../grid/index.ts";
+import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
+import { t } from "./messages.ts";
+
+/** Each brings thousands of cells. */
+const MANY_SLICES = 8;
+
+const isLong = (mutations: readonly IMutationInfo<object>[]) =>
+  mutations.filter(({ params }) => replacesCells(params)).length > MANY_SLICES;
+
+export function installLongUndo(runtime: GridRuntime, view: ViewContext): Disposer {
+  const history = runtime.univer.__getInjector().get(IUndoRedoService);
+  const take = (title: string, mutations: readonly IMutationInfo[], end: () => void) =>
+    runWorkbookTask(view, async () => {
+      const isDone = await doLongWork(title, takeLongStep(runtime, mutations), { canCancel: false });
+      if (isDone) end();
+      return isDone === true;
+    });
+  return inReverse([
+    wrapMethod(UndoCommand, "handler", (undo) => (accessor) => {
+      const step = accessor.get(IUndoRedoService) === history ? history.pitchTopUndoElement() : undefined;
+      if (!step || !isLong(step.undoMutations)) return undo(accessor);
+      return take(t.undoing(), step.undoMutations, () => history.popUndoToRedo()) as never;
+    }),
+    wrapMethod(RedoCommand, "handler", (redo) => (accessor) => {
+      const step = accessor.get(IUndoRedoService) === history ? history.pitchTopRedoElement() : undefined;
+      if (!step || !isLong(step.redoMutations)) return redo(accessor);
+      return take(t.redoing(), step.redoMutations, () => history.popRedoToUndo()) as never;
+    }),
+  ]);
+}

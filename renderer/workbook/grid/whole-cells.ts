@@ -1,0 +1,118 @@
+/**
+ * Many cells at once. The grid merges what it is given into each cell, and looks its format up by all that it says, which
+ * takes seconds for a long list. These cells take the places of those before, and null empties one.
+ */
+import {
+  type IAccessor,
+  type ICellData,
+  ICommandService,
+  type IMutationInfo,
+  IUniverInstanceService,
+  type Nullable,
+} from "@univerjs/core";
+import {
+  type IReorderRangeMutationParams,
+  type ISetRangeValuesMutationParams,
+  ReorderRangeMutation,
+  SetRangeValuesMutation,
+} from "@univerjs/sheets";
+import { type Disposer, inReverse, wrapMethod } from "./patches.ts";
+import type { GridRuntime } from "./runtime.ts";
+
+/** By row, then by column. */
+export type WholeCells = Record<number, Record<number, Nullable<ICellData>>>;
+
+interface WholeCellsParams {
+  readonly unitId: string;
+  readonly subUnitId: string;
+  readonly cellValue: WholeCells;
+  readonly replaces: true;
+}
+
+export function replacesCells(params: object): boolean {
+  return "replaces" in params && params.replaces === true;
+}
+
+/** The grid goes on to change its cells in place, and what is given here may be needed again for a redo. */
+const copyOf = (cell: ICellData): ICellData => ({ ...cell, ...(cell.p && { p: structuredClone(cell.p) }) });
+
+/** The change, and the one that takes it back. */
+export function wholeCellsChange(
+  runtime: GridRuntime,
+  target: { readonly unitId: string; readonly subUnitId: string },
+  cellValue: WholeCells,
+): { readonly redo: IMutationInfo<object>; readonly undo: IMutationInfo<object> } {
+  const sheet = runtime.univer
+    .__getInjector()
+    .get(IUniverInstanceService)
+    .getUniverSheetInstance(target.unitId)
+    ?.getSheetBySheetId(target.subUnitId);
+  const matrix = sheet?.getCellMatrix();
+  const before: WholeCells = {};
+  for (const [row, cells] of Object.entries(cellValue)) {
+    const line: Record<number, Nullable<ICellData>> = {};
+    for (const column of Object.keys(cells)) {
+      const cell = matrix?.getValue(Number(row), Number(column));
+      line[Number(column)] = cell ? copyOf(cell) : null;
+    }
+    before[Number(row)] = line;
+  }
+  const mutation = (cells: WholeCells): IMutationInfo<object> => {
+    const params: WholeCellsParams = { ...target, cellValue: cells, replaces: true };
+    return { id: SetRangeValuesMutation.id, params };
+  };
+  return { redo: mutation(cellValue), undo: mutation(before) };
+}
+
+export function runMutation({ univer }: GridRuntime, { id, params }: IMutationInfo): boolean {
+  return univer.__getInjector().get(ICommandService).syncExecuteCommand(id, params);
+}
+
+interface OnSheet {
+  readonly unitId: string;
+  readonly subUnitId: string;
+}
+
+function matrixOf(accessor: IAccessor, { unitId, subUnitId }: OnSheet) {
+  return accessor
+    .get(IUniverInstanceService)
+    .getUniverSheetInstance(unitId)
+    ?.getSheetBySheetId(subUnitId)
+    ?.getCellMatrix();
+}
+
+/** Teaches the grid's own mutations, so that whoever listens to them learns of these cells as of all others. */
+export function installWholeCells(): Disposer {
+  return inReverse([
+    wrapMethod(SetRangeValuesMutation, "handler", (own) => (accessor, params: ISetRangeValuesMutationParams) => {
+      if (!replacesCells(params)) return own(accessor, params);
+      const matrix = matrixOf(accessor, params);
+      if (!matrix) return false;
+      for (const [row, cells] of Object.entries(params.cellValue ?? {})) {
+        for (const [column, cell] of Object.entries(cells as Record<number, Nullable<ICellData>>)) {
+          if (cell) matrix.setValue(Number(row), Number(column), copyOf(cell));
+          else matrix.realDeleteValue(Number(row), Number(column));
+        }
+      }
+      return true;
+    }),
+    // The cells only change places, so none needs to be copied.
+    wrapMethod(ReorderRangeMutation, "handler", () => (accessor, params: IReorderRangeMutationParams) => {
+      const matrix = matrixOf(accessor, params);
+      if (!matrix) return false;
+      const { range, order } = params;
+      const rows = Object.entries(order).flatMap(([row, before]) =>
+        Number(row) >= range.startRow && Number(row) <= range.endRow ? [[Number(row), before] as const] : [],
+      );
+      for (let column = range.startColumn; column <= range.endColumn; column++) {
+        const cells = rows.map(([, before]) => matrix.getValue(before, column));
+        rows.forEach(([row], at) => {
+          const cell = cells[at];
+          if (cell) matrix.setValue(row, column, cell);
+          else matrix.realDeleteValue(row, column);
+        });
+      }
+      return true;
+    }),
+  ]);
+}

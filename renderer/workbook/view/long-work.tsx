@@ -1,0 +1,103 @@
+/** Work on many cells, in slices between which the page draws and hears its user. */
+import { useSyncExternalStore } from "react";
+import { Button, Dialog, ProgressBar, showDialog } from "../../ui-kit/index.ts";
+import { windowTexts as t } from "./messages.ts";
+
+/** Most of it is done by then, and what was typed meanwhile comes after it. */
+const FIRST_SLICE_MS = 250;
+const SLICE_MS = 80;
+
+/** Yields how much is done, from 0 to 1. When it is cancelled it returns there, and goes on with what its `finally` says. */
+export type LongWork<Result> = Generator<number, Result, undefined>;
+
+/** Sooner than a timer, but after all that the page has to draw and to hear. */
+function nextTask(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(undefined);
+  });
+}
+
+let underWay = 0;
+
+/** Whoever works by himself, or draws the sheet, waits for its end. */
+export function isAtLongWork(): boolean {
+  return underWay > 0;
+}
+
+/** Undefined when people have cancelled it. They can do nothing else while it goes on. */
+export async function doLongWork<Result>(
+  title: string,
+  work: LongWork<Result>,
+  { canCancel = true } = {},
+): Promise<Result | undefined> {
+  let step = work.next();
+  const goOn = (until: number): IteratorResult<number, Result> => {
+    while (!step.done && performance.now() < until) step = work.next();
+    return step;
+  };
+  const first = goOn(performance.now() + FIRST_SLICE_MS);
+  if (first.done) return first.value;
+  let isCancelled = false;
+  function cancel(): void {
+    if (isCancelled) return;
+    isCancelled = true;
+    step = work.return(undefined as Result);
+  }
+  const dialog = showProgress(title, canCancel ? cancel : undefined);
+  underWay++;
+  try {
+    for (let now = step; ; now = goOn(performance.now() + SLICE_MS)) {
+      if (now.done) return isCancelled ? undefined : now.value;
+      dialog.tell(now.value);
+      await nextTask();
+    }
+  } finally {
+    underWay--;
+    dialog.close();
+  }
+}
+
+interface ProgressProps {
+  readonly subscribe: (listener: () => void) => () => void;
+  readonly value: () => number;
+  readonly label: string;
+}
+
+function Progress({ subscribe, value, label }: ProgressProps) {
+  return <ProgressBar value={useSyncExternalStore(subscribe, value)} label={label} />;
+}
+
+function showProgress(title: string, cancel?: () => void) {
+  let done = 0;
+  const listeners = new Set<() => void>();
+  function subscribe(listener: () => void) {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  }
+  let close = () => {};
+  void showDialog((end) => {
+    close = () => end();
+    return (
+      <Dialog
+        title={title}
+        width={360}
+        onClose={cancel}
+        footer={cancel && <Button onClick={cancel}>{t.cancel()}</Button>}
+      >
+        <Progress subscribe={subscribe} value={() => done} label={title} />
+      </Dialog>
+    );
+  });
+  return {
+    close: () => close(),
+    tell(value: number) {
+      done = value;
+      for (const listener of listeners) listener();
+    },
+  };
+}
