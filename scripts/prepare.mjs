@@ -4,6 +4,6 @@ import { isBuilt } from "./build/folder.mjs";
 import { run } from "./run.mjs";
 
 if (!isBuilt()) {
-  run("tsx scripts/ensure-machine.ts");
-  run("tsx scripts/build/main.ts");
+  await run("tsx scripts/ensure-machine.ts");
+  await run("tsx scripts/build/main.ts");
 }

@@ -1,12 +1,14 @@
 // Installs the locked dependencies when they are missing or the lock file has changed since.
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, rmSync, statSync, utimes, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { ROOT, run } from "./run.mjs";
 
 const stamp = join(ROOT, "node_modules", ".installed-lock");
 const installer = join(ROOT, ".installing");
+/** The installer touches its file each second. One that has been still for this long was interrupted. */
+const STILL_MS = 15_000;
 
 const locked = () =>
   createHash("sha256")
@@ -24,8 +26,10 @@ function claim() {
   }
 }
 
+/** The process id alone doesn't tell: after an interrupted installation it may be given to a stranger. */
 function isAtWork() {
   try {
+    if (Date.now() - statSync(installer).mtimeMs > STILL_MS) return false;
     process.kill(Number(readFileSync(installer, "utf8")) || process.pid, 0);
     return true;
   } catch {
@@ -33,15 +37,21 @@ function isAtWork() {
   }
 }
 
-while (!isInstalled()) {
+for (let isWaiting = false; !isInstalled(); ) {
   if (!claim()) {
     if (!isAtWork()) rmSync(installer, { force: true });
+    else if (!isWaiting) console.log("Another start is installing what the program needs. Waiting for it...");
+    isWaiting = true;
     await pause(500);
     continue;
   }
   process.once("exit", () => rmSync(installer, { force: true }));
+  const beat = setInterval(() => utimes(installer, new Date(), new Date(), () => {}), 1000);
   const version = locked();
-  run("npm ci --include=dev --ignore-scripts");
-  writeFileSync(stamp, version);
+  await run("npm ci --include=dev --ignore-scripts");
+  clearInterval(beat);
+  // Checkouts may share the old file by a hard link, so it is replaced rather than written over.
+  writeFileSync(`${stamp}.new`, version);
+  renameSync(`${stamp}.new`, stamp);
   rmSync(installer, { force: true });
 }

@@ -164,7 +164,9 @@ org.gnome.system.proxy.https port 443`;
   });
 
   test("one that a script decides is said to be so", async () => {
-    recordingTools().install("gsettings", `echo "org.gnome.system.proxy mode 'auto'"`);
+    const tools = recordingTools();
+    tools.install("gsettings", `echo "org.gnome.system.proxy mode 'auto'"`);
+    tools.install("scutil", 'echo "  ProxyAutoConfigEnable : 1"');
     const { client } = await threadWithModel();
     const { system }: ProxyConfig = await client.call("proxyConfig", {});
     expect(system).toEqual({ address: "", isScripted: true });

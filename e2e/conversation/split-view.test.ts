@@ -25,15 +25,15 @@ test("two threads stand side by side, each with its own composer, and the list s
 
   await threadListOf(page).getByRole("link", { name: "合同" }).click();
   await shows("合同", "招聘");
-  await window.keyboard.press("Control+2");
+  await window.keyboard.press("ControlOrMeta+2");
   // One writes on in the thread that one goes to.
   await expect.poll(() => editors.last().evaluate((editor) => editor.matches(":focus"))).toBe(true);
   await threadListOf(page).getByRole("link", { name: "预算" }).click();
   await shows("合同", "预算");
   await page.getByRole("button", { name: "从分屏中移除" }).first().click();
   await shows("预算");
-  await window.keyboard.press("Control+\\");
+  await window.keyboard.press("ControlOrMeta+\\");
   await expect.poll(async () => (await titles()).length).toBe(2);
-  await window.keyboard.press("Control+\\");
+  await window.keyboard.press("ControlOrMeta+\\");
   await shows("预算");
 });

@@ -73,6 +73,13 @@ export class Home {
   }
 }
 
+const ON_WINDOWS = process.platform === "win32";
+/** Every signal ends a program at once on Windows, so there it is asked over a channel. */
+const HEARS_QUIT = [
+  "--import",
+  'data:text/javascript,process.on("message",()=>process.emit("SIGTERM"));process.channel?.unref()',
+];
+
 export class Program {
   readonly process: ChildProcess;
   readonly env: NodeJS.ProcessEnv;
@@ -156,10 +163,10 @@ export class Program {
 
   /** A further start in the same home, as a double click on a file makes it. */
   launchAgain(args: readonly string[], cwd = this.home.folder): ChildProcess {
-    const launch = spawn(process.execPath, [this.home.entry, ...args], {
+    const launch = spawn(process.execPath, [...(ON_WINDOWS ? HEARS_QUIT : []), this.home.entry, ...args], {
       cwd,
       env: this.env,
-      stdio: ["ignore", "pipe", "pipe"],
+      stdio: ["ignore", "pipe", "pipe", ON_WINDOWS ? "ipc" : "ignore"],
     });
     this.#launches.push(launch);
     return launch;
@@ -167,7 +174,8 @@ export class Program {
 
   /** Asks it to quit, as the system does. It may ask back. */
   requestQuit(): void {
-    this.process.kill("SIGTERM");
+    if (ON_WINDOWS) this.process.send("quit");
+    else this.process.kill("SIGTERM");
   }
 
   /** Ends the main process on the spot. The browser follows when its pipe closes. */

@@ -119,7 +119,7 @@ export const walk: Walk = async (home, camera) => {
   await camera.take(chat, "beside");
   await resizeWindow(window, 1440, 900);
   await startThread(page, "合同审核要点", "付款条款要注意什么？");
-  await keys.press("Control+\\");
+  await keys.press("ControlOrMeta+\\");
   await page.getByRole("heading", { name: "合同审核要点" }).waitFor();
   await camera.takeMain(chat, "split", bySettings);
 };

@@ -1,3 +1,4 @@
+import { isPidAlive } from "@quorvel/service-host";
 import { expect, onTestFinished } from "vitest";
 import { type Home, START_PATIENCE_MS, until } from "../driver/index.ts";
 
@@ -13,7 +14,8 @@ export async function expectRelaunch(home: Home): Promise<void> {
   const count = (text: string) => () => home.log.split(text).length - 1;
   const id = await until("the next instance", () => instancesIn(home)[1], START_PATIENCE_MS);
   onTestFinished(async () => {
-    const hasQuit = () => count("before-quit cleanup complete")() === 2;
+    // On Windows the signal ends it at once.
+    const hasQuit = () => count("before-quit cleanup complete")() === 2 || !isPidAlive(id);
     if (!hasQuit()) process.kill(id, "SIGTERM");
     await until("its quit", hasQuit, START_PATIENCE_MS);
   });

@@ -33,7 +33,7 @@ test("a shape is dragged and typed into, saved by the key, and closed: the file 
   expect(locksIn(home)).toHaveLength(LOCKS_OF_A_DECK);
   await editor.drag([200, 200], [300, 260]);
   await typeInstead(editor, "Edited");
-  await editor.press("Control+s");
+  await editor.press("ControlOrMeta+s");
   await expect.poll(() => textInFile(path)).toBe("Edited");
   const [, left] = /<a:off x="(\d+)"/.exec(editor.partsOnDisk()("ppt/slides/slide1.xml")) ?? [];
   expect(Number(left) / EMU_PER_PT).toBeCloseTo(200, -1);

@@ -26,7 +26,7 @@ test("what is typed before the workbook can be seen is in its cells", async () =
   await compose(await page.context().newCDPSession(page), "已付款");
   await page.keyboard.press("Enter");
   await page.getByText("已打开 a.xlsx").first().waitFor();
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({
     A1: 41,
@@ -48,7 +48,7 @@ test("who is in the name box before the grid is ready stays there", async () => 
   await page.keyboard.press("Enter");
   await page.keyboard.type("3 3/4");
   await page.keyboard.press("Enter");
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
   expect(cellsOf(saved)).toEqual({ A1: 7 });
@@ -72,7 +72,7 @@ test("who clicks another cell before the page has caught up with the keys finds 
   await page.getByRole("textbox", { name: "名称框" }).click();
   await page.keyboard.type("D9");
   await type(["Enter", ..."99", "Enter"]);
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const cells = cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"));
   expect(cells).toMatchObject({ A1: 8800, A2: 12345, B2: 678, D9: 99 });
@@ -98,7 +98,7 @@ test("all that a scanner types is in its cells, and the next page keeps the keyb
   await page.keyboard.type("summary of both");
   expect(await conversation.inputValue()).toBe("summary of both");
   await page.mouse.click(80, 205);
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
   expect(cellsOf(saved)).toEqual({ A1: 6901234062, A2: 7005551118 });
@@ -125,14 +125,14 @@ test("Tab, Enter, Ctrl+Enter and the name box lead to the cells that were chosen
 
   await goTo("C2:E2");
   await page.keyboard.type("=C1*2");
-  await page.keyboard.press("Control+Enter");
+  await page.keyboard.press("ControlOrMeta+Enter");
   await page.getByText("Sheet1", { exact: true }).click();
   await place.click();
   await page.keyboard.type("B9");
   await page.keyboard.press("Enter");
   await compose(await page.context().newCDPSession(page), "已付款");
   await page.keyboard.press("Enter");
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const cells = cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"));
   expect(cells).toMatchObject({ A5: 1, B5: 2, C2: "=C1*2", D2: "=D1*2", E2: "=E1*2", B9: "已付款" });
@@ -148,7 +148,7 @@ test("the rest of a file comes in beside what is being typed", async () => {
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
   await page.keyboard.type("2");
   await page.keyboard.press("Enter");
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({ A1: 42 });
   expect(problems).toEqual([]);
@@ -165,7 +165,7 @@ test("the formula bar takes what is typed after a click, and the next cell what 
   await page.keyboard.press("Enter");
   await compose(await page.context().newCDPSession(page), "已付款");
   await page.keyboard.press("Enter");
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
   expect(cellsOf(saved)).toEqual({ A1: 70, A2: "已付款" });
@@ -179,7 +179,7 @@ test("keys lead to the cells that people of other spreadsheets expect", async ()
   await page.getByText("已打开 a.xlsx").first().waitFor();
   const place = page.getByRole("textbox", { name: "名称框" });
   const walk: readonly (readonly [key: string, cell: string])[] = [
-    ["Control+End", "D9"],
+    ["ControlOrMeta+End", "D9"],
     ["Shift+Tab", "C9"],
     ["Shift+Enter", "C8"],
     ["Home", "A8"],
@@ -187,7 +187,7 @@ test("keys lead to the cells that people of other spreadsheets expect", async ()
     ["Tab", "B8"],
     ["Tab", "C8"],
     ["Enter", "A9"],
-    ["Control+Home", "A1"],
+    ["ControlOrMeta+Home", "A1"],
   ];
   for (const [key, cell] of walk) {
     await page.keyboard.press(key);
@@ -211,7 +211,7 @@ test("a cell with a list takes what is typed, and nothing that is not in the lis
   await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
   await page.getByRole("dialog").waitFor({ state: "hidden" });
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({ A1: "Paid" });
   expect(problems).toEqual([]);
@@ -244,7 +244,7 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
   await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
   await page.getByRole("dialog").waitFor({ state: "hidden" });
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({
     A1: "Paid",
@@ -282,8 +282,8 @@ test("keys choose from a cell's list, filter a column and enter today's date", a
   for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key);
   await page.getByText("Open", { exact: true }).waitFor({ state: "hidden" });
   await page.keyboard.press("Tab");
-  await page.keyboard.press("Control+;");
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+;");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
   expect(cellsOf(saved)).toMatchObject({ C1: "Open", D1: expect.any(Number) });

@@ -42,7 +42,7 @@ test("a long sheet is opened, edited far down, and saved with what depends on it
   await page.keyboard.press("Enter");
   await expect.poll(() => nameBox(opened).inputValue()).toBe(`A${ROWS + 1}`);
   await page.getByText("有未保存的更改").waitFor();
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");
   const valueAt = (row: number, column: number) =>
@@ -58,13 +58,13 @@ test("a long sheet is opened, edited far down, and saved with what depends on it
 
 test("a jump to the end of a list that still comes in goes to its end, and so does what is typed next", async () => {
   const { page, host, problems, readOn, close } = await openHalfRead(longWorkbook());
-  await page.keyboard.press("Control+ArrowDown");
+  await page.keyboard.press("ControlOrMeta+ArrowDown");
   await page.keyboard.type("5");
   await page.keyboard.press("Enter");
   await page.getByText("列表还在读取").first().waitFor();
   readOn();
   await page.getByText("有未保存的更改").waitFor();
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");
   const valueAt = (row: number) => {
@@ -79,11 +79,11 @@ test("a jump to the end of a list that still comes in goes to its end, and so do
 test("a filter that is asked for while the list still comes in covers all of it", async () => {
   const bytes = longWorkbook();
   const { page, host, problems, readOn, close } = await openHalfRead(bytes);
-  await page.keyboard.press("Control+Shift+L");
+  await page.keyboard.press("ControlOrMeta+Shift+L");
   await page.getByText("列表还在读取").first().waitFor();
   readOn();
   await page.getByText("有未保存的更改").waitFor();
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");
   const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 };
@@ -106,7 +106,7 @@ test("of a workbook that is too large for the grid, cells that nobody has looked
   const { page, host, problems, close } = await opening;
   await page.getByText("已打开 大表.xlsx").first().waitFor();
   await goTo(await opening, "A1:A3000");
-  await page.keyboard.press("Control+c");
+  await page.keyboard.press("ControlOrMeta+c");
   await expect.poll(() => host.clipboard.text?.trimEnd().split("\n").at(-1)).toBe("3000");
   expect(problems).toEqual([]);
   await close();

@@ -27,7 +27,7 @@ test("a folded group closes after a choice, which is made for the whole selectio
   await group.waitFor({ state: "detached" });
   // The cell that is typed into, and not the selection's first.
   await expect.poll(() => nameBox.inputValue()).toBe("B3");
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "窄.xlsx"), "sheet-1")).toEqual({});
   expect(problems).toEqual([]);

@@ -40,7 +40,7 @@ test("Ctrl+P prints the same pages, with what was just typed", async () => {
   });
   await page.getByText("已打开 预算.xlsx").first().waitFor();
   await page.keyboard.type("Neu");
-  await page.keyboard.press("Control+P");
+  await page.keyboard.press("ControlOrMeta+P");
   await expect.poll(() => printed.length).toBe(1);
   expect(printed[0]).toMatch(/@page\s*\{size:/);
   expect(printed[0]).toContain(">Neu<");

@@ -34,12 +34,12 @@ test("what people do with the ribbon, the name box and the dialogs is in the sav
   await select("A1:B1");
   await press("加粗");
   await select("B2:B4");
-  await page.keyboard.press("Control+Shift+Digit4");
+  await page.keyboard.press("ControlOrMeta+Shift+Digit4");
   await select("B5");
   await press("自动求和");
   await page.keyboard.press("Enter");
   await select("A2");
-  await page.keyboard.press("Control+k");
+  await page.keyboard.press("ControlOrMeta+k");
   await page.getByRole("dialog").getByRole("textbox", { name: "地址" }).fill("example.com/li");
   await page.keyboard.press("Enter");
   await page.getByRole("tab", { name: "视图" }).click();
@@ -47,7 +47,7 @@ test("what people do with the ribbon, the name box and the dialogs is in the sav
   await page.getByRole("menuitem", { name: "冻结首行" }).click();
   await press("标题");
   await press("从右到左显示");
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
 
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "销售.xlsx");
@@ -82,7 +82,7 @@ test("a menu closes when people turn to the rest of the window, and a dialog sta
   await page.getByRole("menu").waitFor();
   await emit("onChromePressed");
   await page.getByRole("menu").waitFor({ state: "detached" });
-  await page.keyboard.press("Control+1");
+  await page.keyboard.press("ControlOrMeta+1");
   await page.getByRole("dialog").waitFor();
   await emit("onChromePressed");
   await page.keyboard.press("Escape");

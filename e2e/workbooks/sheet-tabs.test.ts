@@ -36,7 +36,7 @@ test("sheets are copied, renamed, coloured, hidden and deleted from their tabs",
   await pick("二季度", "创建副本");
   await pick("二季度", "隐藏");
   await tab("二季度").waitFor({ state: "detached" });
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
 
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "季度.xlsx");

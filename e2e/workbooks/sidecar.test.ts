@@ -26,11 +26,11 @@ test("a workbook is saved over another program's changes only when asked, and ou
 
   await type("8");
   writeFileSync(path, budget(100));
-  await keyboard.press("Control+s");
+  await keyboard.press("ControlOrMeta+s");
   await view.getByRole("alertdialog").getByRole("button", { name: "取消" }).click();
   await gridHasKeys(view);
   expect(await cells()).toEqual({ A1: 100 });
-  await keyboard.press("Control+s");
+  await keyboard.press("ControlOrMeta+s");
   await view.getByRole("alertdialog").getByRole("button", { name: "覆盖文件" }).click();
   await status.getByText("已保存").waitFor();
   expect(await cells()).toEqual({ A1: 8 });
@@ -40,6 +40,6 @@ test("a workbook is saved over another program's changes only when asked, and ou
   const sidecar = execFileSync("pgrep", ["-P", String(pid), "-f", "xlsx-sidecar"], { encoding: "utf8" });
   process.kill(Number(sidecar), "SIGKILL");
   await type("9");
-  await keyboard.press("Control+s");
+  await keyboard.press("ControlOrMeta+s");
   await expect.poll(cells).toEqual({ A1: 8, A2: 9 });
 });

@@ -46,7 +46,7 @@ test("what is being typed is part of what the host asks about, and the next work
 
   await page.keyboard.type("42");
   await page.keyboard.press("Enter");
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(2);
   expect(await firstCell(host.saved[1])).toBe(42);
   expect(problems).toEqual([]);

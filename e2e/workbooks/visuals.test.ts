@@ -77,14 +77,14 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
     .click();
   await select("D12");
   host.clipboard = { png: new Uint8Array(PIXEL) };
-  await page.keyboard.press("Control+v");
+  await page.keyboard.press("ControlOrMeta+v");
   const picture = page.getByRole("group", { name: /^图片 / });
   await picture.waitFor();
   // What was just inserted has the keyboard.
   await expect.poll(() => picture.evaluate((frame) => frame === document.activeElement)).toBe(true);
   await page.keyboard.press("Delete");
   await expect.poll(() => picture.count()).toBe(0);
-  await page.keyboard.press("Control+z");
+  await page.keyboard.press("ControlOrMeta+z");
   await picture.waitFor();
 
   // The chart is drawn from what the cells hold now.
@@ -95,7 +95,7 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
     .poll(() => page.locator(".chart-value-axis").allTextContents())
     .toEqual([expect.stringContaining("1,000")]);
 
-  await page.keyboard.press("Control+s");
+  await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const { file } = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "季度.xlsx");
   expect(

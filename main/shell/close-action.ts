@@ -31,7 +31,9 @@ export class CloseAction {
 
   /** For every close of the main window. */
   decide(): void {
-    const stored = this.#host.preferences.read("close-action");
+    // macOS has no tray for the program. Cmd+Q arrives as a close, too, and must quit.
+    const hasTray = this.#host.installation.system !== "darwin";
+    const stored = hasTray ? this.#host.preferences.read("close-action") : "quit";
     appendLog(`[main] close-action resolved: ${stored || "ask (unset)"}`, "INFO", "main");
     if (stored === "quit") {
       void this.#host.app.quit();

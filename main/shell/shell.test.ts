@@ -63,6 +63,14 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     expect(showHint).toHaveBeenCalledTimes(2);
   });
 
+  it("quits on macOS, where no tray could bring the window back", () => {
+    const { host, preferences } = shellOn("darwin");
+    preferences.write("close-action", "tray");
+    const quit = vi.spyOn(host.app, "quit").mockResolvedValue(undefined as never);
+    new CloseAction(host, () => false).decide();
+    expect(quit).toHaveBeenCalledOnce();
+  });
+
   it("keeps one sleep blocker, lets the last wish win, and restores it after a quit", async () => {
     const { host, tools } = shellOn("linux");
     for (const tool of ["gdbus", "caffeinate"]) tools.install(tool, "echo held; read _");

@@ -50,7 +50,12 @@ function contents(folder: string): Record<string, string> {
     (name) => !name.startsWith("macos-legacy") && statSync(join(folder, name)).isFile(),
   );
   return Object.fromEntries(
-    names.sort().map((name) => [name.replace(/-\d{13}/, "-TIME"), readFileSync(join(folder, name), "utf8")]),
+    names
+      .sort()
+      .map((name) => [
+        name.replaceAll("\\", "/").replace(/-\d{13}/, "-TIME"),
+        readFileSync(join(folder, name), "utf8"),
+      ]),
   );
 }
 

@@ -4,7 +4,7 @@ import { clamp, deferred, withDeadline } from "../../../shared/index.ts";
 import { nativeHostExitedError, readNativeStartupFailure } from "../native/diagnostics.ts";
 import { NativeServiceHostError } from "../native/errors.ts";
 import type { Site } from "../site.ts";
-import { childHasExited, exitMeansFailure, type ServiceHostHandle } from "./handle.ts";
+import { childHasExited, mayHaveLeftServices, type ServiceHostHandle } from "./handle.ts";
 import { belongsTo, type RuntimeState, readRuntimeState } from "./runtime-state.ts";
 
 const POLL_MS = 500;
@@ -21,7 +21,7 @@ export async function resolveServiceUrls(
   let lastInstanceId = "";
   while (true) {
     signal?.throwIfAborted();
-    if (exitMeansFailure(handle) && childHasExited(handle.child)) throw nativeHostExitedError(handle);
+    if (childHasExited(handle.child) && !mayHaveLeftServices(handle)) throw nativeHostExitedError(handle);
     const state = readRuntimeState(handle.installation, handle.spawnedAt);
     if (state && (handle.profile !== "native" || isNativeHostReady(handle, state))) {
       if (state.frontendUrl && state.apiUrl) return { frontendUrl: state.frontendUrl, apiUrl: state.apiUrl };

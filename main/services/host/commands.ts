@@ -22,7 +22,13 @@ export function resolveScriptName(site: Site, profile: ServiceHostProfile, conte
   return scriptCommand(site, "start", existsSync(builtFiles(site.buildFolder).backend) ? ["-Quick"] : []);
 }
 
-export function stopCommand({ installation, child }: ServiceHostHandle): HostCommand {
+export function stopCommand({ installation, child }: ServiceHostHandle, detached = false): HostCommand {
+  const { system, root, buildFolder } = installation;
+  // A detached process has no console on Windows. PowerShell ends at once without one, but Node doesn't need it.
+  if (detached && system === "win32") {
+    const args = [builtFiles(buildFolder).supervisor, "--mode", "stop", "--project-root", root];
+    return { launcher: process.execPath, script: "", args, cwd: root };
+  }
   return scriptCommand(installation, "stop", ["-ServiceHostProcessId", String(child.pid ?? 0)]);
 }
 

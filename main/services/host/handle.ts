@@ -22,9 +22,9 @@ export function childHasExited(child: Child): boolean {
   return child.exitCode !== null || child.signalCode !== null;
 }
 
-/** On Windows a start script may end and leave the services running. Every other host lasts as long as they do. */
-export function exitMeansFailure({ profile, installation }: ServiceHostHandle): boolean {
-  return profile === "native" || installation.system !== "win32";
+/** On Windows a start script may succeed, end, and leave the services running. Any other end of a host is theirs too. */
+export function mayHaveLeftServices({ child, profile, installation }: ServiceHostHandle): boolean {
+  return profile === "powershell" && installation.system === "win32" && child.exitCode === 0;
 }
 
 /** `ended` settles at the child's exit or error, unless `cleanup` came first. */

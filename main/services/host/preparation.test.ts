@@ -21,11 +21,13 @@ describe("the profile", () => {
     [{ args: ["--native-service-host"], variable: "0" }, "native", "cli:native"],
     [{ variable: "0", marker: NATIVE }, "powershell", "env"],
     [{ variable: "true", marker: NATIVE }, "native", "marker"],
-    [{ marker: { ...NATIVE, testOnly: undefined } }, "powershell", "default"],
-    [{ marker: "{" }, "powershell", "default"],
-  ])("%j gives %s by %s", (given, profile, source) => {
-    const { packaged, args, variable, marker } = { packaged: false, args: [], variable: "", marker: "", ...given };
-    const site = scratchSite({ system: "win32", packaged, env: { QUORVEL_NATIVE_SERVICE_HOST: variable } });
+    [{ system: "darwin", marker: { ...NATIVE, testOnly: undefined } }, "powershell", "default"],
+    [{ system: "darwin", marker: "{" }, "powershell", "default"],
+    [{}, "native", "default"],
+  ] as const)("%j gives %s by %s", (given, profile, source) => {
+    const usual = { system: "win32", packaged: false, args: [], variable: "", marker: "" } as const;
+    const { system, packaged, args, variable, marker } = { ...usual, ...given };
+    const site = scratchSite({ system, packaged, env: { QUORVEL_NATIVE_SERVICE_HOST: variable } });
     site.write("resources/native-service-host-default.json", marker);
     expect(resolveServiceHostProfile(site, args)).toEqual({ profile, source });
   });

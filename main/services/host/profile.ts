@@ -21,7 +21,8 @@ export function resolveServiceHostProfile(site: Site, args: readonly string[] = 
   if (args.includes("--native-service-host")) return { profile: "native", source: "cli:native" };
   if (asked === "1" || asked === "0") return { profile: asked === "1" ? "native" : "powershell", source: "env" };
   if (nativeProfileMarkerPaths(site).some(selectsNative)) return { profile: "native", source: "marker" };
-  return { profile: "powershell", source: "default" };
+  // Company policies forbid PowerShell's scripts, and Node can run the same supervisor without them.
+  return { profile: site.system === "win32" ? "native" : "powershell", source: "default" };
 }
 
 function nativeProfileMarkerPaths({ root, buildFolder }: Site): string[] {

@@ -3,7 +3,7 @@ import { CodedError, pause } from "../../../shared/index.ts";
 import { nativeHostExitedError } from "../native/diagnostics.ts";
 import { apiRoute, type ProbeResult, probeGet, QUORVEL_API_IDENTITY_PATTERN } from "../probe.ts";
 import type { ServiceUrls } from "./addresses.ts";
-import { exitMeansFailure, type ServiceHostHandle, watchChildEnd } from "./handle.ts";
+import { mayHaveLeftServices, type ServiceHostHandle, watchChildEnd } from "./handle.ts";
 
 const PROBE_TIMEOUT_MS = 1500;
 
@@ -51,10 +51,12 @@ export async function waitForServices(options: ReadinessOptions): Promise<void> 
 
 /** The caller's signal, which also fires when the host dies. */
 function createNativeHostExitSignal({ serviceHandle, signal }: ReadinessOptions) {
-  if (!serviceHandle || !exitMeansFailure(serviceHandle)) return { signal, cleanup() {} };
+  if (!serviceHandle) return { signal, cleanup() {} };
   const death = new AbortController();
   const { ended, cleanup } = watchChildEnd(serviceHandle.child);
-  void ended.then(() => death.abort(nativeHostExitedError(serviceHandle)));
+  void ended.then(() => {
+    if (!mayHaveLeftServices(serviceHandle)) death.abort(nativeHostExitedError(serviceHandle));
+  });
   return { signal: signal ? AbortSignal.any([signal, death.signal]) : death.signal, cleanup };
 }
 

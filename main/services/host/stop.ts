@@ -107,9 +107,9 @@ function spawnStopScript(
   reason: "stop" | "background-stop",
   onError: (error: Error) => void,
 ) {
-  const { launcher, args, cwd } = stopCommand(handle);
-  const env = sanitizeChildEnv(handle.installation);
   const detached = reason === "background-stop";
+  const { launcher, args, cwd } = stopCommand(handle, detached);
+  const env = sanitizeChildEnv(handle.installation);
   const script = spawn(launcher, args, { cwd, env, detached, stdio: "ignore", windowsHide: true });
   const marker = writeShutdownMarker(placeOf(handle.installation), reason, script.pid, "powershell");
   return script.on("error", (error) => {

@@ -10,9 +10,15 @@ import { NOTIFY_ICON_SCRIPT } from "../../../packages/desktop/tray/notify-icon.t
 import { commandLineOf } from "../../../packages/service-host/contract/processes.ts";
 import { ROOT } from "../../../scripts/source-files.ts";
 import { waitForChildExit } from "../host/handle.ts";
-import { captureIncidentSnapshot, startManagedServices, stopManagedServices } from "../index.ts";
+import {
+  captureIncidentSnapshot,
+  resolveServiceUrls,
+  startManagedServices,
+  stopManagedServices,
+  stopManagedServicesDetached,
+} from "../index.ts";
 import { loadPowerShellGrammar } from "../testing/powershell.ts";
-import { type ScratchSite, scratchSite } from "../testing/scratch-site.ts";
+import { eventually, type ScratchSite, scratchSite } from "../testing/scratch-site.ts";
 
 const DEATH = {
   phase: "startup",
@@ -89,6 +95,33 @@ describe.skipIf(process.platform === "win32")("on Windows", () => {
       "start-windows.ps1 -Quick",
       `stop-windows.ps1 -ServiceHostProcessId ${handle.child.pid}`,
     ]);
+  });
+
+  test("a start script that fails says why at once, and one that succeeds may leave the services running", async () => {
+    const installation = scratchSite({ system: "win32" });
+    installation.write("scripts/start-windows.ps1", "");
+    const start = async (script: string) => {
+      installation.write("bin/powershell.exe", `#!/bin/sh\n${script}\n`, 0o755);
+      const handle = await startManagedServices({ installation, profile: "powershell" });
+      await waitForChildExit(handle.child, 60_000);
+      return handle;
+    };
+    await expect(resolveServiceUrls(await start("exit 1"))).rejects.toThrow(/exited before .*exit=1/);
+    await expect(resolveServiceUrls(await start("exit 0"), { timeoutMs: 0 })).rejects.toThrow(
+      "not available within 0ms",
+    );
+  });
+
+  test("the stop that outlives a quit needs no console", async () => {
+    const installation = scratchSite({ system: "win32" });
+    installation.write("scripts/start-windows.ps1", "");
+    recordPowerShell(installation);
+    const note = 'require("node:fs").writeFileSync("stopped", process.argv.slice(2).join(" "))';
+    installation.write("build/service-host/main.js", note);
+    const handle = await startManagedServices({ installation, profile: "powershell" });
+    stopManagedServicesDetached({ handle });
+    const stopped = () => readFileSync(installation.path("stopped"), "utf8");
+    await eventually(() => expect(stopped()).toBe(`--mode stop --project-root ${installation.root}`));
   });
 
   test("an incident is recorded with what the probes found, and five are kept", async () => {

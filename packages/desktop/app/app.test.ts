@@ -5,7 +5,7 @@ import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
-import { describe, expect, it, onTestFinished } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { DesktopApp, findBrowser } from "../index.ts";
 import { eventually, next, useDesktop } from "../testing/test-desktop.ts";
 
@@ -68,6 +68,15 @@ describe("a running application", () => {
     const profile = readdirSync(join(app.paths.userData, "browser"));
     expect(profile).toContain("Default");
     expect(profile).not.toContain("DevToolsActivePort");
+  });
+
+  it("closes a tab that another program's link has opened, and passes the link on", async () => {
+    const { browser } = (await open()).user;
+    const passOn = vi.spyOn(browser.process, "passOn");
+    const closed = next(browser.channel, "Target.targetDestroyed");
+    const { targetId } = await browser.channel.send("Target.createTarget", { url: "https://example.com/a?b" });
+    expect(await closed).toMatchObject({ targetId });
+    expect(passOn.mock.calls).toEqual([["https://example.com/a?b"]]);
   });
 
   it("hears of the end of the browser's children, and of the browser with its windows", async () => {

@@ -1,10 +1,9 @@
 /** The folders that a desktop program asks for. */
 import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
+import { type UserFolder, userFolder } from "../system/user-folders.ts";
 
-export type AppPaths = Readonly<
-  Record<"home" | "temp" | "appData" | "userData" | "desktop" | "documents" | "downloads" | "executable", string>
->;
+export type AppPaths = Readonly<Record<"home" | "temp" | "appData" | "userData" | "executable" | UserFolder, string>>;
 
 export function appPaths(appName: string, userData: string | undefined): AppPaths {
   const home = homedir();
@@ -14,10 +13,14 @@ export function appPaths(appName: string, userData: string | undefined): AppPath
     temp: tmpdir(),
     appData,
     userData: userData ?? join(appData, appName),
-    desktop: join(home, "Desktop"),
-    documents: join(home, "Documents"),
-    downloads: join(home, "Downloads"),
     executable: process.execPath,
+    // Windows has to be asked for these, which few runs need.
+    get documents() {
+      return userFolder("documents");
+    },
+    get downloads() {
+      return userFolder("downloads");
+    },
   };
 }
 

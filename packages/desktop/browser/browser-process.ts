@@ -8,6 +8,7 @@ import { Observable } from "../base/events.ts";
 import { deferred, within } from "../base/waiting.ts";
 import { type Channel, Connection } from "./connection.ts";
 import { findBrowser } from "./find-browser.ts";
+import { openInOwnInstance } from "./mac-links.ts";
 import { handOverCommandLine, removeSocketFolder } from "./profile-socket.ts";
 import { browserSwitches, type EngineSettings, sharedSwitches } from "./switches.ts";
 
@@ -84,6 +85,12 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
       "exit",
       this.channel.on("closed", () => asking.kill()),
     );
+  }
+
+  /** Gives the person's own browser a link that macOS brought to this one. Elsewhere none ever comes. */
+  passOn(url: string): void {
+    const [program, ...args] = (process.platform === "darwin" && openInOwnInstance(this.#path, url)) || [];
+    if (program) spawn(program, args, { stdio: "ignore" }).on("error", (error) => this.#heard(error.message));
   }
 
   async close(): Promise<void> {

@@ -54,6 +54,8 @@ export class Browser {
   readonly #owners = new Map<string, FrameOwner>();
   readonly #claims = new Emitter<Record<string, [FrameOwner]>>();
   readonly #topTargets = new Map<string, Target>();
+  /** Of those, the ones that neither the program nor a page of it has asked for. */
+  readonly #strays = new Set<string>();
   readonly #awaitedWindows = new Map<string, Deferred<{ target: Target; request: PausedRequest }>>();
 
   static async start(profileFolder: string, settings: EngineSettings): Promise<Browser> {
@@ -109,6 +111,7 @@ export class Browser {
 
   async openBlankTarget(options: Omit<Protocol.Target.CreateTargetRequest, "url">): Promise<Target> {
     const { targetId } = await this.channel.send("Target.createTarget", { url: "about:blank", ...options });
+    this.#strays.delete(targetId);
     const known = this.#topTargets.get(targetId);
     if (known) return known;
     const { sessionId } = await this.channel.send("Target.attachToTarget", { targetId, flatten: true });
@@ -143,8 +146,12 @@ export class Browser {
   #attached({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
     const target = { id: targetInfo.targetId, channel: this.channel.child(sessionId) };
     this.#topTargets.set(target.id, target);
-    target.channel.on("closed", () => this.#topTargets.delete(target.id));
+    target.channel.on("closed", () => {
+      this.#topTargets.delete(target.id);
+      this.#strays.delete(target.id);
+    });
     const openerId = targetInfo.openerFrameId ?? targetInfo.openerId;
+    if (openerId === undefined) this.#strays.add(target.id);
     const opener = openerId === undefined || BUILT_IN_ADDRESS.test(targetInfo.url) ? undefined : this.ownerOf(openerId);
     if (opener?.adoptPopup) opener.adoptPopup(target);
     else target.channel.post("Runtime.runIfWaitingForDebugger");
@@ -157,11 +164,22 @@ export class Browser {
     const target = this.#topTargets.get(frameId);
     if (BUILT_IN_ADDRESS.test(request.url)) request.proceed();
     else if (owner) owner.route(request);
-    else if (awaited && target) awaited.resolve({ target, request });
+    else if (awaited && target) {
+      this.#strays.delete(frameId);
+      awaited.resolve({ target, request });
+    } else if (target && this.#strays.has(frameId)) this.#turnAway(request, target);
     else void this.#routeOnceClaimed(request);
   }
 
-  /** What belongs to no page of the program, such as a tab that the browser opened by itself, loads nothing. */
+  /** A tab that the browser opened by itself loads nothing here. On macOS another program's link can open one. */
+  #turnAway(request: PausedRequest, stray: Target): void {
+    request.fail("Aborted");
+    if (request.details.resourceType !== "Document") return;
+    this.closeTarget(stray);
+    this.process.passOn(request.url);
+  }
+
+  /** What belongs to no page of the program loads nothing. */
   async #routeOnceClaimed(request: PausedRequest): Promise<void> {
     const { frameId, resourceType } = request.details;
     const claimed = deferred<FrameOwner>();

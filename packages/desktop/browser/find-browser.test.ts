@@ -2,6 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
+import { openOnMac } from "../system/opener.ts";
+import { recordingTools } from "../testing/recording-tools.ts";
 import { findBrowser } from "./find-browser.ts";
 
 function computerWith(...programs: string[]) {
@@ -39,4 +41,38 @@ test("on Windows, the setting may name a program on the search path with or with
 test("on macOS, finds the user's own application", () => {
   const at = computerWith("Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge");
   expect(findBrowser({ HOME: at("") }, "darwin")).toMatch(/Microsoft Edge$/);
+});
+
+test.skipIf(process.platform === "win32").each([
+  ["com.google.chrome", "Microsoft Edge"],
+  ["com.microsoft.edgemac", "Google Chrome"],
+  ["com.apple.safari", "Google Chrome"],
+])("on macOS, where links go to %s, it drives %s", (identifier, name) => {
+  const programs = ["Google Chrome", "Microsoft Edge"].map(
+    (other) => `Applications/${other}.app/Contents/MacOS/${other}`,
+  );
+  const at = computerWith(...programs);
+  const handler = (scheme: string, id: string) => `{
+        LSHandlerPreferredVersions =         {
+            LSHandlerRoleAll = "-";
+        };
+        LSHandlerRoleAll = "${id}";
+        LSHandlerURLScheme = ${scheme};
+    }`;
+  const handlers = [handler("mailto", "com.apple.mail"), handler("https", identifier)].join(",\n    ");
+  recordingTools().install("defaults", `cat <<'END'\n(\n    ${handlers}\n)\nEND`);
+  const path = findBrowser({ HOME: at("") }, "darwin")!;
+  expect(path).toBe(at(`Applications/${name}.app/Contents/MacOS/${name}`));
+  expect(openOnMac("https://example.com/", path)).toEqual(["open", "https://example.com/"]);
+});
+
+test.skipIf(process.platform === "win32")("on macOS, links pass by a browser that people use themselves", () => {
+  recordingTools().install(
+    "defaults",
+    "echo '{ LSHandlerRoleAll = \"com.google.chrome\"; LSHandlerURLScheme = https; }'",
+  );
+  const chrome = "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome";
+  const ownInstance = ["open", "-n", "-a", "/Applications/Google Chrome.app", "--args", "https://example.com/"];
+  expect(openOnMac("https://example.com/", chrome)).toEqual(ownInstance);
+  expect(openOnMac("mailto:a@example.com", chrome)).toEqual(["open", "mailto:a@example.com"]);
 });

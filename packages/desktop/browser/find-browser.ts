@@ -1,7 +1,8 @@
-/** Finds the installed Chromium-family browser that the platform drives. Imports only Node itself. */
+/** Finds the installed Chromium-family browser that the platform drives. */
 import { accessSync, constants, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
+import { MAC_BROWSERS, readMacDefault } from "./mac-links.ts";
 
 type Environment = Readonly<Record<string, string | undefined>>;
 
@@ -22,8 +23,6 @@ const WINDOWS_PROGRAMS = [
   "Microsoft/Edge/Application/msedge.exe",
 ];
 
-const MAC_APPLICATIONS = ["Chromium", "Google Chrome", "Microsoft Edge"];
-
 const LINUX_PROGRAMS = [
   "/usr/bin/chromium",
   "/usr/lib/chromium/chromium",
@@ -33,14 +32,19 @@ const LINUX_PROGRAMS = [
 
 /**
  * The path of the browser: the setting `QUORVEL_BROWSER`, else the first on `PATH`, else the first in the system's
- * usual places. A setting that names no program finds nothing, rather than silently another browser.
+ * usual places. A setting that names no program finds nothing, rather than silently another browser. On macOS the
+ * person's default browser comes last, as links meant for it could end up in ours.
  */
 export function findBrowser(env: Environment = process.env, system = process.platform): string | undefined {
   const setting = env.QUORVEL_BROWSER;
   const candidates = setting
     ? [setting, ...onSearchPath([setting], env, system)]
     : [...onSearchPath(COMMAND_NAMES, env, system), ...usualPlaces(env, system)];
-  return candidates.find(isProgram);
+  if (setting || system !== "darwin") return candidates.find(isProgram);
+  const found = candidates.filter(isProgram);
+  if (found.length < 2) return found[0];
+  const isDefault = readMacDefault();
+  return found.find((path) => !isDefault(path)) ?? found[0];
 }
 
 function onSearchPath(names: readonly string[], env: Environment, system: NodeJS.Platform): string[] {
@@ -59,7 +63,9 @@ function usualPlaces(env: Environment, system: NodeJS.Platform): string[] {
   }
   if (system === "darwin") {
     const roots = ["/Applications", join(env.HOME ?? homedir(), "Applications")];
-    return MAC_APPLICATIONS.flatMap((name) => roots.map((root) => join(root, `${name}.app/Contents/MacOS`, name)));
+    return Object.keys(MAC_BROWSERS).flatMap((name) =>
+      roots.map((root) => join(root, `${name}.app/Contents/MacOS`, name)),
+    );
   }
   return LINUX_PROGRAMS;
 }

@@ -2,6 +2,7 @@
 import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join, relative, resolve, sep } from "node:path";
+import { userFolder } from "../system/user-folders.ts";
 import {
   type FileFilter,
   type FolderEntry,
@@ -33,7 +34,7 @@ function findable(path: string): string {
   const isHidden = relative(homedir(), dirname(path))
     .split(sep)
     .some((name) => /^\.[^.]/.test(name));
-  return isHidden ? join(homedir(), "Documents", basename(path)) : path;
+  return isHidden ? join(userFolder("documents"), basename(path)) : path;
 }
 
 export class FilePicker {

@@ -15,14 +15,16 @@ export function suppressBrowserHabits({
 }: HabitListeners = {}): void {
   const isMac = navigator.platform.startsWith("Mac");
 
-  function isBrowserShortcut({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  function isBrowserShortcut({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
     if (/^(F\d+|Browser\w+)$/.test(key)) return !(altKey && key === "F4");
     if (key === "Escape") return shiftKey;
-    if (altKey) return !isMac && !ctrlKey && ["ArrowLeft", "ArrowRight", "Home"].includes(key);
+    // With Option, macOS gives the letter's accent or sign for its name.
+    if (altKey && isMac) return metaKey && /^(Key[BCFIJU]|Arrow(Left|Right))$/.test(code);
+    if (altKey) return !ctrlKey && ["ArrowLeft", "ArrowRight", "Home"].includes(key);
     if (!(isMac ? metaKey : ctrlKey)) return false;
     if (shiftKey) return /^([bcdgijmnoprt+_]|Delete)$/i.test(key);
     const historyKey = isMac ? "y" : "h";
-    return key.toLowerCase() === historyKey || /^[defgjklnoprstu0-9=+[\]-]$/i.test(key);
+    return key.toLowerCase() === historyKey || /^[defgjklnoprstu0-9=+,[\]-]$/i.test(key);
   }
 
   function linkForNewWindow(event: MouseEvent): HTMLAnchorElement | undefined {

@@ -2,6 +2,8 @@
 import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { dirname, resolve } from "node:path";
+import { findBrowser } from "../browser/find-browser.ts";
+import { openInOwnInstance, readMacDefault } from "../browser/mac-links.ts";
 import { type Command, POWERSHELL_INPUT, powerShell, runTool } from "./system-tool.ts";
 
 export type OpenResult = { readonly ok: true } | { readonly ok: false; readonly message: string };
@@ -36,7 +38,13 @@ export async function showItemInFolder(path: string): Promise<OpenResult> {
 /** `target` is an absolute path or address, so it cannot pass for an option. */
 function open(target: string): Promise<OpenResult> {
   if (process.platform === "win32") return inPowerShell(`[Diagnostics.Process]::Start(${POWERSHELL_INPUT})`, target);
-  return launch([process.platform === "darwin" ? "open" : "xdg-open", target]);
+  return launch(process.platform === "darwin" ? openOnMac(target) : ["xdg-open", target]);
+}
+
+/** `open` alone could hand an address to the browser that shows the program. */
+export function openOnMac(target: string, browserPath = findBrowser()): Command {
+  const own = browserPath && openInOwnInstance(browserPath, target);
+  return own && readMacDefault()(browserPath) ? own : ["open", target];
 }
 
 async function inPowerShell(script: string, target: string): Promise<OpenResult> {

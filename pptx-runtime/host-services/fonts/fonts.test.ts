@@ -125,6 +125,15 @@ test("Linux keeps its fonts in nested folders, and free ones stand in for those 
   expect(ofHome.resolve(style("Arial"))).toMatchObject({ family: "Noto Sans CJK SC", substituted: true });
 });
 
+test("macOS moves the fonts that it downloads with its releases", () => {
+  const assets = join(root, "AssetsV2");
+  const fonts = (version: number) => join(assets, `com_apple_MobileAsset_Font${version}`, "a.asset/AssetData");
+  for (const version of [7, 8, 10]) mkdirSync(fonts(version), { recursive: true });
+  const { flat, privateDirs } = machineFontFolders("darwin", join(root, "home"), assets);
+  expect(flat.filter((folder) => folder.startsWith(assets))).toEqual([fonts(10), fonts(8), fonts(7)]);
+  expect(privateDirs.some((folder) => fonts(8).startsWith(folder))).toBe(true);
+});
+
 test("other files stay unopened until file names fail to find a family", () => {
   const lazy = new FontRegistry(() => ({ ...folders, flat: under("late") }));
   const write = (name: string, family: string) => writeFileSync(join(root, "late", name), buildFont({ family }));

@@ -1,6 +1,7 @@
 /** What the desktop keeps for the person. A choice shows at once, and is taken back when the desktop refuses it. */
 import { create } from "zustand";
 import { runUnobserved } from "../../../shared/index.ts";
+import { IS_MAC } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel as ask } from "../desktop/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { t } from "./texts.ts";
@@ -24,7 +25,8 @@ const { getState, setState } = useDesktopSettings;
 /** The tray and the close question change some of them too. */
 export function loadDesktopSettings(): void {
   runUnobserved(async () => setState({ fontScale: await ask("fontScale.get") }));
-  runUnobserved(async () => setState({ closeAction: await ask("closeAction.get") }));
+  // macOS has no tray for the program, so that a close always quits.
+  if (!IS_MAC) runUnobserved(async () => setState({ closeAction: await ask("closeAction.get") }));
   runUnobserved(async () => setState({ autoStart: (await ask("autoStart.get")).enabled }));
   runUnobserved(async () => setState({ preventSleep: (await ask("preventSleep.get")).enabled }));
   runUnobserved(async () => {

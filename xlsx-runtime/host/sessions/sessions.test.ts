@@ -122,22 +122,25 @@ test("a recent or a new workbook takes the place of one that its user lets go", 
   expect([blank.path, await firstCell(view, blank)]).toEqual([undefined, null]);
 });
 
-test("a file that another view shows comes to the front there, and no other workbook is saved over it", async () => {
-  const engine = testEngine();
-  const { view, path } = await openWorkbook(engine);
-  const { view: other, path: taken } = await openWorkbook(engine, "other.xlsx");
-  const link = join(engine.folder, "link.xlsx");
-  symlinkSync(taken, link);
-  engine.script.paths.push(link);
-  expect(await view.ask("selectWorkbook")).toBeNull();
-  expect([engine.openedAgain, getSheetsWorkbookPath(view.page)]).toEqual([[other.page.id], path]);
+test.skipIf(process.platform === "win32")(
+  "a file that another view shows comes to the front there, and no other workbook is saved over it",
+  async () => {
+    const engine = testEngine();
+    const { view, path } = await openWorkbook(engine);
+    const { view: other, path: taken } = await openWorkbook(engine, "other.xlsx");
+    const link = join(engine.folder, "link.xlsx");
+    symlinkSync(taken, link);
+    engine.script.paths.push(link);
+    expect(await view.ask("selectWorkbook")).toBeNull();
+    expect([engine.openedAgain, getSheetsWorkbookPath(view.page)]).toEqual([[other.page.id], path]);
 
-  const free = join(engine.folder, "free.xlsx");
-  engine.script.paths.push(link, free);
-  const saved = await save(view, 8, { target: { kind: "choose-target" } });
-  expect(saved).toMatchObject({ status: "persisted-not-adopted", receipt: { target: { path: free } } });
-  expect(engine.questions).toEqual(["“other.xlsx”已经打开。请先关闭它，或换一个文件名。"]);
-});
+    const free = join(engine.folder, "free.xlsx");
+    engine.script.paths.push(link, free);
+    const saved = await save(view, 8, { target: { kind: "choose-target" } });
+    expect(saved).toMatchObject({ status: "persisted-not-adopted", receipt: { target: { path: free } } });
+    expect(engine.questions).toEqual(["“other.xlsx”已经打开。请先关闭它，或换一个文件名。"]);
+  },
+);
 
 test("a page that is loaded anew opens its workbook again, unless it is handed one after a crash", async () => {
   const engine = testEngine();

@@ -20,6 +20,9 @@ const COMMANDS: Readonly<Record<string, readonly [MenuCommand, (MenuCommand | nu
   "0": ["zoom-reset"],
 };
 
+/** On macOS, Control moves the caret with these, as it does in every text there. */
+const MAC_CARET_KEYS = ["o", "p", "y"];
+
 type Key = Shortcut & Pick<KeyInput, "type">;
 
 const COMMANDS_BY_KEY = new Map(Object.entries(COMMANDS));
@@ -29,12 +32,14 @@ export function isClipboardCommand(command: MenuCommand): boolean {
 }
 
 export function pptxMenuCommandForInput(input: Key, system = process.platform): MenuCommand | undefined {
-  const commands = COMMANDS_BY_KEY.get(input.key.toLowerCase());
+  const key = input.key.toLowerCase();
+  const commands = COMMANDS_BY_KEY.get(key);
   if (!commands || input.type !== "keyDown" || input.alt) return undefined;
   const [plain, shifted = plain] = commands;
-  // On macOS, Control with a clipboard letter is a text-editing key.
-  const primary = system === "darwin" ? input.meta : input.control;
-  if (!(isClipboardCommand(plain) ? primary : input.control || input.meta)) return undefined;
+  const isMac = system === "darwin";
+  const primary = isMac ? input.meta : input.control;
+  const needsPrimary = isClipboardCommand(plain) || (isMac && MAC_CARET_KEYS.includes(key));
+  if (!(needsPrimary ? primary : input.control || input.meta)) return undefined;
   return (input.shift ? shifted : plain) ?? undefined;
 }
 

@@ -8,6 +8,8 @@ test.each([
   ["darwin", { key: "S", meta: true, shift: true }, "save-as"],
   ["darwin", { key: "c", meta: true }, "copy"],
   ["darwin", { key: "c", control: true }, undefined],
+  ["darwin", { key: "p", control: true }, undefined],
+  ["darwin", { key: "p", meta: true }, "print"],
   ["win32", { key: "v", meta: true }, undefined],
   ["win32", { key: "Z", control: true, shift: true }, "redo"],
   ["win32", { key: "+", control: true }, "zoom-in"],

@@ -14,7 +14,7 @@ export interface FontFolders {
 }
 
 const OFFICE_APPS = ["Microsoft PowerPoint", "Microsoft Word", "Microsoft Excel"];
-const APPLE_FONT_ASSET_ROOT = "/System/Library/AssetsV2/com_apple_MobileAsset_Font7";
+const APPLE_ASSETS = "/System/Library/AssetsV2";
 const APPLE_FONT_SUBSETS =
   "/System/Library/PrivateFrameworks/FontServices.framework/Versions/A/Resources/Fonts/Subsets";
 const CLOUD_FONT_CACHES: Readonly<Record<string, string>> = {
@@ -22,23 +22,36 @@ const CLOUD_FONT_CACHES: Readonly<Record<string, string>> = {
   win32: "AppData/Local/Microsoft/FontCache",
 };
 
-export function machineFontFolders(platform: string = process.platform, home = homedir()): FontFolders {
+export function machineFontFolders(
+  platform: string = process.platform,
+  home = homedir(),
+  appleAssets = APPLE_ASSETS,
+): FontFolders {
   const mac = platform === "darwin";
   const office = mac ? OFFICE_APPS.map((name) => `/Applications/${name}.app/Contents/Resources/DFonts`) : [];
-  const apple = mac ? [...inEachEntry(APPLE_FONT_ASSET_ROOT, "AssetData"), APPLE_FONT_SUBSETS] : [];
+  const appleRoots = mac ? appleFontRoots(appleAssets) : [];
+  const apple = mac ? [...appleRoots.flatMap((root) => inEachEntry(root, "AssetData")), APPLE_FONT_SUBSETS] : [];
   const cloudCache = CLOUD_FONT_CACHES[platform];
   const cloudRoots = cloudCache ? inEachEntry(join(home, cloudCache), "CloudFonts") : [];
   const packaged = packagedFontsDir();
   return {
     flat: [packaged, ...systemFontDirs(platform, home), ...office, ...apple],
     cloudRoots,
-    privateDirs: [packaged, ...office, APPLE_FONT_ASSET_ROOT, APPLE_FONT_SUBSETS, ...cloudRoots],
+    privateDirs: [packaged, ...office, ...appleRoots, APPLE_FONT_SUBSETS, ...cloudRoots],
   };
 }
 
 /** The names in a folder; none when it cannot be listed. */
 export function listFolder(folder: string): string[] {
   return attempt(() => readdirSync(folder)) ?? [];
+}
+
+/** macOS downloads fonts, PingFang among them, into a folder whose number grows with its releases. The newest is first. */
+function appleFontRoots(assets: string): string[] {
+  return listFolder(assets)
+    .filter((name) => name.startsWith("com_apple_MobileAsset_Font"))
+    .sort((a, b) => b.localeCompare(a, "en", { numeric: true }))
+    .map((name) => join(assets, name));
 }
 
 function inEachEntry(root: string, name: string): string[] {

@@ -1,0 +1,33 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { recordingTools } from "../testing/recording-tools.ts";
+import { readShellFolders } from "./user-folders.ts";
+
+/** As Windows writes a value with variables: 25 bytes to a line, and the others on lines of their own. */
+function expandable(text: string): string {
+  const bytes = Array.from(Buffer.from(`${text}\0`, "utf16le"), (byte) => byte.toString(16).padStart(2, "0"));
+  const lines = bytes.join(",").match(/(..,){1,25}(..$)?|..$/g);
+  return `hex(2):${lines?.join("\\\r\n  ")}`;
+}
+
+test.skipIf(process.platform === "win32")("Windows tells where OneDrive has taken the folders", () => {
+  const tools = recordingTools();
+  const exported = [
+    "Windows Registry Editor Version 5.00",
+    "",
+    "[HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders]",
+    `"Personal"=${expandable("%USERPROFILE%\\OneDrive - 公司\\文档")}`,
+    '"{374DE290-123F-4565-9164-39C4925E467B}"="D:\\\\下载"',
+    `"Fonts"=${expandable("C:\\Fonts")}`,
+    "",
+  ].join("\r\n");
+  writeFileSync(join(tools.home, "exported"), `\ufeff${exported}`, "utf16le");
+  tools.install("reg", 'cat exported > "$3"');
+  expect(readShellFolders({ USERPROFILE: "C:\\Users\\张 三" })).toEqual({
+    documents: "C:\\Users\\张 三\\OneDrive - 公司\\文档",
+    downloads: "D:\\下载",
+  });
+  tools.install("reg", "exit 1");
+  expect(readShellFolders({})).toEqual({});
+});

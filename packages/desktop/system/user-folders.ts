@@ -1,0 +1,60 @@
+/** Where people keep their files. */
+import { spawnSync } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { homedir, tmpdir } from "node:os";
+import { join } from "node:path";
+
+/** What Windows and macOS call each of them on disk, in every language, unless it was moved. */
+const USUAL_NAMES = { documents: "Documents", downloads: "Downloads" } as const;
+
+export type UserFolder = keyof typeof USUAL_NAMES;
+
+const SHELL_FOLDERS = "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders";
+const SHELL_NAMES: Readonly<Record<UserFolder, string>> = {
+  documents: "Personal",
+  downloads: "{374DE290-123F-4565-9164-39C4925E467B}",
+};
+const EXPORT_LIMIT_MS = 5000;
+
+let moved: Partial<Record<UserFolder, string>> | undefined;
+
+export function userFolder(name: UserFolder): string {
+  if (process.platform === "win32") moved ??= readShellFolders();
+  return moved?.[name] ?? join(homedir(), USUAL_NAMES[name]);
+}
+
+/** Windows lets people move these folders, and OneDrive takes them into its own. */
+export function readShellFolders(env = process.env): Partial<Record<UserFolder, string>> {
+  const folder = mkdtempSync(join(tmpdir(), "quorvel-folders-"));
+  try {
+    // What `reg query` prints is in the system's old code page, but its files are in UTF-16.
+    const file = join(folder, "folders.reg");
+    spawnSync("reg", ["export", SHELL_FOLDERS, file, "/y"], { windowsHide: true, timeout: EXPORT_LIMIT_MS });
+    const values = registryTexts(readFileSync(file, "utf16le"));
+    const found = Object.entries(SHELL_NAMES).flatMap(([name, value]) => {
+      const path = values.get(value.toLowerCase());
+      return path ? [[name, withVariables(path, env)]] : [];
+    });
+    return Object.fromEntries(found);
+  } catch {
+    return {};
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/** A value with variables stands there as the bytes of its UTF-16, over several lines. */
+function registryTexts(exported: string): Map<string, string> {
+  const lines = exported.replace(/\\\r?\n\s*/g, "").matchAll(/^"([^"]+)"=(?:"(.*)"|hex\(2\):([\da-f,]*))\r?$/gm);
+  return new Map(
+    Array.from(lines, ([, name = "", text, bytes = ""]) => [
+      name.toLowerCase(),
+      text?.replace(/\\(.)/g, "$1") ??
+        Buffer.from(bytes.replaceAll(",", ""), "hex").toString("utf16le").replace(/\0+$/, ""),
+    ]),
+  );
+}
+
+function withVariables(path: string, env: NodeJS.ProcessEnv): string {
+  return path.replace(/%([^%]+)%/g, (whole, name: string) => env[name] ?? whole);
+}
