@@ -46,6 +46,27 @@ export async function pause(ms: number, signal?: AbortSignal): Promise<void> {
   signal?.removeEventListener("abort", stopped.resolve);
 }
 
+/** The longest that work may hold up what else waits for its thread, such as a keystroke. */
+const TURN_MS = 10;
+
+/**
+ * For long work on a thread that others need too: awaited between its steps, it lets them in when the time has come.
+ * Strands of one work share one, or their turns would add up.
+ */
+export function turnTaker(): () => Promise<void> {
+  let began = performance.now();
+  let next: Promise<void> | undefined;
+  const begin = () => {
+    began = performance.now();
+    next = undefined;
+  };
+  return async () => {
+    if (!next && performance.now() - began < TURN_MS) return;
+    next ??= pause(0).then(begin);
+    await next;
+  };
+}
+
 export function waitForAll(works: readonly Promise<void>[], timeoutMs: number): Promise<void> {
   return withDeadline(ended(Promise.all(works)), timeoutMs, ignore);
 }

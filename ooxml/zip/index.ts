@@ -1,7 +1,7 @@
 /** The ZIP container, read within bounds and written without surprises. */
-export { bufferView } from "./bytes.ts";
+export { bufferView, chunksOf, sha256InTurns } from "./bytes.ts";
 export { PackageError } from "./errors.ts";
 export { listZip } from "./zip-directory.ts";
 export type { ListedEntry } from "./zip-format.ts";
 export { contentOf, contentOfSync, readZip, readZipSync } from "./zip-read.ts";
-export { writeZip, writeZipSync, type ZipEntry } from "./zip-write.ts";
+export { writeZip, writeZipInChunks, writeZipSync, type ZipEntry } from "./zip-write.ts";

@@ -1,31 +1,59 @@
 import { promisify } from "node:util";
 import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
-import { errorMessage } from "../../shared/index.ts";
+import { errorMessage, turnTaker } from "../../shared/index.ts";
+import { chunksOf } from "./bytes.ts";
 import type { PackageError } from "./errors.ts";
+import { rememberForm } from "./packed-forms.ts";
 import { damaged, listEntries } from "./zip-directory.ts";
 import type { ListedEntry } from "./zip-format.ts";
 
 /** Smaller entries inflate faster than a round trip to the thread pool takes. */
 const INLINE_SIZE = 256 * 1024;
+/** As many as the thread pool has threads. */
+const READERS = 4;
 
 const inflateRawAsync = promisify(inflateRaw);
 
-/** Every file of a ZIP archive by name, in the archive's order. Large entries inflate off the calling thread. */
+/** Every file of a ZIP archive by name, in the archive's order. Written to an archive again, none is compressed anew. */
 export async function readZip(file: Uint8Array): Promise<Map<string, Uint8Array>> {
-  const read = async (entry: ListedEntry) => [entry.path, await contentOf(entry)] as const;
-  return new Map(await Promise.all(listEntries(file).map(read)));
+  const entries = listEntries(file);
+  const contents = new Map<string, Uint8Array>(entries.map(({ path }) => [path, new Uint8Array()]));
+  const waiting = entries.values();
+  const takeTurns = turnTaker();
+  const read = async () => {
+    for (const entry of waiting) {
+      const content = await contentOf(entry, takeTurns);
+      rememberForm(content, entry);
+      contents.set(entry.path, content);
+      await takeTurns();
+    }
+  };
+  await Promise.all(Array.from({ length: READERS }, read));
+  return contents;
 }
 
 export function readZipSync(file: Uint8Array): Map<string, Uint8Array> {
   return new Map(listEntries(file).map((entry) => [entry.path, contentOfSync(entry)]));
 }
 
-export async function contentOf(entry: ListedEntry): Promise<Uint8Array> {
-  if (!entry.deflated || entry.size <= INLINE_SIZE) return contentOfSync(entry);
-  const content = await inflateRawAsync(entry.data, inflateOptions(entry)).catch((error) => {
+/** A large entry inflates off the calling thread, or is a window on its archive where it is stored. */
+export async function contentOf(entry: ListedEntry, takeTurns = turnTaker()): Promise<Uint8Array> {
+  if (entry.size <= INLINE_SIZE) return contentOfSync(entry);
+  const content = entry.deflated ? await inflated(entry) : entry.data.subarray(0, entry.size);
+  let crc = 0;
+  for (const chunk of chunksOf(content)) {
+    crc = crc32(chunk, crc);
+    await takeTurns();
+  }
+  return verified(entry, content, crc);
+}
+
+async function inflated(entry: ListedEntry): Promise<Uint8Array> {
+  try {
+    return await inflateRawAsync(entry.data, inflateOptions(entry));
+  } catch (error) {
     throw unreadable(entry, error);
-  });
-  return verified(entry, content);
+  }
 }
 
 export function contentOfSync(entry: ListedEntry): Uint8Array {
@@ -39,7 +67,7 @@ export function contentOfSync(entry: ListedEntry): Uint8Array {
   } catch (error) {
     throw unreadable(entry, error);
   }
-  return verified(entry, content);
+  return verified(entry, content, crc32(content));
 }
 
 /** One chunk of the stated size, and no byte more: the stated sizes are what the limits were checked against. */
@@ -47,8 +75,8 @@ function inflateOptions({ size }: ListedEntry) {
   return { maxOutputLength: size, chunkSize: Math.max(64, size + 1) };
 }
 
-function verified(entry: ListedEntry, content: Uint8Array): Uint8Array {
-  if (content.length !== entry.size || crc32(content) !== entry.crc) throw damaged(`${entry.path} fails its checksum`);
+function verified(entry: ListedEntry, content: Uint8Array, crc: number): Uint8Array {
+  if (content.length !== entry.size || crc !== entry.crc) throw damaged(`${entry.path} fails its checksum`);
   return new Uint8Array(content.buffer, content.byteOffset, content.length);
 }
 

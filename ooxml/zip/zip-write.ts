@@ -1,6 +1,9 @@
 import { promisify } from "node:util";
 import { constants, crc32, deflateRaw, deflateRawSync } from "node:zlib";
+import { MIB } from "../../shared/index.ts";
+import { chunksOf } from "./bytes.ts";
 import { PackageError } from "./errors.ts";
+import { formOf, rememberForm } from "./packed-forms.ts";
 import {
   DEFLATED,
   DIRECTORY_END,
@@ -14,6 +17,7 @@ import {
 
 export interface ZipEntry {
   readonly path: string;
+  /** Not to be changed in place afterwards: another archive that they go into is given what was made of them here. */
   readonly bytes: Uint8Array;
   /** Written as it is, for content that is compressed already. */
   readonly stored?: boolean;
@@ -30,7 +34,10 @@ const FIRST_YEAR = 1980;
 const FIRST_OF_JANUARY = 0x0021;
 /** Enough to keep the thread pool busy; each compressor holds a quarter of a megabyte. */
 const COMPRESSORS = 8;
-const SLICE = 4 * 1024 * 1024;
+const SLICE = 4 * MIB;
+/** Shorter pieces of a file are joined before they are written out. */
+const SHORT = MIB / 16;
+const MOST_JOINED = 256;
 
 const deflateRawAsync = promisify(deflateRaw);
 
@@ -46,14 +53,25 @@ async function deflated(bytes: Uint8Array): Promise<Uint8Array> {
   return Buffer.concat(await Promise.all(slices));
 }
 
-/** A ZIP file of the entries in their order, compressed off the calling thread. Listed entries are copied as they are. */
+/**
+ * A ZIP file of the entries in their order, compressed off the calling thread. Listed entries are copied as they are,
+ * and so is whatever was read from an archive, or written to one, before.
+ */
 export async function writeZip(entries: readonly (ZipEntry | ListedEntry)[]): Promise<Uint8Array> {
+  return Buffer.concat(await piecesOf(entries));
+}
+
+/** The same in chunks of at most a megabyte, for whoever writes it out. Large entries are not copied. */
+export async function writeZipInChunks(entries: readonly (ZipEntry | ListedEntry)[]): Promise<Uint8Array[]> {
+  return inChunks(await piecesOf(entries));
+}
+
+async function piecesOf(entries: readonly (ZipEntry | ListedEntry)[]): Promise<Uint8Array[]> {
   const packed: PackedEntry[] = [];
   const waiting = entries.entries();
   const compress = async () => {
     for (const [index, entry] of waiting) {
-      if ("data" in entry) packed[index] = entry;
-      else packed[index] = packedAs(entry, entry.stored ? entry.bytes : await deflated(entry.bytes));
+      packed[index] = "data" in entry ? entry : (packedBefore(entry) ?? packedAs(entry, await deflated(entry.bytes)));
     }
   };
   await Promise.all(Array.from({ length: COMPRESSORS }, compress));
@@ -61,16 +79,24 @@ export async function writeZip(entries: readonly (ZipEntry | ListedEntry)[]): Pr
 }
 
 export function writeZipSync(entries: readonly ZipEntry[]): Uint8Array {
-  return assemble(
-    entries.map((entry) => packedAs(entry, entry.stored ? entry.bytes : deflateRawSync(entry.bytes, DEFLATE))),
+  return Buffer.concat(
+    assemble(entries.map((entry) => packedBefore(entry) ?? packedAs(entry, deflateRawSync(entry.bytes, DEFLATE)))),
   );
 }
 
-function packedAs({ bytes, stored, ...rest }: ZipEntry, data: Uint8Array): PackedEntry {
-  return { ...rest, data, deflated: !stored, size: bytes.length, crc: crc32(bytes) };
+/** Without compressing anything, where that has been done or isn't wanted. */
+function packedBefore({ bytes, stored, ...rest }: ZipEntry): PackedEntry | undefined {
+  const known = formOf(bytes);
+  if (!stored) return known && { ...rest, ...known };
+  const asItIs = { deflated: false, data: bytes, size: bytes.length, crc: known?.crc ?? crc32(bytes) };
+  return { ...rest, ...(known ? asItIs : rememberForm(bytes, asItIs)) };
 }
 
-function assemble(entries: readonly PackedEntry[]): Uint8Array {
+function packedAs({ bytes, stored: _, ...rest }: ZipEntry, data: Uint8Array): PackedEntry {
+  return { ...rest, ...rememberForm(bytes, { deflated: true, data, size: bytes.length, crc: crc32(bytes) }) };
+}
+
+function assemble(entries: readonly PackedEntry[]): Uint8Array[] {
   if (entries.length > MAX_ENTRIES)
     throw new PackageError("PPTX_ARCHIVE_UNSAFE", `zip: ${entries.length} entries are too many`);
   const body: Uint8Array[] = [];
@@ -85,7 +111,26 @@ function assemble(entries: readonly PackedEntry[]): Uint8Array {
     offset += local.length + name.length + entry.data.length;
     directorySize += DIRECTORY_HEADER.size + name.length;
   }
-  return Buffer.concat([...body, ...directory, directoryEnd(entries.length, directorySize, offset)]);
+  return [...body, ...directory, directoryEnd(entries.length, directorySize, offset)];
+}
+
+function inChunks(pieces: readonly Uint8Array[]): Uint8Array[] {
+  const chunks: Uint8Array[] = [];
+  let short: Uint8Array[] = [];
+  const join = () => {
+    if (short.length > 0) chunks.push(Buffer.concat(short));
+    short = [];
+  };
+  for (const piece of pieces) {
+    if (piece.length < SHORT) {
+      if (short.push(piece) === MOST_JOINED) join();
+    } else {
+      join();
+      chunks.push(...chunksOf(piece));
+    }
+  }
+  join();
+  return chunks;
 }
 
 function blankRecord({ signature, size }: { signature: number; size: number }): Buffer {

@@ -1,7 +1,8 @@
 import { randomBytes } from "node:crypto";
+import { zipSync } from "fflate";
 import { describe, expect, test } from "vitest";
 import { unzipParts, zipParts } from "../../pptx-runtime/testing/index.ts";
-import { readZip, readZipSync, writeZip, writeZipSync, type ZipEntry } from "./index.ts";
+import { listZip, readZip, readZipSync, writeZip, writeZipInChunks, writeZipSync, type ZipEntry } from "./index.ts";
 
 const text = (value: string) => new TextEncoder().encode(value);
 
@@ -37,6 +38,23 @@ test("entries come back in their order with their bytes, for another reader too"
 test("an entry that is compressed in slices is one stream", async () => {
   const bytes = Buffer.alloc(9_000_001, "0123456");
   expect(bytes.equals(readZipSync(await writeZip([{ path: "a", bytes }])).get("a")!)).toBe(true);
+});
+
+test("what comes out of one archive goes into the next as it lay there", async () => {
+  const rows = Array.from({ length: 40_000 }, (_, row) => `<row r="${row}" v="${(row * row) % 977}"/>`).join("");
+  const short = Array.from({ length: 600 }, (_, at) => [`${at}.xml`, text(`<a n="${at}">${at}</a>`)] as const);
+  const video = new Uint8Array(randomBytes(2_500_000));
+  // At a level that this writer doesn't use.
+  const file = zipSync(
+    { "sheet.xml": text(rows), "a.mp4": [video, { level: 0 }], ...Object.fromEntries(short) },
+    { level: 1 },
+  );
+  const dataOf = (archive: Uint8Array) => inHex(Array.from(listZip(archive), ([path, { data }]) => [path, data]));
+  const entries = Array.from(await readZip(file), ([path, bytes]) => ({ path, bytes }));
+  const written = await writeZip(entries);
+  expect(dataOf(written)).toEqual(dataOf(file));
+  expect(Buffer.compare(Buffer.concat(await writeZipInChunks(entries)), written)).toBe(0);
+  expect(inHex(unzipParts(written))).toEqual(inHex(unzipParts(file)));
 });
 
 test("folders are left out, and a part written twice alike is read once", async () => {

@@ -45,5 +45,5 @@ export {
 } from "./network/public-download.ts";
 export { fetchRemoteImageBytes } from "./network/remote-image.ts";
 export { NodeSlidesRenderResources } from "./render-resources.ts";
-export { isSha256, sha256 } from "./sha256.ts";
+export { isSha256, sha256, sha256OfFile } from "./sha256.ts";
 export { startThread, WorkThread } from "./work-thread.ts";

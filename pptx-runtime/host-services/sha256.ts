@@ -1,8 +1,15 @@
 import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { sha256InTurns } from "../../ooxml/index.ts";
+import { MIB } from "../../shared/index.ts";
 
 /** As 64 lowercase hexadecimal digits; a text is digested as UTF-8. */
 export function sha256(content: Uint8Array | string): string {
   return createHash("sha256").update(content).digest("hex");
+}
+
+export function sha256OfFile(path: string): Promise<string> {
+  return sha256InTurns(createReadStream(path, { highWaterMark: MIB }));
 }
 
 /** Only a digest of exactly this form may become part of a path. */

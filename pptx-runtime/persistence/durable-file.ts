@@ -44,16 +44,19 @@ export function truncateDurably(path: string, length: number): Promise<void> {
 interface PrivateFileWrite {
   readonly path: string;
   readonly tempPath: string;
-  readonly content: Uint8Array | string;
+  /** Chunks are written one after another. */
+  readonly content: Uint8Array | string | readonly Uint8Array[];
   readonly beforeSync?: () => Promise<void> | undefined;
   readonly beforeRename?: () => Promise<void> | undefined;
 }
 
 /** Gives `path` its new content in one step, readable by the user alone. Flushing the folder is left to the caller. */
 export async function writePrivateFile(write: PrivateFileWrite): Promise<void> {
+  const { content } = write;
+  const chunks = typeof content === "string" || content instanceof Uint8Array ? [content] : content;
   try {
     await withOpenFile(open(write.tempPath, "wx", PRIVATE_FILE_MODE), async (file) => {
-      await file.writeFile(write.content);
+      for (const chunk of chunks) await file.appendFile(chunk);
       await write.beforeSync?.();
       await file.sync();
     });

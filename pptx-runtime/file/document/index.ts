@@ -10,7 +10,7 @@ export {
   reparseElement,
 } from "./materialize.ts";
 export { openPptx, reparseDeck } from "./open.ts";
-export { buildZip, savePptx } from "./save.ts";
+export { buildZip, savePptx, savePptxInChunks } from "./save.ts";
 export { cleanupDeletedElementResources, cleanupSupersededSlideResources, liveSlideXml } from "./slide-resources.ts";
 export { commitSaved, patchSlideXml, slideIsDirty } from "./slide-text.ts";
 export { modelStrokeToPatch, strokePatchToModel } from "./stroke-patch.ts";

@@ -1,6 +1,9 @@
-/** The way out of the document model. A part that nobody changed leaves with the bytes it came with. */
+/**
+ * The way out of the document model. A part that nobody changed leaves with the bytes it came with, compressed as they
+ * lay in the file.
+ */
 
-import { extensionOf, writeZip, type ZipEntry } from "../../../ooxml/index.ts";
+import { extensionOf, writeZip, writeZipInChunks, type ZipEntry } from "../../../ooxml/index.ts";
 import type { OpenedPptx } from "../model/index.ts";
 import { patchSlideXml, slideIsDirty } from "./slide-text.ts";
 
@@ -12,6 +15,11 @@ const STORE_EXTENSIONS: ReadonlySet<string> = new Set(
 /** The file's bytes. Dirty slides are written as they stand, and stay dirty. */
 export async function savePptx(opened: OpenedPptx): Promise<Uint8Array> {
   return writeZip(buildZip(opened));
+}
+
+/** The same in chunks, for whoever writes a large deck to the disk while people work in it. */
+export async function savePptxInChunks(opened: OpenedPptx): Promise<Uint8Array[]> {
+  return writeZipInChunks(buildZip(opened));
 }
 
 /** The entries of the file in the archive's order; later edits of the document don't reach them. */

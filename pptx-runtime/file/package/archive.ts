@@ -1,11 +1,12 @@
-import { createHash } from "node:crypto";
 import {
+  chunksOf,
   nextPartNumber,
   PackageError,
   PartMap,
   PartStore,
   readZip,
   resolveTarget,
+  sha256InTurns,
   type XmlElement,
 } from "../../../ooxml/index.ts";
 import { compact } from "../../../shared/index.ts";
@@ -43,8 +44,7 @@ export class PackageArchive extends PartStore {
   }
 
   static async open(bytes: Uint8Array): Promise<PackageArchive> {
-    const hash = createHash("sha256").update(bytes).digest("hex");
-    return new PackageArchive(new PartMap(await readZip(bytes)), hash);
+    return new PackageArchive(new PartMap(await readZip(bytes)), await sha256InTurns(chunksOf(bytes)));
   }
 
   clone(): PackageArchive {

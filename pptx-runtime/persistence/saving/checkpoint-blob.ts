@@ -1,8 +1,8 @@
-import { savePptx } from "../../file/index.ts";
-import { sha256 } from "../../host-services/index.ts";
+import { sha256InTurns } from "../../../ooxml/index.ts";
+import { savePptxInChunks } from "../../file/index.ts";
 import { type DocumentState, persistedState } from "../document-state.ts";
 import { PersistenceCoordinatorError } from "../errors.ts";
-import type { PersistedBlob } from "../recovery/store/blobs.ts";
+import { type PersistedBlob, sizeOf } from "../recovery/store/blobs.ts";
 
 const PPTX_MEDIA_TYPE = "application/vnd.openxmlformats-officedocument.presentationml.presentation";
 
@@ -17,14 +17,15 @@ export interface SerializedState {
 export async function serializePptx(state: DocumentState): Promise<SerializedState> {
   try {
     const persisted = persistedState(state);
-    const bytes = await savePptx(persisted.opened);
-    return { persisted, blob: { hash: sha256(bytes), bytes, role: "checkpoint", mediaType: PPTX_MEDIA_TYPE } };
+    const chunks = await savePptxInChunks(persisted.opened);
+    const hash = await sha256InTurns(chunks);
+    return { persisted, blob: { hash, chunks, role: "checkpoint", mediaType: PPTX_MEDIA_TYPE } };
   } catch (cause) {
     throw new PersistenceCoordinatorError("SERIALIZATION_FAILED", "无法生成可保存的 PPTX 文件", { cause });
   }
 }
 
 /** How a journal record names the blob. */
-export function referenceTo({ hash, bytes, role, mediaType }: PersistedBlob) {
-  return { hash, size: bytes.length, role, mediaType };
+export function referenceTo({ role, mediaType, ...blob }: PersistedBlob) {
+  return { hash: blob.hash, size: sizeOf(blob), role, mediaType };
 }

@@ -1,11 +1,16 @@
-import { readFile } from "node:fs/promises";
 import { errorMessage } from "../../../shared/index.ts";
-import { captureDiskStamp, type DiskStamp, type DocumentOwnershipGuard, sha256 } from "../../host-services/index.ts";
+import {
+  captureDiskStamp,
+  type DiskStamp,
+  type DocumentOwnershipGuard,
+  sha256OfFile,
+} from "../../host-services/index.ts";
 import type { StepHooks } from "../durable-file.ts";
 import { FileReplaceError, PersistenceCoordinatorError } from "../errors.ts";
 import type { CommitOptions, FileReplaceGuard, PreparedReplacement, ReplaceTarget } from "../file-replace.ts";
 import type { PersistentDocument, SaveResult } from "../port.ts";
 import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
+import { sizeOf } from "../recovery/store/blobs.ts";
 import type { FileRecoveryStore } from "../recovery/store/store.ts";
 import { referenceTo, type SerializedState } from "./checkpoint-blob.ts";
 import { appendFor } from "./document-journal.ts";
@@ -103,7 +108,7 @@ export class SaveAttempt {
   /** Establishes a doubtful replacement from the file's content, and records it. */
   async confirmOutput(): Promise<DiskStamp> {
     const { targetPath } = this.#destination;
-    if (sha256(await readFile(targetPath)) !== this.save.blob.hash) {
+    if ((await sha256OfFile(targetPath)) !== this.save.blob.hash) {
       const message = "The target does not match the prepared output";
       throw new PersistenceCoordinatorError("PERSISTENCE_COMMIT_UNCERTAIN", message);
     }
@@ -150,9 +155,12 @@ export class SaveAttempt {
     const { blob, sourceRevision } = this.save;
     const { targetPath, expectedStamp } = this.#destination;
     await this.services.recovery.persistBlobs([blob]);
-    this.#replacement = await this.services.replaceGuard.prepare({ targetPath, expectedStamp, bytes: blob.bytes });
+    const expectedSize = sizeOf(blob);
+    const createStream = () => blob.chunks;
+    const request = { targetPath, expectedStamp, expectedSize, createStream };
+    this.#replacement = await this.services.replaceGuard.prepareStream(request);
     const { outputHash, outputSize } = this.#replacement;
-    if (outputHash !== blob.hash || outputSize !== blob.bytes.length) {
+    if (outputHash !== blob.hash || outputSize !== expectedSize) {
       const message = "The primary-file stream diverged from its recovery checkpoint";
       throw new PersistenceCoordinatorError("PERSISTENCE_FAILED", message);
     }

@@ -1,7 +1,6 @@
 /** Saving and discarding without the recovery store. The file is still replaced whole or not at all. */
 import { randomUUID } from "node:crypto";
-import { readFile } from "node:fs/promises";
-import { captureDiskStamp, sha256, unlessMissing } from "../../host-services/index.ts";
+import { captureDiskStamp, sha256OfFile, unlessMissing } from "../../host-services/index.ts";
 import { type DocumentState, newStateId } from "../document-state.ts";
 import { type CommitOptions, FileReplaceGuard, type ReplaceTarget } from "../file-replace.ts";
 import type { DiscardResult, PersistentDocument, SaveResult, SaveSnapshot } from "../port.ts";
@@ -12,7 +11,8 @@ import { publishSave } from "./save-attempt.ts";
 export async function writeUnjournaled(snapshot: SaveSnapshot, target: ReplaceTarget, options?: CommitOptions) {
   const serialized = await serializePptx(snapshot.state);
   const guard = new FileReplaceGuard();
-  const { diskStamp } = await guard.commit(await guard.prepare({ ...target, bytes: serialized.blob.bytes }), options);
+  const prepared = await guard.prepareStream({ ...target, createStream: () => serialized.blob.chunks });
+  const { diskStamp } = await guard.commit(prepared, options);
   const source = { sourceRevision: snapshot.revision, sourceStateId: snapshot.stateId };
   const save = { saveId: `save:${randomUUID()}`, ...source, ...serialized };
   return (document: PersistentDocument): SaveResult => publishSave(document, save, diskStamp, false);
@@ -24,8 +24,7 @@ export async function targetAfterAttempt(
   outputHash: string | undefined,
 ): Promise<ReplaceTarget> {
   const { targetPath } = target;
-  const found = outputHash && (await unlessMissing(readFile(targetPath)));
-  return found && sha256(found) === outputHash
+  return outputHash && (await unlessMissing(sha256OfFile(targetPath))) === outputHash
     ? { targetPath, expectedStamp: await captureDiskStamp(targetPath) }
     : target;
 }

@@ -6,7 +6,7 @@ import { deckOfVersion, placesIn, RECOVERY_ID } from "./test-document.ts";
 
 const BOUND_KEY = "dev:1:/a.pptx";
 
-const DECKS = [0, 1, 2, 3].map(deckOfVersion).map((bytes) => ({ hash: sha256(bytes), bytes }));
+const DECKS = [0, 1, 2, 3].map(deckOfVersion).map((bytes) => ({ hash: sha256(bytes), chunks: [bytes] }));
 const COMPOUND = { compoundId: "c", documentId: "doc:test", ownerToken: "owner", baseRevision: 0 };
 
 /** The state at a revision, whose deck has the same version. */

@@ -3,7 +3,8 @@
  * save queue with that version in hand: a close decision waits for the queue from inside its turn, so nothing in the
  * queue may wait for a turn.
  */
-import { type SaveAsTarget, sha256 } from "../../host-services/index.ts";
+import { chunksOf, sha256InTurns } from "../../../ooxml/index.ts";
+import type { SaveAsTarget } from "../../host-services/index.ts";
 import { assertExpectedRevision, assertSaveOperation } from "../session/admission.ts";
 import { inTurn, newId, runActorOperation } from "../session/operations.ts";
 import type { Access } from "../session/records.ts";
@@ -104,5 +105,6 @@ async function reportFileAsItIs({ settings }: Workspace, captured: CapturedSave)
   const { path, identity } = captured.document;
   const { bytes, diskStamp } = await settings.source.readVerified(path, identity);
   const sourceRevision = captured.snapshot.revision;
-  return statusOfKnownContent(captured, { sourceRevision, outputHash: sha256(bytes), diskStamp, recovered: false });
+  const outputHash = await sha256InTurns(chunksOf(bytes));
+  return statusOfKnownContent(captured, { sourceRevision, outputHash, diskStamp, recovered: false });
 }

@@ -114,7 +114,7 @@ describe("a recovery", () => {
     const hash = sha256("junk");
     await store.appendRecord({ ...checkpoint(1), blobs: [{ hash, role: "checkpoint" }] });
     await expect(recoverIn(folder)).rejects.toThrow(`missing or corrupt blob ${hash}`);
-    await store.persistBlobs([{ hash, bytes: Buffer.from("junk") }]);
+    await store.persistBlobs([{ hash, chunks: [Buffer.from("junk")] }]);
     await expect(recoverIn(folder)).rejects.toThrow("Recovery could not establish a deterministic state");
     expect(await readdir(placesIn(folder).locks)).toEqual([]);
   });

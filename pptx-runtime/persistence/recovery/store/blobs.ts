@@ -1,8 +1,8 @@
 /** The blob folder: whole presentations, each in a file named by the SHA-256 of its bytes. */
 import { randomUUID } from "node:crypto";
-import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { isSha256, sha256, unlessMissing } from "../../../host-services/index.ts";
+import { sumOf } from "../../../../shared/index.ts";
+import { isSha256, sha256, sha256OfFile, unlessMissing } from "../../../host-services/index.ts";
 import { type StepHooks, syncDirectory, writePrivateFile } from "../../durable-file.ts";
 import { corruptStore, RecoveryStoreError } from "../../errors.ts";
 import type { BlobReference } from "../journal/records.ts";
@@ -13,19 +13,24 @@ export type BlobStep =
 export interface PersistedBlob {
   /** Claimed by the caller, checked by the store. */
   readonly hash: string;
-  readonly bytes: Uint8Array;
+  /** One after another. */
+  readonly chunks: readonly Uint8Array[];
   readonly role?: string;
   readonly mediaType?: string;
 }
 
+export function sizeOf({ chunks }: Pick<PersistedBlob, "chunks">): number {
+  return sumOf(chunks.map(({ length }) => length));
+}
+
 /** Whatever fails, the blob's name afterwards holds either nothing new or the complete, verified bytes. */
 export async function writeBlob(folder: string, blob: PersistedBlob, hooks: StepHooks<BlobStep>): Promise<void> {
-  const { hash, bytes } = blob;
+  const { hash } = blob;
   try {
-    if (sha256(bytes) !== hash) throw new Error("The blob's bytes do not have the claimed hash");
-    const existing = await unlessMissing(readFile(join(folder, hash)));
+    if (!isSha256(hash)) throw new Error("The claimed hash is none");
+    const existing = await unlessMissing(sha256OfFile(join(folder, hash)));
     if (!existing) await writeNewBlob(folder, blob, hooks);
-    else if (!existing.equals(bytes)) throw corruptStore(`Existing recovery blob ${hash} is corrupt`);
+    else if (existing !== hash) throw corruptStore(`Existing recovery blob ${hash} is corrupt`);
   } catch (cause) {
     if (cause instanceof RecoveryStoreError) throw cause;
     const message = `Recovery blob ${hash} could not be made durable`;
@@ -33,17 +38,21 @@ export async function writeBlob(folder: string, blob: PersistedBlob, hooks: Step
   }
 }
 
-async function writeNewBlob(folder: string, { hash, bytes }: PersistedBlob, hooks: StepHooks<BlobStep>): Promise<void> {
+async function writeNewBlob(
+  folder: string,
+  { hash, chunks }: PersistedBlob,
+  hooks: StepHooks<BlobStep>,
+): Promise<void> {
   const tempPath = join(folder, `.${hash}.${randomUUID()}.tmp`);
   await hooks.before?.("blob-temp-write");
   await writePrivateFile({
     path: join(folder, hash),
     tempPath,
-    content: bytes,
+    content: chunks,
     beforeSync: () => hooks.before?.("blob-file-fsync"),
     beforeRename: async () => {
       await hooks.before?.("blob-hash-verify");
-      if (!(await readFile(tempPath)).equals(bytes)) throw new Error("The blob read back differently");
+      if ((await sha256OfFile(tempPath)) !== hash) throw new Error("The blob does not have the claimed hash on disk");
       await hooks.before?.("blob-rename");
     },
   });

@@ -8,7 +8,7 @@ import { generationPaths } from "./layout.ts";
 import { FileRecoveryStore, type RecoveryStoreHooks } from "./store.ts";
 
 const binding = { kind: "bound", canonicalPathKey: "dev:1:/deck.pptx" } as const;
-const blob = (text: string) => ({ hash: sha256(text), bytes: Buffer.from(text) });
+const blob = (text: string) => ({ hash: sha256(text), chunks: [Buffer.from(text)] });
 const closed = { kind: "clean-close" } as const;
 
 async function newStore(hooks?: RecoveryStoreHooks) {
@@ -110,9 +110,9 @@ it("appends behind a torn tail only once it is repaired, and refuses worse damag
 
 it("checks blobs as they are stored and as they are scanned", async () => {
   const { root, store, paths } = await newStore();
-  const { hash, bytes } = blob("a");
+  const { hash, chunks } = blob("a");
   for (const claim of [hash.toUpperCase(), sha256("b"), "../x"]) {
-    await expect(store.persistBlobs([{ hash: claim, bytes }])).rejects.toMatchObject({
+    await expect(store.persistBlobs([{ hash: claim, chunks }])).rejects.toMatchObject({
       code: "RECOVERY_BLOB_WRITE_FAILED",
     });
   }

@@ -1,0 +1,75 @@
+/** How long the process is busy at a stretch while a deck of 100 MB is opened, checkpointed and saved. */
+import { randomBytes } from "node:crypto";
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { monitorEventLoopDelay } from "node:perf_hooks";
+import { setTimeout as delay } from "node:timers/promises";
+import { median, printRatio } from "../../scripts/measure.ts";
+import { getOrCreate, MIB } from "../../shared/index.ts";
+import { openPptx, savePptx } from "../file/index.ts";
+import { NodeSlidesRenderResources, OsDocumentOwnershipGuard, StableDocumentSource } from "../host-services/index.ts";
+import { FileWorkspacePersistenceFactory } from "../persistence/index.ts";
+import { buildDeck, shapeXml } from "../testing/index.ts";
+import { NativeSlidesWorkspace } from "./index.ts";
+import { FIT_WIDTH, move, person } from "./testing/edits.ts";
+
+const ROUNDS = 5;
+const MAX_STRETCH_MS = 50;
+
+const folder = await mkdtemp(join(tmpdir(), "quorvel-bench-"));
+const ownership = new OsDocumentOwnershipGuard({ lockDirectory: join(folder, "locks") });
+const workspace = new NativeSlidesWorkspace({
+  source: new StableDocumentSource(),
+  ownership,
+  persistenceFactory: new FileWorkspacePersistenceFactory({ rootDirectory: join(folder, "recovery"), ownership }),
+  renderResources: new NodeSlidesRenderResources(),
+});
+const stretches = new Map<string, number[]>();
+
+async function watched<T>(name: string, work: () => Promise<T>): Promise<T> {
+  const histogram = monitorEventLoopDelay({ resolution: 1 });
+  histogram.enable();
+  await delay(20);
+  histogram.reset();
+  const result = await work();
+  // The last stretch counts once its successor has begun.
+  await delay(5);
+  histogram.disable();
+  getOrCreate(stretches, name, () => []).push(histogram.max / 1e6);
+  return result;
+}
+
+const shapes = Array.from({ length: 10 }, (_, at) => shapeXml({ id: at + 2, text: `Point ${at}` }));
+const built = buildDeck({
+  slides: Array.from({ length: 60 }, () => ({ shapes })),
+  parts: {
+    "ppt/media/media1.mp4": randomBytes(60 * MIB),
+    ...Object.fromEntries(Array.from({ length: 10 }, (_, at) => [`ppt/media/image${at}.png`, randomBytes(4 * MIB)])),
+  },
+});
+/** With its media stored, as office programs write them. */
+const deck = await savePptx(await openPptx(built));
+
+try {
+  for (let round = 0; round <= ROUNDS; round++) {
+    const path = join(folder, `${round}.pptx`);
+    await writeFile(path, deck);
+    if (round === 1) stretches.clear();
+    const { accessToken } = await watched("opening a deck of 100 MB", () =>
+      workspace.open(person(), { path, fitWidthPx: FIT_WIDTH }),
+    );
+    await workspace.mutate(accessToken, { command: move(3, 5), expectedRevision: 0 });
+    await watched("keeping its unsaved work", () => workspace.checkpointRecovery(accessToken));
+    await watched("saving it", () => workspace.save(accessToken));
+    await workspace.mutate(accessToken, { command: move(4, 5), expectedRevision: 1 });
+    await watched("saving it after another edit", () => workspace.save(accessToken));
+    await watched("doing nothing", () => delay(1000));
+    await workspace.beginCloseAccess(accessToken, "window");
+  }
+  for (const [name, values] of stretches)
+    printRatio(`longest stretch of ${name}`, median(values), "what a hand feels", MAX_STRETCH_MS);
+} finally {
+  await ownership.dispose();
+  await rm(folder, { recursive: true, force: true });
+}
