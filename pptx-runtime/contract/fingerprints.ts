@@ -2,5 +2,5 @@
  * Each names one version of its contract, so that a page and a main process of different builds never talk. They are
  * digests of the contracts' descriptions; `contract.test.ts` fails with the new value when a contract changes.
  */
-export const PHASE3_PUBLIC_CONTRACT_HASH = "7e141d9345e4abf59894a69875f8d650d5bf301232a79eee880829b59b661220";
+export const PHASE3_PUBLIC_CONTRACT_HASH = "682fb4151be1c63f8ae36ccb072d8d2553a78adc00e1c2ba144b741b8839fa73";
 export const PHASE3_INTERNAL_CONTRACT_HASH = "c5282fc910e355eb3211ef7a7f43127a40fc90d9615eb3d8192369a9a1fc3833";

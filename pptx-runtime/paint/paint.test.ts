@@ -136,6 +136,22 @@ test.each<[string, ShapeRenderNode, boolean[]]>([
   expect([isHeld(30, 20), isHeld(1, 1), isHeld(1, 20)]).toEqual(held);
 });
 
+test("lettering that is bent to a figure is stretched to the box of its shape", () => {
+  const run = { text: "H", x: 0, widthPx: 8, fontFamily: "Arial", fontSizePx: 10, color: BLACK, ascentPx: 8 };
+  const line = {
+    runs: [{ ...run, baselineY: 10, bold: true, italic: false, underline: false }],
+    top: 0,
+    height: 15,
+    paraStart: true,
+  };
+  const stemEnds = (preset?: string) => {
+    const text = { ...marked(), lines: [line], ...(preset && { warp: { preset } }) };
+    const at = painted(shape({ text }));
+    return [at(30, 17), at(30, 47)];
+  };
+  expect([stemEnds("textPlain"), stemEnds("textUnknown")[1]]).toEqual([[BLACK, BLACK], RED]);
+});
+
 test("every picture that a slide can show is collected", () => {
   const lists = { gridLines: [], axisLines: [], labels: [], bars: [], polylines: [], markers: [], swatches: [] };
   const children: RenderNode[] = [

@@ -11,6 +11,7 @@ export {
   presetPath,
   presetPolygon,
   presetTextMargins,
+  splineBezier,
 } from "./geometry/index.ts";
 export { updatingDates } from "./slide/portable.ts";
 export * from "./text/portable.ts";

@@ -66,6 +66,8 @@ const shapeNode = record({
     adjust: map(number, 1000),
     fillPathData: pathData,
     strokePathData: pathData,
+    litPathData: pathData,
+    shadedPathData: pathData,
     line: record({
       points: numberList,
       bezier: numberList.optional(),

@@ -9,6 +9,7 @@ import {
   nonNegativeInteger,
   finiteNumber as number,
   record,
+  shortText,
   url,
 } from "../records/scalars.ts";
 import { outlineLevel, textAlign, textAnchor, textAutofit } from "../records/text.ts";
@@ -82,4 +83,5 @@ export const textLayout = record({
   autofit: textAutofit.optional(),
   vert: z.enum(["eaVert", "vert", "vert270", "wordArtVert"]).optional(),
   extrusion: record({ color, dx: number, dy: number }).optional(),
+  warp: record({ preset: shortText, adjust: number.optional() }).optional(),
 });

@@ -39,6 +39,7 @@ export type {
   ChartBar3D,
   ChartBorder,
   ChartCategoryGroup,
+  ChartDataTable,
   ChartKind,
   ChartLabelPlace,
   ChartLabelPoint,
@@ -120,6 +121,7 @@ export type {
   TextExtrusion,
   TextGradient,
   TextOutline,
+  TextWarp,
   VerticalText,
 } from "./records/text.ts";
 export type { ColorMap, SchemeColorName, ThemeModel } from "./records/theme.ts";

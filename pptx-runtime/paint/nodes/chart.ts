@@ -5,7 +5,7 @@ import {
   type ChartPolyline,
   type ChartRenderNode,
   type ChartWedge,
-  connectorBezier,
+  splineBezier,
 } from "../../render/portable.ts";
 import { toCanvasColor } from "../colors.ts";
 import { ellipseFigure, type Figure, lineFigure, polygonFigure, rectFigure, svgFigure } from "../figures.ts";
@@ -67,7 +67,7 @@ function paintPlotRect(surface: Surface, plot: ChartPlotRect): void {
 
 function seriesFigure(platform: CanvasPlatform, { points, smooth, closed }: ChartPolyline): Figure {
   if (closed) return polygonFigure(platform, points);
-  return lineFigure(platform, points, smooth ? connectorBezier(points) : undefined);
+  return lineFigure(platform, points, smooth ? splineBezier(points) : undefined);
 }
 
 function wedgeFigure(platform: CanvasPlatform, { cx, cy, outerR, innerR, startDeg, sweepDeg }: ChartWedge): Figure {

@@ -6,6 +6,8 @@ import type { CanvasPlatform } from "../surface.ts";
 export interface ShapeFigures {
   readonly filled: readonly Figure[];
   readonly stroked: readonly Figure[];
+  readonly lit?: Figure;
+  readonly shaded?: Figure;
 }
 
 /** The stage paints the same nodes at every move of the pointer, and path data is slow to parse. */
@@ -17,12 +19,14 @@ export function isRound({ presetGeometry }: ShapeRenderNode): boolean {
 
 export function shapeFigures(platform: CanvasPlatform, shape: ShapeRenderNode): ShapeFigures {
   return getOrCreate(known, shape, () => {
-    const { box, line, pathData, fillPathData, strokePathData, polygonPoints } = shape;
+    const { box, line, pathData, fillPathData, strokePathData, litPathData, shadedPathData, polygonPoints } = shape;
     if (line) return { filled: [], stroked: [lineFigure(platform, line.points, line.bezier)] };
     const figuresOf = (data: string | undefined) => (data ? [svgFigure(platform, data, box)] : []);
     if (pathData || fillPathData || strokePathData) {
       const both = figuresOf(pathData);
-      return { filled: [...figuresOf(fillPathData), ...both], stroked: [...both, ...figuresOf(strokePathData)] };
+      const [[lit], [shaded]] = [figuresOf(litPathData), figuresOf(shadedPathData)];
+      const filled = [...figuresOf(fillPathData), ...both];
+      return { filled, stroked: [...both, ...figuresOf(strokePathData)], lit, shaded };
     }
     const outline =
       isRound(shape) && !polygonPoints ? ellipseFigure(platform, box) : buildClipPath(platform, shape, box);

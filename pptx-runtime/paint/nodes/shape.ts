@@ -9,12 +9,16 @@ import { isolated, type Surface } from "../surface.ts";
 import { paragraphsOf, textBounds } from "../text/paragraphs.ts";
 import { paintPrompt } from "../text/prompt.ts";
 import { paintText } from "../text/text.ts";
+import { paintWarpedText } from "../text/warp.ts";
 import { paintArrowedPath, paintConnector } from "./connector.ts";
 import type { PaintOptions } from "./options.ts";
 import { isRound, shapeFigures } from "./shape-figures.ts";
 
 /** Arrow heads and mitred corners stand out by up to this many line widths. */
 const STROKE_REACH = 3;
+/** Over the faces of a solid shape. */
+const LIGHT = solid("#FFFFFF4D");
+const SHADE = solid("#00000033");
 
 export function paintShape(surface: Surface, shape: ShapeRenderNode, mirrored: boolean, options: PaintOptions): void {
   const isEdited = options.editedText?.sourceId === shape.sourceId;
@@ -38,7 +42,10 @@ export function paintShapeText(
   mirrored: boolean,
 ) {
   const { text } = shape;
-  if (text && lines.length > 0) upright(surface, shape, mirrored, () => paintText(surface, text, lines));
+  if (!text || lines.length === 0) return;
+  upright(surface, shape, mirrored, () => {
+    if (!paintWarpedText(surface, text, lines, shape.box)) paintText(surface, text, lines);
+  });
 }
 
 /** Text turns with its shape but is never mirrored. */
@@ -105,7 +112,8 @@ function paintAreas(surface: Surface, shape: ShapeRenderNode): void {
   const { fill, fillOverlay } = shape;
   if (fill.kind === "none" && !fillOverlay) return;
   const box = { w: shape.box.w, h: shape.box.h, round: isRound(shape) };
-  for (const area of shapeFigures(platform, shape).filled) {
+  const { filled, lit, shaded } = shapeFigures(platform, shape);
+  for (const area of filled) {
     paintFill(surface, area, fill, box);
     if (!fillOverlay) continue;
     isolated(ctx, () => {
@@ -113,6 +121,9 @@ function paintAreas(surface: Surface, shape: ShapeRenderNode): void {
       paintFill(surface, area, fillOverlay, box);
     });
   }
+  if (fill.kind === "none") return;
+  if (lit) paintFill(surface, lit, LIGHT, box);
+  if (shaded) paintFill(surface, shaded, SHADE, box);
 }
 
 function paintEdges(surface: Surface, shape: ShapeRenderNode): void {

@@ -46,7 +46,12 @@ it.each(["bar", "line", "area", "pie", "scatter", "radar", "funnel", "sunburst"]
 );
 
 it("wraps a long title and moves the chart down by its band", () => {
-  const node = draw([[1]], { kind: "pie", pseudo3D: true, title: `${"a".repeat(60)} ${"b".repeat(60)}` });
+  const node = draw([[1]], {
+    kind: "pie",
+    pseudo3D: true,
+    title: `${"a".repeat(60)} ${"b".repeat(60)}`,
+    defaultTextPt: 10,
+  });
   expect(node.labels.flatMap(({ x, y }) => [x, y])).toEqual(near(120, 3.6, 120, 20.4));
   expect(node.labels[0]).toMatchObject({ fontSizePx: 12, bold: true, color: "#000000" });
   expect(node.paths!.map(({ dy }) => dy)).toEqual(near(37.2, 37.2));
@@ -54,7 +59,7 @@ it("wraps a long title and moves the chart down by its band", () => {
 });
 
 it("wraps a Chinese title between characters, but not before a comma", () => {
-  const node = draw([[1]], { kind: "pie", title: `${"中".repeat(97)}，2024年` });
+  const node = draw([[1]], { kind: "pie", title: `${"中".repeat(97)}，2024年`, defaultTextPt: 10 });
   expect(texts(node)).toEqual(expect.arrayContaining(["中".repeat(96), "中，2024年"]));
 });
 

@@ -57,12 +57,10 @@ function emptyChartNode(id: string, sourceId: string, box: RenderBox): ChartRend
   return { id, type: "chart", box, sourceId, ...lists };
 }
 
-/** Stacked and combined 3D columns are laid out flat, and get their depth from extruded faces. */
+/** Horizontal and combined 3D bars are laid out flat, and get their depth from extruded faces. */
 function layOutBars(canvas: ChartCanvas): boolean {
-  const { barDir, grouping = "clustered" } = canvas.model;
-  if (barDir === "bar") return layOutHorizontalBars(canvas);
-  const mayBeSolid = (grouping === "standard" || grouping === "clustered") && plotsOnly("bar", canvas.model);
-  return (mayBeSolid && layOutColumns3D(canvas)) || layOutCategoryChart(canvas);
+  if (canvas.model.barDir === "bar") return layOutHorizontalBars(canvas);
+  return (plotsOnly("bar", canvas.model) && layOutColumns3D(canvas)) || layOutCategoryChart(canvas);
 }
 
 function layOutAreas(canvas: ChartCanvas): boolean {

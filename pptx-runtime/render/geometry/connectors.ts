@@ -1,8 +1,9 @@
-import { clamp } from "../../../shared/index.ts";
 import type { AdjustValues } from "../../file/index.ts";
 import { ADJUST_UNITS, type Point } from "./preset-frame.ts";
 
 const CONNECTOR_RE = /^(?:line|straightConnector\d?|(?:bent|curved)Connector\d)$/;
+/** How far towards its elbow a curve is drawn from either side. */
+const PULL = 0.5;
 const ELBOWED_RE = /^(?:bent|curved)Connector/;
 
 export function isConnectorPreset(preset: string | undefined): boolean {
@@ -40,20 +41,24 @@ function elbowRoute(preset: string, w: number, h: number, adjust: AdjustValues |
 }
 
 /**
- * A uniform Catmull-Rom spline through a route, as six numbers (two control points and the end) for each cubic
- * segment after the first point. A route without an elbow has none.
+ * A curve that leaves and arrives along the first and last leg of a route and passes through the middles of those
+ * between, as six numbers (two control points and the end) for each cubic segment after the first point. It is pulled
+ * towards every elbow, but never beyond it. A route without an elbow has none.
  */
 export function connectorBezier(points: readonly number[]): number[] {
   const last = points.length / 2 - 1;
   if (last < 2) return [];
-  const at = (index: number, axis: number) => points[2 * clamp(index, 0, last) + axis] ?? 0;
-  const tangent = (index: number, axis: number) => (at(index + 1, axis) - at(index - 1, axis)) / 6;
+  const at = (index: number): Point => [points[2 * index] ?? 0, points[2 * index + 1] ?? 0];
+  const between = ([x1, y1]: Point, [x2, y2]: Point, share = 0.5): Point => [
+    x1 + (x2 - x1) * share,
+    y1 + (y2 - y1) * share,
+  ];
   const bezier: number[] = [];
-  for (let end = 1; end <= last; end++) {
-    const start = end - 1;
-    bezier.push(at(start, 0) + tangent(start, 0), at(start, 1) + tangent(start, 1));
-    bezier.push(at(end, 0) - tangent(end, 0), at(end, 1) - tangent(end, 1));
-    bezier.push(at(end, 0), at(end, 1));
+  for (let elbow = 1; elbow < last; elbow++) {
+    const corner = at(elbow);
+    const from = elbow === 1 ? at(0) : between(at(elbow - 1), corner);
+    const to = elbow === last - 1 ? at(last) : between(corner, at(elbow + 1));
+    bezier.push(...between(from, corner, PULL), ...between(to, corner, PULL), ...to);
   }
   return bezier;
 }

@@ -8,6 +8,7 @@ import {
   PathB,
   presetPath,
   presetPolygon,
+  splineBezier,
 } from "./index.ts";
 
 const text = (numbers: number[] | undefined) => numbers?.map((n) => Number(n.toFixed(2)) + 0).join(" ");
@@ -84,17 +85,20 @@ test.each([
   expect(text(connectorPoints(name, 200, 100, flipH, false, adjust))).toBe(route);
 });
 
-test("a curve passes through every elbow, and a straight line has none", () => {
+test("a spline passes through every point", () => {
+  const spline = splineBezier([0, 0, 100, 0, 100, 100, 200, 100]);
+  expect(text(spline.filter((_, at) => at % 6 > 3))).toBe("100 0 100 100 200 100");
+});
+
+test("a curved connector stays within its elbows, and a straight line has none", () => {
   expect(text(connectorBezier(connectorPoints("curvedConnector3", 200, 100, false, false)))).toBe(
-    "16.67 0 83.33 -16.67 100 0 116.67 16.67 83.33 83.33 100 100 116.67 116.67 183.33 100 200 100",
+    "50 0 100 25 100 50 100 75 150 100 200 100",
   );
   expect(connectorBezier([0, 0, 1, 1])).toEqual([]);
   expect(["bentConnector", "straightConnector12", "lineInv"].some(isConnectorPreset)).toBe(false);
 });
 
 test.each([
-  ["ribbon", [1, 1, 1]],
-  ["ribbon2", [-1, -1, -1]],
   ["noSmoking", [1, -1, 1]],
   ["curvedUpArrow", [-1, -1]],
 ])("the pieces of %s are wound so that only true holes stay unfilled", (name, windings) => {

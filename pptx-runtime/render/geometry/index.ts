@@ -5,4 +5,5 @@ export { ADJUST_UNITS, D2R, ellipsePoint, type Point } from "./preset-frame.ts";
 export { pathGeometry, presetOutline } from "./preset-outline.ts";
 export { type PresetPaths, presetPath } from "./preset-path.ts";
 export { isPillPreset, presetPolygon } from "./preset-polygon.ts";
+export { splineBezier } from "./spline.ts";
 export { presetTextMargins } from "./text-margins.ts";

@@ -1,8 +1,10 @@
-import { roundTo } from "../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, roundTo } from "../../../shared/index.ts";
 import { D2R, ellipsePoint, type Point } from "./preset-frame.ts";
 
 /** Where a point of a drawing lands in the box: mirrored, turned or scaled. */
 export type Placement = (x: number, y: number) => Point;
+
+export type ArcStep = readonly [rx: number, ry: number, start: number, sweep: number];
 
 /**
  * Writes SVG path data with absolute M, L, Q, C and Z commands only and numbers rounded to two decimals.
@@ -69,6 +71,19 @@ export class PathB {
     const rest = parametricAngle(startDeg + sweepDeg, rx, ry) - start;
     const sweep = rest + 360 * Math.round((sweepDeg - rest) / 360);
     return this.arc(x - rx * Math.cos(start * D2R), y - ry * Math.sin(start * D2R), rx, ry, start, sweep);
+  }
+
+  /** Such arcs in a row, with their angles in the format's units. */
+  arcsFrom(x: number, y: number, arcs: readonly ArcStep[]): this {
+    let [penX, penY] = [x, y];
+    for (const [rx, ry, start, sweep] of arcs) {
+      const [startDeg, sweepDeg] = [start / ANGLE_UNITS_PER_DEGREE, sweep / ANGLE_UNITS_PER_DEGREE];
+      this.arcFrom(penX, penY, rx, ry, startDeg, sweepDeg);
+      const [fromX, fromY] = ellipsePoint(0, 0, rx, ry, parametricAngle(startDeg, rx, ry));
+      const [toX, toY] = ellipsePoint(0, 0, rx, ry, parametricAngle(startDeg + sweepDeg, rx, ry));
+      [penX, penY] = [penX + toX - fromX, penY + toY - fromY];
+    }
+    return this;
   }
 
   /** A closed clockwise ellipse. */

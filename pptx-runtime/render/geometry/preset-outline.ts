@@ -10,6 +10,8 @@ interface Outline {
   pathData?: string;
   fillPathData?: string;
   strokePathData?: string;
+  litPathData?: string;
+  shadedPathData?: string;
 }
 
 const DEFAULT_CORNER_ADJUST = 16667;
@@ -31,10 +33,15 @@ export function presetOutline(
   return polygonPoints ? { polygonPoints } : pathGeometry(presetPath(preset, w, h, adjust) ?? {}, (d) => d);
 }
 
-export function pathGeometry({ path, fillPath, strokePath }: PresetPaths, toPx: (d: string) => string): Outline {
+export function pathGeometry(
+  { path, fillPath, strokePath, litPath, shadedPath }: PresetPaths,
+  toPx: (d: string) => string,
+): Outline {
   return compact({
     pathData: path && toPx(path),
     fillPathData: fillPath && toPx(fillPath),
     strokePathData: strokePath && toPx(strokePath),
+    litPathData: litPath && toPx(litPath),
+    shadedPathData: shadedPath && toPx(shadedPath),
   });
 }

@@ -44,5 +44,12 @@ export function presetPath(
   if (!preset || w <= 0 || h <= 0) return undefined;
   const drawing = PATH_PRESETS.get(preset)?.(presetFrame(w, h, adjust));
   if (!drawing) return undefined;
-  return compact({ path: drawing.path?.d(), fillPath: drawing.fillPath?.d(), strokePath: drawing.strokePath?.d() });
+  const { path, fillPath, strokePath, litPath, shadedPath } = drawing;
+  return compact({
+    path: path?.d(),
+    fillPath: fillPath?.d(),
+    strokePath: strokePath?.d(),
+    litPath: litPath?.d(),
+    shadedPath: shadedPath?.d(),
+  });
 }

@@ -60,6 +60,12 @@ const leftRightArrow: TextRectOf = (frame) => {
   return [left, y1, frame.w - left, y2];
 };
 
+const quadArrow: TextRectOf = ({ w, ss, vc, frac }) => {
+  const [halfShaft, halfHead] = [(ss * frac("adj1", 22500)) / 2, ss * frac("adj2", 22500)];
+  const left = halfHead > 0 ? (ss * frac("adj3", 22500) * halfShaft) / halfHead : 0;
+  return [left, vc - halfShaft, w - left, vc + halfShaft];
+};
+
 /** The box of a callout whose arrow points away from it. */
 const rightArrowCallout: TextRectOf = ({ w, h, fracU }) => [0, 0, w * Math.min(fracU("adj4", 64977), 1), h];
 const leftArrowCallout: TextRectOf = ({ w, h, fracU }) => [w * (1 - Math.min(fracU("adj4", 64977), 1)), 0, w, h];
@@ -206,6 +212,15 @@ const TEXT_RECTS: ReadonlyMap<string, TextRectOf> = new Map<string, TextRectOf>(
   ["decagon", within(0.095, 0.191, 0.905, 0.809)],
   ["dodecagon", centred(0.732)],
   ["plus", plus],
+  [
+    "mathPlus",
+    ({ ss, vc, frac, ...frame }) => {
+      const half = (ss * frac("adj1", 23520)) / 2;
+      return [0.13255 * frame.w, vc - half, 0.86745 * frame.w, vc + half];
+    },
+  ],
+  ["gear6", centred(0.5)],
+  ["gear9", centred(0.55)],
   ["can", can],
   ["cube", cube],
   ["heart", within(1 / 6, 1 / 4, 5 / 6, 2 / 3)],
@@ -237,6 +252,7 @@ const TEXT_RECTS: ReadonlyMap<string, TextRectOf> = new Map<string, TextRectOf>(
   ["upArrow", transposed(leftArrow)],
   ["downArrow", transposed(rightArrow)],
   ["leftRightArrow", leftRightArrow],
+  ["quadArrow", quadArrow],
   ["upDownArrow", transposed(leftRightArrow)],
   ["rightArrowCallout", rightArrowCallout],
   ["leftArrowCallout", leftArrowCallout],

@@ -13,7 +13,8 @@ export function layoutText(input: TextLayoutInput): TextLayout {
   if (vert) return layoutTextVertical(input, vert);
   const layout = layoutTextHorizontal(input);
   bakeCertifiedInk(layout.lines, input.metrics);
-  return layout;
+  const { warp } = input.body;
+  return warp ? { ...layout, warp } : layout;
 }
 
 /** Whether the text is laid out differently in boxes of different height. */

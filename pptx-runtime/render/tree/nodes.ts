@@ -50,6 +50,9 @@ export interface ShapeGeometry {
   pathData?: string;
   fillPathData?: string;
   strokePathData?: string;
+  /** Faces of the filled area that look lit or shaded. */
+  litPathData?: string;
+  shadedPathData?: string;
   cornerRadiusPx?: number;
   /** x0, y0, x1, y1, …, implicitly closed. */
   polygonPoints?: number[];

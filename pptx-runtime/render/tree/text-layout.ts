@@ -1,5 +1,5 @@
 /** Laid-out text. Positions are pixels from the top-left corner of the frame's content area, inside its insets. */
-import type { Sides, TextAlign, TextAnchor, TextAutofit, VerticalText } from "../../file/index.ts";
+import type { Sides, TextAlign, TextAnchor, TextAutofit, TextWarp, VerticalText } from "../../file/index.ts";
 import type { RenderGlow, RenderGradient } from "./styles.ts";
 
 /** A turned run pivots about the top-left corner of its em box, this many font sizes above its baseline. */
@@ -21,6 +21,8 @@ export interface TextLayout {
   vert?: VerticalText;
   /** The colour and offset of the copy that stands for the text's depth. */
   extrusion?: { color: string; dx: number; dy: number };
+  /** Painted bent to this figure, which fills the node's box. */
+  warp?: TextWarp;
 }
 
 export interface TextLine {

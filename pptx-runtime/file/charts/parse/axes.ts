@@ -40,14 +40,24 @@ export function readAxes(plotArea: XmlElement, plots: Plots, theme: MaybeTheme):
     return { catAxis: parseAxis(x, theme), valAxis: parseAxis(y, theme) };
   }
 
-  const categoryAxes = [...plotArea.all("c:catAx"), ...plotArea.all("c:dateAx")];
-  const category = categoryAxes.find((axis) => !isOn(axis, "c:delete")) ?? categoryAxes[0];
-  const catAxis = parseAxis(category, theme);
+  const category = categoryAxisOf(plotArea);
+  const values = valueAxisAt("l");
+  const catAxis = compact<ChartAxisModel>({
+    ...parseAxis(category, theme),
+    isDate: flag(category?.name === "c:dateAx"),
+    edgeToEdge: flag(val(values, "c:crossBetween") === "midCat"),
+  });
   return {
-    catAxis: category?.name === "c:dateAx" ? { ...catAxis, isDate: true } : catAxis,
-    valAxis: parseAxis(valueAxisAt("l"), theme),
+    catAxis: unlessEmpty(catAxis),
+    valAxis: parseAxis(values, theme),
     valAxis2: parseAxis(plots.secondaryAxis, theme),
   };
+}
+
+/** The one that shows, if any does. */
+export function categoryAxisOf(plotArea: XmlElement): MaybeElement {
+  const axes = [...plotArea.all("c:catAx"), ...plotArea.all("c:dateAx")];
+  return axes.find((axis) => !isOn(axis, "c:delete")) ?? axes[0];
 }
 
 /** Absent when the axis sets nothing that the model holds. */

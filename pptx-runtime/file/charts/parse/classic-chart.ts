@@ -4,17 +4,19 @@ import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
 import { resolveSchemeColor } from "../../model/portable.ts";
-import { readAxes } from "./axes.ts";
+import { categoryAxisOf, readAxes } from "./axes.ts";
 import { readDataLabels } from "./data-labels.ts";
+import { dateText } from "./date-serial.ts";
 import { readLegend } from "./legend.ts";
 import { applyStyleShades, themePaletteOf } from "./palettes.ts";
-import { read3DSettings, readPlotSettings, readStock } from "./plot-settings.ts";
+import { read3DSettings, readDataTable, readPlotSettings, readStock } from "./plot-settings.ts";
 import { findPlots } from "./plots.ts";
 import { readChartData } from "./series.ts";
 import {
   above,
   borderOf,
   decimalVal,
+  formatCodeOf,
   intVal,
   type MaybeElement,
   type MaybeTheme,
@@ -24,6 +26,8 @@ import {
   val,
 } from "./settings.ts";
 import { readChartTitle } from "./titles.ts";
+
+const GAPS = ["zero", "span"] as const;
 
 /** Reads the fill of a `c:spPr`; the caller binds it to the chart part's pictures. */
 export type ChartFillResolver = (shapeProperties: XmlElement) => FillModel | undefined;
@@ -53,16 +57,20 @@ export function readChartSpace(
 
   const themePalette = themePaletteOf(theme);
   const axes = readAxes(plotArea, plots, theme);
-  const { categoryDates, ...content } = data;
+  const { categories, categoryDates, ...content } = data;
+  const dateFormat = unlinkedFormat(categoryAxisOf(plotArea));
   return compact<ChartModel>({
     kind: plots.chosen.kind,
     ...content,
+    categories: categories.map((text, at) => dateText(categoryDates?.[at], dateFormat) ?? text),
     categoryDates: axes.catAxis?.isDate && categoryDates,
     series: applyStyleShades(data.series, intVal(space, "c:style"), themePalette),
     ...read3DSettings(chart.child("c:view3D"), plotArea),
     ...readPlotSettings(plots.chosen, plotArea),
     stock: readStock(plotArea),
+    gaps: GAPS.find((gaps) => gaps === val(chart, "c:dispBlanksAs")),
     ...readLegend(chart.given("c:legend"), theme),
+    dataTable: readDataTable(plotArea.child("c:dTable"), theme),
     plotLayout: readPlotLayout(plotArea.at("c:layout", "c:manualLayout")),
     plotFill: visible(fillOf(plotArea, resolveFill) ?? solidFillOf(plotArea, theme)),
     plotBorder: borderOf(plotArea, theme),
@@ -75,6 +83,11 @@ export function readChartSpace(
     ...readDataLabels(plots, theme),
     ...axes,
   });
+}
+
+/** The format by which an axis shows its categories otherwise than their cells do. */
+function unlinkedFormat(axis: MaybeElement): string | undefined {
+  return axis?.child("c:numFmt")?.flag("sourceLinked") ? undefined : formatCodeOf(axis);
 }
 
 /** Only a rectangle that is measured from the chart's edges and leaves out the axes' labels is of use. */

@@ -75,7 +75,7 @@ describe("parseChartXml", () => {
     ["mmmm yyyy", "March 2024"],
     ["yyyym", "20243"],
     ["0.0", "45366"],
-    ["[$-409]mmm-yy", "45366"],
+    ["[$-409]mmm\\-yy;@", "Mar-24"],
   ])("shows a date category formatted %s as %s", (format, shown) => {
     const categories = numbers("cat", `<c:formatCode>${format}</c:formatCode>${points(45366)}`);
     expect(parse(plot("line", series(categories)))?.categories).toEqual([shown]);
@@ -156,12 +156,31 @@ describe("parseChartXml", () => {
     [named, emptyTitle, "Sales"],
     [named + named, emptyTitle, "Chart Title"],
     [named, emptyTitle + set("autoTitleDeleted", 1), undefined],
+    [named, set("autoTitleDeleted", 0), "Sales"],
+    [named + named, set("autoTitleDeleted", 0), undefined],
+    [named, "", undefined],
     [
       named,
       "<c:title><c:tx><c:rich><a:p><a:r><a:t>Q1</a:t></a:r></a:p><a:p><a:r><a:t>Up</a:t></a:r></a:p></c:rich></c:tx></c:title>",
       "Q1Up",
     ],
   ])("finds the title %#", (content, chart, title) => expect(parse(plot("bar", content), chart)?.title).toBe(title));
+
+  it("takes what a title's run leaves unsaid from its paragraph", () => {
+    const paragraph = `<a:p><a:pPr><a:defRPr sz="1400" b="0"/></a:pPr><a:r><a:rPr lang="en" b="1"/><a:t>T</a:t></a:r></a:p>`;
+    const titled = (rich: string) => parse(plot("bar"), `<c:title><c:tx><c:rich>${rich}</c:rich></c:tx></c:title>`);
+    expect(titled(paragraph)).toMatchObject({ titlePt: 14, titleBold: true });
+    expect(titled(paragraph.replace(' b="1"', ""))).toMatchObject({ titlePt: 14, titleBold: false });
+  });
+
+  it("shows dates as their axis does, unless that follows the cells", () => {
+    const categories = numbers("cat", `<c:formatCode>m/d/yyyy</c:formatCode>${points(45366)}`);
+    const shown = (linked: number) => {
+      const axis = `<c:catAx><c:numFmt formatCode="mmm yy" sourceLinked="${linked}"/></c:catAx>`;
+      return parse(plot("line", series(categories)) + axis)?.categories;
+    };
+    expect([shown(0), shown(1)]).toEqual([["Mar 24"], ["3/15/2024"]]);
+  });
 
   it("keeps the lines of a title apart", () => {
     const run = (text: string) => `<a:r><a:t>${text}</a:t></a:r>`;

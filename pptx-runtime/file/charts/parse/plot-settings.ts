@@ -2,9 +2,21 @@
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import type { ChartArea3D, ChartModel, ChartStock } from "../../model/index.ts";
+import type { ChartArea3D, ChartDataTable, ChartModel, ChartStock } from "../../model/index.ts";
 import type { Plot } from "./plots.ts";
-import { above, flag, intVal, isOn, type MaybeElement, val } from "./settings.ts";
+import {
+  above,
+  flag,
+  intVal,
+  isOn,
+  type MaybeElement,
+  type MaybeTheme,
+  outlineOf,
+  sizePtOf,
+  solidColor,
+  textDefaultsOf,
+  val,
+} from "./settings.ts";
 
 /** Between bars and between the rows of a 3D chart, in percent of a bar. */
 const DEFAULT_GAP_PCT = 150;
@@ -54,6 +66,20 @@ export function readStock(plotArea: XmlElement): ChartStock | undefined {
     hiLowLines: stock.child("c:hiLowLines") !== undefined,
     upDownBars: upDownBars !== undefined,
     gapWidthPct: above(-1, intVal(upDownBars, "c:gapWidth")),
+  });
+}
+
+export function readDataTable(table: MaybeElement, theme: MaybeTheme): ChartDataTable | undefined {
+  if (!table) return undefined;
+  const text = textDefaultsOf(table);
+  return compact<ChartDataTable>({
+    rowLines: flag(isOn(table, "c:showHorzBorder")),
+    columnLines: flag(isOn(table, "c:showVertBorder")),
+    outline: flag(isOn(table, "c:showOutline")),
+    keys: flag(isOn(table, "c:showKeys")),
+    sizePt: sizePtOf(text),
+    color: solidColor(text, theme),
+    lineColor: solidColor(outlineOf(table), theme),
   });
 }
 

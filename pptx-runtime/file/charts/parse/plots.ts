@@ -30,6 +30,8 @@ const SOLE_PLOTS: readonly (readonly [Plot["kind"], name: string])[] = [
   ["pie", "c:pieChart"],
   ["pie", "c:pie3DChart"],
   ["pie", "c:doughnutChart"],
+  // A pie whose smaller slices stand in a second one is shown whole.
+  ["pie", "c:ofPieChart"],
   ["scatter", "c:scatterChart"],
   ["scatter", "c:bubbleChart"],
   ["radar", "c:radarChart"],

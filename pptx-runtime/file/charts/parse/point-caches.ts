@@ -1,6 +1,6 @@
 /** The copies of worksheet cells that a chart part keeps: values, categories and names. */
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import { formatDateSerial, isDateFormat } from "./date-serial.ts";
+import { dateText } from "./date-serial.ts";
 import { decimal, decimalVal, type MaybeElement } from "./settings.ts";
 
 /** A few bytes can declare billions of points, so a list outgrows what the part really holds by this much at most. */
@@ -54,6 +54,15 @@ export function readNumPoints(source: MaybeElement): (number | undefined)[] {
   return readPoints(numberCache(source)).map(decimal);
 }
 
+/** Some of the cells hold an error, such as #N/A, where a number should be. */
+export function hasErrors(source: MaybeElement): boolean {
+  return (
+    numberCache(source)
+      ?.all("c:pt")
+      .some((point) => point.child("c:v")?.text.startsWith("#")) ?? false
+  );
+}
+
 /** The number format of the cells that a data source copies. */
 export function readCacheFormat(source: MaybeElement): string | undefined {
   return numberCache(source)?.child("c:formatCode")?.text || undefined;
@@ -72,7 +81,6 @@ export function readStrPoints(source: MaybeElement): string[] {
   const levels = source?.at("c:multiLvlStrRef", "c:multiLvlStrCache");
   if (levels) return readTexts(levels.child("c:lvl"));
 
-  const format = readCacheFormat(source) ?? "";
-  const texts = readTexts(numberCache(source));
-  return isDateFormat(format) ? texts.map((text) => formatDateSerial(Number.parseFloat(text), format) ?? text) : texts;
+  const format = readCacheFormat(source);
+  return readTexts(numberCache(source)).map((text) => dateText(decimal(text), format) ?? text);
 }

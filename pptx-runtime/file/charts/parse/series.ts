@@ -5,7 +5,7 @@ import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import type { CartesianPlotKind, ChartCategoryGroup, ChartModel, ChartSeriesModel } from "../../model/index.ts";
 import { labelPlace } from "./data-labels.ts";
 import { isOnSecondaryAxis, isStockPlot, type Plot, type Plots } from "./plots.ts";
-import { perPointList, readCacheFormat, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
+import { hasErrors, perPointList, readCacheFormat, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
 import {
   above,
   borderOf,
@@ -82,6 +82,7 @@ function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme
     paletteIdx: intVal(ser, "c:idx"),
     secondaryAxis: flag(isOnSecondaryAxis(plot, plots)),
     fromStock: flag(isStockPlot(plot)),
+    spansGaps: flag(values.includes(undefined) && hasErrors(source)),
     xValues: scatterPoints("c:xVal"),
     bubbleSizes,
     name: readStrPoints(ser.child("c:tx"))[0],
@@ -94,6 +95,7 @@ function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme
     invisible: flag(unfilled),
     outline: plot.kind === "bar" ? borderOf(ser, theme) : undefined,
     dataLabels: showsLabels(labels),
+    numFmt: unlessGeneral(readCacheFormat(source)),
     dataLabelFmt: labelFormat(labels, source),
     dataLabelColor: solidColor(textDefaultsOf(labels), theme),
     dataLabelPos: labelPlace(labels),

@@ -12,6 +12,7 @@ import {
   sizePtOf,
   solidColor,
   textDefaultsOf,
+  val,
 } from "./settings.ts";
 
 /** What a title shows while nobody has written one. */
@@ -23,22 +24,21 @@ export function readChartTitle(
   theme: MaybeTheme,
 ): Partial<ChartModel> {
   const element = chart.given("c:title");
-  if (!element) return {};
+  if (!element) return { title: untitledChartTitle(chart, series) };
   const titleOverlay = flag(isOn(element, "c:overlay"));
   const title = collectText(element) || readStrPoints(element.child("c:tx"))[0] || automaticTitle(chart, series);
   if (!title) return { titleOverlay };
 
-  const [own, defaults] = [firstRunProperties(element), textDefaultsOf(element)];
-  const style = own ?? defaults;
+  const { sizePt, bold, italic, color } = titleLook(element, theme);
   const lines = richLines(element);
   return {
     title,
     titleLines: lines.length > 1 ? lines : undefined,
     titleOverlay,
-    titlePt: sizePtOf(defaults) ?? sizePtOf(own),
-    titleBold: boldOf(style),
-    titleItalic: flag(style?.attr("i") === "1"),
-    titleColor: solidColor(style, theme),
+    titlePt: sizePt,
+    titleBold: bold,
+    titleItalic: flag(italic),
+    titleColor: color,
   };
 }
 
@@ -46,20 +46,25 @@ export function readAxisTitle(element: MaybeElement, theme: MaybeTheme): ChartAx
   // An axis title is shown on one line.
   const title = element && richLines(element).join(" ");
   if (!title) return {};
-  const style = firstRunProperties(element) ?? textDefaultsOf(element);
+  const { sizePt, bold, italic, color } = titleLook(element, theme);
   return {
     title,
     titleOverlay: flag(isOn(element, "c:overlay")),
-    titleSizePt: sizePtOf(style),
-    titleBold: boldOf(style),
-    titleItalic: flag(style?.attr("i") === "1"),
-    titleColor: solidColor(style, theme),
+    titleSizePt: sizePt,
+    titleBold: bold,
+    titleItalic: flag(italic),
+    titleColor: color,
   };
 }
 
 function automaticTitle(chart: XmlElement, series: readonly ChartSeriesModel[]): string | undefined {
   if (chart.at("c:title", "c:tx") || isOn(chart, "c:autoTitleDeleted")) return undefined;
   return (series.length === 1 && series[0]?.name) || AUTOMATIC_TITLE;
+}
+
+/** A chart of one series bears its name until the title is deleted, which leaves a mark in place of the title. */
+function untitledChartTitle(chart: XmlElement, series: readonly ChartSeriesModel[]): string | undefined {
+  return val(chart, "c:autoTitleDeleted") === "0" && series.length === 1 ? series[0]?.name || undefined : undefined;
 }
 
 /** The runs of a title's rich text as one line, unless they are blank. */
@@ -84,7 +89,16 @@ function richParagraphs(title: MaybeElement): XmlElement[] {
   return title?.at("c:tx", "c:rich")?.all("a:p") ?? [];
 }
 
-function firstRunProperties(title: MaybeElement): MaybeElement {
+/** What the first run leaves unsaid is as its paragraph's defaults say, and then as the title's. */
+function titleLook(title: XmlElement, theme: MaybeTheme) {
   const [paragraph] = richParagraphs(title);
-  return paragraph?.child("a:r")?.given("a:rPr") ?? paragraph?.child("a:pPr")?.given("a:defRPr");
+  const layers = [paragraph?.at("a:r", "a:rPr"), paragraph?.at("a:pPr", "a:defRPr"), textDefaultsOf(title)];
+  const stated = <T>(read: (properties: MaybeElement) => T | undefined) =>
+    layers.map(read).find((value) => value !== undefined);
+  return {
+    sizePt: stated(sizePtOf),
+    bold: stated(boldOf),
+    italic: stated((properties) => properties?.flag("i")),
+    color: stated((properties) => solidColor(properties, theme)),
+  };
 }

@@ -40,6 +40,8 @@ export interface ChartModel {
   bubbleSizeIsWidth?: true;
   radarStyle?: "standard" | "filled" | "marker";
   stock?: ChartStock;
+  /** What a line does where a value is missing; absent, it breaks off. */
+  gaps?: "zero" | "span";
   sunburst?: ChartSunburst;
 
   /** Absent: the chart has no legend. */
@@ -51,6 +53,9 @@ export interface ChartModel {
   legendColor?: string;
   /** The positions of the entries that are left out. */
   legendOmits?: number[];
+
+  /** The numbers are written out below the plot. */
+  dataTable?: ChartDataTable;
 
   /** The manual inner plot rectangle, in fractions of the chart area. */
   plotLayout?: { x: number; y: number; w: number; h: number };
@@ -110,6 +115,8 @@ export interface ChartSeriesModel {
   paletteIdx?: number;
   secondaryAxis?: true;
   fromStock?: true;
+  /** Its missing values are errors, such as #N/A, which a line passes over. */
+  spansGaps?: true;
   xValues?: (number | undefined)[];
   bubbleSizes?: (number | undefined)[];
   name?: string;
@@ -126,6 +133,8 @@ export interface ChartSeriesModel {
   invisible?: true;
   /** Its points are labelled. Absent only in extended charts. */
   dataLabels?: boolean;
+  /** Of the cells from which its values come. */
+  numFmt?: string;
   /** The number format of its value labels, in place of the chart's. */
   dataLabelFmt?: string;
   dataLabelColor?: string;
@@ -147,6 +156,8 @@ export interface ChartAxisModel {
   max?: number;
   reversed?: true;
   isDate?: true;
+  /** The first and last category stand on the plot's edges, rather than each in the middle of its slot. */
+  edgeToEdge?: true;
 
   tickLblHidden?: true;
   /** The tick labels stand at the edge of the plot, wherever the axes cross. */
@@ -214,6 +225,17 @@ export type ChartMarkerSymbol = "circle" | "dash" | "diamond" | "dot" | "plus" |
 
 /** Within a bar or slice, beyond its end, or on a side of a point. */
 export type ChartLabelPlace = "bestFit" | "ctr" | "inBase" | "inEnd" | "outEnd" | "l" | "r" | "t" | "b";
+
+export interface ChartDataTable {
+  rowLines?: true;
+  columnLines?: true;
+  outline?: true;
+  /** The names of the series stand beside their legend keys. */
+  keys?: true;
+  sizePt?: number;
+  color?: string;
+  lineColor?: string;
+}
 
 export interface ChartCategoryGroup {
   label: string;

@@ -34,6 +34,14 @@ export interface TextBodyModel {
   numCol?: number;
   spcCol?: number;
   extrusion3d?: TextExtrusion;
+  warp?: TextWarp;
+}
+
+/** The figure to which lettering is bent. */
+export interface TextWarp {
+  /** A preset name, such as "textArchUp". */
+  preset: string;
+  adjust?: number;
 }
 
 /** Flat rather than a union, since edits change the type and keep the rest. */
@@ -160,6 +168,8 @@ export interface RunModel {
   colorInherited?: boolean;
   highlight?: string;
   outline?: TextOutline;
+  /** Only the outline of its letters shows. */
+  hollow?: true;
   shadow?: ShadowModel;
   gradient?: TextGradient;
   glow?: GlowModel;

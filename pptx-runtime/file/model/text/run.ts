@@ -100,6 +100,8 @@ function addPaintAndEffects(run: RunModel, rPr: XmlElement, ctx: SlideParseConte
   const outlineColor = resolveColor(ln?.child("a:solidFill"), ctx);
   if (outlineColor) run.outline = { color: outlineColor, widthEmu: ln?.int("w") ?? DEFAULT_OUTLINE_WIDTH };
 
+  if (rPr.child("a:noFill")) run.hollow = true;
+
   const fill = rPr.given("a:gradFill") && parseFill(rPr, ctx);
   if (fill?.type === "gradient") run.gradient = compact({ stops: fill.stops, angle: fill.angle });
 

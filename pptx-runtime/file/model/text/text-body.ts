@@ -1,9 +1,10 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
+import { parseAvLst } from "../drawing/adjust-values.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { Sides } from "../records/geometry.ts";
 import type { TextStyleChain } from "../records/inheritance.ts";
-import type { TextAutofit, TextBodyModel, TextExtrusion } from "../records/text.ts";
+import type { TextAutofit, TextBodyModel, TextExtrusion, TextWarp } from "../records/text.ts";
 import { degreesAttr, fractionAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
 import { ANCHOR_MAP, DEFAULT_BODY_INSETS, statedInsets, verticalText } from "./body-properties.ts";
@@ -35,6 +36,7 @@ export function parseTextBody(
     numCol: columns > 1 ? columns : undefined,
     spcCol: columns > 1 ? (bodyPr?.int("spcCol") ?? 0) : undefined,
     extrusion3d: bodyPr && parseExtrusion(bodyPr, ctx),
+    warp: parseWarp(bodyPr?.child("a:prstTxWarp")),
   });
 }
 
@@ -46,6 +48,13 @@ function autofitOf(bodyPr: XmlElement | undefined): TextAutofit {
 function positiveFraction(element: XmlElement | undefined, name: string): number | undefined {
   const value = fractionAttr(element, name) ?? 0;
   return value > 0 ? value : undefined;
+}
+
+function parseWarp(warp: XmlElement | undefined): TextWarp | undefined {
+  const preset = warp?.attr("prst");
+  if (!preset || preset === "textNoShape") return undefined;
+  const { adj, adj1 = adj } = parseAvLst(warp?.child("a:avLst")) ?? {};
+  return compact<TextWarp>({ preset, adjust: adj1 });
 }
 
 function parseExtrusion(bodyPr: XmlElement, ctx: SlideParseContext): TextExtrusion | undefined {

@@ -140,9 +140,9 @@ export function drawLeftTitle(canvas: ChartCanvas, title: AxisTitle, plot: PxRec
   canvas.label(title.text, [left, plot.y + (plot.h + title.width) / 2], { ...title.style, rotationDeg: -90 });
 }
 
-/** Reads downward, from its right edge. */
+/** Reads upward too. */
 export function drawRightTitle(canvas: ChartCanvas, title: AxisTitle, plot: PxRect, right: number): void {
-  canvas.label(title.text, [right, plot.y + (plot.h - title.width) / 2], { ...title.style, rotationDeg: 90 });
+  drawLeftTitle(canvas, title, plot, right - TITLE_LINE_HEIGHT * title.style.fontSizePx);
 }
 
 export function drawBottomTitle(canvas: ChartCanvas, title: AxisTitle, plot: PxRect, bottom: number): void {

@@ -1,11 +1,13 @@
-import { clamp } from "../../../../shared/index.ts";
+import { clamp, minOf } from "../../../../shared/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
 import { shade } from "../colors.ts";
 
 /** Gives the bars of a 3D chart that was laid out flat a lit top and a shaded side. */
 export function extrudeBars(canvas: ChartCanvas): void {
-  for (const { x, y, w, h, color } of canvas.node.bars) {
-    const d = clamp(0.35 * Math.min(w, h), 3, 14);
+  const { bars } = canvas.node;
+  const thicknesses = bars.map(({ w, h }) => (canvas.model.barDir === "bar" ? h : w));
+  const d = clamp(0.35 * minOf(thicknesses, Infinity), 3, 14);
+  for (const { x, y, w, h, color } of bars) {
     const [right, bottom] = [x + w, y + h];
     const top = `M ${x} ${y} L ${right} ${y} L ${right + d} ${y - d} L ${x + d} ${y - d} Z`;
     const side = `M ${right} ${y} L ${right + d} ${y - d} L ${right + d} ${bottom - d} L ${right} ${bottom} Z`;

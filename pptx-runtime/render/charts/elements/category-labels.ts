@@ -6,7 +6,7 @@ import { slotCount } from "../series-values.ts";
 import { axisLabelStyle } from "./axes.ts";
 import { wrapToWidth } from "./wrap.ts";
 
-export type LabelFit = { height: number } & (
+export type LabelFit = { height: number /** Every how many categories are labelled. */; every: number } & (
   | { kind: "turned"; rotationDeg: number }
   /** The lines of each category. */
   | { kind: "level"; lines: string[][] }
@@ -16,6 +16,8 @@ export type LabelFit = { height: number } & (
 export const CATEGORY_LABEL_DROP = 0.75;
 export const CATEGORY_LINE_HEIGHT = 1.2;
 const MAX_LINES = 3;
+/** Between the feet of turned labels, square to them, in font sizes. */
+const TURNED_PITCH = 1.1;
 /** In slots. */
 const TOLERATED_WIDTH = 0.97;
 const WRAP_WIDTH = 0.95;
@@ -25,23 +27,33 @@ export function fitCategoryLabels(canvas: ChartCanvas, plotWidth: number): Label
   const style = axisLabelStyle(canvas, catAxis);
   const size = style.fontSizePx;
   const widest = Math.max(canvas.widest(categories, style), 1);
+  const slot = plotWidth / slotCount(canvas.model);
+  const every = catAxis?.tickLblSkip ?? 1;
   const turned = (rotationDeg: number): LabelFit => {
+    const spread = slot * Math.abs(Math.sin(rotationDeg * D2R));
+    const fitting = spread > 0 ? Math.ceil((TURNED_PITCH * size) / spread) : 1;
     const extent = widest * Math.abs(Math.sin(rotationDeg * D2R)) + size * Math.abs(Math.cos(rotationDeg * D2R));
-    return { kind: "turned", rotationDeg, height: Math.min(extent, 0.35 * canvas.h) + 0.2 * size };
+    return {
+      kind: "turned",
+      rotationDeg,
+      every: catAxis?.tickLblSkip ?? fitting,
+      height: Math.min(extent, 0.35 * canvas.h) + 0.2 * size,
+    };
   };
   const level = (lines: string[][]): LabelFit => {
     const lineCounts = lines.map(({ length }) => length);
     return {
       kind: "level",
       lines,
+      every,
       height: (CATEGORY_LABEL_DROP + CATEGORY_LINE_HEIGHT * maxOf(lineCounts, 1) + 0.15) * size,
     };
   };
   if (catAxis?.labelRotDeg !== undefined) return turned(catAxis.labelRotDeg);
 
-  const slot = (plotWidth / slotCount(canvas.model)) * (catAxis?.tickLblSkip ?? 1);
-  const overflows = (slots: number) => categories.length >= 2 && widest > slots * slot;
-  const wrapped = overflows(TOLERATED_WIDTH) && wrapAll(categories, slot, (text) => canvas.measure(text, style));
+  const room = slot * every;
+  const overflows = (rooms: number) => categories.length >= 2 && widest > rooms * room;
+  const wrapped = overflows(TOLERATED_WIDTH) && wrapAll(categories, room, (text) => canvas.measure(text, style));
   if (wrapped) return level(wrapped);
   return overflows(1) ? turned(-45) : level(categories.map((text) => [text]));
 }
@@ -65,9 +77,8 @@ export function drawFittedLabels(
   footOf: (category: number) => Point,
   drop: (lineCount: number) => number,
 ): void {
-  const { catAxis, categories } = canvas.model;
-  for (const [category, text] of categories.entries()) {
-    if (!text || category % (catAxis?.tickLblSkip ?? 1) !== 0) continue;
+  for (const [category, text] of canvas.model.categories.entries()) {
+    if (!text || category % fit.every !== 0) continue;
     const [x, y] = footOf(category);
     if (fit.kind === "turned") {
       drawTurnedLabel(canvas, text, [x, y], style, fit.rotationDeg);

@@ -160,7 +160,7 @@ function sizeEntry(canvas: ChartCanvas, entry: LegendEntry, style: LabelStyle, m
   return { entry: { ...entry, lines }, w: lead + canvas.widest(lines, style) };
 }
 
-function keyWidth({ line }: LegendEntry, { fontSizePx }: LabelStyle): number {
+export function keyWidth({ line }: LegendEntry, { fontSizePx }: LabelStyle): number {
   return (line !== undefined ? LINE_LENGTH : BOX_SIZE) * fontSizePx + KEY_GAP;
 }
 
@@ -194,7 +194,8 @@ export function drawLegend(canvas: ChartCanvas, legend: Legend | undefined): voi
   }
 }
 
-function drawKey(canvas: ChartCanvas, { line, color }: LegendEntry, [x, middle]: Point, size: number): void {
+/** From its left end, on the height of its middle. */
+export function drawKey(canvas: ChartCanvas, { line, color }: LegendEntry, [x, middle]: Point, size: number): void {
   const { model, node } = canvas;
   const series = line === undefined ? undefined : model.series[line];
   if (line === undefined || !series) {

@@ -1,7 +1,7 @@
 /** The chart's title: centred lines at the top of the frame. */
 import type { ChartModel } from "../../../file/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
-import { chartTextColor, chartTextPt } from "../defaults.ts";
+import { chartTextColor } from "../defaults.ts";
 import { breakWideText, wrapToWidth } from "./wrap.ts";
 
 export interface ChartTitle {
@@ -11,6 +11,7 @@ export interface ChartTitle {
   band: number;
 }
 
+const DEFAULT_TITLE_PT = 18;
 const TOP_GAP = 0.3;
 const LINE_HEIGHT = 1.4;
 
@@ -18,7 +19,7 @@ export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
   const { model } = canvas;
   if (!model.title) return undefined;
   const style: LabelStyle = {
-    fontSizePx: canvas.pt(model.titlePt ?? 1.2 * chartTextPt(model)),
+    fontSizePx: canvas.pt(model.titlePt ?? automaticSizePt(model)),
     color: model.titleColor ?? chartTextColor(model),
     bold: model.titleBold ?? true,
     italic: model.titleItalic,
@@ -29,6 +30,11 @@ export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
     .flatMap((line) => wrapToWidth(line, maxWidth, measure))
     .flatMap((line) => breakWideText(line, maxWidth, measure));
   return { lines, style, band: titleFloats(model) ? 0 : (TOP_GAP + LINE_HEIGHT * lines.length) * style.fontSizePx };
+}
+
+/** A title is a fifth larger than the text size that the chart states for everything. */
+function automaticSizePt({ defaultTextPt }: ChartModel): number {
+  return defaultTextPt === undefined ? DEFAULT_TITLE_PT : 1.2 * defaultTextPt;
 }
 
 export function drawTitle(canvas: ChartCanvas, { lines, style }: ChartTitle): void {

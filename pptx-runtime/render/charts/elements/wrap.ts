@@ -25,3 +25,16 @@ export function breakWideText(text: string, maxWidth: number, measure: (text: st
   }
   return lines;
 }
+
+/** The first lines of a text, the last of them ending in dots where more would follow. */
+export function shortened(
+  lines: readonly string[],
+  most: number,
+  maxWidth: number,
+  measure: (text: string) => number,
+): readonly string[] {
+  if (lines.length <= most) return lines;
+  let last = lines[most - 1] ?? "";
+  while (last && measure(`${last}…`) > maxWidth) last = last.slice(0, -1);
+  return [...lines.slice(0, most - 1), `${last}…`];
+}

@@ -22,6 +22,7 @@ import { arrangeBars, drawBar, MIN_BAR_LENGTH } from "../elements/bars.ts";
 import { dataLabel, labelBar } from "../elements/data-labels.ts";
 import { majorGridStroke } from "../elements/grid-strokes.ts";
 import { areaBesideLegend, drawLegend, measureLegend, seriesEntries } from "../elements/legend.ts";
+import { shortened, wrapToWidth } from "../elements/wrap.ts";
 import {
   dataRange,
   hasValues,
@@ -42,6 +43,9 @@ interface BarPlot {
 }
 
 const CATEGORY_LABEL_GAP = 8;
+/** Of the category labels, as a share of the chart. */
+const MAX_LABEL_ROOM = 0.4;
+const LINE_HEIGHT = 1.2;
 /** In font sizes. */
 const TICK_LABEL_DROP = 0.75;
 
@@ -56,7 +60,7 @@ export function layOutHorizontalBars(canvas: ChartCanvas): boolean {
   const automatic = plotBetween(
     area.left + (categoryTitle?.band ?? 0) + categoryLabelRoom(canvas) + CATEGORY_LABEL_GAP,
     area.top + TOP_OVERHANG * size,
-    area.right - RIGHT_OVERHANG * size,
+    area.right - Math.max(RIGHT_OVERHANG * size, reservesLabels(model.valAxis) ? valueLabelWidth(canvas) / 2 : 0),
     area.bottom - (reservesLabels(model.valAxis) ? 2 * size : 0) - (valueTitle?.band ?? 0),
   );
   const rect = placedPlot(canvas, automatic);
@@ -75,20 +79,22 @@ export function layOutHorizontalBars(canvas: ChartCanvas): boolean {
 function categoryLabelRoom(canvas: ChartCanvas): number {
   const { catAxis, categories } = canvas.model;
   if (!reservesLabels(catAxis)) return 0;
-  return Math.min(canvas.widest(categories, axisLabelStyle(canvas, catAxis)), 0.35 * canvas.w);
+  return Math.min(canvas.widest(categories, axisLabelStyle(canvas, catAxis)), MAX_LABEL_ROOM * canvas.w);
+}
+
+function valueLabelWidth(canvas: ChartCanvas): number {
+  const { model } = canvas;
+  const { min, max } = dataRange(model, model.series);
+  const ends = [min, max].map((end) => tickText(model, Math.round(end)));
+  return canvas.widest(ends, axisLabelStyle(canvas, model.valAxis));
 }
 
 function barPlot(canvas: ChartCanvas, rect: PxRect, labelSize: number): BarPlot {
   const { model } = canvas;
-  const range = dataRange(model, model.series);
-  const widest = canvas.widest(
-    [range.min, range.max].map((end) => tickText(model, Math.round(end))),
-    { fontSizePx: labelSize },
-  );
-  const scale = axisScale(range, plottedAxis(model), {
+  const scale = axisScale(dataRange(model, model.series), plottedAxis(model), {
     legacy: true,
     majorUnit: plottedAxis(model).majorUnit,
-    maxIntervals: clamp(Math.floor(rect.w / (widest + 1.2 * labelSize)), 2, 10),
+    maxIntervals: clamp(Math.floor(rect.w / (valueLabelWidth(canvas) + 1.2 * labelSize)), 2, 10),
     fixedEnds: isPercentStacked(model),
   });
   const count = slotCount(model);
@@ -141,8 +147,17 @@ function drawAxisLines(canvas: ChartCanvas, { rect, scale, xOf, slotHeight }: Ba
 
 function drawCategoryLabels(canvas: ChartCanvas, { rect, slotTop, slotHeight }: BarPlot): void {
   const style = axisLabelStyle(canvas, canvas.model.catAxis);
+  const lineHeight = LINE_HEIGHT * style.fontSizePx;
+  const mostLines = Math.max(Math.floor(slotHeight / lineHeight), 1);
+  // A plot that the chart places itself may leave more room, or less.
+  const room = Math.max(categoryLabelRoom(canvas), rect.x - CATEGORY_LABEL_GAP - canvas.margin);
+  const measure = (text: string) => canvas.measure(text, style);
   for (const [category, text] of canvas.model.categories.entries()) {
-    canvas.labelBeside(text, [rect.x - CATEGORY_LABEL_GAP, slotTop(category) + slotHeight / 2], style, "end");
+    const lines = shortened(wrapToWidth(text, room + 1, measure), mostLines, room, measure);
+    for (const [index, line] of lines.entries()) {
+      const y = slotTop(category) + slotHeight / 2 + (index - (lines.length - 1) / 2) * lineHeight;
+      canvas.labelBeside(line, [rect.x - CATEGORY_LABEL_GAP, y], style, "end");
+    }
   }
 }
 

@@ -66,33 +66,43 @@ function swooshArrow({ w, h, ss, pin }: PresetFrame): Drawing {
   };
 }
 
-function uturnArrow({ w, h, ss, vc, frac }: PresetFrame): Drawing {
-  const shaft = ss * frac("adj1", 25000);
-  const halfHead = 0.75 * shaft;
-  const axis = w - halfHead;
-  const neck = h - shaft;
-  const rx = (axis + shaft / 2) / 2;
-  const ry = Math.min(vc, rx);
+function bentArrow({ w, h, ss, pin }: PresetFrame): Drawing {
+  const halfHeadShare = pin("adj2", 25000, 0.5);
+  const [shaft, halfHead] = [ss * pin("adj1", 25000, 2 * halfHeadShare), ss * halfHeadShare];
+  const neck = w - ss * pin("adj3", 25000, 0.5);
+  const top = halfHead - shaft / 2;
+  const bend = ss * pin("adj4", 43750, Math.max(Math.min(neck, h - top), 0) / ss);
+  const inner = Math.max(bend - shaft, 0);
+  const [x, y] = [shaft + inner, top + shaft + inner];
+  // biome-ignore format: a line for each stretch of the outline
   return {
-    // biome-ignore format: a line for each stretch of the outline
     path: pen()
-      .M(0, h).L(0, ry).arc(rx, ry, rx, ry, 180, 180)
-      .L(axis + shaft / 2, neck).L(axis + halfHead, neck).L(axis, h).L(axis - halfHead, neck).L(axis - shaft / 2, neck)
-      .L(axis - shaft / 2, ry).arc(rx, ry, Math.max(rx - shaft, 0), Math.max(ry - shaft, 0.2 * ry), 0, -180)
+      .M(0, h).L(0, top + bend).arc(bend, top + bend, bend, bend, 180, 90)
+      .L(neck, top).L(neck, 0).L(w, halfHead).L(neck, 2 * halfHead).L(neck, top + shaft)
+      .L(x, top + shaft).arc(x, y, inner, inner, 270, -90)
       .L(shaft, h).Z(),
   };
 }
 
-function curvedRightArrow({ w, h, ss, vc, frac }: PresetFrame): Drawing {
-  const band = ss * frac("adj1", 25000);
-  const barb = Math.max(w - 1.5 * band, 0);
+function uturnArrow({ w, h, ss, pin }: PresetFrame): Drawing {
+  const halfHeadShare = pin("adj2", 25000, 0.25);
+  const [shaftShare, halfHead] = [pin("adj1", 25000, 2 * halfHeadShare), ss * halfHeadShare];
+  const shaft = ss * shaftShare;
+  const head = ss * pin("adj3", 25000, Math.max(h / ss - shaftShare, 0));
+  const tip = Math.max(h * pin("adj5", 75000, 1), head + shaft);
+  const axis = w - halfHead;
+  const [right, left] = [axis + shaft / 2, axis - shaft / 2];
+  const neck = tip - head;
+  const bend = ss * pin("adj4", 43750, Math.min(right / 2, neck) / ss);
+  const inner = Math.max(bend - shaft, 0);
+  // biome-ignore format: a line for each stretch of the outline
   return {
-    // biome-ignore format: a line for each stretch of the outline
     path: pen()
-      .M(0, 0).arc(0, vc, w, vc, 270, 90)
-      .L((w + barb) / 2, Math.min(h, vc + 1.2 * band)).L(barb, vc).L(w - band, vc)
-      .arc(0, vc, Math.max(w - band, 0), Math.max(vc - band, 0), 0, -90)
-      .L(0, 0).Z(),
+      .M(0, h).L(0, bend).arc(bend, bend, bend, bend, 180, 90).L(right - bend, 0).arc(right - bend, bend, bend, bend, 270, 90)
+      .L(right, neck).L(w, neck).L(axis, tip).L(axis - halfHead, neck).L(left, neck)
+      .L(left, shaft + inner).arc(left - inner, shaft + inner, inner, inner, 0, -90)
+      .L(shaft + inner, shaft).arc(shaft + inner, shaft + inner, inner, inner, 270, -90)
+      .L(shaft, h).Z(),
   };
 }
 
@@ -130,15 +140,9 @@ function archedArrow({ w, h, ss, hc, frac, fracU }: PresetFrame, place?: Placeme
   };
 }
 
-/** Its back half is outlined and not filled. */
-function curvedDownArrow(frame: PresetFrame): Drawing {
-  const { frontHalf, strokePath } = archedArrow(frame);
-  return { fillPath: frontHalf, strokePath };
-}
-
-function filledArch(frame: PresetFrame, place: Placement): Drawing {
+function curvedArrow(frame: PresetFrame, place?: Placement): Drawing {
   const { frontHalf, backHalf, strokePath } = archedArrow(frame, place);
-  return { fillPath: frontHalf.include(backHalf), strokePath };
+  return { fillPath: frontHalf.include(backHalf), strokePath, shadedPath: backHalf };
 }
 
 function stripedRightArrow(frame: PresetFrame): Drawing {
@@ -158,9 +162,10 @@ export const ARROW_PATHS: PathPresets = {
   leftRightCircularArrow,
   swooshArrow,
   uturnArrow,
-  curvedRightArrow,
-  curvedDownArrow,
-  curvedUpArrow: (frame) => filledArch(frame, (x, y) => [x, frame.h - y]),
-  curvedLeftArrow: (frame) => filledArch(transposedFrame(frame), (x, y) => [frame.w - y, x]),
+  bentArrow,
+  curvedDownArrow: (frame) => curvedArrow(frame),
+  curvedUpArrow: (frame) => curvedArrow(frame, (x, y) => [x, frame.h - y]),
+  curvedLeftArrow: (frame) => curvedArrow(transposedFrame(frame), (x, y) => [frame.w - y, x]),
+  curvedRightArrow: (frame) => curvedArrow(transposedFrame(frame), (x, y) => [y, x]),
   stripedRightArrow,
 };

@@ -1,23 +1,44 @@
+import type { Placement } from "../path-builder.ts";
 import type { PresetFrame } from "../preset-frame.ts";
 import { type Drawing, type PathPresets, pen } from "./preset.ts";
 
-/**
- * Two notched tails and a band, all wound the same way so that their overlaps are filled. `y` places a fraction of
- * the height, counted from the band's outer edge.
- */
-function ribbon({ w }: PresetFrame, y: (fraction: number) => number): Drawing {
+/** A band that stands higher than the notched tails into which it folds at either side. */
+function ribbon({ w, h, hc, pin }: PresetFrame, place?: Placement): Drawing {
+  const rise = h * pin("adj1", 16667, 0.33333);
+  const half = (w * Math.max(pin("adj2", 50000, 0.75), 0.25)) / 2;
+  const [rx, ry] = [w / 32, rise / 4];
+  const [left, right] = [hc - half, hc + half];
+  // Where the folds end: behind the band, and on the tails' edge.
+  const [foldLeft, foldRight] = [left + w / 8, right - w / 8];
+  const [bandEnd, foldTop] = [h - rise, h - rise / 2];
+  const notch = (rise + h) / 2;
+  // biome-ignore format: a line for each stretch of the outline
+  const folds = pen(place)
+    .M(foldLeft, h - ry).arc(foldLeft - rx, h - ry, rx, ry, 0, -90)
+    .L(left + rx, foldTop).arc(left + rx, foldTop - ry, rx, ry, 90, 180).L(foldLeft, bandEnd).Z()
+    .M(foldRight, h - ry).arc(foldRight + rx, h - ry, rx, ry, 180, 90)
+    .L(right - rx, foldTop).arc(right - rx, foldTop - ry, rx, ry, 90, -180).L(foldRight, bandEnd).Z();
+  // biome-ignore format: a line for each stretch of the outline
   return {
-    // biome-ignore format: a line for each stretch of the outline
-    path: pen()
-      .M(0, y(0.25)).L(0.25 * w, y(0.25)).L(0.25 * w, y(1)).L(0, y(1)).L(0.0833 * w, y(0.625)).Z()
-      .M(w, y(0.25)).L(0.9167 * w, y(0.625)).L(w, y(1)).L(0.75 * w, y(1)).L(0.75 * w, y(0.25)).Z()
-      .M(0.125 * w, y(0)).L(0.875 * w, y(0)).L(0.875 * w, y(0.75)).L(0.125 * w, y(0.75)).Z(),
+    fillPath: folds,
+    path: pen(place)
+      .M(0, h).L(w / 8, notch).L(0, rise).L(left, rise)
+      .L(left, ry).arc(left + rx, ry, rx, ry, 180, 90).L(right - rx, 0).arc(right - rx, ry, rx, ry, 270, 90)
+      .L(right, rise).L(w, rise).L(w - w / 8, notch).L(w, h)
+      .L(foldRight + rx, h).arc(foldRight + rx, h - ry, rx, ry, 90, 180)
+      .L(right - rx, foldTop).arc(right - rx, foldTop - ry, rx, ry, 90, -180)
+      .L(left + rx, bandEnd).arc(left + rx, foldTop - ry, rx, ry, 270, -180)
+      .L(foldLeft - rx, foldTop).arc(foldLeft - rx, h - ry, rx, ry, 270, 180).Z(),
+    strokePath: pen(place)
+      .M(foldLeft, bandEnd).L(foldLeft, h - ry).M(foldRight, bandEnd).L(foldRight, h - ry)
+      .M(left, foldTop - ry).L(left, rise).M(right, foldTop - ry).L(right, rise),
+    shadedPath: folds,
   };
 }
 
 export const BANNER_PATHS: PathPresets = {
-  ribbon: (frame) => ribbon(frame, (fraction) => fraction * frame.h),
-  ribbon2: (frame) => ribbon(frame, (fraction) => (1 - fraction) * frame.h),
+  ribbon: (frame) => ribbon(frame, (x, y) => [x, frame.h - y]),
+  ribbon2: (frame) => ribbon(frame),
   wave({ w, h, frac }) {
     const a = h * Math.min(frac("adj1", 12500), 0.25);
     return {

@@ -44,6 +44,8 @@ export const BOX_PATHS: PathPresets = {
     return {
       path: pen().M(0, d).L(d, 0).L(w, 0).L(w, h - d).L(w - d, h).L(0, h).Z(),
       strokePath: pen().M(0, d).L(w - d, d).L(w, 0).M(w - d, d).L(w - d, h),
+      litPath: pen().M(0, d).L(d, 0).L(w, 0).L(w - d, d).Z(),
+      shadedPath: pen().M(w, 0).L(w, h - d).L(w - d, h).L(w - d, d).Z(),
     };
   },
   can: (frame) => cylinder(frame, (frame.h * frame.frac("adj", 25000)) / 2),
@@ -54,6 +56,8 @@ export const BOX_PATHS: PathPresets = {
     return {
       path: boxOutline(frame),
       strokePath: top.M(0, 0).L(t, t).M(w, 0).L(w - t, t).M(w, h).L(w - t, h - t).M(0, h).L(t, h - t),
+      litPath: pen().M(0, h).L(0, 0).L(w, 0).L(w - t, t).L(t, t).L(t, h - t).Z(),
+      shadedPath: pen().M(w, 0).L(w, h).L(0, h).L(t, h - t).L(w - t, h - t).L(w - t, t).Z(),
     };
   },
   foldedCorner({ w, h, ss, frac }) {
@@ -61,6 +65,7 @@ export const BOX_PATHS: PathPresets = {
     return {
       path: pen().M(0, 0).L(w, 0).L(w, h - c).L(w - c, h).L(0, h).Z(),
       strokePath: pen().M(w - c, h).L(w - 0.8 * c, h - 0.8 * c).L(w, h - c),
+      shadedPath: pen().M(w - c, h).L(w - 0.8 * c, h - 0.8 * c).L(w, h - c).Z(),
     };
   },
 };

@@ -1,22 +1,41 @@
 import { calloutTip, calloutWedge } from "../callout-wedge.ts";
-import type { PathB } from "../path-builder.ts";
+import type { ArcStep, PathB } from "../path-builder.ts";
 import { D2R, type PresetFrame } from "../preset-frame.ts";
 import { mixedCornerRect, round } from "./corners.ts";
 import { type PathPresets, pen } from "./preset.ts";
 
-/** The cubic segments of the cloud in fractions of the box; the last ends where the first begins. */
-const CLOUD_CURVES = [
-  [0.06, 0.86, 0, 0.72, 0.02, 0.59],
-  [0.03, 0.47, 0.11, 0.39, 0.2, 0.42],
-  [0.19, 0.26, 0.29, 0.14, 0.4, 0.2],
-  [0.45, 0.07, 0.6, 0.04, 0.67, 0.14],
-  [0.76, 0.04, 0.91, 0.1, 0.92, 0.26],
-  [0.99, 0.31, 1, 0.46, 0.97, 0.56],
-  [1, 0.69, 0.94, 0.81, 0.85, 0.82],
-  [0.83, 0.94, 0.72, 0.98, 0.65, 0.91],
-  [0.58, 1, 0.45, 1, 0.39, 0.91],
-  [0.33, 0.98, 0.23, 0.95, 0.2, 0.85],
-] as const;
+/** The cloud lies in a square grid of this many units. */
+const CLOUD_GRID = 43200;
+
+/** Of its outline, each from where the last one ends: the radii, the angle of the start and the sweep. */
+const CLOUD_ARCS: readonly ArcStep[] = [
+  [6753, 9190, -11429249, 7426832],
+  [5333, 7267, -8646143, 5396714],
+  [4365, 5945, -8748475, 5983381],
+  [4857, 6595, -7859164, 7034504],
+  [5333, 7273, -4722533, 6541615],
+  [6775, 9220, -2776035, 7816140],
+  [5785, 7867, 37501, 6842000],
+  [6752, 9215, 1347096, 6910353],
+  [7720, 10543, 3974558, 4542661],
+  [4360, 5918, -16496525, 8804134],
+  [4345, 5945, -14809710, 9151131],
+];
+
+/** Where a billow reaches into the cloud: a point and an arc from there. */
+const CLOUD_FOLDS: readonly (readonly [x: number, y: number, arc: ArcStep])[] = [
+  [4693, 26177, [4345, 5945, 5204520, 1585770]],
+  [6928, 34899, [4360, 5918, 4416628, 686848]],
+  [16478, 39090, [6752, 9215, 8257449, 844866]],
+  [28827, 34751, [6752, 9215, 387196, 959901]],
+  [34129, 22954, [5785, 7867, -4217541, 4255042]],
+  [41798, 15354, [5333, 7273, 1819082, 1665090]],
+  [38324, 5426, [4857, 6595, -824660, 891534]],
+  [29078, 3952, [4857, 6595, -8950887, 1091722]],
+  [22141, 4720, [4365, 5945, -9809656, 1061181]],
+  [14000, 5192, [6753, 9190, -4002417, 739161]],
+  [4127, 15789, [6753, 9190, 9459261, 711490]],
+];
 
 /** How far toward the tip each bubble of a thought lies, and its radius as a fraction of the shorter side. */
 const THOUGHT_BUBBLES = [
@@ -26,22 +45,25 @@ const THOUGHT_BUBBLES = [
 
 const ELLIPSE_WEDGE_HALF_BASE_DEG = 11;
 
-function cloudBlob({ w, h }: PresetFrame): PathB {
-  const path = pen().M(0.2 * w, 0.85 * h);
-  for (const [x1, y1, x2, y2, x, y] of CLOUD_CURVES) path.C(x1 * w, y1 * h, x2 * w, y2 * h, x * w, y * h);
-  return path.Z();
+function cloud({ w, h }: PresetFrame): { path: PathB; strokePath: PathB } {
+  const onGrid = () => pen((x, y) => [(x * w) / CLOUD_GRID, (y * h) / CLOUD_GRID]);
+  const [path, strokePath] = [onGrid().M(3900, 14370), onGrid()];
+  path.arcsFrom(3900, 14370, CLOUD_ARCS).Z();
+  for (const [x, y, arc] of CLOUD_FOLDS) strokePath.M(x, y).arcsFrom(x, y, [arc]);
+  return { path, strokePath };
 }
 
 export const CALLOUT_PATHS: PathPresets = {
-  cloud: (frame) => ({ path: cloudBlob(frame) }),
+  cloud,
   cloudCallout(frame) {
     const { ss, hc, vc } = frame;
     const [tipX, tipY] = calloutTip(frame);
-    const path = cloudBlob(frame);
+    const { path, strokePath } = cloud(frame);
+    const bubbles = pen();
     for (const { way, radius } of THOUGHT_BUBBLES) {
-      path.ellipse(hc + way * (tipX - hc), vc + way * (tipY - vc), radius * ss, radius * ss);
+      bubbles.ellipse(hc + way * (tipX - hc), vc + way * (tipY - vc), radius * ss, radius * ss);
     }
-    return { path };
+    return { path: path.include(bubbles), strokePath };
   },
   wedgeRoundRectCallout(frame) {
     const corner = round(frame.ss * frame.frac("adj3", 16667));

@@ -19,22 +19,18 @@ export const FLOWCHART_PATHS: PathPresets = {
     return { path: boxOutline(frame), strokePath: pen().M(w / 8, 0).L(w / 8, h).M(0, h / 8).L(w, h / 8) };
   },
   flowChartDocument: ({ w, h }) => ({
-    path: pen()
-      .M(0, 0).L(w, 0).L(w, 0.83 * h)
-      .C(0.75 * w, 0.72 * h, 0.58 * w, 0.72 * h, 0.5 * w, 0.83 * h)
-      .C(0.42 * w, 0.94 * h, 0.25 * w, 0.94 * h, 0, 0.83 * h)
-      .Z(),
+    path: pen().M(0, 0).L(w, 0).L(w, 0.802 * h).C(w / 2, 0.802 * h, w / 2, 1.1075 * h, 0, 0.934 * h).Z(),
   }),
-  flowChartMultidocument: ({ w, h }) => ({
-    path: pen()
-      .M(0, 0.12 * h).L(0.88 * w, 0.12 * h).L(0.88 * w, 0.85 * h)
-      .C(0.66 * w, 0.74 * h, 0.51 * w, 0.74 * h, 0.44 * w, 0.85 * h)
-      .C(0.37 * w, 0.96 * h, 0.22 * w, 0.96 * h, 0, 0.85 * h)
-      .Z(),
-    strokePath: pen()
-      .M(0.06 * w, 0.12 * h).L(0.06 * w, 0.06 * h).L(0.94 * w, 0.06 * h).L(0.94 * w, 0.6 * h)
-      .M(0.12 * w, 0.06 * h).L(0.12 * w, 0).L(w, 0).L(w, 0.53 * h),
-  }),
+  flowChartMultidocument(frame) {
+    const onGrid = () => pen((x, y) => [(x * frame.w) / 21600, (y * frame.h) / 21600]);
+    const second = () => onGrid().M(1532, 3675).L(1532, 1815).L(20000, 1815).L(20000, 16252).L(18595, 16352);
+    const third = () => onGrid().M(2972, 1815).L(2972, 0).L(21600, 0).L(21600, 14392).L(20000, 14467);
+    return {
+      fillPath: second().L(18595, 3675).Z().include(third().L(20000, 1815).Z()),
+      path: onGrid().M(0, 3675).L(18595, 3675).L(18595, 18022).C(9298, 18022, 9298, 23542, 0, 20782).Z(),
+      strokePath: second().include(third()),
+    };
+  },
   flowChartConnector: (frame) => ({ path: boxEllipse(frame) }),
   flowChartOr(frame) {
     const { w, h, hc, vc } = frame;

@@ -1,7 +1,7 @@
 import { PathB, type Placement } from "../path-builder.ts";
 import type { PresetFrame } from "../preset-frame.ts";
 
-/** The up to three paths of a preset. */
+/** The paths of a preset, none of which is a must. */
 export interface PresetLayers<Path> {
   /** Filled and stroked. */
   path?: Path;
@@ -9,6 +9,9 @@ export interface PresetLayers<Path> {
   fillPath?: Path;
   /** Stroked only. */
   strokePath?: Path;
+  /** Faces of the filled area that look lit or shaded. */
+  litPath?: Path;
+  shadedPath?: Path;
 }
 
 export type Drawing = PresetLayers<PathB>;
@@ -30,6 +33,7 @@ export function boxEllipse({ hc, vc }: PresetFrame): PathB {
 /** An upright cylinder whose ends are ellipses of the vertical radius `ry`. */
 export function cylinder({ w, h, hc }: PresetFrame, ry: number): Drawing {
   return {
+    litPath: pen().ellipse(hc, ry, hc, ry),
     path: pen()
       .M(0, ry)
       .L(0, h - ry)

@@ -63,19 +63,6 @@ function quadArrow({ w, h, ss, hc, vc, frac }: PresetFrame): Point[] {
   ];
 }
 
-function bentArrow({ w, h, ss, frac }: PresetFrame): Point[] {
-  const shaft = ss * frac("adj1", 25000);
-  const halfHead = ss * frac("adj2", 25000);
-  const neck = w - ss * frac("adj3", 25000);
-  const axis = Math.max(halfHead, shaft / 2);
-  const [y1, y2] = [axis - shaft / 2, axis + shaft / 2];
-  // biome-ignore format: vertices read best in rows
-  return [
-    [0, h], [0, y1], [neck, y1], [neck, axis - halfHead], [w, axis],
-    [neck, axis + halfHead], [neck, y2], [shaft, y2], [shaft, h],
-  ];
-}
-
 function homePlate({ w, h, ss, vc, frac }: PresetFrame): Point[] {
   const x = w - ss * frac("adj", 50000);
   // biome-ignore format: vertices read best in rows
@@ -95,7 +82,6 @@ export const ARROW_POLYGONS: PolygonPresets = {
   upArrowCallout: transposed(arrowCallout("left")),
   downArrowCallout: transposed(arrowCallout("right")),
   quadArrow,
-  bentArrow,
   homePlate,
   chevron: (frame) => [...homePlate(frame), [frame.ss * frame.frac("adj", 50000), frame.vc]],
 };

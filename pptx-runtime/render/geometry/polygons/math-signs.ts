@@ -4,7 +4,7 @@ import { D2R, type Point, type PresetFrame } from "../preset-frame.ts";
 import type { PolygonPresets } from "./preset.ts";
 
 function mathPlus({ w, h, ss, hc, vc, frac }: PresetFrame): Point[] {
-  const halfBar = ss * frac("adj1", 23520);
+  const halfBar = (ss * frac("adj1", 23520)) / 2;
   const dx = w * MATH_SIGN_REACH;
   const dy = h * MATH_SIGN_REACH;
   const [x1, x2, x3, x4] = [hc - dx, hc - halfBar, hc + halfBar, hc + dx];

@@ -18,13 +18,14 @@ export type RunLook = GlyphEffects &
   Pick<GlyphRun, "srcFontFamily" | "color" | "underline" | "strike" | "highlight" | "link">;
 
 export const DEFAULT_TEXT_COLOR = "#000000";
+const TRANSPARENT = "#00000000";
 /** A text gradient without an angle runs from top to bottom. */
 const DEFAULT_GRADIENT_ANGLE = 90 * ANGLE_UNITS_PER_DEGREE;
 
 /** `scale` is the viewport's times the frame's font scale: effects shrink with their text. */
 export function runLook(run: RunModel, scale: number): RunLook {
   const { outline, gradient, glow, shadow } = run;
-  const color = run.color ?? DEFAULT_TEXT_COLOR;
+  const color = run.hollow ? TRANSPARENT : (run.color ?? DEFAULT_TEXT_COLOR);
   return compact<RunLook>({
     srcFontFamily: run.fontFamily || undefined,
     color,

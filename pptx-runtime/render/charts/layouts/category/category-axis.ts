@@ -8,11 +8,17 @@ import {
   fitCategoryLabels,
 } from "../../elements/category-labels.ts";
 import { majorGridStroke, minorGridStroke } from "../../elements/grid-strokes.ts";
+import { drawDataTable } from "./data-table.ts";
 import { type CategoryPlot, crossingY } from "./plot.ts";
 import { GROUP_BAND } from "./reserves.ts";
 
 export function drawCategoryAxis(canvas: ChartCanvas, plot: CategoryPlot): void {
   drawGrid(canvas, plot);
+  const { dataTable } = canvas.model;
+  if (dataTable) {
+    drawDataTable(canvas, dataTable, plot);
+    return;
+  }
   if (!showsLabels(canvas.model.catAxis)) return;
   drawLabels(canvas, plot);
   drawGroups(canvas, plot);
@@ -22,12 +28,12 @@ export function drawCategoryAxis(canvas: ChartCanvas, plot: CategoryPlot): void 
 function drawGrid(canvas: ChartCanvas, { wall, slots, slotWidth }: CategoryPlot): void {
   const axis = canvas.model.catAxis;
   const [major, minor] = [majorGridStroke(canvas, axis), minorGridStroke(canvas, axis)];
-  const bottom = wall.y + wall.h;
+  const [right, bottom] = [wall.x + wall.w, wall.y + wall.h];
   for (let slot = 0; slot <= slots; slot += axis?.tickMarkSkip ?? 1) {
     const edge = wall.x + slot * slotWidth;
     const middle = edge + slotWidth / 2;
-    if (major && slot > 0) canvas.gridLine([edge, wall.y], [edge, bottom], major);
-    if (minor && slot < slots) canvas.gridLine([middle, wall.y], [middle, bottom], minor);
+    if (major && slot > 0 && edge <= right + 1) canvas.gridLine([edge, wall.y], [edge, bottom], major);
+    if (minor && middle < right) canvas.gridLine([middle, wall.y], [middle, bottom], minor);
   }
 }
 
@@ -43,13 +49,13 @@ function drawLabels(canvas: ChartCanvas, plot: CategoryPlot): void {
   drawFittedLabels(canvas, fit, style, (category) => [plot.xOf(category), y], drop);
 }
 
-function drawGroups(canvas: ChartCanvas, { rect, slots, slotWidth, reserves }: CategoryPlot): void {
+function drawGroups(canvas: ChartCanvas, { rect, slots, slotWidth, firstSlot, reserves }: CategoryPlot): void {
   const { catAxis, categoryGroups = [] } = canvas.model;
   const style = axisLabelStyle(canvas, catAxis);
   const bottom = rect.y + rect.h;
   const rowTop = bottom + reserves.categoryLabelHeight;
   const rowBottom = rowTop + GROUP_BAND * style.fontSizePx;
-  const boundaryX = (boundary: number) => rect.x + (catAxis?.reversed ? slots - boundary : boundary) * slotWidth;
+  const boundaryX = (boundary: number) => firstSlot + (catAxis?.reversed ? slots - boundary : boundary) * slotWidth;
   for (const [index, { label, start }] of categoryGroups.entries()) {
     const end = categoryGroups[index + 1]?.start ?? slots;
     canvas.label(label, [boundaryX((start + end) / 2), rowTop + 0.35 * style.fontSizePx], style, "middle");

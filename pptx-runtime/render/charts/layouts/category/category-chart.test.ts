@@ -146,3 +146,39 @@ it("draws a stock chart's ranges and boxes but not its lines", () => {
   expect(node.polylines.map(({ fill }) => fill)).toEqual(["#FFFFFF", "#404040"]);
   expect(node.axisLines).toHaveLength(5);
 });
+
+it.each([
+  [{}, [2, 2]],
+  [{ gaps: "span" }, [4]],
+  [{ gaps: "zero" }, [5]],
+] as const)("with %o a line's stretches beside a gap have %j points", (chart, lengths) => {
+  const { polylines } = draw([[1, 2, undefined, 3, 4]], { kind: "line", ...chart });
+  expect(polylines.map(({ points }) => points.length / 2)).toEqual(lengths);
+});
+
+it("lets areas, but no columns, run from edge to edge", () => {
+  const catAxis = { edgeToEdge: true } as const;
+  const [area] = draw([[1, 2]], { kind: "area", catAxis, plotLayout }).polylines;
+  expect([
+    Math.min(...area!.points.filter((_, at) => at % 2 === 0)),
+    labelOf(draw([[1, 2]], { catAxis, plotLayout }), "A").x,
+  ]).toEqual(near(60, 177.5));
+});
+
+it("labels only as many categories as there is room for", () => {
+  const values = Array.from({ length: 200 }, (_, at) => at);
+  const categories = values.map((at) => `Day ${at}`);
+  const labels = draw([values], { kind: "line", categories }).labels.filter(({ text }) => text.startsWith("Day"));
+  expect(labels.length).toBeGreaterThan(10);
+  for (const [at, { x }] of labels.slice(1).entries()) expect(x - labels[at]!.x).toBeGreaterThan(10);
+});
+
+it("writes the numbers below their categories and inside the chart", () => {
+  const node = draw([{ name: "S", values: [0.5, 7], numFmt: "0.00" }], { dataTable: { keys: true, outline: true } });
+  expect(texts(node).slice(-5)).toEqual(["A", "B", "S", "0.50", "7.00"]);
+  expect(node.swatches).toHaveLength(1);
+  const [header, cell] = [labelOf(node, "A"), labelOf(node, "0.50")];
+  expect(cell.x + 10).toBeCloseTo(header.x + 2.5);
+  expect(cell.y).toBeGreaterThan(header.y);
+  expect(cell.y + 10).toBeLessThan(BOX.h);
+});

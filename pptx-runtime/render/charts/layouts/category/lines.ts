@@ -58,23 +58,32 @@ function drawLayer(
   fillArea(canvas, plot, [...upper, ...lower.reverse()], series.color);
 }
 
-/** A line, or an area down to zero. Both join the points on either side of a gap. */
+/** A line, or an area down to zero. */
 function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySeries, values: Values): void {
   const { yOf, zeroY } = axisOf(plot, series);
-  const points: Point[] = [];
+  const { gaps } = canvas.model;
+  const spansGaps = gaps === "span" || series.spansGaps;
+  const stretches: Point[][] = [[]];
   for (const category of plot.order) {
-    const value = values[category];
-    if (value === undefined) continue;
+    // An area has no way to break off.
+    const value = values[category] ?? (spansGaps || (!gaps && series.kind === "line") ? undefined : 0);
+    if (value === undefined) {
+      if (!spansGaps) stretches.push([]);
+      continue;
+    }
     const point: Point = [plot.xOf(category), yOf(value)];
-    points.push(point);
+    stretches.at(-1)?.push(point);
     if (!isInside(plot.rect, point)) continue;
     if (series.kind === "line" && series.marker) drawMarker(canvas, series.index, point);
     labelPoint(canvas, series.index, category, point, markerRadius(canvas, series.index));
   }
-  const [first, last] = [points[0], points.at(-1)];
-  if (!first || !last || first === last || series.fromStock || series.noLine) return;
-  if (series.kind === "area") fillArea(canvas, plot, [[first[0], zeroY], ...points, [last[0], zeroY]], series.color);
-  else for (const stretch of clipLine(plot.rect, points)) strokeLine(canvas, stretch, series);
+  if (series.fromStock || series.noLine) return;
+  for (const points of stretches) {
+    const [first, last] = [points[0], points.at(-1)];
+    if (!first || !last || first === last) continue;
+    if (series.kind === "area") fillArea(canvas, plot, [[first[0], zeroY], ...points, [last[0], zeroY]], series.color);
+    else for (const visible of clipLine(plot.rect, points)) strokeLine(canvas, visible, series);
+  }
 }
 
 function fillArea(canvas: ChartCanvas, { rect }: CategoryPlot, outline: readonly Point[], color: string): void {

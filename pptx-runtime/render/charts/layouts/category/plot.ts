@@ -29,6 +29,8 @@ export interface CategoryPlot {
   secondary?: ValueAxis;
   slots: number;
   slotWidth: number;
+  /** Where the first slot begins: at the plot's edge, or half a slot before it. */
+  firstSlot: number;
   /** The categories from left to right: in the data's order, or by their dates. */
   order: readonly number[];
   /** A place in a category's slot, from 0 at its left to 1 at its right; by default its middle. */
@@ -43,7 +45,9 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
   const depth = wallDepth(model, series, room);
   const rect = { x: room.x + depth, y: room.y + depth, w: room.w - 3 * depth, h: room.h - depth };
   const slots = slotCount(model);
-  const slotWidth = rect.w / slots;
+  const edgeToEdge = runsEdgeToEdge(model, series);
+  const slotWidth = rect.w / (edgeToEdge ? slots - 1 : slots);
+  const firstSlot = edgeToEdge ? rect.x - slotWidth / 2 : rect.x;
   const order = categoryOrder(model, slots);
   const places = new Map(order.map((category, place) => [category, place]));
   return {
@@ -56,12 +60,18 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
     secondary: scales.secondary && valueAxis(scales.secondary, model.valAxis2, rect),
     slots,
     slotWidth,
+    firstSlot,
     order,
     xOf(category, offset = 0.5) {
       const place = places.get(category) ?? category;
-      return rect.x + ((model.catAxis?.reversed ? slots - 1 - place : place) + offset) * slotWidth;
+      return firstSlot + ((model.catAxis?.reversed ? slots - 1 - place : place) + offset) * slotWidth;
     },
   };
+}
+
+/** Bars need their slots whole. */
+export function runsEdgeToEdge(model: ChartModel, series: readonly CategorySeries[]): boolean {
+  return model.catAxis?.edgeToEdge === true && slotCount(model) > 1 && !series.some(({ kind }) => kind === "bar");
 }
 
 function categoryOrder({ categoryDates: dates }: ChartModel, slots: number): number[] {

@@ -18,6 +18,7 @@ import { fitCategoryLabels } from "../../elements/category-labels.ts";
 import { areaBesideLegend, type Insets, type Legend, measureLegend, seriesEntries } from "../../elements/legend.ts";
 import { fmtDataLabel } from "../../number-format.ts";
 import type { AxisScale } from "../../ticks.ts";
+import { dataTableHeight, seriesNameRoom } from "./data-table.ts";
 import type { Scales } from "./series.ts";
 
 export interface Reserves {
@@ -55,12 +56,16 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
   const secondaryWidth = secondaryLabels + (secondaryTitle?.band ?? 0);
   const valueLabelGap = reservesLabels(valAxis) ? 0.95 * size : 6;
 
-  const left = area.left + (titles.left?.band ?? 0) + valueLabelWidth(canvas, primary) + valueLabelGap;
+  const { dataTable } = model;
+  const besideAxis = valueLabelWidth(canvas, primary) + valueLabelGap;
+  const besidePlot = Math.max(besideAxis, dataTable ? seriesNameRoom(canvas, dataTable) : 0);
+  const left = area.left + (titles.left?.band ?? 0) + besidePlot;
   const top = area.top + (reservesLabels(valAxis) ? TOP_OVERHANG * size : 0);
   const right = area.right - (secondary ? secondaryWidth + 10 : RIGHT_OVERHANG * size);
   const fit = fitCategoryLabels(canvas, Math.max(right - left, MIN_PLOT_SIZE));
   const labelsAtZero = fit.kind === "level" && mayLabelAtZero(canvas, primary);
-  const below = labelsAtZero ? 0.6 * size : categoryBand(canvas, fit.height);
+  const bandBelow = dataTable ? dataTableHeight(canvas, dataTable, right - left) : categoryBand(canvas, fit.height);
+  const below = labelsAtZero ? 0.6 * size : bandBelow;
   const remainder = plotBetween(left, top, right, area.bottom - below - (titles.bottom?.band ?? 0));
   return {
     area,
@@ -85,8 +90,9 @@ function valueLabelWidth(canvas: ChartCanvas, { ticks }: AxisScale): number {
 }
 
 function mayLabelAtZero({ model }: ChartCanvas, { min, max }: AxisScale): boolean {
-  const needsBottom = model.catAxis?.tickLblLow || model.categoryGroups?.length || model.plotLayout || model.pseudo3D;
-  return min < 0 && max > 0 && reservesLabels(model.catAxis) && !needsBottom;
+  const { catAxis, categoryGroups, dataTable, plotLayout, pseudo3D } = model;
+  const needsBottom = catAxis?.tickLblLow || categoryGroups?.length || dataTable || plotLayout || pseudo3D;
+  return min < 0 && max > 0 && reservesLabels(catAxis) && !needsBottom;
 }
 
 function categoryBand(canvas: ChartCanvas, labelHeight: number): number {

@@ -46,13 +46,12 @@ function minorTicks({ min, max, step, ticks }: AxisScale, minorUnit: number | un
 }
 
 export function drawAxisLines(canvas: ChartCanvas, plot: CategoryPlot): void {
-  const { rect, wall, primary, slots, slotWidth, depth } = plot;
+  const { rect, wall, primary, slotWidth, depth } = plot;
   const { catAxis, valAxis } = canvas.model;
   const y = crossingY(plot);
   const step = catAxis?.tickMarkSkip ?? 1;
-  const edges = Array.from({ length: Math.floor(slots / step) + 1 }, (_, at): Point => {
-    return [rect.x + at * step * slotWidth, y];
-  });
+  const marks = Math.floor(Math.round(rect.w / slotWidth) / step) + 1;
+  const edges = Array.from({ length: marks }, (_, at): Point => [rect.x + at * step * slotWidth, y]);
   const across: [Point, Point] = [
     [rect.x, y],
     [rect.x + rect.w, y],

@@ -1,11 +1,19 @@
-/** 3D columns: blocks in one row for each series, the first series in front. */
+/** 3D columns: blocks side by side or piled up, or in one row for each series with the first in front. */
 import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { pointColor } from "../../defaults.ts";
-import { gapRatio } from "../../elements/bars.ts";
+import { arrangeBars, type Bar } from "../../elements/bars.ts";
 import { dataLabel, labelBar } from "../../elements/data-labels.ts";
 import { drawLegend } from "../../elements/legend.ts";
-import { dataRange, hasValues, pointCount } from "../../series-values.ts";
+import {
+  dataRange,
+  hasValues,
+  isPercentStacked,
+  isStacked,
+  plottedAxis,
+  plottedValues,
+  slotCount,
+} from "../../series-values.ts";
 import { axisScale } from "../../ticks.ts";
 import type { Corner } from "./projection.ts";
 import {
@@ -30,44 +38,67 @@ interface Block {
 }
 
 const FIT = { widthShare: 0.88, heightShare: 0.84, spareLeft: 0.42, spareAbove: 0.3, hasCategoryBand: true };
+/** With right angles the stage fills its room as a flat plot does. */
+const UPRIGHT_FIT = { ...FIT, widthShare: 1, heightShare: 1 };
 
 export function layOutColumns3D(canvas: ChartCanvas): boolean {
   const { model } = canvas;
-  const view = model.bar3D;
-  if (!view || !model.series.some(hasValues)) return false;
+  if (!model.bar3D || !model.series.some(hasValues)) return false;
+  const valuesOf = plottedValues(model, model.series);
+  const all = model.series.map((series, index) => ({ index, values: valuesOf(series) }));
+  const inRows = model.grouping === "standard";
+  const rows = inRows ? all.map((series) => [series]) : [all];
+  const view = { ...model.bar3D, serAxLabels: inRows && model.bar3D.serAxLabels };
 
+  const rule = { noHeadroom: true, fixedEnds: isPercentStacked(model) };
+  const scale = axisScale(dataRange(model, model.series), plottedAxis(model), rule);
+  const bars = rows.map((row) => arrangeBars(model, row, scale).sort(leftAndLowFirst));
   // In slots.
-  const thickness = 1 / (1 + gapRatio(model));
+  const thickness = bars.flat()[0]?.thickness ?? 0.5;
   const depth = (thickness * view.depthPct) / 100;
   const rowDepth = depth * (1 + view.gapDepthPct / 100);
-
-  const count = pointCount(model);
-  const scale = axisScale(dataRange(model, model.series), model.valAxis, { noHeadroom: true });
-  const stage = fitStage(canvas, view, scale, { ...FIT, depthRatio: (rowDepth * model.series.length) / count });
+  const count = slotCount(model);
+  const fit = view.rAngAx ? UPRIGHT_FIT : FIT;
+  const stage = fitStage(canvas, view, scale, { ...fit, depthRatio: (rowDepth * rows.length) / count });
   const slot = stage.width / count;
-  const base = Math.max(scale.min, 0);
 
   drawStage(canvas, stage);
-  for (const [row, { values }] of [...model.series.entries()].reverse()) {
+  for (const [row, rowBars] of [...bars.entries()].reverse()) {
     const front = (row * rowDepth + (rowDepth - depth) / 2) * slot;
-    for (const [category, value] of values.entries()) {
-      if (value === undefined) continue;
-      const left = (category + (1 - thickness) / 2) * slot;
-      const [top, bottom] = [stage.yOf(Math.max(value, base)), stage.yOf(Math.min(value, base))];
-      const block = { left, right: left + thickness * slot, top, bottom, front, back: front + depth * slot };
-      if (bottom - top >= MIN_FACE_HEIGHT) drawBlock(canvas, stage, block, pointColor(model, row, category));
-      const middle = (block.left + block.right) / 2;
-      const label = dataLabel(canvas, row, category);
-      if (!label) continue;
-      const [above, below] = [stage.project([middle, top, block.back]), stage.project([middle, bottom, front])];
-      if (value >= 0) labelBar(canvas, label, [below, above], "over", "outEnd");
-      else labelBar(canvas, label, [above, below], "under", "outEnd");
-    }
+    for (const bar of rowBars) drawColumn(canvas, stage, bar, { slot, front, back: front + depth * slot });
   }
   drawCategoryLabels(canvas, stage, (category) => (category + 0.5) * slot);
   if (view.serAxLabels) drawSeriesAxisLabels(canvas, stage);
   drawLegend(canvas, stage.legend);
   return true;
+}
+
+/** What stands to the right or higher up hides what is beside or below it. */
+function leftAndLowFirst(a: Bar, b: Bar): number {
+  return a.category + a.offset - (b.category + b.offset) || Math.min(a.from, a.to) - Math.min(b.from, b.to);
+}
+
+function drawColumn(
+  canvas: ChartCanvas,
+  stage: Stage,
+  { seriesIndex, category, offset, thickness, value, from, to }: Bar,
+  { slot, front, back }: { slot: number; front: number; back: number },
+): void {
+  const left = (category + offset) * slot;
+  const right = left + thickness * slot;
+  const [top, bottom] = [stage.yOf(Math.max(from, to)), stage.yOf(Math.min(from, to))];
+  const block = { left, right, top, bottom, front, back };
+  if (bottom - top >= MIN_FACE_HEIGHT) drawBlock(canvas, stage, block, pointColor(canvas.model, seriesIndex, category));
+
+  const label = dataLabel(canvas, seriesIndex, category);
+  if (!label) return;
+  const middle = (left + right) / 2;
+  const stacked = isStacked(canvas.model);
+  const above = stage.project([middle, top, stacked ? front : back]);
+  const below = stage.project([middle, bottom, front]);
+  const automatic = stacked ? "ctr" : "outEnd";
+  if (value >= 0) labelBar(canvas, label, [below, above], "over", automatic);
+  else labelBar(canvas, label, [above, below], "under", automatic);
 }
 
 function drawBlock(canvas: ChartCanvas, stage: Stage, block: Block, color: string): void {

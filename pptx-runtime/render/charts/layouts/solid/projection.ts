@@ -2,7 +2,7 @@
  * The oblique view of a 3D chart, from above and from the right. In its space x runs along the categories, y down from
  * the axis maximum and z from the front to the back.
  */
-import type { ChartArea3D } from "../../../../file/index.ts";
+import type { ChartArea3D, ChartBar3D } from "../../../../file/index.ts";
 import { D2R, type Point } from "../../../geometry/index.ts";
 import type { PxRect } from "../../../tree/index.ts";
 
@@ -29,28 +29,32 @@ export interface Solid {
 
 export const MIN_SIZE = 20;
 
-export function fitSolid(room: PxRect, view: ChartArea3D, fit: Proportions): Solid {
-  const [sinTilt, cosTilt] = acuteSinCos(view.rotX);
-  const [sinTurn, cosTurn] = acuteSinCos(view.rotY);
+export function fitSolid(room: PxRect, view: ChartArea3D | ChartBar3D, fit: Proportions): Solid {
+  const { across, down, shorten, aside, up } = slopesOf(view);
   // Seen steeply, the floor alone would be taller than the room.
-  const floorSlope = sinTilt * (sinTurn + fit.depthRatio * cosTurn);
-  const widestFloor = Math.max(room.h - MIN_SIZE * cosTilt, 1) / floorSlope;
-  const width = Math.min((room.w * fit.widthShare) / (cosTurn + fit.depthRatio * sinTurn), widestFloor);
+  const floorSlope = down + fit.depthRatio * up;
+  const widestFloor = floorSlope > 0 ? Math.max(room.h - MIN_SIZE * shorten, 1) / floorSlope : Infinity;
+  const width = Math.min((room.w * fit.widthShare) / (across + fit.depthRatio * aside), widestFloor);
   const depth = fit.depthRatio * width;
-  const frontDrop = width * sinTilt * sinTurn;
-  const backRise = depth * sinTilt * cosTurn;
-  const height = Math.max((room.h * fit.heightShare - frontDrop - backRise) / cosTilt, MIN_SIZE);
-  const originX = room.x + (room.w - width * cosTurn - depth * sinTurn) * fit.spareLeft;
-  const originY = room.y + (room.h - height * cosTilt - frontDrop - backRise) * fit.spareAbove + backRise;
+  const [frontDrop, backRise] = [width * down, depth * up];
+  const height = Math.max((room.h * fit.heightShare - frontDrop - backRise) / shorten, MIN_SIZE);
+  const originX = room.x + (room.w - width * across - depth * aside) * fit.spareLeft;
+  const originY = room.y + (room.h - height * shorten - frontDrop - backRise) * fit.spareAbove + backRise;
   return {
     width,
     height,
     depth,
-    project: ([x, y, z]) => [
-      originX + x * cosTurn + z * sinTurn,
-      originY + y * cosTilt + x * sinTilt * sinTurn - z * sinTilt * cosTurn,
-    ],
+    project: ([x, y, z]) => [originX + x * across + z * aside, originY + y * shorten + x * down - z * up],
   };
+}
+
+/** How far a step along x leads across and down, one along y down, and one along z aside and up. */
+function slopesOf(view: ChartArea3D | ChartBar3D) {
+  const [sinTilt, cosTilt] = acuteSinCos(view.rotX);
+  const [sinTurn, cosTurn] = acuteSinCos(view.rotY);
+  // Right-angled axes show the front as it is, and only the depth aslant.
+  if ("rAngAx" in view && view.rAngAx) return { across: 1, down: 0, shorten: 1, aside: sinTurn, up: sinTilt };
+  return { across: cosTurn, down: sinTilt * sinTurn, shorten: cosTilt, aside: sinTurn, up: sinTilt * cosTurn };
 }
 
 /** Only front, top and right faces are painted, so a view from below, behind or the left is mirrored into that one. */

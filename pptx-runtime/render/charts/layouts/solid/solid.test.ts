@@ -5,23 +5,26 @@ import { BOX, draw, labelOf } from "../../testing/draw-chart.ts";
 const view = { rotX: 15, rotY: 20, gapDepthPct: 150, serAxLabels: true };
 const bar3D = { ...view, depthPct: 100, rAngAx: false };
 
-it("paints blocks from the back row to the front and leaves out flat ones", () => {
-  const node = draw(
-    [
-      [1, 0],
-      [2, undefined],
-    ],
-    { bar3D, pseudo3D: true },
-  );
-  expect(node.paths!.map(({ fill }) => fill)).toEqual([
-    "#c26728",
-    "#934e1e",
-    "#ED7D31",
-    "#385da1",
-    "#2a477a",
-    "#4472C4",
-  ]);
+const FIRST = ["#385da1", "#2a477a", "#4472C4"];
+const SECOND = ["#c26728", "#934e1e", "#ED7D31"];
+
+it.each([
+  ["standard", [...SECOND, ...FIRST]],
+  ["clustered", [...FIRST, ...SECOND]],
+  ["stacked", [...FIRST, ...SECOND]],
+])("paints %s blocks so that those in front hide the others, and leaves out flat ones", (grouping, fills) => {
+  const rows = [
+    [1, 0],
+    [2, undefined],
+  ];
+  const node = draw(rows, { bar3D, pseudo3D: true, grouping });
+  expect(node.paths!.map(({ fill }) => fill)).toEqual(fills);
   expect(node.bars).toEqual([]);
+});
+
+it("shows the front of a chart with right-angled axes as it is", () => {
+  const { axisLines } = draw([[1, 2]], { bar3D: { ...bar3D, rAngAx: true }, pseudo3D: true });
+  expect(axisLines[0]!.y1).toBe(axisLines[0]!.y2);
 });
 
 it.each<[number, Partial<ChartModel>]>([
@@ -42,8 +45,8 @@ it("turns category labels that would run into each other", () => {
   expect(labelOf(draw([[1, 2]], { bar3D, categories }), categories[0]!).rotationDeg).toBe(-45);
 });
 
-it("extrudes stacked columns after the title has moved them", () => {
-  const { bars, paths } = draw([[1]], { bar3D, pseudo3D: true, grouping: "stacked", title: "T" });
+it("extrudes horizontal bars after the title has moved them", () => {
+  const { bars, paths } = draw([[1]], { bar3D, pseudo3D: true, barDir: "bar", title: "T" });
   const { x, y, w } = bars[0]!;
   expect(paths![0]).toStrictEqual({
     d: `M ${x} ${y} L ${x + w} ${y} L ${x + w + 14} ${y - 14} L ${x + 14} ${y - 14} Z`,
