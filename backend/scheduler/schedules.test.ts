@@ -229,7 +229,7 @@ test("an agent plans a task once the person has seen it, and changes and removes
     ["create_scheduled_task", { ...words, cron: "0 9 * * 1", until: "2099-01-01 00:00" }],
   );
   const { requestId, context } = await nextAuthorization(client);
-  expect(context).toBe("周一汇总\n汇总上周的进展");
+  expect(context).toBe("周一汇总\n每周一 09:00，到 2099-01-01 00:00 为止\n汇总上周的进展");
   expect((await client.call("schedules", {})).tasks).toEqual([]);
   await client.call("answerAuthorization", { body: { requestId, granted: true, scope: "once" } });
   const [unclear, made = ""] = await planned;

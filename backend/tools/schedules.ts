@@ -2,6 +2,8 @@
 import { z } from "zod";
 import {
   dateTimeText,
+  describeCronExpression,
+  endOf,
   ownTimeZone,
   SCHEDULE_NAME_MAX_LENGTH,
   SCHEDULE_PROMPT_MAX_LENGTH,
@@ -70,9 +72,23 @@ function triggerOf({ cron, everyMinutes, at, inMinutes, until }: Times): Schedul
   );
 }
 
+function timesInWords(trigger: ScheduleTrigger): string {
+  if (trigger.type === "once") return dateTimeText(trigger.fireAt);
+  const often =
+    trigger.type === "cron" ? describeCronExpression(trigger.expression) : `每 ${trigger.ms / MINUTE_MS} 分钟`;
+  const endAt = endOf(trigger);
+  return endAt ? `${often}，到 ${dateTimeText(endAt)} 为止` : often;
+}
+
+interface Plan {
+  readonly taskName: string;
+  readonly trigger: ScheduleTrigger;
+  readonly prompt: string;
+}
+
 /** What a foreign text has talked an agent into would come back later as the person's own words. */
-function allowPrompt(context: ToolContext, taskName: string, prompt: string): Promise<void> {
-  return authorize(context, "schedule", "定时任务", `${taskName}\n${prompt}`);
+function allowPlan(context: ToolContext, { taskName, trigger, prompt }: Plan): Promise<void> {
+  return authorize(context, "schedule", "定时任务", `${taskName}\n${timesInWords(trigger)}\n${prompt}`);
 }
 
 function tell({ id, display, trigger, triggerState, enabled, nextFireAt, threadTitle }: ScheduleTaskRecord) {
@@ -106,7 +122,7 @@ export const createScheduledTask = defineTool({
   async run({ taskName, prompt, ownConversation, ...times }, context) {
     const { backend, thread } = context;
     const trigger = triggerOf(times);
-    await allowPrompt(context, taskName, prompt);
+    await allowPlan(context, { taskName, trigger, prompt });
     const sessionId = ownConversation ? null : thread.id;
     return told(createSchedule(backend, { taskName, prompt, trigger, enabled: true, sessionId }));
   },
@@ -138,8 +154,12 @@ export const updateScheduledTask = defineTool({
     .refine((input) => input.until === undefined || countOf(input) === 1, "Give the times together with until"),
   async run({ id, taskName, prompt, enabled, ...times }, context) {
     const { backend } = context;
-    if (prompt !== undefined) await allowPrompt(context, taskName ?? scheduleById(backend, id).taskName, prompt);
     const trigger = countOf(times) === 1 ? triggerOf(times) : undefined;
+    if (prompt !== undefined) {
+      const present = scheduleById(backend, id);
+      const plan = { taskName: taskName ?? present.taskName, trigger: trigger ?? present.trigger, prompt };
+      await allowPlan(context, plan);
+    }
     return told(changeSchedule(backend, id, compact({ taskName, prompt, enabled, trigger })));
   },
 });

@@ -9,6 +9,7 @@ import { buildFromTemplate, editReport } from "../../pptx-runtime/mcp/testing/to
 import { buildDeck, packageProblems } from "../../pptx-runtime/testing/index.ts";
 import { nextEditor, openDeck, type Program, type SlidesEditor, startSlides, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
+import { openedDeck, setText, textInFile } from "./behind-the-page.ts";
 
 const PROCESS_TOKEN = "a-token-that-the-driving-program-chose";
 
@@ -71,6 +72,25 @@ test("an ordinary client edits the open deck, the window shows it, and the perso
   editor.program.requestQuit();
   expect(await editor.program.exited).toBe(0);
   expect(editor.program.home.log).toContain("reason=server-close");
+});
+
+test("beside an agent at work a person saves and undoes what is theirs, and the rest is saved when it ends", async () => {
+  const { editor, program, path } = await openedDeck();
+  const agent = await connect(program);
+  const write = (text: string) =>
+    agent.call("apply_ops", { slideId: "s_1", ops: [{ ...textBox(text), target: { slide: "s_1" } }] });
+  await agent.callAtRevision("begin_ai_run");
+  await setText(editor, "Mine");
+  await setText(editor, "Mistaken");
+  await editor.press("ControlOrMeta+z");
+  await write(" and the agent's");
+  await editor.press("ControlOrMeta+s");
+  await editor.page.getByText("已保存你的改动").first().waitFor();
+  expect(textInFile(path)).toBe("Mine");
+  await editor.press("ControlOrMeta+z");
+  await editor.page.getByText("等它完成后再撤销").first().waitFor();
+  await agent.callAtRevision("commit_ai_run");
+  await expect.poll(() => textInFile(path)).toBe("Mine and the agent's");
 });
 
 test("with a lease an agent opens decks in windows and uses every tool there, and its input stays as it was", async () => {

@@ -1,5 +1,5 @@
 /** A page hands over what is typed at every pause. However often it does, one stay in a text is one step of the history. */
-import { errorCode } from "../../shared/index.ts";
+import { errorCode, isOneOf } from "../../shared/index.ts";
 import type { RenderSlide, SlidesArg } from "../contract/index.ts";
 import type { Call } from "./call.ts";
 import { changeSlide, metricsOf, slideAt } from "./document.ts";
@@ -31,8 +31,8 @@ export function asTypedOp(op: "setText" | "setTableCell") {
         await workspace.undo(accessToken, revision);
         return slideAt(call, slideIndex);
       } catch (error) {
-        // Nothing is undone while an agent's run holds the document, but the text can be written back.
-        if (errorCode(error) !== "DOCUMENT_BUSY") throw error;
+        // An agent's run may hold the step, but the text can be written back.
+        if (!isOneOf(errorCode(error), ["DOCUMENT_BUSY", "STEP_HELD_BY_RUN"])) throw error;
       }
     }
     const address = { slideIndex, sourceId, groupId };

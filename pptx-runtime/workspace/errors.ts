@@ -25,7 +25,9 @@ type SchedulerErrorCode =
   | "STALE_REVISION"
   | "TRANSACTION_REJECTED"
   | "UNDO_EMPTY"
-  | "REDO_EMPTY";
+  | "REDO_EMPTY"
+  /** The step would take an agent's edits along, while its run lasts. */
+  | "STEP_HELD_BY_RUN";
 
 export class SchedulerError extends CodedError<SchedulerErrorCode> {}
 

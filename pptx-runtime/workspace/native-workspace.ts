@@ -96,6 +96,8 @@ export class NativeSlidesWorkspace {
   readonly cancelExclusiveRun = this.#bind(runs.cancelExclusiveRun);
   readonly settledExclusiveRun = this.#bind(runs.settledExclusiveRun);
   readonly ownsExclusiveRun = this.#bind(runs.ownsExclusiveRun);
+  readonly isHeldByRun = this.#bind(runs.isHeldByRun);
+  readonly untilRunEnds = this.#bind(runs.untilRunEnds);
   readonly beginCompoundOperation = this.#bind(runs.beginCompoundOperation);
   readonly completeCompoundOperation = this.#bind(runs.completeCompoundOperation);
   readonly recordCompoundTerminalDecision = this.#bind(runs.recordCompoundTerminalDecision);

@@ -119,6 +119,11 @@ Keep texts short: a card's body in one or two sentences, a bullet in one line.`,
   duplicate_slide: { description: "Copy a page to just after itself." },
   move_slide: { description: "Move a page." },
   delete_slide: { description: "Delete a page." },
+  undo: {
+    description:
+      "Take back your latest edit of this answer. Before your first one, it takes back the deck's last step, which can be the person's.",
+  },
+  redo: { description: "Make the edit again that was taken back last." },
 };
 
 export function isForModels({ name }: AgentToolDef): boolean {

@@ -46,6 +46,8 @@ export const saveResponse = z.discriminatedUnion("ok", [
     revision: nonNegativeInteger,
     stateId: label,
     dirty: flag,
+    /** What an agent has done so far isn't in the file yet; it is saved when the agent has finished. */
+    besideAgent: flag.optional(),
     slides: slides.optional(),
   }),
   record({ ok: z.literal(false), error: boundedString(4096).optional() }),

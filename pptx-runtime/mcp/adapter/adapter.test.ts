@@ -48,7 +48,7 @@ test("a run shows in the editor, holds off saves, and becomes one undo step", as
   await write(50);
   await write(60);
   for (const step of ["undo", "undo", "redo"] as const) await adapter[step](capability, revision());
-  await expect(undo()).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
+  await expect(undo()).rejects.toMatchObject({ code: "STEP_HELD_BY_RUN" });
   await expect(adapter.save(capability, revision())).rejects.toMatchObject({ code: "DOCUMENT_BUSY" });
   await expect(adapter.commitRun(capability, 0)).rejects.toMatchObject({ code: "STALE_REVISION" });
   expect((await adapter.commitRun(capability, revision())).snapshotId).toBe(1);

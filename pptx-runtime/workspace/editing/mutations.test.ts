@@ -136,7 +136,7 @@ describe("runs and compound operations", () => {
     const { accessToken: other } = await workspace.attachActorToAccess(token, agent("other"));
     await run("run", 11, 12, 13);
     const theirs = workspace.mutateBatch(other, { commands: [move(1, 21)], expectedRevision: revision });
-    for (const refused of [theirs, undo(), workspace.save(token)]) {
+    for (const refused of [theirs, workspace.save(token)]) {
       await expect(refused).rejects.toMatchObject(refusal("DOCUMENT_BUSY"));
     }
     expect(await workspace.commitExclusiveRun(bot, "run")).toMatchObject({ changed: true, snapshotId: 1 });
@@ -164,6 +164,26 @@ describe("runs and compound operations", () => {
     await undo();
     expect(shown()).toEqual([12, 20, 30]);
     await undo();
+    expect(shown()).toEqual([10, 20, 30]);
+  });
+
+  test("in the middle of a run, a person takes back and redoes their own steps, and nothing of the run's", async () => {
+    const { workspace, bot, revision, run, edit, undo, redo, shown } = await withAgent();
+    const held = refusal("STEP_HELD_BY_RUN");
+    await edit(move(2, 31));
+    await run("run", 11);
+    await expect(undo()).rejects.toMatchObject(held);
+    await edit(move(1, 21));
+    await undo();
+    expect(shown()).toEqual([11, 20, 31]);
+    await expect(undo()).rejects.toMatchObject(held);
+    await redo();
+    await undo();
+    await workspace.mutateBatch(bot, { runId: "run", expectedRevision: revision, commands: [move(0, 12)] });
+    await expect(redo()).rejects.toMatchObject(held);
+    await workspace.cancelExclusiveRun(bot, "run");
+    expect(shown()).toEqual([11, 20, 31]);
+    for (const _ of [1, 2]) await undo();
     expect(shown()).toEqual([10, 20, 30]);
   });
 

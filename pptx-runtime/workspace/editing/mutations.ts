@@ -132,9 +132,25 @@ function travel(
 ): Promise<MutationReceipt> {
   return runWrite(workspace, ownerToken, {
     operationId: newId(direction),
-    run: async ({ document }) =>
-      workspace.scheduler[direction](document, await resolveRevision(expected), compact({ ownerToken, runId })),
+    async run(access) {
+      const traveller = compact({ ownerToken, runId, isPersons: isPersons(access) });
+      const receipt = workspace.scheduler[direction](access.document, await resolveRevision(expected), traveller);
+      if (runId === undefined) letRunGoOnFromHere(access);
+      return receipt;
+    },
   });
+}
+
+function isPersons({ actor }: Access): boolean {
+  return actor.kind === "human";
+}
+
+/** After a person has changed the document in the middle of an agent's run, a cancel leads back to there. */
+function letRunGoOnFromHere(access: Access): void {
+  const { document } = access;
+  if (!document.transactionStart || !isPersons(access)) return;
+  const { revision, stateId, state } = document;
+  document.transactionStart = { revision, stateId, state, mutationOwner: saveOwnerOf(access) };
 }
 
 async function resolveRevision(expected: ExpectedRevision): Promise<number> {
@@ -148,7 +164,7 @@ async function executeBatch(
   expectedRevision: number,
   step: "mutate" | "replaceLast" = "mutate",
 ): Promise<BatchReceipt> {
-  const { token: ownerToken, actor, document, fitWidthPx } = access;
+  const { token: ownerToken, document, fitWidthPx } = access;
   let transaction: TxnResult = { applied: false };
 
   const stage = (base: DocumentState): StageResult => {
@@ -174,13 +190,8 @@ async function executeBatch(
     };
   };
 
-  const isPersons = actor.kind === "human";
-  const request = { ownerToken, runId, expectedRevision, continuesLastStep, isPersons, stage };
+  const request = { ownerToken, runId, expectedRevision, continuesLastStep, isPersons: isPersons(access), stage };
   const receipt = await workspace.scheduler[step](document, request);
-  // An agent's run goes on from a person's edit, and a cancel leads back to there.
-  if (document.transactionStart && isPersons && runId === undefined && receipt.kind === "committed") {
-    const { revision, stateId, state } = document;
-    document.transactionStart = { revision, stateId, state, mutationOwner: saveOwnerOf(access) };
-  }
+  if (runId === undefined && receipt.kind === "committed") letRunGoOnFromHere(access);
   return { ...receipt, transaction };
 }

@@ -78,6 +78,18 @@ export function settledExclusiveRun(workspace: Workspace, accessToken: string, r
   return settledRun?.runId === runId ? { ...settledRun } : undefined;
 }
 
+/** Resolves at once when no agent's run holds the document, else when that has been committed or taken back. */
+export async function untilRunEnds(workspace: Workspace, accessToken: string): Promise<void> {
+  const accesses = [...documentOf(workspace, accessToken).actors.values()];
+  const operations = accesses.flatMap((access) => [...access.operations.values()]);
+  const runs = operations.filter(({ operationId }) => operationId.startsWith(RUN_OPERATION));
+  await Promise.all(runs.map(({ completion }) => completion.promise));
+}
+
+export function isHeldByRun(workspace: Workspace, accessToken: string): boolean {
+  return workspace.scheduler.isHeldByRun(documentOf(workspace, accessToken));
+}
+
 export function ownsExclusiveRun(workspace: Workspace, ownerToken: string, runId: string): boolean {
   return workspace.scheduler.ownsExclusiveRun(documentOf(workspace, ownerToken), { runId, ownerToken });
 }

@@ -4,6 +4,7 @@ import { assertAccessActive, assertDocumentAccepting } from "../session/admissio
 import { newId, runActorOperation } from "../session/operations.ts";
 import type { DocumentSession } from "../session/records.ts";
 import { documentOf, requirePersistence, type Workspace } from "../session/workspace.ts";
+import { settledVersion } from "./status.ts";
 
 /** "superseded": the document moved on meanwhile. */
 export type RecoveryCheckpoint =
@@ -23,7 +24,8 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
       assertDocumentAccepting(workspace, access.document, "a recovery checkpoint");
     },
     async run({ document }) {
-      const snapshot = captureRecoverySnapshot(document);
+      // Work that may yet be taken back is not recovered, but what a person had done before it must not wait for that.
+      const snapshot = settledVersion(document);
       if (!snapshot.state.dirty) return { kind: "clean" };
       const result = await requirePersistence(document).checkpoint(snapshot);
       return result.kind === "superseded"
@@ -36,14 +38,8 @@ export function checkpointRecovery(workspace: Workspace, accessToken: string): P
 /** What a checkpoint would store now. */
 export function recoveryStatus(workspace: Workspace, accessToken: string) {
   const document = documentOf(workspace, accessToken);
-  const { revision, state } = captureRecoverySnapshot(document);
+  const { revision, state } = settledVersion(document);
   return { documentId: document.documentId, revision, dirty: state.dirty };
-}
-
-/** Work that may yet be taken back is not recovered, but for that, what a person had done before it must not wait. */
-function captureRecoverySnapshot(document: DocumentSession): RecoverySnapshot {
-  const { revision, stateId, state } = document.transactionStart ?? document;
-  return { revision, stateId, state };
 }
 
 const CHECKPOINT_TRIES = 3;
@@ -55,7 +51,7 @@ export function checkpointAllDocuments(workspace: Workspace): Promise<void> {
 
 /** What could be recovered of every document, of those that are closing or frozen too. */
 export function checkpointSettledDocuments(workspace: Workspace): Promise<void> {
-  return checkpointEach(workspace, captureRecoverySnapshot);
+  return checkpointEach(workspace, settledVersion);
 }
 
 async function checkpointEach(

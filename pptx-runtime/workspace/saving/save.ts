@@ -17,12 +17,15 @@ import {
   captureSave,
   publishPersistenceStatus,
   type SaveStatus,
+  settledVersion,
   statusOfKnownContent,
 } from "./status.ts";
 
 export interface SaveOptions {
   /** What the user decided on: another program's version is replaced, and a file that has gone comes back. */
   readonly whateverIsThere?: boolean;
+  /** In the middle of an agent's run, what that may yet take back is left out. Otherwise the save is refused. */
+  readonly besideRun?: boolean;
 }
 
 export function save(
@@ -33,26 +36,32 @@ export function save(
 ): Promise<SaveStatus> {
   return runActorOperation(workspace, accessToken, {
     operationId: newId("save"),
-    admit: (access) => assertSaveOperation(workspace, access),
+    admit: (access) => assertSaveOperation(workspace, access, options?.besideRun),
     run: (access) =>
-      enqueueInTurn(
-        workspace,
-        access,
-        (captured) => saveCaptured(workspace, captured, access.actor.actorId, options),
+      enqueueInTurn(workspace, access, (captured) => saveCaptured(workspace, captured, access.actor.actorId, options), {
         expectedRevision,
-      ),
+        besideRun: options?.besideRun,
+      }),
   });
 }
 
 /** Takes over the target's lease, whatever the outcome. */
-export function saveAs(workspace: Workspace, accessToken: string, target: SaveAsTarget): Promise<SaveStatus> {
+export function saveAs(
+  workspace: Workspace,
+  accessToken: string,
+  target: SaveAsTarget,
+  { besideRun }: Pick<SaveOptions, "besideRun"> = {},
+): Promise<SaveStatus> {
   return withSaveAsTarget(workspace, target, (saveToTarget) =>
     runActorOperation(workspace, accessToken, {
       operationId: newId("save-as"),
-      admit: (access) => assertSaveOperation(workspace, access),
+      admit: (access) => assertSaveOperation(workspace, access, besideRun),
       run: (access) =>
-        enqueueInTurn(workspace, access, (captured) =>
-          workspace.saveQueue.run(access.document.documentId, () => saveToTarget(captured)),
+        enqueueInTurn(
+          workspace,
+          access,
+          (captured) => workspace.saveQueue.run(access.document.documentId, () => saveToTarget(captured)),
+          { besideRun },
         ),
     }),
   );
@@ -63,13 +72,14 @@ async function enqueueInTurn(
   workspace: Workspace,
   access: Access,
   enqueue: (captured: CapturedSave) => Promise<SaveStatus>,
-  expectedRevision?: number,
+  { expectedRevision, besideRun }: { expectedRevision?: number | undefined; besideRun?: boolean | undefined },
 ): Promise<SaveStatus> {
+  const { document } = access;
   const { writing } = await inTurn(workspace, access, () => {
-    assertSaveOperation(workspace, access);
-    assertExpectedRevision(access.document, expectedRevision);
+    assertSaveOperation(workspace, access, besideRun);
+    assertExpectedRevision(document, expectedRevision);
     // Wrapped, so that the turn ends without waiting for it.
-    return { writing: enqueue(captureSave(access.document, saveOwnerOf(access))) };
+    return { writing: enqueue(captureSave(document, saveOwnerOf(access), settledVersion(document))) };
   });
   return writing;
 }

@@ -9,8 +9,14 @@ export function isOnDisk({ savedVersions }: DocumentSession, state: DocumentStat
 }
 
 export function refreshDirty(document: DocumentSession): void {
-  const dirty = !isOnDisk(document, document.state);
-  if (document.state.dirty !== dirty) document.state = { ...document.state, dirty };
+  document.state = withDirtiness(document, document.state);
+  const { transactionStart: start } = document;
+  if (start) document.transactionStart = { ...start, state: withDirtiness(document, start.state) };
+}
+
+function withDirtiness(document: DocumentSession, state: DocumentState): DocumentState {
+  const dirty = !isOnDisk(document, state);
+  return state.dirty === dirty ? state : { ...state, dirty };
 }
 
 /** The file holds none of the document's versions any more. */

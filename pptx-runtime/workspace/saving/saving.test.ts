@@ -43,6 +43,26 @@ test("editing goes on during a save, and the document is clean at the version th
   expect(dirtiness).toEqual([false, true, false, true]);
 });
 
+test.each(["commit", "cancel"] as const)(
+  "a save beside an agent's run holds what no cancel takes back, and the file is true after a %s",
+  async (end) => {
+    const { workspace, token, edit, revision, onDisk, snapshot, shown } = await editing();
+    const { accessToken: bot } = await workspace.attachActorToAccess(token, agent());
+    const write = (x: number) =>
+      workspace.mutateBatch(bot, { runId: "run", expectedRevision: revision, commands: [move(0, x)] });
+    await workspace.beginExclusiveRun(bot, { runId: "run", expectedRevision: 0 });
+    await edit(move(1, 21));
+    await write(11);
+    expect(await workspace.save(token, undefined, { besideRun: true })).toMatchObject({ dirty: true });
+    expect([await onDisk(), workspace.recoveryStatus(token).dirty]).toEqual([[10, 21, 30], false]);
+    await write(12);
+    const ended = workspace.untilRunEnds(token);
+    await (end === "commit" ? workspace.commitExclusiveRun(bot, "run") : workspace.cancelExclusiveRun(bot, "run"));
+    await ended;
+    expect([shown(), snapshot().dirty]).toEqual(end === "commit" ? [[12, 21, 30], true] : [[10, 21, 30], false]);
+  },
+);
+
 test("a version that looked clean when its save was asked for is written if the file has moved on since", async () => {
   const { workspace, token, edit, undo, holdAt, onDisk } = await editing();
   await edit(move(0, 11));

@@ -1,6 +1,6 @@
 /** What everyone is told after a save: the caller, the views and the host. */
 import { compact, runUnobserved } from "../../../shared/index.ts";
-import type { PathBindingCommit, SaveResult, SaveSnapshot } from "../../persistence/index.ts";
+import type { PathBindingCommit, RecoverySnapshot, SaveResult, SaveSnapshot } from "../../persistence/index.ts";
 import { publish } from "../events/publishing.ts";
 import type { DocumentSession } from "../session/records.ts";
 import type { Workspace } from "../session/workspace.ts";
@@ -29,9 +29,18 @@ export type SaveStatus = Written & {
   readonly savedFileReceipt?: string;
 };
 
-export function captureSave(document: DocumentSession, ownerActorId: string | undefined): CapturedSave {
-  const { documentId, revision, stateId, state } = document;
-  return { document, snapshot: { documentId, revision, stateId, state }, ownerActorId };
+export function captureSave(
+  document: DocumentSession,
+  ownerActorId: string | undefined,
+  { revision, stateId, state }: RecoverySnapshot = document,
+): CapturedSave {
+  return { document, snapshot: { documentId: document.documentId, revision, stateId, state }, ownerActorId };
+}
+
+/** The document without what a run or a compound operation may yet take back. */
+export function settledVersion(document: DocumentSession): RecoverySnapshot {
+  const { revision, stateId, state } = document.transactionStart ?? document;
+  return { revision, stateId, state };
 }
 
 export function publishPersistenceStatus(workspace: Workspace, save: CapturedSave, written: Written): SaveStatus {

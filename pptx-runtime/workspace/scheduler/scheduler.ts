@@ -28,6 +28,7 @@ import type {
   WriteRequest,
 } from "./records.ts";
 import {
+  assertNotOfRun,
   assertSlotAdmits,
   COMPOUND_ID,
   isHeldBy,
@@ -38,6 +39,8 @@ import {
   seal,
 } from "./slot.ts";
 import { changeIn, joinedChange, reachOf, WHOLE_DECK } from "./step-change.ts";
+
+type Traveller = Partial<RunRef> & Pick<MutationRequest, "isPersons">;
 
 const DEFAULT_MAX_HISTORY = 50;
 const DEFAULT_MAX_HISTORY_BYTES = 192 * 1024 * 1024;
@@ -80,34 +83,41 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
         return;
       }
       const hasRunWritten = slot?.change !== undefined;
-      if (slot?.change) recordStep(document, slot.start, slot.change, this.#limits);
+      if (slot?.change) {
+        recordStep(document, slot.start, slot.change, this.#limits);
+        slot.lastOwnStep = document.undoStack.at(-1);
+      }
       const continued = request.continuesLastStep && !hasRunWritten && document.undoStack.at(-1);
       if (continued) {
         continued.change = joinedChange(continued.change, change);
         document.redoStack.length = 0;
       } else recordStep(document, base, change, this.#limits);
-      if (slot) Object.assign(slot, { start: document.state, steps: noSteps(), change: undefined });
+      goOnFromHere(slot, document);
     });
   }
 
   /** An undo and a mutation in one revision, so that no other writer can come in between. */
   async replaceLast(document: Document, request: Omit<MutationRequest, "runId">): Promise<MutationReceipt> {
-    this.#admit(document, request.expectedRevision);
+    const { ownerToken, isPersons } = request;
+    this.#admit(document, request.expectedRevision, { ownerToken, isPersons });
+    const slot = this.#slots.get(document);
     const entry = document.undoStack.at(-1);
     if (!entry) throw new SchedulerError("UNDO_EMPTY", "There is no mutation to replace");
+    assertNotOfRun(slot, entry);
     return this.#stageAndCommit(document, stateOf(entry), request, (change) => {
       entry.change = change;
       document.redoStack.length = 0;
+      goOnFromHere(slot, document);
     });
   }
 
-  /** For the `holder` of a run, the last step within it. */
-  undo(document: Document, expectedRevision: number, holder?: Partial<RunRef>): MutationReceipt {
-    return this.#travel(document, expectedRevision, "undo", holder);
+  /** For the holder of a run, the last step within it. */
+  undo(document: Document, expectedRevision: number, traveller?: Traveller): MutationReceipt {
+    return this.#travel(document, expectedRevision, "undo", traveller);
   }
 
-  redo(document: Document, expectedRevision: number, holder?: Partial<RunRef>): MutationReceipt {
-    return this.#travel(document, expectedRevision, "redo", holder);
+  redo(document: Document, expectedRevision: number, traveller?: Traveller): MutationReceipt {
+    return this.#travel(document, expectedRevision, "redo", traveller);
   }
 
   /** The restore is itself a step that can be undone. */
@@ -179,6 +189,10 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     return slot?.mode === "exclusive" && isHeldBy(slot, run);
   }
 
+  isHeldByRun(document: Document): boolean {
+    return this.#slots.get(document)?.mode === "exclusive";
+  }
+
   historyUsage(document: Document): HistoryUsage {
     return historyUsage(document);
   }
@@ -226,20 +240,24 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     document: Document,
     expectedRevision: number,
     direction: "undo" | "redo",
-    holder?: Partial<RunRef>,
+    traveller: Traveller = {},
   ): MutationReceipt {
-    this.#admit(document, expectedRevision, holder);
+    this.#admit(document, expectedRevision, traveller);
     const slot = this.#slots.get(document);
-    const { undoStack, redoStack } = slot?.steps ?? document;
+    const ownSlot = slot && isHeldBy(slot, traveller) ? slot : undefined;
+    const { undoStack, redoStack } = ownSlot?.steps ?? document;
     const [source, target] = direction === "undo" ? [undoStack, redoStack] : [redoStack, undoStack];
-    const entry = source.pop();
+    const entry = source.at(-1);
+    if (!ownSlot) assertNotOfRun(slot, entry);
     if (!entry) {
       throw new SchedulerError(direction === "undo" ? "UNDO_EMPTY" : "REDO_EMPTY", `There is nothing to ${direction}`);
     }
+    source.pop();
     const left = document.state;
     target.push(historyEntry(left, entry, entry.change));
     const receipt = advance(document, stateOf(entry));
-    trimHistory(slot ? stepsOf(slot, document) : document, this.#limits);
+    if (!ownSlot) goOnFromHere(slot, document);
+    trimHistory(ownSlot ? stepsOf(ownSlot, document) : document, this.#limits);
     this.#announceReset(document, compact({ direction, reach: reachOf(entry.change, left, document.state) }));
     return receipt;
   }
@@ -276,6 +294,11 @@ export class DocumentScheduler<Document extends ScheduledDocument = ScheduledDoc
     runUnobserved(() => afterChange?.(outbox, document));
     if (!inCompound) runUnobserved(() => publishEvents(outbox, document));
   }
+}
+
+/** A person has changed the document in the middle of a run. */
+function goOnFromHere(slot: Slot | undefined, { state }: ScheduledDocument): void {
+  if (slot) Object.assign(slot, { start: state, steps: noSteps(), change: undefined });
 }
 
 function noSteps(): Slot["steps"] {

@@ -3,13 +3,14 @@
  * holder writes, and all that it writes becomes one step of history or is taken back.
  *
  * People can't wait for an agent, whose run may last for many minutes. So their edits land in the middle of a run, as
- * steps of their own: what the run has done until then becomes a step before them, and it goes on from there.
+ * steps of their own: what the run has done until then becomes a step before them, and it goes on from there. They go
+ * back in these steps as far as that takes back nothing of the run's.
  */
 import { isSha256 } from "../../host-services/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 import { SchedulerError } from "../errors.ts";
 import type { RenderChange } from "../events/records.ts";
-import type { History } from "./history.ts";
+import type { History, HistoryEntry } from "./history.ts";
 import type {
   CompoundRef,
   ExclusiveLease,
@@ -31,6 +32,8 @@ export interface Slot {
   steps: Pick<History, "undoStack" | "redoStack">;
   /** Of all that its holder has committed since then; absent while there is nothing. */
   change?: RenderChange | undefined;
+  /** The latest step before `start` that is the run's work. */
+  lastOwnStep?: HistoryEntry | undefined;
   /** Seals a compound operation: no further mutations, and only this ending. */
   terminalDecision?: TerminalDecisionReceipt;
 }
@@ -55,6 +58,12 @@ export function assertSlotAdmits(
   } else if (slot.terminalDecision) {
     throw rejected("The compound operation is sealed by its terminal decision");
   }
+}
+
+/** Of the document's own history, `step` is what a person wants to take back or put something else in the place of. */
+export function assertNotOfRun(slot: Slot | undefined, step: HistoryEntry | undefined): void {
+  if (!slot?.change && (!step || step !== slot?.lastOwnStep)) return;
+  throw new SchedulerError("STEP_HELD_BY_RUN", "The step would take back edits of a run that has not ended");
 }
 
 export function requireExclusive(slot: Slot | undefined, holder: RunRef): Slot {

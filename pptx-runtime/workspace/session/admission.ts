@@ -47,14 +47,15 @@ export function assertWritableOperation(workspace: Workspace, access: Access, ma
   assertDocumentAccepting(workspace, access.document);
 }
 
-export function assertSaveOperation(workspace: Workspace, access: Access): void {
+/** A save `besideRun` leaves out what an agent's run may yet take back, and so needn't wait for its end. */
+export function assertSaveOperation(workspace: Workspace, access: Access, besideRun = false): void {
   assertAccessActive(access);
   assertPermission(access.actor, "save");
   if (access.document.masterEditLease) {
     const message = "The document has an active master edit lease and cannot be saved";
     throw new SlidesWorkspaceError("MASTER_EDIT_ACTIVE", message);
   }
-  assertNotHeld(workspace, access.document);
+  if (!besideRun || !workspace.scheduler.isHeldByRun(access.document)) assertNotHeld(workspace, access.document);
   assertDocumentAccepting(workspace, access.document);
 }
 

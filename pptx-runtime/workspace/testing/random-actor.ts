@@ -15,6 +15,7 @@ const EXPECTED_REFUSALS = new Set([
   "REDO_EMPTY",
   "SAVE_QUEUE_SESSION_FULL",
   "STALE_REVISION",
+  "STEP_HELD_BY_RUN",
   "UNDO_EMPTY",
   "WORKSPACE_QUIESCING",
 ]);
@@ -61,7 +62,12 @@ export class RandomActor {
     ["redo", 3, (seat) => this.#travel(seat, "redo")],
     ["run", 2, (seat) => this.#hold(seat, "run")],
     ["compound", 2, (seat) => this.#hold(seat, "compound")],
-    ["save", 2, async ({ token, model }) => model.noteSave((await this.#workspace.save(token)).sourceRevision)],
+    [
+      "save",
+      2,
+      async ({ token, model }) =>
+        model.noteSave((await this.#workspace.save(token, undefined, { besideRun: true })).sourceRevision),
+    ],
     ["checkpoint", 1, ({ token }) => this.#workspace.checkpointRecovery(token)],
     ["close", 4, (seat) => this.#close(seat)],
     ["crash", 1, (seat) => this.#crash(seat)],

@@ -117,3 +117,9 @@ test("an inference takes the punctuation after it", () => {
     expect(textOf(tree)).toBe("会涨所以会跌吗");
   }
 });
+
+test("the header of a file is no heading, and two rules are no header", () => {
+  const headings = (source: string) => elements(prepareReport(source).tree, "h2").map(textOf);
+  expect(headings("---\nname: review\ndescription: 评估\n---\n\n## 步骤")).toEqual(["步骤"]);
+  expect(headings("---\n\n结论\n---\n")).toEqual(["结论"]);
+});

@@ -7,12 +7,20 @@ import { buildReportSourceMap } from "./rewrite/source-map.ts";
 
 export type Report = ReturnType<typeof prepareReport>;
 
+/**
+ * The lines of `name: value` between dashes with which a skill begins, for example. They would be drawn as a heading.
+ * Each place in the text stays where it is, for what names passages by their place.
+ */
+export function withHeaderAsCode(source: string): string {
+  return source.replace(/^---(\r?\n[\w-]+:.*\r?\n(?:.*\r?\n)*?)---(?=\r?\n|$)/, "```$1```");
+}
+
 /** Plain Markdown is a report without companions: it has no `citations`, and no `map` to rewrite by. */
 export function prepareReport(
   source: string,
   provenanceText = "",
   citationsText = "",
-  parsed = CHAT_DIALECT.parse(source),
+  parsed = CHAT_DIALECT.parse(withHeaderAsCode(source)),
 ) {
   const provenance = parseReportProvenance(provenanceText);
   const citations = parseReportCitations(citationsText);

@@ -1,20 +1,20 @@
 import { useCallback, useMemo } from "react";
 import { CHAT_DIALECT, isDrawable, parseApart, READ_AT_ONCE } from "../../rich-content/index.ts";
 import { type Loaded, useLoaded } from "../reading.ts";
-import { prepareReport, type Report } from "./report.ts";
+import { prepareReport, type Report, withHeaderAsCode } from "./report.ts";
 
 /** Nothing as its value for a text that is better shown as it was written. */
 export function useReport(source: string, provenance?: string, citations?: string): Loaded<Report | undefined> {
   const isShort = source.length <= READ_AT_ONCE;
   const atOnce = useMemo(() => {
-    const parsed = isShort ? CHAT_DIALECT.parse(source) : undefined;
+    const parsed = isShort ? CHAT_DIALECT.parse(withHeaderAsCode(source)) : undefined;
     return parsed && isDrawable(parsed) ? prepareReport(source, provenance, citations, parsed) : undefined;
   }, [isShort, source, provenance, citations]);
   const apart = useLoaded(
     useCallback(
       async (signal) => {
         if (isShort) return undefined;
-        const parsed = await parseApart(source, signal);
+        const parsed = await parseApart(withHeaderAsCode(source), signal);
         return { source, report: parsed && prepareReport(source, provenance, citations, parsed) };
       },
       [isShort, source, provenance, citations],

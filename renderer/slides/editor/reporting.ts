@@ -6,6 +6,10 @@ import { editor } from "./store.ts";
 const t = defineMessages({
   failed: ["操作未能完成：{error}", "That did not work: {error}"],
   busy: ["文稿正在被处理，请稍后再试。", "The presentation is busy. Try again in a moment."],
+  heldStep: [
+    "AI 在你之后又改了这份文稿。等它完成后再撤销或重做，以免动到它的改动。",
+    "The AI has edited the presentation since. Undo or redo when it has finished, or its changes would go too.",
+  ],
   stale: ["文稿刚刚有了改动，请再试一次。", "The presentation has just changed. Please try again."],
   inUse: [
     "这个文件已经打开。请先关闭它，或换一个文件名。",
@@ -20,6 +24,7 @@ const t = defineMessages({
 
 const EXPLAINED: Readonly<Record<string, () => string>> = {
   DOCUMENT_BUSY: t.busy,
+  STEP_HELD_BY_RUN: t.heldStep,
   STALE_REVISION: t.stale,
   REVISION_CONFLICT: t.stale,
   INSERT_FILE_REFUSED: t.fileRefused,

@@ -21,6 +21,10 @@ const t = defineMessages({
   saveAs: ["另存为…", "Save As…"],
   saving: ["正在保存…", "Saving…"],
   appStatusSaved: ["已保存", "Saved"],
+  savedBesideAgent: [
+    "已保存你的改动。AI 还在编辑，它的改动会在完成后保存。",
+    "Your changes are saved. The AI is still editing; its changes are saved when it has finished.",
+  ],
   appStatusSavedAs: ["已另存为 {name}", "Saved as {name}"],
   appToastSavedToArtifacts: ["演示文稿已保存", "The presentation is saved"],
   appStatusSaveFailed: ["保存失败：{error}", "Could not save: {error}"],
@@ -35,8 +39,9 @@ export async function saveDocument(silent = false): Promise<boolean> {
   const answer = await outsideMasterView(() => api.save());
   if (answer.ok) {
     adoptSaved(answer);
-    tellSaved(t.appStatusSaved());
-    if (!silent) toast(t.appToastSavedToArtifacts(), { tone: "success" });
+    if (answer.besideAgent) tellSavedBesideAgent();
+    else tellSaved(t.appStatusSaved());
+    if (!silent) toastSaved(answer);
   } else {
     const report = silent || !answer.error ? setStatus : reportFailure;
     report(t.appStatusSaveFailed({ error: answer.error ?? t.appErrorCanceled() }));
@@ -50,8 +55,23 @@ async function saveDocumentAs(): Promise<void> {
   if (answer.ok) {
     adoptSaved(answer);
     tellSaved(t.appStatusSavedAs({ name: fileNameOf(editor.getState().path) }));
-    toast(t.appToastSavedToArtifacts(), { tone: "success" });
+    toastSaved(answer);
   } else if (answer.error) reportFailure(t.appStatusSaveFailed({ error: answer.error }));
+}
+
+/** Until the rest is saved as well. */
+function tellSavedBesideAgent(): void {
+  const status = t.savedBesideAgent();
+  setStatus(status);
+  const stop = editor.subscribe(({ dirty, status: now }) => {
+    if (now === status && dirty) return;
+    stop();
+    if (now === status) tellSaved(t.appStatusSaved());
+  });
+}
+
+function toastSaved({ besideAgent }: Saved): void {
+  toast(besideAgent ? t.savedBesideAgent() : t.appToastSavedToArtifacts(), { tone: "success" });
 }
 
 /** Until the next change, beside whose mark it would be wrong. */

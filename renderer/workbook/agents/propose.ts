@@ -1,5 +1,5 @@
 /** The road of a plan: checked, previewed, carried out. */
-
+import type { IUndoRedoItem } from "@univerjs/core";
 import { errorMessage } from "../../../shared/index.ts";
 import {
   buildPlanPreview,
@@ -41,7 +41,13 @@ export interface PlanSurface extends WorkbookAccess {
 }
 
 export type PlanResult =
-  | { readonly ok: true; readonly changes: string; readonly created: readonly CreatedObject[] }
+  | {
+      readonly ok: true;
+      readonly changes: string;
+      readonly created: readonly CreatedObject[];
+      /** By which it can be undone. */
+      readonly step?: IUndoRedoItem | undefined;
+    }
   | { readonly ok: false; readonly message: string; readonly isPartial: boolean };
 
 const STALE = "Xlsx apply became stale.";
@@ -125,14 +131,14 @@ export async function carryOutPlan(
       await surface.untilTyped();
       if (!task.isCurrent()) throw new Error(STALE);
       const target = targetOf(surface, task);
-      const failure = await applyToFile(target, operations);
+      const { failure, step } = await applyToFile(target, operations);
       await target.settle();
       const shown = failure ? undefined : goAlong(surface, target, operations);
       await restoreSight(surface);
       if (failure) return { ok: false, ...failure };
       // A read that names no sheet means the active one.
       const told = shown === undefined ? changes : `The active sheet is now "${shown}".\n${changes}`;
-      return { ok: true, changes: told, created: target.created };
+      return { ok: true, changes: told, created: target.created, step };
     });
   } catch (error) {
     return refused(error);

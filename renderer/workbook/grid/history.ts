@@ -8,6 +8,7 @@ import {
   IUniverInstanceService,
   LocalUndoRedoService,
   sequenceExecute,
+  type Univer,
 } from "@univerjs/core";
 import { SetSelectionsOperation } from "@univerjs/sheets";
 
@@ -27,6 +28,24 @@ export class GridHistory extends LocalUndoRedoService {
     const count = top?.undoMutations.length ?? 0;
     super.pushUndoRedo(item);
     if (top && top === this.#top(item.unitID)) top.undoMutations.unshift(...top.undoMutations.splice(count));
+  }
+
+  readonly #takenBack = new WeakSet<IUndoRedoItem>();
+
+  override popUndoToRedo(): void {
+    const step = this.pitchTopUndoElement();
+    super.popUndoToRedo();
+    if (step) this.#takenBack.add(step);
+  }
+
+  override popRedoToUndo(): void {
+    const step = this.pitchTopRedoElement();
+    super.popRedoToUndo();
+    if (step) this.#takenBack.delete(step);
+  }
+
+  isTakenBack(step: IUndoRedoItem): boolean {
+    return this.#takenBack.has(step);
   }
 
   #top(unitId: string): IUndoRedoItem | undefined {
@@ -73,7 +92,7 @@ export class GridHistory extends LocalUndoRedoService {
     const stack = this._getUndoStack(unitId) ?? [];
     const at = before ? stack.indexOf(before) : -1;
     // Either it was taken back meanwhile, or so much came after it that it fell off the far end.
-    if (before && at < 0 && stack.length < CAPACITY) return undefined;
+    if (before && at < 0 && stack.length < LONGEST_HISTORY) return undefined;
     const [first, ...others] = stack.slice(at + 1);
     if (!first) return undefined;
     stack.length = at + 2;
@@ -87,7 +106,7 @@ export class GridHistory extends LocalUndoRedoService {
 }
 
 /** How many steps the framework keeps. */
-const CAPACITY = 20;
+export const LONGEST_HISTORY = 20;
 
 export const historyOverride: DependencyOverride = [
   [
@@ -99,3 +118,9 @@ export const historyOverride: DependencyOverride = [
     },
   ],
 ];
+
+export function historyOf({ univer }: { readonly univer: Univer }): GridHistory {
+  const history = univer.__getInjector().get(IUndoRedoService);
+  if (!(history instanceof GridHistory)) throw new Error("The grid keeps no history that a plan can join.");
+  return history;
+}

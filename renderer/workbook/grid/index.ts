@@ -4,7 +4,7 @@ export { gridValue } from "./cell-value.ts";
 export { type ClipboardCommand, runSheetClipboardCommand } from "./clipboard-commands.ts";
 export { columnPixels, measureMaxDigitWidth, pointsToPixels } from "./digit-width.ts";
 export { showHeadings, showsHeadings } from "./headings.ts";
-export { GridHistory } from "./history.ts";
+export { GridHistory, historyOf, LONGEST_HISTORY } from "./history.ts";
 export { keepTyping, untilTyped } from "./keep-typing.ts";
 export { createLeaseRecord, type InstallPermit, type LeaseRecord, type ResidencyClaim } from "./lease-record.ts";
 export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";

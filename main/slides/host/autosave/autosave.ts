@@ -34,8 +34,8 @@ export async function runAutoSavePass(host: SlidesHost, now: number): Promise<vo
   forgetAllBut(host.autoSaveStates, groups);
 }
 
-/** Of an editor that is to go without a question. It stays when this fails. */
-export async function saveBeforeReclaim(host: SlidesHost, editor: Editor): Promise<void> {
+/** Without a question, and only over what is ours. */
+export async function saveWithoutAsking(host: SlidesHost, editor: Editor): Promise<void> {
   const access = accessOf(host, editor);
   if (access === undefined) return;
   const { dirty, documentId } = host.workspace.persistenceStatus(access);

@@ -4,6 +4,7 @@ import { MAIN_PROCESS_SURFACE, type SaveAsTarget } from "../../../../pptx-runtim
 import { type SaveStatus, SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";
 import { compact, errorMessage } from "../../../../shared/index.ts";
 import { rebindConversationAfterSave } from "../ai/conversation-keys.ts";
+import { saveWithoutAsking } from "../autosave/autosave.ts";
 import { explain } from "../dialogs/error-box.ts";
 import { besideDeck, DECK_FILTERS } from "../files/deck-files.ts";
 import { sendPublicApiEvent } from "../messages/outgoing.ts";
@@ -14,7 +15,11 @@ import { accessOf, editorsOfDocument } from "../state/lookups.ts";
 import { refreshHostedDisplay } from "../surface/events.ts";
 
 export type SaveAnswer =
-  | ({ readonly ok: true } & Pick<SaveStatus, "path" | "sourceRevision" | "revision" | "stateId" | "dirty">)
+  | ({
+      readonly ok: true;
+      /** An agent is at work on the document. What it has done so far is saved when it has finished. */
+      readonly besideAgent: boolean;
+    } & Pick<SaveStatus, "path" | "sourceRevision" | "revision" | "stateId" | "dirty">)
   /** Without an error, the user cancelled. */
   | { readonly ok: false; readonly error?: string };
 
@@ -37,10 +42,13 @@ async function saveTo(
   target: SaveAsTarget | "in-place",
 ): Promise<SaveAnswer> {
   try {
+    const isHeld = host.workspace.isHeldByRun(access);
     const { path, sourceRevision, revision, stateId, dirty } = await write(host, editor, access, target);
+    const besideAgent = isHeld && dirty;
+    if (besideAgent) saveAfterRun(host, editor, access);
     adoptPath(host, editor, path);
     await host.recentFiles.add(path);
-    return { ok: true, path, sourceRevision, revision, stateId, dirty };
+    return { ok: true, besideAgent, path, sourceRevision, revision, stateId, dirty };
   } catch (error) {
     if (error instanceof SlidesWorkspaceError) throw error;
     logHost(`save failed: ${errorMessage(error)}`, "WARN");
@@ -48,11 +56,19 @@ async function saveTo(
   }
 }
 
+function saveAfterRun(host: SlidesHost, editor: Editor, access: string): void {
+  const saving = host.workspace.untilRunEnds(access).then(() => saveWithoutAsking(host, editor));
+  // The document still shows as unsaved then.
+  saving.catch((error) => logHost(`save after an agent's run failed: ${errorMessage(error)}`, "WARN"));
+}
+
 function write({ workspace }: SlidesHost, editor: Editor, access: string, target: SaveAsTarget | "in-place") {
-  if (target === "in-place") return workspace.save(access, undefined, { whateverIsThere: true });
+  if (target === "in-place") return workspace.save(access, undefined, { whateverIsThere: true, besideRun: true });
   // While its page is dead, an access takes no ordinary Save As.
   const isContained = access === editor.containedAccess;
-  return isContained ? workspace.saveCrashRecoveryAs(access, target) : workspace.saveAs(access, target);
+  return isContained
+    ? workspace.saveCrashRecoveryAs(access, target)
+    : workspace.saveAs(access, target, { besideRun: true });
 }
 
 /** Of the document of a page that has died. False when the user cancelled. */

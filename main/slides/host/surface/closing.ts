@@ -9,7 +9,7 @@ import {
   type SurfaceRecoveryResult,
 } from "../../../../shared/surfaces/index.ts";
 import type { HostedCloseResult, HostedEditorIdentity, HostedFlushResult } from "../../../editor-surface/index.ts";
-import { saveBeforeReclaim } from "../autosave/autosave.ts";
+import { saveWithoutAsking } from "../autosave/autosave.ts";
 import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { isAlreadyClosedAccess } from "../documents/close.ts";
 import { needsAnswerToSave, saveForClose } from "../documents/save.ts";
@@ -34,7 +34,7 @@ export async function flushHostedEditor(
   let result: HostedFlushResult = { kind: "flushed" };
   try {
     await flushEditor(host, hosted.editor, reason === "close" ? "view-close" : "quiesce");
-    if (hosted.reclaiming) await saveBeforeReclaim(host, hosted.editor);
+    if (hosted.reclaiming) await saveWithoutAsking(host, hosted.editor);
   } catch (error) {
     logHost(`hosted renderer flush blocked: ${error}`, "WARN");
     result = { kind: "blocked", reason: "renderer-busy" };

@@ -17,6 +17,7 @@ const PUBLIC_CODES = [
   "DOCUMENT_OWNERSHIP_LEASE_INVALID",
   "UNDO_EMPTY",
   "REDO_EMPTY",
+  "STEP_HELD_BY_RUN",
 ];
 
 export function isPublicSlidesError(error: unknown): boolean {

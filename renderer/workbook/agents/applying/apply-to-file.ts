@@ -1,7 +1,7 @@
-import { IUndoRedoService } from "@univerjs/core";
+import type { IUndoRedoItem } from "@univerjs/core";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
-import { GridHistory } from "../../grid/index.ts";
+import { historyOf } from "../../grid/index.ts";
 import { type PlanTarget, withSheetIds } from "../../plans/index.ts";
 import { executeOperation } from "./executors.ts";
 
@@ -11,16 +11,19 @@ export interface PlanFailure {
   readonly isPartial: boolean;
 }
 
+export interface Applied {
+  /** Absent when nothing was changed. */
+  readonly step: IUndoRedoItem | undefined;
+  readonly failure?: PlanFailure;
+}
+
 /** Carries the operations out in order, up to the first that fails. One undo takes all of them back. */
-export async function applyToFile(
-  target: PlanTarget,
-  operations: readonly WorkbookOperation[],
-): Promise<PlanFailure | undefined> {
-  const history = target.runtime.univer.__getInjector().get(IUndoRedoService);
-  if (!(history instanceof GridHistory)) throw new Error("The grid keeps no history that a plan can join.");
+export async function applyToFile(target: PlanTarget, operations: readonly WorkbookOperation[]): Promise<Applied> {
+  const history = historyOf(target.runtime);
   const unitId = target.workbook.getId();
   const before = history.topOf(unitId);
   let isChanged = false;
+  let step: IUndoRedoItem | undefined;
   const sheetsNow = () =>
     target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
   const { flags } = target.state;
@@ -39,11 +42,12 @@ export async function applyToFile(
         withSheetIds(op, sheetsNow()),
       );
       isChanged = true;
-      history.joinSince(unitId, before);
+      step = history.joinSince(unitId, before);
     }
-    return undefined;
+    return { step };
   } catch (error) {
-    return { message: errorMessage(error), isPartial: history.joinSince(unitId, before) !== undefined };
+    step = history.joinSince(unitId, before);
+    return { step, failure: { message: errorMessage(error), isPartial: step !== undefined } };
   } finally {
     flags.appliesPlan = false;
     target.publishEdits();

@@ -1,6 +1,8 @@
+import type { IUndoRedoItem } from "@univerjs/core";
 import { z } from "zod";
 import { AsyncMutex, errorMessage } from "../../../../shared/index.ts";
 import { workbookOperationSchema } from "../../../../shared/workbook/index.ts";
+import { historyOf, LONGEST_HISTORY } from "../../grid/index.ts";
 import { carryOutPlan, type PlanSurface } from "../propose.ts";
 import type { PlanOutcome } from "../tool-host.ts";
 
@@ -20,6 +22,8 @@ export interface AgentQueue {
   /** The host counts on from here: anew for another workbook. */
   startAt(revision: number): void;
   enqueueXlsxPlan(plan: QueuedPlan): Promise<PlanOutcome>;
+  /** The summaries of plans that the person has undone since the last call. */
+  takenBack(): string[];
 }
 
 export const CELLS_MOVED =
@@ -34,6 +38,7 @@ export function createAgentQueue(surface: PlanSurface, isCapable: (capability: s
   const turns = new AsyncMutex();
   let revision = 0;
   let lastMove = 0;
+  let steps: { readonly step: IUndoRedoItem; readonly summary: string }[] = [];
 
   async function carryOut({
     operations: sent,
@@ -57,7 +62,8 @@ export function createAgentQueue(surface: PlanSurface, isCapable: (capability: s
     if (parsed.data.some(({ op }) => MOVES_CELLS.test(op))) lastMove = revision;
     if (!result.ok)
       return { ok: false, revision, code: "XLSX_PLAN_FAILED", message: result.message, partiallyApplied: true };
-    const { changes, created } = result;
+    const { changes, created, step } = result;
+    if (step) steps = [...steps, { step, summary }].slice(-LONGEST_HISTORY);
     return { ok: true, revision, changes, created, warnings: [] };
   }
 
@@ -68,6 +74,13 @@ export function createAgentQueue(surface: PlanSurface, isCapable: (capability: s
     startAt(first) {
       if (first < revision) lastMove = 0;
       revision = first;
+    },
+    takenBack() {
+      const runtime = surface.view.gridRef.current;
+      const history = runtime && historyOf(runtime);
+      const undone = steps.filter(({ step }) => history?.isTakenBack(step));
+      steps = steps.filter((step) => !undone.includes(step));
+      return undone.map(({ summary }) => summary);
     },
     enqueueXlsxPlan: (plan) =>
       turns.run(() =>

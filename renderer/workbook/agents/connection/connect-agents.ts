@@ -62,6 +62,14 @@ function planAnswer(outcome: PlanOutcome): Answer {
   };
 }
 
+/** Else the agent would go on from what is no longer there. */
+function withUndone(answer: Answer, undone: readonly string[]): Answer {
+  if (undone.length === 0) return answer;
+  const undoneByPerson = `The person has undone these edits of yours: ${undone.join("; ")}`;
+  const { result } = answer;
+  return { ...answer, result: isRecord(result) ? { undoneByPerson, ...result } : `${undoneByPerson}\n${result}` };
+}
+
 export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentConnection {
   const queue: AgentQueue = createAgentQueue(surface, (capability) => capability === state.capability);
   const tools = createToolHost(surface, queue);
@@ -132,11 +140,12 @@ export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentCo
     const { identity } = state;
     const isMeant =
       identity?.workbookSessionId === workbookSessionId && identity.rendererEpoch === rendererEpoch && !state.degraded;
-    const said = isMeant
+    const answered = isMeant
       ? await answer(request).catch((error: unknown) =>
           failed("XLSX_READ_FAILED", error instanceof z.ZodError ? z.prettifyError(error) : errorMessage(error)),
         )
       : failed("XLSX_IDENTITY_STALE", "The workbook was opened anew since this request was made.");
+    const said = answered.ok ? withUndone(answered, queue.takenBack()) : answered;
     const isPlan = request.tool === "propose_operations";
     // Whoever has read knows where the cells were then, and whoever has moved them itself, where they are.
     if (said.ok) movesKnown = Math.max(movesKnown, isPlan ? moves : movesBefore);

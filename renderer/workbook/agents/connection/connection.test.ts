@@ -80,6 +80,24 @@ test("requests are answered for the start of the page that they were meant for, 
   });
 });
 
+test("an agent hears once of an edit of its own that the person has undone, and not of one that they made again", async () => {
+  const { ask, send, ready, runtime } = await connect();
+  send("handshake", HANDSHAKE);
+  await expect.poll(() => ready).toHaveBeenCalled();
+  const write = (summary: string, value: number) => {
+    const operations = [{ op: "set_cell", sheetId, address: "A1", value }];
+    return ask("propose_operations", { summary, capability: "c1", operations });
+  };
+  const read = async () => (await ask("read_cells", { addresses: ["A1"] })).result;
+  await write("one", 1);
+  await write("two", 2);
+  await runtime.api.undo();
+  await runtime.api.undo();
+  await runtime.api.redo();
+  expect(await read()).toBe("The person has undone these edits of yours: two\nA1: 1");
+  expect(await read()).toBe("A1: 1");
+});
+
 test("a page that takes over after a crash makes the agents' writes again before it is ready", async () => {
   const { ask, send, ready, state } = await connect();
   const write = (value: number) => ({
