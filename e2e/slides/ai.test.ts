@@ -16,11 +16,11 @@ const card = (id: number, text: string, x: number) =>
   shapeXml({ id, text, box: [x * PX, 100 * PX, 200 * PX, 100 * PX] });
 const DECK = buildDeck({ slides: [card(2, "Left", 100) + card(3, "Right", 500), card(2, "Last", 100)] });
 
-async function openPanel({ withKey = true } = {}) {
+async function openPanel({ withKey = true, deck = DECK } = {}) {
   const home = testHome();
   const { model, env } = await startScriptedModel(home);
   onTestFinished(() => model.close());
-  const editor = await openDeck(home, DECK, env);
+  const editor = await openDeck(home, deck, env);
   await editor.button("AI 助手").click();
   if (withKey) {
     await editor.button("AI 设置").click();
@@ -144,6 +144,39 @@ test("a generated page lands at its place in the chosen style, and every kind of
   await editor.button("撤回这次修改").click();
   await editor.page.getByRole("alertdialog").getByRole("button", { name: "撤回" }).click();
   await expect.poll(() => wordsOf(editor)).toEqual([["Left", "Right"], ["Last"]]);
+});
+
+test("a new slide has the deck's title, text and number, and the model sees it", async () => {
+  const number = '<a:p><a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:t>1</a:t></a:fld></a:p>';
+  const slide = [
+    shapeXml({ id: 2, placeholder: 'type="title"', text: "First" }),
+    shapeXml({ id: 3, placeholder: 'idx="1"', text: "Point" }),
+    shapeXml({
+      id: 4,
+      placeholder: 'type="sldNum" idx="12"',
+      box: [800 * PX, 500 * PX, 99 * PX, 30 * PX],
+      paragraphs: number,
+    }),
+  ];
+  const { model, editor, outputs } = await openPanel({ deck: buildDeck({ slides: [{ shapes: slide }] }) });
+  model.script(
+    calling("add_slide", { slideIndex: 1, title: "Summary", text: "One\nTwo" }),
+    calling("see_slide", { slideIndex: 1 }),
+    { text: "加好了" },
+  );
+  await send(editor, "加一页总结");
+  await answered(editor, "加好了");
+  expect(outputs()).toEqual([
+    expect.stringContaining("slideIndex 1; the deck has 2"),
+    expect.stringContaining("shown"),
+  ]);
+  expect(model.requests.at(-1)?.images).toHaveLength(1);
+  expect(await wordsOf(editor)).toEqual([
+    ["First", "Point", "1"],
+    ["Summary", "OneTwo", "2"],
+  ]);
+  await editor.button("撤回这次修改").click();
+  await expect.poll(() => wordsOf(editor)).toEqual([["First", "Point", "1"]]);
 });
 
 test("a request on a selection can't touch anything else, and the queue keeps what is not done", async () => {

@@ -4,7 +4,7 @@ import { EMU_PER_PX } from "../../shared/index.ts";
 import { collectNodeInfos, editable, hasText, type NodeInfo, pxToEmu } from "../analysis/index.ts";
 import type { EmuRect } from "../file/index.ts";
 import type { OpName, OpRecord } from "../ops/index.ts";
-import { GuidedError } from "../ops/index.ts";
+import { GuidedError } from "../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../render/index.ts";
 
 /** A rendered page and its place in the deck. */

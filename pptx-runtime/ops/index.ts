@@ -15,8 +15,6 @@ export { type EditScript, mapScriptOps, type ScriptBox, type ScriptEdit, type Sc
 export { GuidedError } from "./guided-error.ts";
 export { isOpRecord, type MutationScope, type OpRecord, type OpTarget, targetOf } from "./op.ts";
 export { isOpName, OP_NAMES, type OpName } from "./op-names.ts";
-export { expandMarks } from "./ops/charts/mark-colors.ts";
-export { NEAR_NEUTRAL_CHROMA } from "./ops/charts/marks.ts";
 export type { EditParagraph, EditRun } from "./ops/edit-paragraphs.ts";
 export { OP_DOCUMENT_MUTATION_SCOPES, opDocumentMutationScope, REGISTRY } from "./registry.ts";
 export { findElementByRef, slideIndexOf, targetedPart } from "./targets.ts";

@@ -1,4 +1,4 @@
-/** What pages may load of this folder: the catalogue and the names of fields. It pulls in nothing of Node. */
+/** What pages may load of this folder: what an op is, the catalogue, the names of fields and the colours of charts. It pulls in nothing of Node. */
 export { opUsage } from "./catalogue/listings.ts";
 export { OP_DOCS } from "./catalogue/op-docs.ts";
 export {
@@ -9,4 +9,6 @@ export {
   OP_TOP_LEVEL_FIELDS,
 } from "./checks/op-keys.ts";
 export { GuidedError } from "./guided-error.ts";
+export { type OpRecord, targetOf } from "./op.ts";
 export { isOpName } from "./op-names.ts";
+export { expandMarks, NEAR_NEUTRAL_CHROMA } from "./ops/charts/mark-colors.ts";

@@ -2,6 +2,7 @@
 import { DESIGNS, type StyleDesign } from "./designs.ts";
 import { DECK_THEMES, type DeckTheme } from "./themes.ts";
 
+export { SLIDE_CRAFT } from "./craft.ts";
 export type {
   ColorSlot,
   ContentLook,

@@ -39,7 +39,12 @@ interface Slot {
   readonly type: "ctrTitle" | "title" | "subTitle" | "body" | "ftr" | "sldNum";
   readonly place: TextPlace;
   readonly isRight?: boolean;
+  /** Each paragraph is a point. */
+  readonly isList?: boolean;
 }
+
+/** A list on a page of its own, in px. */
+const LIST = { size: 28, indent: 32, spacing: 16 };
 
 interface Layout {
   readonly name: string;
@@ -106,7 +111,7 @@ function layoutsOf({ cover, section, page, isDark }: SlideStyle): Record<"cover"
       design: page,
       slots: [
         { type: "title", place: page.title },
-        { type: "body", place: page.content },
+        { type: "body", place: { ...page.content, size: LIST.size }, isList: true },
         { type: "ftr", place: footer(left, right - FOOTER.numberWidth) },
         { type: "sldNum", place: footer(right, right + FOOTER.numberWidth), isRight: true },
       ],
@@ -181,7 +186,7 @@ function slotXml(slot: Slot, index: number, id: number): string {
   return placeholderXml(slot, index, id, `${xmlTag("p:spPr", {}, placeXml(place.frame))}${text}`);
 }
 
-function listStyleXml({ place, isRight }: Slot, index: number): string {
+function listStyleXml({ place, isRight, isList }: Slot, index: number): string {
   const isTitle = index === 0;
   const face = isTitle ? "mj" : "mn";
   const font = xmlTag(
@@ -190,7 +195,12 @@ function listStyleXml({ place, isRight }: Slot, index: number): string {
     `${fillXml(place.color)}<a:latin typeface="+${face}-lt"/><a:ea typeface="+${face}-ea"/>`,
   );
   const algn = place.isCentered ? "ctr" : isRight ? "r" : "l";
-  return xmlTag("a:lstStyle", {}, xmlTag("a:lvl1pPr", { algn, marL: 0, indent: 0 }, `<a:buNone/>${font}`));
+  const indent = isList ? LIST.indent * EMU_PER_PX : 0;
+  const spacing = xmlTag("a:spcBef", {}, xmlTag("a:spcPts", { val: LIST.spacing * FONT_UNITS_PER_PX }));
+  const bullet = isList
+    ? `${spacing}<a:buClr><a:schemeClr val="accent1"/></a:buClr><a:buFont typeface="Arial"/><a:buChar char="•"/>`
+    : "<a:buNone/>";
+  return xmlTag("a:lstStyle", {}, xmlTag("a:lvl1pPr", { algn, marL: indent, indent: -indent }, `${bullet}${font}`));
 }
 
 /** It takes its place and its looks from the layout. Of a footer, some programs look for them on the slide alone. */

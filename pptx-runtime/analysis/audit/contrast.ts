@@ -18,8 +18,10 @@ const WHOLE_TEXT_SHARE = 0.9;
 const SAMPLE_ROW = 0.55;
 const SAMPLE_INSET = 0.15;
 
-/** What a change of colours must not make of text that could be read before. */
+/** Large letters can be read from here on. */
 const READABLE_CONTRAST = 3;
+/** Where text was easy to read, a change of colours must leave it so. */
+const EASY_CONTRAST = 4.5;
 
 interface Sample {
   readonly x: number;
@@ -36,13 +38,12 @@ export function lowContrastIssues(slide: RenderSlide, entries: readonly AuditEnt
 export function textsThatFaded(before: RenderSlide, after: RenderSlide): { id: string; grounds: string[] }[] {
   const textsOf = (slide: RenderSlide) =>
     sampledTexts(slide, collectEntries(slide)).map(({ entry: { id }, samples }) => {
-      const readable = samples.filter(({ ratio }) => ratio >= READABLE_CONTRAST).length;
-      return { id, grounds: samples.map(({ beneath }) => beneath), isReadable: 2 * readable > samples.length };
+      const reaches = (least: number) => 2 * samples.filter(({ ratio }) => ratio >= least).length > samples.length;
+      const level = [EASY_CONTRAST, READABLE_CONTRAST].find(reaches) ?? 0;
+      return { id, grounds: samples.map(({ beneath }) => beneath), level };
     });
-  const readableBefore = new Set(textsOf(before).flatMap(({ id, isReadable }) => (isReadable ? id : [])));
-  return textsOf(after).filter(
-    ({ id, grounds, isReadable }) => !isReadable && grounds.length > 0 && readableBefore.has(id),
-  );
+  const levelsBefore = new Map(textsOf(before).map(({ id, level }) => [id, level]));
+  return textsOf(after).filter(({ id, grounds, level }) => grounds.length > 0 && level < (levelsBefore.get(id) ?? 0));
 }
 
 /** Whether an element's text would stand out in this colour; it would where nothing is known of its ground. */

@@ -23,6 +23,8 @@ const MARGINS = { x: 0.06, top: 0.06, bottom: 0.08 };
 const SMALLEST_AREA = 0.2;
 /** What covers this much of the area is the ground on which content stands: the template's sooner than the page's. */
 const GROUND_SHARE = { template: 0.4, page: 0.7 };
+/** A template's plain panel of which the place for content covers this much was put there for content to stand on. */
+const PANEL = { inside: 0.6, share: 0.08 };
 /** The distance that a new element keeps from what is there. */
 const GUTTER = 0.014;
 /** Room that is worth more than what could be won from the empty ends of text boxes. */
@@ -112,8 +114,19 @@ function textSize({ box, text, fill, stroke, line }: ShapeRenderNode): Pick<PxRe
 function isGround(node: RenderNode, area: PxRect): boolean {
   if (node.background) return true;
   const share = intersectionArea(node.box, area) / areaOf(area);
-  if (node.decoration) return share >= GROUND_SHARE.template;
+  if (node.decoration) return share >= (isPanelUnder(node, area) ? PANEL.share : GROUND_SHARE.template);
   return isShapeNode(node) && runsOf(node.text).length === 0 && share >= GROUND_SHARE.page;
+}
+
+/** Across its narrow side, for a bar may run on far beyond the area. */
+function isPanelUnder(node: RenderNode, area: PxRect): boolean {
+  if (!isShapeNode(node) || runsOf(node.text).some(({ text }) => text.trim())) return false;
+  const { x, y, w, h } = node.box;
+  const inside =
+    w < h
+      ? (Math.min(x + w, rightOf(area)) - Math.max(x, area.x)) / w
+      : (Math.min(y + h, bottomOf(area)) - Math.max(y, area.y)) / h;
+  return inside >= PANEL.inside;
 }
 
 /** It only asks to be filled. */

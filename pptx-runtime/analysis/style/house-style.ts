@@ -17,7 +17,7 @@ const DEFAULT_BODY_PT = 18;
 /** How far a page's own size of running text may lie from the deck's. */
 const PAGE_LEEWAY = 0.75;
 /** What charts and tables say is set smaller than running text. */
-const DETAIL = { ratio: 0.75, least: 10, most: 20 };
+const DETAIL = { ratio: 0.75, least: 12, most: 20 };
 const READABLE_CONTRAST = 4.5;
 const BOLD_CONTRAST = 3;
 /** What can lead a page's colours. */

@@ -1,8 +1,9 @@
 /** The style of a page, inferred from how it looks, so that new content can look as if its author had made it. */
-import { clamp, compact, groupBy, roundTo } from "../../../shared/index.ts";
+import { clamp, compact, groupBy, isOneOf, roundTo } from "../../../shared/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { solidHex6 } from "../reading/node-colors.ts";
+import { nodeIndex } from "../reading/node-ids.ts";
 import { collectNodeInfos, hasText, type NodeInfo } from "../reading/node-infos.ts";
 import { areaOf, bottomOf, pageRect, unionRect } from "../rectangles.ts";
 import { bestBy } from "../tally.ts";
@@ -21,6 +22,7 @@ import {
 /** A share of the title's size, and the points within which it stays. */
 const HEADING_STEP = { ratio: 0.55, least: 12, most: 20 };
 const DETAIL_STEP = { ratio: 0.44, least: 10, most: 15 };
+const FOOTER_TYPES = ["ftr", "sldNum", "dt"];
 const BAND_BOTTOM_CAP = 0.94;
 const PANEL = { maxArea: 0.5, minW: 0.12, minH: 0.05, rowBucketPx: 12 };
 const MAX_COLUMNS = 3;
@@ -110,9 +112,14 @@ export function describeTypeScale({ typeScale }: PageStyle): string {
     : `default title ${typeScale.baseTitlePx}px; title not detected`;
 }
 
-/** The slide's own texts, its title among them, and those below the title. */
+/** The slide's own texts, its title among them, and those below the title. Small print at the foot is neither. */
 function splitTexts(slide: RenderSlide, infos: readonly NodeInfo[]) {
-  const texts = infos.filter((info) => !info.locked && hasText(info));
+  const nodes = nodeIndex(slide);
+  const isFooter = ({ id }: NodeInfo) => {
+    const node = nodes.get(id);
+    return node !== undefined && "placeholder" in node && isOneOf(node.placeholder, FOOTER_TYPES);
+  };
+  const texts = infos.filter((info) => !info.locked && hasText(info) && !isFooter(info));
   const titleNode = interiorTitle(slide, texts);
   return { texts, titleNode, body: texts.filter(({ y }) => y > (titleNode ? bottomOf(titleNode) : 0)) };
 }

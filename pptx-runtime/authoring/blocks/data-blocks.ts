@@ -2,8 +2,9 @@
 
 import { EMU_PER_PT } from "../../../shared/index.ts";
 import { type BlockRegion, type HouseStyle, hex6, type PageStyle } from "../../analysis/index.ts";
-import { chromaOf, contrastRatio, luminance, mixColors, type SlideSize } from "../../file/index.ts";
-import { expandMarks, NEAR_NEUTRAL_CHROMA, type OpRecord } from "../../ops/index.ts";
+import type { SlideSize } from "../../file/index.ts";
+import { chromaOf, contrastRatio, hexToRgb, luminance, mixColors } from "../../file/portable.ts";
+import { expandMarks, NEAR_NEUTRAL_CHROMA, type OpRecord } from "../../ops/portable.ts";
 import {
   BLOCK_INSET,
   type BlockContext,
@@ -19,6 +20,11 @@ import { fitTable } from "./table-fit.ts";
 const CAPTION = { lineHeight: 1.2, insetsPt: 7.2, mostShare: 0.25 };
 /** A mark of less contrast is lost on the page. */
 const MIN_MARK_CONTRAST = 1.6;
+/** How far apart two marks should be, as `colorDistance` has it; less only when there are too many of them. */
+const MARK_DISTANCES = [150, 90, 0];
+const MARK_CANDIDATES = 24;
+/** Figures on a darker one can't be read. */
+const DARKEST_SHADE = 0.1;
 /** How far the lines between a table's rows lie from its ground toward its text. */
 const RULE_SHADE = 0.25;
 /** With a sign, a currency or a unit, and without words. */
@@ -26,7 +32,7 @@ const NUMBER =
   /^[-+−±(]*\p{Sc}?\s*\d[\d\s.,:/–-]*\s*(?:%|‰|\p{Sc}|[a-zA-Z]{1,3}|[万亿千百元人次年月天个倍]{1,3})?\)?$/u;
 
 export interface ChartBlock {
-  readonly chartKind: "bar" | "line" | "area" | "pie" | "doughnut";
+  readonly chartKind: string;
   readonly categories: readonly string[];
   readonly series: readonly { readonly name: string; readonly values: readonly number[] }[];
   readonly caption?: string;
@@ -48,14 +54,34 @@ export function isColoredByCategory(kind: ChartBlock["chartKind"]): boolean {
   return kind === "pie" || kind === "doughnut";
 }
 
-/** The page's own vivid colours that show on it, the accent first, and then shades of the first of them. */
+/** The page's own vivid colours that show on it, the accent first, and then shades of the first of them. Any two can be told apart. */
 export function chartMarkColors({ accent, palette = [], background = "#FFFFFF" }: PageStyle, count: number): string[] {
   const usable = new Set([accent, ...palette].flatMap((color) => hex6(color) ?? []));
   const ground = luminance(background) ?? 1;
-  const vivid = [...usable].filter(
-    (color) => chromaOf(color) >= NEAR_NEUTRAL_CHROMA && contrastRatio(color, ground) >= MIN_MARK_CONTRAST,
+  const isShown = (color: string) => contrastRatio(color, ground) >= MIN_MARK_CONTRAST;
+  const vivid = [...usable].filter((color) => chromaOf(color) >= NEAR_NEUTRAL_CHROMA && isShown(color));
+  const seeds = vivid.length > 0 ? vivid : [hex6(accent) ?? ""];
+  const isGoodShade = (color: string) => isShown(color) && (luminance(color) ?? 0) >= DARKEST_SHADE;
+  const candidates = expandMarks(seeds, MARK_CANDIDATES).filter(
+    (color, index) => index < seeds.length || isGoodShade(color),
   );
-  return expandMarks(vivid.length > 0 ? vivid : [hex6(accent) ?? ""], count);
+  const choices = MARK_DISTANCES.map((least) => distinctColors(candidates, least));
+  return choices.find(({ length }) => length >= count)?.slice(0, count) ?? expandMarks(candidates, count);
+}
+
+function distinctColors(colors: readonly string[], least: number): string[] {
+  const chosen: string[] = [];
+  for (const color of colors) {
+    if (chosen.every((other) => colorDistance(color, other) > least)) chosen.push(color);
+  }
+  return chosen;
+}
+
+/** The eye tells greens apart best, and blues least. */
+function colorDistance(a: string, b: string): number {
+  const [red, green, blue] = hexToRgb(a);
+  const [otherRed, otherGreen, otherBlue] = hexToRgb(b);
+  return Math.hypot(Math.SQRT2 * (red - otherRed), 2 * (green - otherGreen), blue - otherBlue);
 }
 
 export function buildChartBlockOps(

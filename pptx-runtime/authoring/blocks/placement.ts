@@ -12,7 +12,7 @@ import {
   rightOf,
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
-import { GuidedError } from "../../ops/index.ts";
+import { GuidedError } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { moveOp, nodeOp } from "../node-ops.ts";
 

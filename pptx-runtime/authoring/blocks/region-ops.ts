@@ -1,7 +1,8 @@
 /** The ops from which blocks are built. Regions are fractions of the slide; the ops are in EMU and points. */
 import { compact } from "../../../shared/index.ts";
 import type { BlockRegion, PageStyle } from "../../analysis/index.ts";
-import { type EmuRect, HAIRLINE_EMU, type ParagraphModel, type RunModel, type SlideSize } from "../../file/index.ts";
+import type { EmuRect, ParagraphModel, RunModel, SlideSize } from "../../file/index.ts";
+import { HAIRLINE_EMU } from "../../file/portable.ts";
 import type { OpRecord } from "../../ops/index.ts";
 
 /** The inner margin of a block or card. */

@@ -1,7 +1,7 @@
 /** How large a table's text can be in a region, and how wide and high that makes its columns and rows. */
 import { clamp, EMU_PER_PT, maxOf, sumOf } from "../../../shared/index.ts";
 import type { EmuRect } from "../../file/index.ts";
-import { HeuristicMetrics } from "../../render/index.ts";
+import { HeuristicMetrics } from "../../render/portable.ts";
 
 const LEAST_PT = 9;
 const LINE_HEIGHT = 1.2;

@@ -28,12 +28,16 @@ export interface ModelPage {
   readonly title: NodeInfo;
   /** Its running text. */
   readonly body?: NodeInfo;
+  /** The running text stands in a place that the template has for it. */
+  readonly hasTextPlace: boolean;
   /** What only this page says or shows. The footer, the number, logos and menus are not among it. */
   readonly content: readonly NodeInfo[];
 }
 
 interface Wanted {
   readonly needsBody: boolean;
+  /** The new page's words run from the right. */
+  readonly isRightToLeft: boolean;
   /** Also a page that doesn't stand on the anchor's template. After a cover, any will do. */
   readonly onAnyTemplate: boolean;
 }
@@ -45,7 +49,7 @@ interface Wanted {
 export function modelPage(
   slides: readonly RenderSlide[],
   anchor: number,
-  { needsBody, onAnyTemplate }: Wanted,
+  { needsBody, isRightToLeft, onAnyTemplate }: Wanted,
 ): ModelPage | undefined {
   const counts = placeCounts(slides);
   const models = [...slides.keys()]
@@ -69,7 +73,10 @@ export function modelPage(
     ({ title }) => title,
   );
   const hasRunningText = ({ body }: ModelPage) =>
-    body !== undefined && body.align !== "center" && (body.fontSizePt ?? 0) >= LEAST_BODY_SHARE * bodyPt;
+    body !== undefined &&
+    body.align !== (isRightToLeft ? "left" : "right") &&
+    body.align !== "center" &&
+    (body.fontSizePt ?? 0) >= LEAST_BODY_SHARE * bodyPt;
   const [withBody] = needsBody ? usual(titled.filter(hasRunningText), ({ body }) => body) : [];
   return withBody ?? titled[0];
 }
@@ -131,7 +138,8 @@ function takenApart(
     .filter(({ w, h }) => w >= BODY.minW * slide.widthPx && h >= BODY.minH * slide.heightPx)
     .sort((a, b) => Number(Boolean(typeOf(b))) - Number(Boolean(typeOf(a))) || areaOf(b) - areaOf(a));
   const [body] = running;
-  return { slideIndex, title, ...(body && { body }), content: others.filter((info) => info !== body) };
+  const hasTextPlace = body !== undefined && typeOf(body) !== undefined;
+  return { slideIndex, title, ...(body && { body }), hasTextPlace, content: others.filter((info) => info !== body) };
 }
 
 /** On a deck without placeholders: the largest type at the top, if it is larger than all below it. */

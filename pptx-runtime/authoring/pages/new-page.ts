@@ -9,16 +9,17 @@ import {
   houseStyle,
   type TemplateLayout,
 } from "../../analysis/index.ts";
-import { type OpRecord, targetOf } from "../../ops/index.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { emuBox, nodeOp } from "../node-ops.ts";
-import { isDrawnFreely, modelPage, sharedElements } from "./model-page.ts";
+import { isDrawnFreely, type ModelPage, modelPage, sharedElements } from "./model-page.ts";
 
 /** A text further down is no title, in shares of the page. */
 const TITLE_ZONE = 0.3;
 const LONGEST_TITLE = 160;
 /** What a run or a paragraph says itself, whatever the place that it comes to looks like. */
 const KEPT_OF_RUN = ["text", "bold", "italic", "underline", "link"];
+const RIGHT_TO_LEFT = /\p{Script=Arabic}|\p{Script=Hebrew}/u;
 const TYPED_BULLET = /^\s*[•·▪●◦–—*-]\s+/;
 /** Of a title in a deck that shows none: how much larger than running text it is, and its place in shares of the page. */
 const TITLE_SCALE = 1.6;
@@ -27,14 +28,17 @@ const TITLE_BAND = { top: 0.05, height: 0.15 };
 const DETAIL_SHARE = 0.75;
 const ADDING_OPS = ["addElement", "addChart", "addTable", "addPicture", "addMedia"];
 
+const SAME_PLACE_PX = 4;
+
 /** The elements of a new page that take its texts, by their ids there. */
 type Places = Partial<Record<"title" | "body", { readonly id: string }>>;
 
 export interface NewPagePlan {
   /** They make the page. `ops` are to run after them. */
   readonly making: OpRecord[];
-  /** The anchor's elements of which the new page needs copies, once it is made. */
+  /** Elements of which the new page needs copies, once it is made, and the page that has them. */
   readonly shared: string[];
+  readonly sharedFrom: number;
   readonly ops: OpRecord[];
   /** What was done otherwise than asked. */
   readonly notices: string[];
@@ -64,9 +68,14 @@ export function planNewPage(
   const wanted = { title: titleOp, body: bodyOp };
 
   const needsBody = bodyOp !== undefined;
-  const likeAnchor = modelPage(slides, anchor, { needsBody, onAnyTemplate: false });
-  const layout = likeAnchor ? undefined : layoutWithTitle(layouts, page, layoutPath);
-  const model = likeAnchor ?? (layout ? undefined : modelPage(slides, anchor, { needsBody, onAnyTemplate: true }));
+  const isRightToLeft = RIGHT_TO_LEFT.test(textOf((bodyOp ?? titleOp)?.paragraphs));
+  const likeAnchor = modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: false });
+  // A text that someone drew somewhere on a page is a poor place for another, when the template has one of its own.
+  const textLayout = needsBody && !likeAnchor?.hasTextPlace ? layoutBehind(likeAnchor, slides, layouts) : undefined;
+  const layout = textLayout ?? (likeAnchor ? undefined : layoutWithTitle(layouts, page, layoutPath));
+  const model = layout
+    ? undefined
+    : (likeAnchor ?? modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: true }));
   const places: Places = model ? { title: model.title, ...(model.body && { body: model.body }) } : placesOf(layout);
   const unfilled = (["title", "body"] as const).flatMap((role) => (wanted[role] ? [] : (places[role] ?? [])));
   const remove = ({ id }: { id: string }) => nodeOp("deleteElement", slideIndex, { id }, {});
@@ -101,8 +110,9 @@ export function planNewPage(
     notices.push(`ops[${index}] became the page's ${role}, in the looks that this deck gives it.`);
     return { op: "setText", target: { el: place.id }, paragraphs: inPlacesLooks(op.paragraphs) };
   });
-  const shared = model ? [] : sharedElements(slides, anchor).map(({ id }) => id);
-  return { making, shared, ops: filled.map((op) => withIds(op, ids)), notices };
+  const sharedFrom = textLayout && likeAnchor ? likeAnchor.slideIndex : anchor;
+  const shared = model ? [] : sharedElements(slides, sharedFrom).map(({ id }) => id);
+  return { making, shared, sharedFrom, ops: filled.map((op) => withIds(op, ids)), notices };
 }
 
 function names(op: OpRecord, role: string): boolean {
@@ -119,14 +129,31 @@ function placesOf(layout: TemplateLayout | undefined): Places {
   return places;
 }
 
+function takesText({ placeholders }: TemplateLayout): boolean {
+  return placeholders.length === 2 && placeholders.some(({ type }) => type === "title");
+}
+
+/** The layout with a place for text whose title stands where the model's does. */
+function layoutBehind(
+  model: ModelPage | undefined,
+  slides: readonly RenderSlide[],
+  layouts: readonly TemplateLayout[],
+): TemplateLayout | undefined {
+  const slide = model && slides[model.slideIndex];
+  if (!slide) return undefined;
+  const title = emuBox(slide, model.title);
+  const leeway = emuBox(slide, { x: SAME_PLACE_PX, y: 0, w: 0, h: 0 }).x;
+  const isThere = ({ type, x, y, cx }: TemplateLayout["placeholders"][number]) =>
+    type === "title" && [x - title.x, y - title.y, cx - title.cx].every((distance) => Math.abs(distance) <= leeway);
+  return layouts.find((layout) => takesText(layout) && layout.placeholders.some(isThere));
+}
+
 /**
  * For a deck that has no page to go by: the anchor's layout, or else a sibling with a title and one place for text. What
  * only the anchor's layout shows, such as its logo, is worth more than a place for the title.
  */
 function layoutWithTitle(layouts: readonly TemplateLayout[], { nodes }: RenderSlide, layoutPath?: string) {
   const own = layouts.find(({ path }) => path === layoutPath);
-  const takesText = ({ placeholders }: TemplateLayout) =>
-    placeholders.length === 2 && placeholders.some(({ type }) => type === "title");
   if (own && takesText(own)) return own;
   if (nodes.some(({ decoration }) => decoration)) return undefined;
   return layouts.find((layout) => layout.masterPath === own?.masterPath && takesText(layout));

@@ -51,16 +51,20 @@ export const agentToolCall = record({
   truncated: flag.optional(),
 });
 
+const pictures = list(record({ base64: encodedBytes, mime: shortText }), 1000);
+
 export const agentMessage = z.discriminatedUnion("role", [
   record({
     role: z.literal("user"),
     text: hugeText,
-    images: list(record({ base64: encodedBytes, mime: shortText }), 1000).optional(),
+    images: pictures.optional(),
   }),
   record({ role: z.literal("assistant"), text: hugeText, toolCalls: list(agentToolCall).optional() }),
   record({
     role: z.literal("tool"),
-    results: list(record({ id: label, name: label, output: hugeText, isError: flag.optional() })),
+    results: list(
+      record({ id: label, name: label, output: hugeText, isError: flag.optional(), images: pictures.optional() }),
+    ),
   }),
 ]);
 

@@ -17,5 +17,5 @@ export {
   srgbToLinear,
 } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
-export { DEFAULT_ACCENTS } from "./theme/default-accents.ts";
+export { DEFAULT_ACCENT, DEFAULT_ACCENTS } from "./theme/default-accents.ts";
 export { parseTheme } from "./theme/theme.ts";

@@ -78,3 +78,17 @@ test("what a page leaves unwritten is not on it, and shapes stay as they were se
     ["", 60, 200],
   ]);
 });
+
+test("a text drawn on a page is no place for another, when the template has one", async () => {
+  const page = [
+    shapeXml({ id: 2, placeholder: 'type="title"', text: "Steps" }),
+    shapeXml({ id: 3, box: px(300, 250, 900, 120), text: "Only the words of a step" }),
+  ];
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [cover, page].map((shapes) => ({ shapes })) }));
+  const setText = (el: string, text: string) => ({ op: "setText", target: { el }, paragraphs: [{ runs: [{ text }] }] });
+  await agent.call("append_slide", { ops: [setText("@title", "Summary"), setText("@body", "Costs fell")] });
+  expect(collectNodeInfos(snapshot().slides[2]!)).toMatchObject([
+    { text: "Summary", x: 88 },
+    { text: "Costs fell", x: 88, fontSizePt: 28 },
+  ]);
+});

@@ -97,9 +97,9 @@ async function writePage(
   const before = call.readSnapshot();
   const anchor = placement.anchorIndex(before);
   const deck = { slides: before.slides, ...call.readTemplateOf(anchor) };
-  const { making, shared, ops, notices } = planNewPage(deck, anchor, normalizeOpFields(request.ops));
+  const { making, shared, sharedFrom, ops, notices } = planNewPage(deck, anchor, normalizeOpFields(request.ops));
   const [create, ...arranging] = making;
-  const items = shared.length > 0 ? call.adapter.copyElements(call.capability, anchor, shared) : [];
+  const items = shared.length > 0 ? call.adapter.copyElements(call.capability, sharedFrom, shared) : [];
   const paste = { op: "pasteElements", target: { slide: anchor + 1 }, items, dx: 0, dy: 0 };
   const building = [...(create ? [create] : []), ...(items.length > 0 ? [paste] : []), ...arranging];
   const onNewPage = (op: OpRecord) => ({ ...op, target: { ...targetOf(op), slide: anchor + 1 } });

@@ -2,6 +2,7 @@
 export { isBlank } from "./characters.ts";
 export { anchorShift } from "./frame/anchor.ts";
 export { hasPlainGlyphs, isFiniteInk } from "./frame/certified-ink.ts";
+export { HeuristicMetrics } from "./heuristic-metrics.ts";
 export { formatAutoNum } from "./paragraph/auto-number.ts";
 export { paragraphNumbers } from "./paragraph/bullets.ts";
 export { unbreakablePieces } from "./paragraph/kinsoku.ts";

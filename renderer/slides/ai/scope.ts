@@ -10,6 +10,11 @@ import {
 } from "../editor/index.ts";
 import type { Scope } from "./store.ts";
 
+/** Tells one selection from the next; empty when nothing is selected that a request could be limited to. */
+export function selectionKey(state: EditorState): string {
+  return canEditSlide(state) ? state.selectedIds.join("\n") : "";
+}
+
 /** A member of a group stands for its whole group. */
 export function scopeOfSelection(state: EditorState): Scope | undefined {
   const slide = currentSlide(state);

@@ -60,6 +60,8 @@ interface AiState {
   readonly draft: string;
   /** Those that go with the draft. */
   readonly attachments: readonly Attachment[];
+  /** The selection, as `selectionKey` has it, that doesn't limit the next request. */
+  readonly waived: string;
   readonly queue: readonly QueueItem[];
   readonly style: DeckStyle | null;
   readonly usesConversationModel: boolean;
@@ -71,6 +73,7 @@ export const useAi = create<AiState>(() => ({
   busy: false,
   draft: "",
   attachments: [],
+  waived: "",
   queue: [],
   style: null,
   usesConversationModel: false,

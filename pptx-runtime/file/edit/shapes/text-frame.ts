@@ -92,6 +92,7 @@ function patchBodyModel(text: TextBodyModel, { vert, wrap, insets, autofit, shri
   if (insets) text.insets = { ...DEFAULT_BODY_INSETS, ...text.insets, ...Object.fromEntries(givenInsets(insets)) };
   if (autofit) {
     text.autofit = autofit;
+    delete text.shrinksOnceEdited;
     delete text.fontScale;
     delete text.lnSpcReduction;
     Object.assign(text, shrinkage);

@@ -10,7 +10,7 @@ import type {
   PlaceholderPresetGeom,
   TextStyleChain,
 } from "../records/inheritance.ts";
-import type { TextAnchor } from "../records/text.ts";
+import type { TextAnchor, TextAutofit } from "../records/text.ts";
 import { findCounterpart, findInMap, placeholderFamily } from "./matching.ts";
 
 type Layer = PlaceholderMap | undefined;
@@ -33,6 +33,15 @@ export function resolvePlaceholderAnchor(
   idx?: string,
 ): TextAnchor | undefined {
   return findInMap(layout, "anchor", type, idx) ?? findInMap(master, "anchor", type, idx);
+}
+
+export function resolvePlaceholderAutofit(
+  layout: Layer,
+  master: Layer,
+  type?: string,
+  idx?: string,
+): TextAutofit | undefined {
+  return findInMap(layout, "autofit", type, idx) ?? findInMap(master, "autofit", type, idx);
 }
 
 /** Side by side, the layout's inset over the master's. */

@@ -47,8 +47,8 @@ function isOfKin(type: string, askedBy: string): boolean {
   return placeholderFamily(type) === placeholderFamily(askedBy) && (type !== "subTitle" || askedBy === "subTitle");
 }
 
-/** Anchor and insets don't pass between placeholders that share nothing but their index. */
-const MATCHES_IDX_ALONE = { transform: true, textStyle: true, anchor: false, insets: false } as const;
+/** Anchor, insets and autofit don't pass between placeholders that share nothing but their index. */
+const MATCHES_IDX_ALONE = { transform: true, textStyle: true, anchor: false, insets: false, autofit: false } as const;
 
 /** A property of the exact counterpart, or where there is none, of the best among the placeholders that have it. */
 export function findInMap<Property extends keyof typeof MATCHES_IDX_ALONE>(

@@ -4,7 +4,7 @@ import { parseXfrm } from "../drawing/transform.ts";
 import { type PartSource, readablePartTop } from "../part-source.ts";
 import type { PlaceholderEntry, PlaceholderMap, PlaceholderPresetGeom } from "../records/inheritance.ts";
 import type { ThemeModel } from "../records/theme.ts";
-import { ANCHOR_MAP, statedInsets } from "../text/body-properties.ts";
+import { ANCHOR_MAP, statedAutofit, statedInsets } from "../text/body-properties.ts";
 import { parseLstStyleLevels } from "../text/list-styles.ts";
 import { UNTYPED_PLACEHOLDER } from "./matching.ts";
 
@@ -34,7 +34,11 @@ function parseEntry(shape: XmlElement, theme: ThemeModel | undefined): Placehold
     fillSpPr: spPr?.children.some(({ name }) => FILL_ELEMENTS.has(name)) ? spPr : undefined,
     presetGeom: parsePresetGeom(spPr?.child("a:prstGeom")),
   });
-  const identity = { type: ph.attr("type") ?? UNTYPED_PLACEHOLDER, idx: ph.attr("idx") ?? "" };
+  const identity = compact({
+    type: ph.attr("type") ?? UNTYPED_PLACEHOLDER,
+    idx: ph.attr("idx") ?? "",
+    autofit: statedAutofit(bodyPr),
+  });
   return inheritable ? { ...identity, ...inheritable } : { ...identity, bare: true };
 }
 

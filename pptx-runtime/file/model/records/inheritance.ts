@@ -2,7 +2,7 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ShadowModel } from "./effects.ts";
 import type { ElementTransform, Sides } from "./geometry.ts";
-import type { ParagraphProperties, TextAnchor } from "./text.ts";
+import type { ParagraphProperties, TextAnchor, TextAutofit } from "./text.ts";
 
 /** The paragraph and run defaults of one list level. Fonts are resolved against the theme. */
 export interface LevelStyle extends ParagraphProperties {
@@ -44,6 +44,7 @@ export interface PlaceholderEntry {
   readonly type: string;
   /** Compared as text; empty when the placeholder has none. */
   readonly idx: string;
+  readonly autofit?: TextAutofit;
   /** It states none of the following. */
   readonly bare?: true;
   readonly transform?: ElementTransform;

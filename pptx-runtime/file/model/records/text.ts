@@ -24,6 +24,8 @@ export interface TextBodyModel {
   /** Distances of the text from the box edges, in EMU. */
   insets: Sides;
   autofit: TextAutofit;
+  /** It states no way of fitting, and the template's is to shrink. That begins with the next edit of the text. */
+  shrinksOnceEdited?: true;
   /** The share of its size at which shrunk text is drawn; 1 is 100 %. */
   fontScale?: number;
   /** The share by which shrunk text reduces its line spacing. */

@@ -11,6 +11,7 @@ import { uid } from "../element-identity.ts";
 import {
   placeholderStyleChain,
   resolvePlaceholderAnchor,
+  resolvePlaceholderAutofit,
   resolvePlaceholderFillSpPr,
   resolvePlaceholderInsets,
   resolvePlaceholderTransform,
@@ -22,6 +23,7 @@ import type { ElementTransform } from "../records/geometry.ts";
 import type { FillModel } from "../records/paint.ts";
 import type { TextBodyModel } from "../records/text.ts";
 import { statedAttr } from "../scaled-attributes.ts";
+import { statedAutofit } from "../text/body-properties.ts";
 import { parseTextBody } from "../text/text-body.ts";
 import { resolveColor } from "../theme/color.ts";
 
@@ -124,5 +126,8 @@ function shapeText({ sp, placeholder }: ShapeSource, ctx: SlideParseContext): Te
   const body = parseTextBody(txBody, ctx, layers, resolvePlaceholderInsets(layout, master, type, idx));
   const anchor = body.anchor ?? resolvePlaceholderAnchor(layout, master, type, idx);
   if (anchor) body.anchor = anchor;
+  const ownAutofit = statedAutofit(txBody.child("a:bodyPr"));
+  const autofit = ownAutofit ?? resolvePlaceholderAutofit(layout, master, type, idx);
+  if (!ownAutofit && autofit === "shrink") body.shrinksOnceEdited = true;
   return body;
 }

@@ -3,7 +3,7 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { unlessEmpty } from "../../../../shared/index.ts";
 import type { Sides } from "../records/geometry.ts";
-import type { TextAnchor, VerticalText } from "../records/text.ts";
+import type { TextAnchor, TextAutofit, VerticalText } from "../records/text.ts";
 
 /** A tenth of an inch left and right, a twentieth above and below. */
 export const DEFAULT_BODY_INSETS: Readonly<Sides> = { l: 91440, t: 45720, r: 91440, b: 45720 };
@@ -20,6 +20,13 @@ const VERTICAL_MODES: readonly VerticalText[] = ["eaVert", "vert", "vert270", "w
 export function verticalText(properties: XmlElement | undefined): VerticalText | undefined {
   const vert = properties?.attr("vert");
   return VERTICAL_MODES.find((mode) => mode === vert);
+}
+
+/** The way of fitting that is stated; absent when none is. */
+export function statedAutofit(bodyPr: XmlElement | undefined): TextAutofit | undefined {
+  if (bodyPr?.child("a:normAutofit")) return "shrink";
+  if (bodyPr?.child("a:spAutoFit")) return "resize";
+  return bodyPr?.child("a:noAutofit") && "none";
 }
 
 /** The insets that are stated; absent when none is. */

@@ -4,10 +4,10 @@ import { parseAvLst } from "../drawing/adjust-values.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { Sides } from "../records/geometry.ts";
 import type { TextStyleChain } from "../records/inheritance.ts";
-import type { TextAutofit, TextBodyModel, TextExtrusion, TextWarp } from "../records/text.ts";
+import type { TextBodyModel, TextExtrusion, TextWarp } from "../records/text.ts";
 import { degreesAttr, fractionAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
-import { ANCHOR_MAP, DEFAULT_BODY_INSETS, statedInsets, verticalText } from "./body-properties.ts";
+import { ANCHOR_MAP, DEFAULT_BODY_INSETS, statedAutofit, statedInsets, verticalText } from "./body-properties.ts";
 import { parseLstStyleLevels } from "./list-styles.ts";
 import { parseParagraph } from "./paragraph.ts";
 
@@ -28,7 +28,7 @@ export function parseTextBody(
     paragraphs: txBody.all("a:p").map((p) => parseParagraph(p, ctx, chain)),
     anchor: ANCHOR_MAP.get(bodyPr?.attr("anchor")),
     insets: { ...DEFAULT_BODY_INSETS, ...inheritedInsets, ...statedInsets(bodyPr) },
-    autofit: autofitOf(bodyPr),
+    autofit: statedAutofit(bodyPr) ?? "none",
     fontScale: positiveFraction(shrink, "fontScale"),
     lnSpcReduction: positiveFraction(shrink, "lnSpcReduction"),
     wrap: bodyPr?.attr("wrap") !== "none",
@@ -38,11 +38,6 @@ export function parseTextBody(
     extrusion3d: bodyPr && parseExtrusion(bodyPr, ctx),
     warp: parseWarp(bodyPr?.child("a:prstTxWarp")),
   });
-}
-
-function autofitOf(bodyPr: XmlElement | undefined): TextAutofit {
-  if (bodyPr?.child("a:normAutofit")) return "shrink";
-  return bodyPr?.child("a:spAutoFit") ? "resize" : "none";
 }
 
 function positiveFraction(element: XmlElement | undefined, name: string): number | undefined {

@@ -2,7 +2,7 @@ import { describe, expect, it } from "vitest";
 import { relsPathFor } from "../../../../ooxml/index.ts";
 import type { ChartElement, OpenedPptx } from "../../../file/index.ts";
 import { groupXml, shapeXml, solidFillXml, THEME_COLORS, unzipParts, zipParts } from "../../../testing/index.ts";
-import { expandMarks } from "../../index.ts";
+import { expandMarks } from "../../portable.ts";
 import { applyOps, batchRefusal } from "../../testing/apply-ops.ts";
 
 const [SLIDE, CHART] = ["ppt/slides/slide1.xml", "ppt/charts/chart1.xml"];

@@ -1,5 +1,9 @@
 /** The arithmetic of choosing chart colours: what shows against a background, and how a short palette is stretched. */
-import { DEFAULT_ACCENT, DEFAULT_ACCENTS, type FillModel, hexToRgb, rgbToHex } from "../../../file/index.ts";
+import type { FillModel } from "../../../file/index.ts";
+import { DEFAULT_ACCENT, DEFAULT_ACCENTS, hexToRgb, rgbToHex } from "../../../file/portable.ts";
+
+/** A colour of less chroma is a grey. */
+export const NEAR_NEUTRAL_CHROMA = 20;
 
 const MAX_LIGHTNESS_STEPS = 20;
 const LIGHTER_STEP = 0.22;

@@ -16,10 +16,8 @@ import {
   type TextBodyModel,
 } from "../../../file/index.ts";
 import { isNonEmptyList } from "../../fields.ts";
-import { expandMarks, fillColors, normaliseHex } from "./mark-colors.ts";
+import { expandMarks, fillColors, NEAR_NEUTRAL_CHROMA, normaliseHex } from "./mark-colors.ts";
 
-/** A colour of less chroma is a grey. */
-export const NEAR_NEUTRAL_CHROMA = 20;
 const MIN_MARK_CONTRAST = 1.6;
 const MAX_MARKS = 6;
 /** The kinds that are coloured by category rather than by series. */

@@ -4,13 +4,20 @@ import { compact, isRecord } from "../../../../shared/index.ts";
 import {
   addElement,
   type CustomGeometryModel,
+  contrastRatio,
   ensureRunLinkRels,
   HAIRLINE_EMU,
   LINE_KINDS,
+  luminance,
+  type OpenedPptx,
+  type ParagraphModel,
   PRESET_SHAPE_NAMES,
+  resolveSchemeColor,
+  type SlideModel,
   type StrokePatch,
   setElementFill,
   setElementTextBodyProps,
+  slideInheritanceCtx,
   strokePatchToModel,
 } from "../../../file/index.ts";
 import {
@@ -37,6 +44,9 @@ export const ELEMENT_KINDS: ReadonlySet<string> = new Set([
   ...PRESET_SHAPE_NAMES,
 ]);
 
+/** Lettering of less contrast is lost on its fill. */
+const MIN_TEXT_CONTRAST = 3;
+
 /** In the builder's terms, or in those of `setTextBodyProps`. */
 const BODY_PROPERTIES = BODY_PATCH.extend({
   wrap: z.union([z.enum(["square", "none"]), z.boolean().transform((wraps) => (wraps ? "square" : "none"))]),
@@ -54,7 +64,9 @@ export const addElementOp = defineOp({
   apply({ index, slide, spec, gradient, bodyPatch }, { opened }) {
     const isLine = LINE_KINDS.has(spec.kind);
     if (!isLine) ensureRunLinkRels(opened, index, spec.paragraphs ?? []);
-    const element = addElement(slide, spec);
+    const { fillColor, paragraphs } = spec;
+    const color = fillColor && paragraphs && legibleColor(opened, slide, fillColor);
+    const element = addElement(slide, color ? { ...spec, paragraphs: colored(paragraphs, color) } : spec);
     if (gradient && !isLine) setElementFill(opened, slide, element.id, gradient);
     if (Object.keys(bodyPatch).length > 0) setElementTextBodyProps(slide, element.id, bodyPatch);
     if (spec.stroke && isStyled(spec.stroke)) {
@@ -65,6 +77,20 @@ export const addElementOp = defineOp({
     return { created: [element.id] };
   },
 });
+
+/** For text that names no colour and would be lost on this fill in the one that the deck gives it. */
+function legibleColor({ archive }: OpenedPptx, slide: SlideModel, fill: string): string | undefined {
+  const { theme } = slideInheritanceCtx(archive, slide.path);
+  const ground = luminance(fill);
+  const [inherited, ...others] = ["tx1", "bg1"].flatMap((slot) => (theme && resolveSchemeColor(slot, theme)) ?? []);
+  const isLegible = (color: string) => contrastRatio(color, ground ?? 1) >= MIN_TEXT_CONTRAST;
+  if (ground === undefined || !inherited || isLegible(inherited)) return undefined;
+  return [...others, "#000000", "#FFFFFF"].find(isLegible);
+}
+
+function colored(paragraphs: readonly ParagraphModel[], color: string): ParagraphModel[] {
+  return paragraphs.map((paragraph) => ({ ...paragraph, runs: paragraph.runs.map((run) => ({ color, ...run })) }));
+}
 
 function readElement(op: OpRecord) {
   const offset = emuRect(op, "offset");

@@ -32,6 +32,10 @@ describe("addElement", () => {
       { kind: "ellipse", paragraphs, fill: "c00000" },
       { fill: { color: "#C00000" }, text: { anchor: "middle" } },
     ],
+    [
+      { paragraphs: [{ runs: [{ text: "a", color: "#C00000" }, { text: "b" }] }], fill: "#102030" },
+      { text: { paragraphs: [{ runs: [{ color: "#C00000" }, { color: "#FFFFFF" }] }] } },
+    ],
     [{ paragraphs, bodyPr: { anchor: "t", wrap: "none" } }, { text: { anchor: "top", wrap: false } }],
     [{ stroke: "#C00000" }, { stroke: { width: 9525 } }],
     [{ stroke: { color: "#C00000" } }, { stroke: { width: 9525 } }],

@@ -87,6 +87,19 @@ test("a text that shrinks has its scale noted, anew after each change of its wor
   expect(noted()).toBe(1);
 });
 
+test("a text shrinks once it is edited where the template has it so, and its untouched copy doesn't", async () => {
+  const placeholder = 'type="title"';
+  const bodyPr = "<a:bodyPr><a:normAutofit/></a:bodyPr>";
+  const layout = { shapes: shapeXml({ id: 2, placeholder, box: [0, 0, 3000000, 1000000], text: "Title", bodyPr }) };
+  const deck = buildDeck({ layouts: [layout], slides: [shapeXml({ id: 2, placeholder, text: TALL_TEXT })] });
+  const { edit, workspace, token } = await editing({ deck });
+  const noted = () => workspace.querySnapshot(token).outlineSlides.map(({ elements }) => elements[0]?.text?.fontScale);
+  await edit({ op: "duplicateSlide", target: { slide: 0 } });
+  expect(noted()).toEqual([1, 1]);
+  await edit(retype(1, `${TALL_TEXT}\nfive`));
+  expect(noted()).toEqual([1, expect.toSatisfy((scale) => scale < 1)]);
+});
+
 test("an edit of a vertical frame is refused as a whole", async () => {
   const { edit, revision } = await withSlide(frame(2, "one", 'vert="eaVert"'));
   await expect(edit(retype(0, TALL_TEXT))).rejects.toThrow("autofit:resize currently supports horizontal text");

@@ -4,7 +4,7 @@
  */
 import { ANGLE_UNITS_PER_DEGREE, compact, EMU_PER_PX } from "../../../../shared/index.ts";
 import { depthFirst } from "../../../analysis/index.ts";
-import type { ShapeElement } from "../../../file/index.ts";
+import { isShapeElement, type ShapeElement, type SlideModel } from "../../../file/index.ts";
 import type { AppliedRecord, OpRecord } from "../../../ops/index.ts";
 import type { DocumentState } from "../../../persistence/index.ts";
 import { presetTextMargins, type RenderBox, type RenderSlide, type TextLayout } from "../../../render/index.ts";
@@ -12,6 +12,7 @@ import type { SlideRenderer } from "../../rendering/render-slide.ts";
 import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";
 import { collectFittingTexts, type FittingText } from "./fitting-texts.ts";
+import { laysOutAlike } from "./layout-signature.ts";
 import { shrinkOps, withoutShrinkage } from "./shrink-texts.ts";
 
 const TOLERANCE_PX = 0.01;
@@ -36,7 +37,7 @@ export function fitTexts(
     const previous = earlier.find(({ path }) => path === slide.path);
     const texts = collectFittingTexts(slide, previous);
     const growing = texts.filter(({ element }) => element.text?.autofit === "resize");
-    const shrinking = texts.filter(isLeftUnfit);
+    const shrinking = texts.filter((text) => isLeftUnfit(text, earlier));
     if (growing.length + shrinking.length === 0) return [];
     const drawn = render(edited.opened, withoutShrinkage(slide, shrinking), index + 1);
     return [...growthOps(growing, drawn, index, wasWritten), ...shrinkOps(shrinking, drawn, index)];
@@ -49,9 +50,17 @@ export function fitTexts(
 }
 
 /** A copied text keeps the scale that it came with, and so does one that was only moved. */
-function isLeftUnfit({ element: { text }, groups, textChanged, isNew, isResized }: FittingText): boolean {
-  if (text?.autofit !== "shrink" || text.vert || groups.length > 1) return false;
-  return textChanged || isResized || (isNew && text.fontScale === undefined);
+function isLeftUnfit(fitting: FittingText, earlier: readonly SlideModel[]): boolean {
+  const { element, groups, textChanged, isNew, isResized } = fitting;
+  const { text } = element;
+  const beginsToShrink = text?.shrinksOnceEdited === true;
+  if (!text || (text.autofit !== "shrink" && !beginsToShrink) || text.vert || groups.length > 1) return false;
+  if (textChanged || isResized) return true;
+  return isNew && text.fontScale === undefined && !(beginsToShrink && isCopied(element, earlier));
+}
+
+function isCopied({ text }: ShapeElement, earlier: readonly SlideModel[]): boolean {
+  return earlier.some(({ elements }) => elements.some((each) => isShapeElement(each) && laysOutAlike(each.text, text)));
 }
 
 /**

@@ -61,7 +61,8 @@ function textsAmong(
 
 function hasFittingText(element: SlideElement): boolean {
   if (element.type === "group") return element.children.some(hasFittingText);
-  return isShapeElement(element) && element.text !== undefined && element.text.autofit !== "none";
+  if (!isShapeElement(element) || !element.text) return false;
+  return element.text.autofit !== "none" || element.text.shrinksOnceEdited === true;
 }
 
 function isSizedAlike({ transform: { offset: a } }: ShapeElement, { transform: { offset: b } }: ShapeElement): boolean {

@@ -1,20 +1,21 @@
 /** Texts that shrink to fit: how far they have to, as the layout finds it when no scale is noted. */
 import { compact } from "../../../../shared/index.ts";
 import { depthFirst } from "../../../analysis/index.ts";
-import type { SlideElement, SlideModel } from "../../../file/index.ts";
+import type { ShapeElement, SlideElement, SlideModel } from "../../../file/index.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide } from "../../../render/index.ts";
 import type { FittingText } from "./fitting-texts.ts";
 
-/** The slide as it would be laid out if these texts had no scale yet. */
+/** The slide as it would be laid out if these texts shrank and had no scale yet. */
 export function withoutShrinkage(slide: SlideModel, texts: readonly FittingText[]): SlideModel {
-  const noted = new Set(texts.flatMap(({ element }) => (element.text?.fontScale === undefined ? [] : element.id)));
+  const isAsNoted = ({ text }: ShapeElement) => text?.fontScale === undefined && !text?.shrinksOnceEdited;
+  const noted = new Set(texts.flatMap(({ element }) => (isAsNoted(element) ? [] : element.id)));
   if (noted.size === 0) return slide;
   const unshrunk = (element: SlideElement): SlideElement => {
     if (element.type === "group") return { ...element, children: element.children.map(unshrunk) };
     if (!noted.has(element.id) || !("text" in element) || !element.text) return element;
     const { fontScale: _, lnSpcReduction: __, ...text } = element.text;
-    return { ...element, text };
+    return { ...element, text: { ...text, autofit: "shrink" } };
   };
   return { ...slide, elements: slide.elements.map(unshrunk) };
 }

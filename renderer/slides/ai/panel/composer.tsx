@@ -1,10 +1,10 @@
-import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from "react";
 import { Button, Checkbox, IconButton, isComposing } from "../../../ui-kit/index.ts";
-import { canEditSlide, editor, reportFailure, useEditor } from "../../editor/index.ts";
+import { editor, reportFailure, useEditor } from "../../editor/index.ts";
 import { attachFiles, pickAttachments, removeAttachment } from "../attachments.ts";
 import { queueDraft, sendDraft } from "../run/requests.ts";
 import { stopRun } from "../run/runner.ts";
-import { scopeOfSelection } from "../scope.ts";
+import { scopeOfSelection, selectionKey } from "../scope.ts";
 import { useAi } from "../store.ts";
 import { FileChip } from "./file-chip.tsx";
 import { t } from "./messages.ts";
@@ -16,9 +16,9 @@ export function Composer() {
   const attachments = useAi((state) => state.attachments);
   const busy = useAi((state) => state.busy);
   const usesConversationModel = useAi((state) => state.usesConversationModel);
-  const selection = useEditor((state) => (canEditSlide(state) ? state.selectedIds.join("\n") : ""));
+  const selection = useEditor(selectionKey);
   // Each new selection is the scope again.
-  const [waived, setWaived] = useState("");
+  const waived = useAi((state) => state.waived);
   const isScoped = selection !== "" && selection !== waived;
   const isBlank = !draft.trim();
   const field = useRef<HTMLTextAreaElement>(null);
@@ -55,7 +55,7 @@ export function Composer() {
         <Checkbox
           label={t.onlySelection({ count: selection.split("\n").length })}
           checked={isScoped}
-          onChange={(checked) => setWaived(checked ? "" : selection)}
+          onChange={(checked) => useAi.setState({ waived: checked ? "" : selection })}
         />
       )}
       {attachments.length > 0 && (

@@ -1,9 +1,10 @@
 import { memo, useLayoutEffect, useRef } from "react";
 import { InertMarkdown } from "../../../rich-content/portable.ts";
 import { Button, EmptyState, Icon, Spinner } from "../../../ui-kit/index.ts";
-import { reportFailure } from "../../editor/index.ts";
+import { editor, reportFailure } from "../../editor/index.ts";
 import { takeBack } from "../run/checkpoints.ts";
 import { runRequests } from "../run/runner.ts";
+import { selectionKey } from "../scope.ts";
 import { openSettings } from "../settings/settings-dialog.tsx";
 import { type ShownMessage, useAi } from "../store.ts";
 import { FileChip } from "./file-chip.tsx";
@@ -57,9 +58,14 @@ export function MessageList() {
   );
 }
 
+/** It is about the whole slide or deck, whatever happens to be selected. */
+function draftIdea(draft: string): void {
+  useAi.setState({ draft, waived: selectionKey(editor.getState()) });
+}
+
 function Welcome() {
   const ideas = [t.ideaPolish(), t.ideaLayout(), t.ideaSummary()].map((idea) => (
-    <button key={idea} type="button" className={styles.idea} onClick={() => useAi.setState({ draft: idea })}>
+    <button key={idea} type="button" className={styles.idea} onClick={() => draftIdea(idea)}>
       {idea}
     </button>
   ));
@@ -119,7 +125,7 @@ const Answer = memo(({ message, busy, isLast }: AnswerProps) => {
         {isLast && needsSettings && <Button onClick={openSettings}>{t.openSettings()}</Button>}
         {isLast && retry && (
           <Button icon="refresh" onClick={() => runRequests([retry])}>
-            {t.retry()}
+            {error ? t.retry() : t.retryUnlimited()}
           </Button>
         )}
         {checkpoint && (

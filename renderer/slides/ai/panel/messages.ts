@@ -16,6 +16,7 @@ export const t = defineMessages({
   thinking: ["正在思考…", "Thinking…"],
   toolFailed: ["未成功", "failed"],
   retry: ["重试", "Try again"],
+  retryUnlimited: ["不限于所选对象，再试一次", "Try again beyond the selection"],
   openSettings: ["打开设置", "Open settings"],
   takeBack: ["撤回这次修改", "Take these changes back"],
   takenBack: ["修改已撤回", "Changes taken back"],

@@ -1,7 +1,17 @@
 /** The stored conversation of the open document. */
+import { confirm, defineMessages } from "../../../ui-kit/index.ts";
 import { editor, projects, reportFailure } from "../../editor/index.ts";
 import { useAi } from "../store.ts";
 import { restartWith } from "./runner.ts";
+
+const t = defineMessages({
+  title: ["开始新对话？", "Begin a new chat?"],
+  message: [
+    "现在的对话会离开面板，其中的修改不能再一键撤回，但仍可使用“撤销”。",
+    "This chat leaves the panel. Its changes can no longer be taken back at once, but Undo still works.",
+  ],
+  confirm: ["新对话", "New chat"],
+});
 
 let loaded: { readonly documentKey: number; readonly done: Promise<void> } | undefined;
 
@@ -22,6 +32,8 @@ async function read(documentKey: number): Promise<void> {
 
 export async function startNewChat(): Promise<void> {
   await loadChat();
+  const canTakeBack = useAi.getState().messages.some(({ checkpoint }) => checkpoint);
+  if (canTakeBack && !(await confirm({ title: t.title(), message: t.message(), confirmLabel: t.confirm() }))) return;
   const chat = await projects.resolveChat({ newChat: true });
   restartWith([]);
   useAi.setState({ chat });

@@ -60,6 +60,7 @@ const loop = new AgentLoop({
   transport,
   maxTurns: MAX_TOOL_TURNS,
   mediaHistory: { logicalBytes: () => PICTURE_WEIGHT },
+  toolImages: true,
   events: {
     onText: showStreamed,
     onToolStart: (call) => show({ activity: summaryOf(call) }),
@@ -161,7 +162,12 @@ function finishAiTurn(result: RunResult): void {
     waiting = [];
     logFailure(turn, "stopped");
   }
-  endTurn(turn, finalText, { text: finalText, notice: noticeOf(result) });
+  endTurn(turn, finalText, { text: finalText, notice: noticeOf(result), retry: widened(turn) });
+}
+
+/** The request once more for the whole deck, where the selection let it do nothing. */
+function widened({ request, scope, queueItems, mutatedIds }: Turn): AiRequest | undefined {
+  return scope && !queueItems && mutatedIds.size === 0 ? { ...request, scope: undefined } : undefined;
 }
 
 function noticeOf({ text, cancelled, truncated, turnLimit }: RunResult): string | undefined {

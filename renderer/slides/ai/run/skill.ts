@@ -47,7 +47,9 @@ export function createSkill(current: () => ToolContext | undefined): AgentSkill 
       const summary = summaryOf(call);
       try {
         if (!context || !tool) throw new Error(`${call.name} is not available for this request.`);
-        return { output: await tool.run(call.input, { ...context, signal }), summary };
+        const answer = await tool.run(call.input, { ...context, signal });
+        const { text, images } = typeof answer === "string" ? { text: answer, images: undefined } : answer;
+        return { output: text, summary, ...(images && { images }) };
       } catch (error) {
         return { output: errorMessage(error), isError: true, summary };
       }

@@ -1,5 +1,11 @@
 /** The way to the model, through the main process, and its failures in the person's language. */
-import { type AgentMessage, createIpcTransport, type ModelFailure, modelFailureIn } from "../../../../ai-core/index.ts";
+import {
+  type AgentImage,
+  type AgentMessage,
+  createIpcTransport,
+  type ModelFailure,
+  modelFailureIn,
+} from "../../../../ai-core/index.ts";
 import { MIB, sumOf } from "../../../../shared/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { api } from "../../editor/index.ts";
@@ -100,13 +106,26 @@ export function explainFailure(error: string): { error: string; needsSettings: b
   return { error: `${ANSWERS[failure]()}${said && `\n${said}`}`, needsSettings: NEED_SETTINGS.includes(failure) };
 }
 
+const GONE = "\n(Its pictures are no longer shown.)";
+
 /** The oldest pictures give way, or one large picture too many would fail every later request of the chat. */
 function withinPictureBudget(messages: readonly AgentMessage[]): AgentMessage[] {
   let room = MAX_PICTURE_TEXT;
+  const fits = (images: readonly AgentImage[]) => {
+    room -= sumOf(images.map(({ base64 }) => base64.length));
+    return room >= 0;
+  };
   const fitted = messages.toReversed().map((message): AgentMessage => {
-    if (message.role !== "user" || !message.images) return message;
-    room -= sumOf(message.images.map(({ base64 }) => base64.length));
-    return room >= 0 ? message : { role: "user", text: `${message.text}\n(Its pictures are no longer shown.)` };
+    if (message.role === "tool") {
+      const results = message.results.map(({ images, ...result }) =>
+        !images || fits(images)
+          ? { ...result, ...(images && { images }) }
+          : { ...result, output: result.output + GONE },
+      );
+      return { ...message, results };
+    }
+    if (message.role !== "user" || !message.images || fits(message.images)) return message;
+    return { role: "user", text: message.text + GONE };
   });
   return fitted.reverse();
 }

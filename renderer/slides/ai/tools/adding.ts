@@ -1,13 +1,22 @@
 /** New elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
+import { type BlockRegion, type HouseStyle, houseStyle, regionOf } from "../../../../pptx-runtime/analysis/index.ts";
+import {
+  buildChartBlockOps,
+  buildTableBlockOps,
+  chartMarkColors,
+  isColoredByCategory,
+  resolveBlockRegion,
+} from "../../../../pptx-runtime/authoring/portable.ts";
 import { luminance } from "../../../../pptx-runtime/file/portable.ts";
 import { auditPanelChange } from "../../../../pptx-runtime/layout-script/index.ts";
-import { compact } from "../../../../shared/index.ts";
-import { api, editSlide, FIT_WIDTH } from "../../editor/index.ts";
+import type { OpRecord } from "../../../../pptx-runtime/ops/portable.ts";
+import { compact, orElse } from "../../../../shared/index.ts";
+import { api, editor, editSlide, FIT_WIDTH } from "../../editor/index.ts";
 import { naturalSize } from "../../pictures/index.ts";
 import { readPicture } from "../attachments.ts";
 import { t } from "./labels.ts";
-import { applyOps } from "./ops.ts";
+import { applyOps, inDeckUnits } from "./ops.ts";
 import { freeBox, type PlacementBox, resolvePlacementBox } from "./placement.ts";
 import { attachmentAt, defineTool, edit, readSlide, slideIndex, type ToolCall, withoutScope } from "./tool.ts";
 
@@ -36,17 +45,37 @@ const lettering = z.object({
   align: z.enum(["left", "center", "right"]).optional(),
 });
 
+const isLeftToUs = ({ xPx, yPx, wPx, hPx }: Placed) => [xPx, yPx, wPx, hPx].every((side) => side === undefined);
+
 async function boxOf(input: Placed): Promise<PlacementBox> {
   const slide = await readSlide(input.slideIndex);
-  const isLeftToUs = [input.xPx, input.yPx, input.wPx, input.hPx].every((side) => side === undefined);
-  const box = (isLeftToUs && freeBox(slide)) || resolvePlacementBox(slide, input);
+  const box = (isLeftToUs(input) && freeBox(slide)) || resolvePlacementBox(slide, input);
   if (box) return box;
   throw new Error(`xPx, yPx, wPx and hPx must all be given, and lie on the ${slide.widthPx}×${slide.heightPx} slide.`);
 }
 
 async function insert(op: string, input: Placed, fields: object, call: ToolCall): Promise<string> {
   const { xPx: x, yPx: y, wPx: cx, hPx: cy } = await boxOf(input);
-  return applyOps([compact({ op, target: { slide: input.slideIndex }, offset: { x, y, cx, cy }, ...fields })], call);
+  const added = compact({ op, target: { slide: input.slideIndex }, offset: { x, y, cx, cy }, ...fields });
+  return applyOps(await inDeckUnits([added]), call);
+}
+
+type BuildBlock = (size: { cx: number; cy: number }, region: BlockRegion, style: HouseStyle) => OpRecord[];
+
+/** A chart or a table in the deck's own sizes and colours. Without a box it takes free room, and an empty placeholder's. */
+async function insertBlock(input: Placed, build: BuildBlock, call: ToolCall): Promise<string> {
+  const { slideIndex } = input;
+  const [slide, slides, colors] = await Promise.all([
+    readSlide(slideIndex),
+    api.getRenderSlides(),
+    api.getThemeColors(slideIndex),
+  ]);
+  const room = isLeftToUs(input) ? orElse(() => resolveBlockRegion(slide, slideIndex, {}), undefined) : undefined;
+  const { xPx: x, yPx: y, wPx: w, hPx: h } = await boxOf(input);
+  const { region, commands } = room ?? { region: regionOf({ x, y, w, h }, slide), commands: [] };
+  const style = houseStyle(slides ?? [], slideIndex, new Map(colors.map(({ slot, color }) => [slot, color])));
+  const size = (await api.getSlideSize()) ?? editor.getState().size;
+  return applyOps([...commands, ...build(size, region, style)], call);
 }
 
 function paragraphsOf(text: string, { fontSizePt, color, bold, align }: z.infer<typeof lettering> = {}) {
@@ -91,8 +120,13 @@ const table = defineTool({
   isOffered: withoutScope,
   run(input, call) {
     const cols = Math.max(...input.rows.map((row) => row.length));
-    const cells = input.rows.map((row) => Array.from({ length: cols }, (_, col) => paragraphsOf(row[col] ?? "")));
-    return insert("addTable", input, { rows: cells.length, cols, cells }, call);
+    const whole = input.rows.map((row) => Array.from({ length: cols }, (_, col) => row[col] ?? ""));
+    const [headers = [], ...rows] = whole;
+    return insertBlock(
+      input,
+      (size, region, style) => buildTableBlockOps(size, input.slideIndex, region, { headers, rows }, style),
+      call,
+    );
   },
 });
 
@@ -107,8 +141,16 @@ const chart = defineTool({
     series: z.array(z.object({ name: z.string(), values: z.array(z.number()) })).min(1),
   }),
   isOffered: withoutScope,
-  run: ({ kind, title, categories, series, ...input }, call) =>
-    insert("addChart", input, { kind, title, categories, series }, call),
+  run({ kind: chartKind, title: caption, categories, series, ...input }, call) {
+    const chart = compact({ chartKind, caption, categories, series });
+    const marks = isColoredByCategory(chartKind) ? categories : series;
+    return insertBlock(
+      input,
+      (size, region, style) =>
+        buildChartBlockOps(size, input.slideIndex, region, chart, style, chartMarkColors(style, marks.length)),
+      call,
+    );
+  },
 });
 
 /** In the middle of the box, in its own proportions. */

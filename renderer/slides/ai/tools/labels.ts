@@ -4,6 +4,7 @@ import { defineMessages } from "../../../ui-kit/index.ts";
 export const t = defineMessages({
   outline: ["查看大纲", "Read the outline"],
   readSlide: ["阅读幻灯片", "Read a slide"],
+  seeSlide: ["查看幻灯片效果", "Look at a slide"],
   readAttachment: ["阅读附件", "Read an attachment"],
   script: ["调整幻灯片", "Adjust a slide"],
   replaceText: ["替换文字", "Replace text"],
@@ -15,6 +16,7 @@ export const t = defineMessages({
   addPicture: ["添加图片", "Add a picture"],
   describeOps: ["查阅编辑操作", "Look up operations"],
   applyOps: ["编辑文稿", "Edit the presentation"],
+  addSlide: ["添加幻灯片", "Add a slide"],
   generatePage: ["生成幻灯片", "Generate a slide"],
   webSearch: ["搜索网页", "Search the web"],
   imageSearch: ["搜索图片", "Search for pictures"],

@@ -24,12 +24,24 @@ function elementsOf(op: CanonicalOp): { slide?: number | string | undefined; ids
   return "target" in op && "el" in op.target ? { slide: op.target.slide, ids: [op.target.el] } : { ids: [] };
 }
 
-/** Takes lengths in pixels. All of the ops are applied, or none. */
-export async function applyOps(given: readonly OpRecord[], call: ToolCall): Promise<string> {
+/** From pixels to the file's own lengths. */
+export async function inDeckUnits(given: readonly OpRecord[]): Promise<OpRecord[]> {
   const { cx, cy } = (await api.getSlideSize()) ?? editor.getState().size;
   const factor = cx / RENDER_FIT_WIDTH_PX;
-  const canvas = { w: RENDER_FIT_WIDTH_PX, h: cy / factor, factor };
-  const { ops } = parsed(canonicalTxnRequest, { ops: normalizeOpUnits(given, "px", canvas) });
+  return normalizeOpUnits(given, "px", { w: RENDER_FIT_WIDTH_PX, h: cy / factor, factor });
+}
+
+/** All of the ops are applied, or none. */
+export async function transact(ops: readonly CanonicalOp[]) {
+  const answer = await api.applyTxn({ ops: [...ops], isolation: "atomic" });
+  if (answer.applied) return answer;
+  const failures = answer.failures?.map(({ index, error }) => `ops[${index}]: ${error}`) ?? [];
+  throw new Error(["Nothing was applied.", ...failures].join("\n"));
+}
+
+/** Takes lengths in the file's own units. */
+export async function applyOps(given: readonly OpRecord[], call: ToolCall): Promise<string> {
+  const { ops } = parsed(canonicalTxnRequest, { ops: given });
 
   const { scope, slideIndex } = call.turn;
   const scoped = scope && (await readSlide(slideIndex));
@@ -39,11 +51,7 @@ export async function applyOps(given: readonly OpRecord[], call: ToolCall): Prom
   const before = await slidesAt(
     ops.map((op) => ("target" in op && "slide" in op.target ? op.target.slide : undefined)),
   );
-  const answer = await edit(call, () => api.applyTxn({ ops, isolation: "atomic" }));
-  if (!answer.applied) {
-    const failures = answer.failures?.map(({ index, error }) => `ops[${index}]: ${error}`) ?? [];
-    throw new Error(["Nothing was applied.", ...failures].join("\n"));
-  }
+  const answer = await edit(call, () => transact(ops));
   if (scoped) for (const { ids } of targets) noteChanged(call, scoped, ids);
   const created = answer.records.flatMap((record) => record.created ?? []);
   // An op on a table, a chart or a group reads its slide anew, and the model's next call would miss its element.
@@ -107,7 +115,7 @@ const apply = defineTool({
   description:
     'Applies ops as one edit. Each is {op, target: {slide: its index, el?}, ...its fields}; deck ops have no target. An op that creates an element may name it by clientRef, and later ones address it as "@name". addElement takes no bodyPr and no spacing here: follow it with setTextBodyProps or setParagraphFormat.',
   input: z.object({ ops: jsonText.describe("The list of ops, as JSON text") }),
-  run: async ({ ops }, call) => applyOps(parsed(opList, JSON.parse(ops)), call),
+  run: async ({ ops }, call) => applyOps(await inDeckUnits(parsed(opList, JSON.parse(ops))), call),
 });
 
 export const OP_TOOLS = [describe, apply];

@@ -1,11 +1,90 @@
-/** Whole slides: designed by the model itself, or by the service from a brief. */
+/** Whole slides: in the deck's likeness, designed by the model itself, or by the service from a brief. */
 import { z } from "zod";
 import { collectSlideLayoutIssues } from "../../../../pptx-runtime/analysis/index.ts";
-import type { SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
-import { api, editDeck, editor, goToSlide, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
+import { planNewPage } from "../../../../pptx-runtime/authoring/portable.ts";
+import { canonicalTxnRequest, type RenderSlide, type SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
+import { targetOf } from "../../../../pptx-runtime/ops/portable.ts";
+import { clamp } from "../../../../shared/index.ts";
+import { api, editDeck, editor, goToSlide, inOneStep, RENDER_FIT_WIDTH_PX } from "../../editor/index.ts";
 import { useAi } from "../store.ts";
 import { t } from "./labels.ts";
-import { defineTool, edit, jsonText, slideIndex, type ToolCall, unlessStopped, withoutScope } from "./tool.ts";
+import { inDeckUnits, transact } from "./ops.ts";
+import { defineTool, edit, jsonText, parsed, slideIndex, type ToolCall, unlessStopped, withoutScope } from "./tool.ts";
+
+/** Shows the new slide, unless the person is typing, and tells the model what came of it. */
+function tellLanded(slides: readonly RenderSlide[], slideIndex: number, notes: readonly string[] = []): string {
+  if (!editor.getState().editing) goToSlide(slideIndex);
+  const landed = slides[slideIndex];
+  const issues = landed ? collectSlideLayoutIssues(landed).issues.filter(({ minor }) => !minor) : [];
+  return [
+    `The slide is at slideIndex ${slideIndex}; the deck has ${slides.length} slides.`,
+    ...notes,
+    ...(issues.length > 0 ? ["Layout issues (read_slide gives the ids to fix them with):"] : []),
+    ...issues.map(({ text }) => `- ${text}`),
+  ].join("\n");
+}
+
+/** The footer, the date and the number are on the new slide as on the one beside it. */
+async function takeFooter(slideIndex: number): Promise<void> {
+  const { length } = (await api.getRenderSlides()) ?? [];
+  const beside = [slideIndex - 1, slideIndex + 1].filter((index) => index >= 0 && index < length);
+  const shown = await Promise.all(beside.map((index) => api.getHeaderFooter(index)));
+  const footer = shown.find(({ slideNum, footer, date }) => slideNum || footer !== null || date !== null);
+  if (footer) await api.setHeaderFooter({ slideIndices: [slideIndex], ...footer });
+}
+
+/** Whatever `add` puts there, and its footer, are one step. Answers all slides. */
+async function addPage(
+  call: ToolCall,
+  slideIndex: number,
+  add: () => Promise<object>,
+): Promise<readonly RenderSlide[]> {
+  const work = async () => {
+    const answer = await add();
+    if ("error" in answer) throw new Error(String(answer.error));
+    await takeFooter(slideIndex);
+    return { slides: (await api.getRenderSlides()) ?? [] };
+  };
+  const { slides } = await edit(call, () => inOneStep(() => editDeck(work)));
+  return slides;
+}
+
+const paragraphsOf = (text: string) => text.split("\n").map((line) => ({ runs: [{ text: line }] }));
+
+const likeTheDeck = defineTool({
+  name: "add_slide",
+  label: t.addSlide,
+  description:
+    "Adds a slide in the likeness of its neighbours, with the deck's title, running text, footer, number and logo. A line of text is a paragraph, with the deck's own bullets. Without text, the room below the title is free for what you add next.",
+  input: z.object({
+    slideIndex: slideIndex.describe("The 0-based index that the slide will have; the number of slides appends"),
+    title: z.string().min(1),
+    text: z.string().optional(),
+  }),
+  isOffered: withoutScope,
+  async run({ slideIndex, title, text }, call) {
+    const slides = (await api.getRenderSlides()) ?? [];
+    if (slides.length === 0)
+      throw new Error("The presentation has no slide to go by. Make the first with generate_page.");
+    const anchor = clamp(slideIndex, 1, slides.length) - 1;
+    const [offered, themeColors] = await Promise.all([api.getLayouts(), api.getThemeColors(anchor)]);
+    const colors = new Map(themeColors.map(({ slot, color }) => [slot, color]));
+    // Of the layouts that every deck is offered, some are not in the file yet.
+    const layouts = offered?.layouts.filter(({ path }) => path.startsWith("ppt/")) ?? [];
+    const plan = planNewPage({ slides, layouts, colors }, anchor, [
+      { op: "setText", target: { el: "@title" }, paragraphs: paragraphsOf(title) },
+      ...(text ? [{ op: "setText", target: { el: "@body" }, paragraphs: paragraphsOf(text) }] : []),
+    ]);
+    const filling = plan.ops.map((op) => ({ ...op, target: { ...targetOf(op), slide: anchor + 1 } }));
+    const toFront = slideIndex === 0 ? [{ op: "moveSlide", target: { slide: 1 }, to: 0 }] : [];
+    const { ops } = parsed(canonicalTxnRequest, {
+      ops: [...plan.making, ...(await inDeckUnits(filling)), ...toFront],
+    });
+    const place = slideIndex === 0 ? 0 : anchor + 1;
+    const added = await addPage(call, place, () => transact(ops));
+    return tellLanded(added, place);
+  },
+});
 
 /** The mode is never left out: the default would replace every slide of the deck. */
 const landing = z.object({
@@ -17,31 +96,25 @@ async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<type
   const { marker, error = "The page could not be generated.", imageFailures = [], warnings = [] } = page;
   if (!marker) throw new Error(error);
   const { mode, slideIndex } = place;
-  const { slides } = await edit(call, () =>
-    editDeck(() => api.landGeneratedPages([marker], RENDER_FIT_WIDTH_PX, mode, slideIndex, "Generated page")),
+  const slides = await addPage(call, slideIndex, () =>
+    api.landGeneratedPages([marker], RENDER_FIT_WIDTH_PX, mode, slideIndex, "Generated page"),
   );
-  if (!editor.getState().editing) goToSlide(slideIndex);
   const { style } = useAi.getState();
   if (style) {
     // A deck without a file has no place for it, which is no failure of the page.
     const kept = { topic: style.topic, styleSkill: style.styleSkill, createdAt: new Date().toISOString() };
     api.saveStyleSidecar(kept).catch(() => {});
   }
-  const landed = slides[slideIndex];
-  const issues = landed ? collectSlideLayoutIssues(landed).issues.filter(({ minor }) => !minor) : [];
-  return [
-    `The slide is at slideIndex ${slideIndex}; the deck has ${slides.length} slides.`,
+  return tellLanded(slides, slideIndex, [
     ...imageFailures.map((url) => `This picture could not be fetched and was left out: ${url}`),
     ...warnings.map((warning) => `Left out of the slide: ${warning}`),
-    ...(issues.length > 0 ? ["Layout issues (read_slide gives the ids to fix them with):"] : []),
-    ...issues.map(({ text }) => `- ${text}`),
-  ].join("\n");
+  ]);
 }
 
 const local = defineTool({
   name: "generate_page",
   label: t.generatePage,
-  description: `Builds one slide from your design. Here alone the canvas is 1280×720, whatever the deck's page: the whole design is scaled to that, its type sizes too. spec is JSON text:
+  description: `Builds one slide from your design, for what none of the deck's own slides could hold. It gets the deck's footer and number. Leave background out, and it has the deck's own; take your colours and fonts from what you have read of the deck. Here alone the canvas is 1280×720, whatever the deck's page: the whole design is scaled to that, its type sizes too. spec is JSON text:
 {"background"?: color, "elements": [at most 48, later ones on top, each with x, y, w, h and one of
  {"type": "text", "paragraphs", "valign"?: "top"|"middle"|"bottom"},
  {"type": "shape", "shape": rect|roundRect|ellipse|triangle|rightArrow|leftArrow|upArrow|downArrow|chevron|diamond|parallelogram|trapezoid|hexagon|pentagon|pie|donut|star5|heart|cloud|line|lineArrow, "fill"?: color, "stroke"?: {"color", "widthPt"}, "paragraphs"?, "valign"?},
@@ -65,4 +138,4 @@ const cloud = defineTool({
   },
 });
 
-export const PAGE_TOOLS = [local, cloud];
+export const PAGE_TOOLS = [likeTheDeck, local, cloud];

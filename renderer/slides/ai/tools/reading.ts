@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { formatNativeDeckOutline, formatSlideDump, truncateOutline } from "../../../../pptx-runtime/analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
+import { slideToCanvas } from "../../drawing/index.ts";
 import { api, attachments, editor, isShape } from "../../editor/index.ts";
 import { t } from "./labels.ts";
 import { attachmentAt, defineTool, readSlide, slideIndex } from "./tool.ts";
@@ -66,6 +67,20 @@ const slide = defineTool({
   },
 });
 
+const PICTURE = { mime: "image/jpeg", quality: 0.85 };
+
+const look = defineTool({
+  name: "see_slide",
+  label: t.seeSlide,
+  description: "Shows you a slide as a picture.",
+  input: z.object({ slideIndex }),
+  async run({ slideIndex }) {
+    const canvas = await slideToCanvas(await readSlide(slideIndex), 1);
+    const [, base64 = ""] = canvas.toDataURL(PICTURE.mime, PICTURE.quality).split(",");
+    return { text: `slideIndex ${slideIndex} as it is shown:`, images: [{ base64, mime: PICTURE.mime }] };
+  },
+});
+
 const attachment = defineTool({
   name: "read_attachment",
   label: t.readAttachment,
@@ -79,4 +94,4 @@ const attachment = defineTool({
   },
 });
 
-export const READING_TOOLS = [outline, slide, attachment];
+export const READING_TOOLS = [outline, slide, look, attachment];

@@ -1,6 +1,6 @@
 /** What a tool of the panel is. It answers the model in English, and throws what the model should put right. */
 import { z } from "zod";
-import { type AgentToolDef, asObject, type JsonObject } from "../../../../ai-core/index.ts";
+import { type AgentImage, type AgentToolDef, asObject, type JsonObject } from "../../../../ai-core/index.ts";
 import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { api, pathTo } from "../../editor/index.ts";
 import { editInTurn } from "../run/checkpoints.ts";
@@ -20,11 +20,14 @@ export interface ToolCall extends ToolContext {
   readonly signal: AbortSignal;
 }
 
+/** A text, or one with pictures. */
+export type ToolAnswer = string | { readonly text: string; readonly images: AgentImage[] };
+
 export interface Tool {
   readonly definition: AgentToolDef;
   readonly label: () => string;
   isOffered(context: ToolContext): boolean;
-  run(input: JsonObject, call: ToolCall): Promise<string>;
+  run(input: JsonObject, call: ToolCall): Promise<ToolAnswer>;
 }
 
 interface ToolSpec<Input> {
@@ -33,7 +36,7 @@ interface ToolSpec<Input> {
   readonly description: string;
   readonly input: z.ZodType<Input>;
   readonly isOffered?: (context: ToolContext) => boolean;
-  run(input: Input, call: ToolCall): Promise<string>;
+  run(input: Input, call: ToolCall): Promise<ToolAnswer>;
 }
 
 export function defineTool<Input>({ name, label, description, input, isOffered, run }: ToolSpec<Input>): Tool {

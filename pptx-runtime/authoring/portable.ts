@@ -1,0 +1,4 @@
+/** What pages may load of this folder: new pages, charts and tables in the deck's likeness. It pulls in nothing of Node. */
+export { buildChartBlockOps, buildTableBlockOps, chartMarkColors, isColoredByCategory } from "./blocks/data-blocks.ts";
+export { resolveBlockRegion } from "./blocks/placement.ts";
+export { planNewPage } from "./pages/new-page.ts";
