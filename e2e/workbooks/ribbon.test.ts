@@ -89,3 +89,42 @@ test("a menu closes when people turn to the rest of the window, and a dialog sta
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await close();
 });
+
+test("a new first row of a table looks like its rows, and not like its headings", async () => {
+  const columns = '<tableColumn id="1" name="姓名"/><tableColumn id="2" name="金额"/>';
+  const table = `<table xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" id="1" name="业绩" displayName="业绩" ref="A2:B4"><tableColumns count="2">${columns}</tableColumns></table>`;
+  const bytes = smallWorkbook([
+    {
+      rows: `<row r="1">${text("A1", "一季度")}</row>${row(2, "姓名", "金额")}${row(3, "张三", 120)}${row(4, "李四", 455)}`,
+      after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
+      parts: [{ kind: "table", path: "xl/tables/table1.xml", content: table }],
+    },
+  ]);
+  const { page, host, problems, close } = await openWorkbookPage({ bytes, name: "业绩.xlsx" });
+  await page.getByText("已打开 业绩.xlsx").first().waitFor();
+  await gridHasKeyboard(page);
+  const nameBox = page.getByRole("textbox", { name: "名称框" });
+  async function select(reference: string) {
+    await nameBox.fill(reference);
+    await nameBox.press("Enter");
+    await expect.poll(() => nameBox.evaluate((box) => box === document.activeElement)).toBe(false);
+  }
+
+  await select("A2:B2");
+  await page.getByRole("button", { name: "加粗", exact: true }).click();
+  await select("B3");
+  await page.keyboard.press("Shift+Space");
+  await page.keyboard.press("Control+Shift+Equal");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "业绩.xlsx");
+  const [sheet] = saved.file.sheets;
+  expect(sheet).toMatchObject({ tables: [{ range: { startRow: 1, endRow: 4 } }] });
+  const range = { startRow: 1, endRow: 4, startColumn: 0, endColumn: 0 };
+  const { cells } = saved.readRange({ sheetId: sheet?.id ?? "", range });
+  const boldRows = cells.filter(({ styleIndex }) => saved.file.styles[styleIndex ?? 0]?.bold);
+  expect(boldRows.map((cell) => cell.row)).toEqual([1]);
+  expect(problems).toEqual([]);
+  await close();
+});

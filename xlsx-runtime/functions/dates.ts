@@ -42,6 +42,12 @@ const AT_MONTH_ENDS: Readonly<Record<string, (own: BaseFunction) => BaseFunction
 };
 const GIVING_DATES = new Set("DATE DATEVALUE NOW EDATE EOMONTH WORKDAY WORKDAY.INTL COUPNCD COUPPCD".split(" "));
 
+/** The engine's own formats for dates, and those that typed dates have. */
+const AS_TYPED: Readonly<Record<string, string>> = {
+  "yyyy/mm/dd;@": "yyyy/m/d",
+  "yyyy/mm/dd hh:mm": "yyyy/m/d h:mm",
+};
+
 type Change = (value: BaseValueObject) => BaseValueObject;
 
 const each = (value: BaseValueObject, change: Change) =>
@@ -86,7 +92,11 @@ function dayInCriterion(value: BaseValueObject, days: number): BaseValueObject {
 export function dateFunctions(date1904: () => boolean): Replacement[] {
   const days = () => (date1904() ? DAYS_FROM_1900 : 0);
   const toEngine: Change = (value) => dayOfText(value) ?? (days() ? moved(value, days()) : value);
-  const fromEngine: Change = (value) => (days() ? moved(value, -days()) : value);
+  const fromEngine: Change = (value) => {
+    const own = days() ? moved(value, -days()) : value;
+    const pattern = AS_TYPED[own.getPattern()];
+    return pattern ? NumberValueObject.create(Number(own.getValue()), pattern) : own;
+  };
 
   /** Else dates that are written into a formula would come as numbers, of the engine's count. */
   const keepingTexts = (own: BaseFunction) => Object.assign(own, { isArgumentsIgnoreNumberPattern: () => true });

@@ -54,7 +54,7 @@ export function listFunctions({ univer }: GridRuntime): ListedFunction[] {
 }
 
 /** Opens the active cell with the function begun, for its arguments to be typed or selected. */
-export function beginFunction({ univer, api }: GridRuntime, name: string): void {
+export function beginFunction({ univer, api }: GridRuntime, name: string, likely = ""): void {
   const injector = univer.__getInjector();
   const unitId = api.getActiveWorkbook()?.getId();
   api.syncExecuteCommand(SetCellEditVisibleOperation.id, {
@@ -63,6 +63,7 @@ export function beginFunction({ univer, api }: GridRuntime, name: string): void 
     eventType: DeviceInputEventType.Dblclick,
   });
   const editors = injector.get(IEditorService);
-  editors.getEditor(DOCS_NORMAL_EDITOR_UNIT_ID_KEY)?.replaceText(`=${name}(`);
-  editors.getEditor(DOCS_FORMULA_BAR_EDITOR_UNIT_ID_KEY)?.replaceText(`=${name}(`, false);
+  const text = `=${name}(${likely}`;
+  editors.getEditor(DOCS_NORMAL_EDITOR_UNIT_ID_KEY)?.replaceText(text);
+  editors.getEditor(DOCS_FORMULA_BAR_EDITOR_UNIT_ID_KEY)?.replaceText(text, false);
 }

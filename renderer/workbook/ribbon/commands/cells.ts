@@ -1,11 +1,13 @@
 /** Rows, columns and cells that come, go and change size. */
-import { RANGE_TYPE } from "@univerjs/core";
+import { Direction, type ICellData, RANGE_TYPE } from "@univerjs/core";
 import {
+  InsertRowCommand,
   SetColHiddenCommand,
   SetRowHiddenCommand,
   SetSpecificColsVisibleCommand,
   SetSpecificRowsVisibleCommand,
 } from "@univerjs/sheets";
+import { tablesOf } from "../../formulas/index.ts";
 import { keepTyping, measureMaxDigitWidth, pointsToPixels } from "../../grid/index.ts";
 import {
   type CommandHandler,
@@ -29,6 +31,35 @@ const insert = (id: string, across: "rows" | "columns"): CommandHandler =>
     await keepTyping(workbook);
     return api.executeCommand(id, { value: across === "rows" ? range.getHeight() : range.getWidth() });
   });
+
+const insertAbove = insert("sheet.command.insert-multi-rows-above", "rows");
+
+/** New rows look like the one above them, but a table's first ones like its rows and not like its headings. */
+const insertRows = onSelection(async ({ api, workbook, sheet, range, ranges }, argument, context) => {
+  const state = context.lazyWorkbookRef.current;
+  const startRow = range.getRow();
+  const headed = (state ? tablesOf(state) : []).filter(
+    ({ sheetName, area }) => sheetName === sheet.getSheetName() && area.startRow === startRow - 1,
+  );
+  if (headed.length === 0 || ranges.length > 1) return insertAbove(context, argument);
+  await keepTyping(workbook);
+  const endRow = startRow + range.getHeight() - 1;
+  const endColumn = sheet.getMaxColumns() - 1;
+  const look: Record<number, ICellData> = {};
+  for (let column = 0; column <= endColumn; column++) {
+    const isHeaded = headed.some(({ area }) => column >= area.startColumn && column <= area.endColumn);
+    const style = sheet.getSheet().getCellRaw(isHeaded ? startRow : startRow - 1, column)?.s;
+    if (style) look[column] = { s: style };
+  }
+  const rows = Array.from({ length: endRow - startRow + 1 }, (_, at) => [startRow + at, { ...look }]);
+  return api.executeCommand(InsertRowCommand.id, {
+    unitId: workbook.getId(),
+    subUnitId: sheet.getSheetId(),
+    direction: Direction.UP,
+    range: { startRow, endRow, startColumn: 0, endColumn, rangeType: RANGE_TYPE.ROW },
+    cellValue: Object.fromEntries(rows),
+  });
+});
 
 const HIDING = {
   rows: { hide: SetRowHiddenCommand.id, show: SetSpecificRowsVisibleCommand.id },
@@ -62,7 +93,7 @@ export const CELL_COMMANDS: CommandHandlers = {
   "insert-open": insertOrDelete("insert"),
   "delete-open": insertOrDelete("delete"),
   "sheet-add": gridCommand("sheet.command.insert-sheet"),
-  "insert-rows": insert("sheet.command.insert-multi-rows-above", "rows"),
+  "insert-rows": insertRows,
   "insert-columns": insert("sheet.command.insert-multi-cols-before", "columns"),
   "insert-cells-down": gridCommand("sheet.command.insert-range-move-down-confirm"),
   "insert-cells-right": gridCommand("sheet.command.insert-range-move-right-confirm"),

@@ -126,3 +126,32 @@ test.each([
 ] as const)("the size %s of a %s is %s", (text, axis, size) => {
   expect(parseSize(text, axis)).toBe(size);
 });
+
+test("totals leave out the months above the numbers, and count no subtotal twice", async () => {
+  const { api } = grid;
+  const amounts = sheet().getRange("A10:C16");
+  amounts.setValues([
+    [45658, 45689, ""],
+    [1, 10, ""],
+    [2, 20, ""],
+    ["", "", ""],
+    [4, 40, ""],
+    [5, 50, ""],
+    ["", "", ""],
+  ]);
+  sheet()
+    .getRange("A10:B10")
+    .setNumberFormats([["yyyy/m/d", "yyyy/m/d"]]);
+  await run("A13:B13", "autofn:SUM");
+  await run("A16:B16", "autofn:SUM");
+  await run("A17:B17", "autofn:SUM");
+  await run("C11:C12", "autofn:SUM");
+  await run("A14:C15", "autofn:MAX");
+  const formulas = (address: string) => sheet().getRange(address).getFormulas().flat();
+  expect(formulas("A13:B13")).toEqual(["=SUM(A11:A12)", "=SUM(B11:B12)"]);
+  expect(formulas("A16:B16")).toEqual(["=SUM(A14:A15)", "=SUM(B14:B15)"]);
+  expect(formulas("A17:B17")).toEqual(["=SUM(A13,A16)", "=SUM(B13,B16)"]);
+  expect(formulas("C11:C15")).toEqual(["=SUM(A11:B11)", "=SUM(A12:B12)", "", "=MAX(A14:B14)", "=MAX(A15:B15)"]);
+  await api.undo();
+  expect(formulas("C14:C15")).toEqual(["", ""]);
+});

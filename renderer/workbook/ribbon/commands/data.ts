@@ -3,7 +3,7 @@ import { SplitDelimiterEnum } from "@univerjs/sheets";
 import { areaAddress } from "../../../../shared/workbook/index.ts";
 import { keepTyping } from "../../grid/index.ts";
 import { importCsvFromFile, openSort, openSubtotals, showSubtotalDetails } from "../../panels/index.ts";
-import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "../../tables/index.ts";
+import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf, tableAt } from "../../tables/index.ts";
 import { type CommandHandlers, gridCommand, onSelection } from "../../view/index.ts";
 import { removeDuplicates } from "./duplicates.ts";
 import { t } from "./messages.ts";
@@ -26,6 +26,21 @@ const sort = (direction: "asc" | "desc") =>
     });
     sheet.setActiveRange(sheet.getRange(areaAddress(area)));
   });
+
+/** A table's filter begins at its own headings, whatever stands right above them. */
+const toggleFilter = onSelection(async (target, _, context) => {
+  const { api, workbook, sheet, range } = target;
+  await keepTyping(workbook);
+  const state = context.lazyWorkbookRef.current;
+  const isOneCell = range.getWidth() === 1 && range.getHeight() === 1;
+  if (!state || sheet.getFilter() || !isOneCell || !tableAt(state, sheet, range))
+    return api.executeCommand("sheet.command.smart-toggle-filter");
+  return api.executeCommand("sheet.command.set-filter-range", {
+    unitId: workbook.getId(),
+    subUnitId: sheet.getSheetId(),
+    range: rangeOf(await dataAreaOf(target, context)),
+  });
+});
 
 const DELIMITERS: Readonly<Record<string, SplitDelimiterEnum>> = {
   comma: SplitDelimiterEnum.Comma,
@@ -57,7 +72,7 @@ export const DATA_COMMANDS: CommandHandlers = {
     await keepTyping(target.workbook);
     return showSubtotalDetails(context, target, shown === "show");
   }),
-  "filter-toggle": gridCommand("sheet.command.smart-toggle-filter"),
+  "filter-toggle": toggleFilter,
   "filter-clear": gridCommand("sheet.command.clear-filter-criteria"),
   "filter-reapply": gridCommand("sheet.command.re-calc-filter"),
   "remove-duplicates": onSelection(removeDuplicates),

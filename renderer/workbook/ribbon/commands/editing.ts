@@ -1,6 +1,7 @@
 /** History, clipboard, clearing, filling and finding. */
 import { runSheetClipboardCommand } from "../../grid/index.ts";
 import { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "../../view/index.ts";
+import { enterFunction } from "./auto-function.ts";
 import { setFormulaAtSelection } from "./contents.ts";
 import { enterNow } from "./enter-now.ts";
 
@@ -43,6 +44,5 @@ export const EDITING_COMMANDS: CommandHandlers = {
     const failure = await setFormulaAtSelection(context, formula);
     if (failure !== null) context.setMessage(failure);
   },
-  /** The function over the cells beside the selection, left open to go on typing where only one cell is selected. */
-  autofn: onSelection(({ api }, name) => api.executeCommand("formula-ui.operation.insert-function", { value: name })),
+  autofn: enterFunction,
 };

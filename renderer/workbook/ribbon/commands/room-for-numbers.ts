@@ -1,13 +1,15 @@
 import {
   CellValueType,
   type IDisposable,
+  type IRange,
   type IUndoRedoItem,
   IUndoRedoService,
   toDisposable,
   type Worksheet,
 } from "@univerjs/core";
 import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString } from "@univerjs/engine-render";
-import { type ISetRangeValuesCommandParams, SetRangeValuesCommand } from "@univerjs/sheets";
+import { type ISetRangeValuesCommandParams, SetRangeValuesCommand, SetRangeValuesMutation } from "@univerjs/sheets";
+import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getOrCreate } from "../../../../shared/index.ts";
 import { GridHistory, type GridRuntime } from "../../grid/index.ts";
 import { GENERAL_CHARACTERS, generalDisplayWithin } from "../../numbers/index.ts";
@@ -49,31 +51,58 @@ export function makeRoomForNumbers({ sheet, ranges }: Pick<GridTarget, "sheet" |
   }
 }
 
-/** The same for a number or a date that is typed into a cell. One undo takes back both. */
+/** What was typed into a cell, as steps of the grid's history. */
+interface Typed {
+  readonly unitId: string;
+  readonly sheetId: string;
+  readonly cell: IRange;
+  readonly before: IUndoRedoItem | undefined;
+  readonly step: IUndoRedoItem | undefined;
+}
+
+/** The same for a number or a date that is typed into a cell, or computed in it. One undo takes back both. */
 export function followTypedNumbers({ univer, api }: GridRuntime, { lazyWorkbookRef }: ViewContext): IDisposable {
-  const history = univer.__getInjector().get(IUndoRedoService);
+  const service = univer.__getInjector().get(IUndoRedoService);
+  const history = service instanceof GridHistory ? service : undefined;
   let before: IUndoRedoItem | undefined;
+  /** A formula whose result is still to come. */
+  let awaited: Typed | undefined;
   const isOneCell = ({ id, params }: { readonly id: string; readonly params?: object }) => {
     if (id !== SetRangeValuesCommand.id || !params) return undefined;
     const { range, unitId } = params as Partial<ISetRangeValuesCommandParams>;
     const cell = Array.isArray(range) ? undefined : range;
     const flags = lazyWorkbookRef.current?.flags;
     const isTyped = cell?.startRow === cell?.endRow && cell?.startColumn === cell?.endColumn;
-    return cell && isTyped && !flags?.runsCommand && !flags?.appliesPlan ? { cell, unitId } : undefined;
+    return cell && unitId && isTyped && !flags?.runsCommand && !flags?.appliesPlan ? { cell, unitId } : undefined;
+  };
+  const makeRoom = (sheet: FWorksheet, typed: Typed) => {
+    makeRoomForNumbers({ sheet, ranges: [typed.cell] });
+    if (history?.topOf(typed.unitId) !== typed.step) history?.joinSince(typed.unitId, typed.before);
+  };
+  const followResult = (typed: Typed, sheet: FWorksheet) => {
+    const { startRow: row, startColumn: column } = typed.cell;
+    const isLatest = sheet.getSheetId() === typed.sheetId && history?.topOf(typed.unitId) === typed.step;
+    if (isLatest && (sheet.getSheet().getCellRaw(row, column)?.v ?? null) === null) return;
+    awaited = undefined;
+    // Without a format, a result is shortened to the width that there is.
+    const pattern = sheet.getSheet().getComposedCellStyle(row, column).n?.pattern ?? "General";
+    if (isLatest && pattern !== "General") makeRoom(sheet, typed);
   };
   const listeners = [
     api.onBeforeCommandExecute((command) => {
       const typed = isOneCell(command);
-      if (typed?.unitId && history instanceof GridHistory) before = history.topOf(typed.unitId);
+      if (typed) before = history?.topOf(typed.unitId);
     }),
     api.onCommandExecuted((command) => {
-      const typed = isOneCell(command);
+      if (!awaited && command.id !== SetRangeValuesCommand.id) return;
       const sheet = api.getActiveWorkbook()?.getActiveSheet();
-      if (!typed?.unitId || !sheet || isSheetProtected(lazyWorkbookRef.current, sheet.getSheetId())) return;
-      const top = history instanceof GridHistory ? history.topOf(typed.unitId) : undefined;
-      makeRoomForNumbers({ sheet, ranges: [typed.cell] });
-      if (history instanceof GridHistory && history.topOf(typed.unitId) !== top)
-        history.joinSince(typed.unitId, before);
+      if (!sheet) return;
+      if (awaited && command.id === SetRangeValuesMutation.id) followResult(awaited, sheet);
+      const entry = isOneCell(command);
+      if (!entry || isSheetProtected(lazyWorkbookRef.current, sheet.getSheetId())) return;
+      const typed = { ...entry, sheetId: sheet.getSheetId(), before, step: history?.topOf(entry.unitId) };
+      if (sheet.getSheet().getCellRaw(entry.cell.startRow, entry.cell.startColumn)?.f) awaited = typed;
+      else makeRoom(sheet, typed);
     }),
   ];
   return toDisposable(() => {

@@ -103,6 +103,7 @@ const PLAIN: Readonly<Record<string, Shortcut>> = {
 
 function withShift(code: string, isMac: boolean): Shortcut | undefined {
   if (code === "KeyT") return runs("autofn:SUM");
+  if (code === "KeyL") return runs("filter-toggle");
   return code === "KeyF" && isMac ? runs("filter-toggle") : undefined;
 }
 
