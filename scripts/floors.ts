@@ -58,6 +58,7 @@ const FLOORS = [
   "backend/base",
   "backend/login",
   "backend/network",
+  "backend/web-search",
   "backend/agents",
   "backend/threads",
   "backend/files",

@@ -1,4 +1,4 @@
-/** `fetch` for models, by way of the proxy that is set. */
+/** `fetch` for models and search engines, by way of the proxy that is set. */
 import type { ProxyAgent } from "undici";
 import { errorCode, errorMessage, getOrCreate } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
@@ -24,7 +24,7 @@ export const loadUndici = () => import("undici");
 interface Request {
   readonly method: string;
   readonly headers: Record<string, string>;
-  readonly body: string;
+  readonly body?: string;
   readonly signal: AbortSignal;
   readonly redirect: "error";
 }

@@ -33,6 +33,7 @@ import { SKILL_ROUTES } from "../skills/index.ts";
 import { SPEECH_ROUTES } from "../speech/index.ts";
 import { TEAM_ROUTES } from "../teams/index.ts";
 import { THREAD_ROUTES, TURN_ROUTES } from "../turns/index.ts";
+import { WEB_SEARCH_ROUTES } from "../web-search/index.ts";
 import { WORKSPACE_ROUTES } from "../workspaces/index.ts";
 import { isOwnRequest } from "./own-origin.ts";
 import { PAGE_ROUTES, servePage } from "./page-files.ts";
@@ -54,6 +55,7 @@ const HANDLERS: Handlers = {
   ...MODEL_ROUTES,
   ...LENDING_ROUTES,
   ...NETWORK_ROUTES,
+  ...WEB_SEARCH_ROUTES,
   ...CONNECTOR_ROUTES,
   ...FEEDBACK_ROUTES,
   ...EXCEL_ADDIN_ROUTES,

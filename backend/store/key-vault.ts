@@ -28,6 +28,12 @@ export class KeyVault {
     };
   }
 
+  /** Without asking the system for them. One that can't be decrypted any more counts too. */
+  has(accountRef: string): boolean {
+    const stored = () => this.#store.values("SELECT 1 FROM provider_keys WHERE account_ref = ?", accountRef);
+    return this.#known.has(accountRef) || stored().length > 0;
+  }
+
   forget(accountRef: string): void {
     this.#store.run("DELETE FROM provider_keys WHERE account_ref = ?", accountRef);
     this.#known.delete(accountRef);

@@ -1,4 +1,5 @@
 import { enabledSkills } from "../skills/index.ts";
+import { canSearch } from "../web-search/index.ts";
 import { askUserQuestion } from "./ask-user.ts";
 import { listFiles } from "./list-files.ts";
 import { morePresentationTools, openPresentation, presentationTool, savePresentation } from "./presentation.ts";
@@ -11,6 +12,7 @@ import { sendFileToUser } from "./send-file.ts";
 import { createSite, listSites, releaseSiteTool } from "./sites.ts";
 import type { Tool, TurnContext } from "./tool.ts";
 import { updateTasks } from "./update-tasks.ts";
+import { webSearch } from "./web-search.ts";
 import { openWorkbook, saveWorkbook, workbookTool } from "./workbook.ts";
 import { editTextFile, writeTextFile } from "./write-file.ts";
 
@@ -40,6 +42,7 @@ export function toolsOnOffer({
     askUserQuestion,
     ...(enabledSkills(backend).length > 0 ? [readSkill] : []),
     ...(slides.isConfined ? [] : [...FILE_TOOLS, ...SITE_TOOLS, ...SCHEDULE_TOOLS]),
+    ...(canSearch(backend) && !slides.isConfined ? [webSearch] : []),
     ...(slides.isAvailable && !slides.isConfined ? [proposeOutline, openPresentation] : []),
     ...(editorTools.length > 0 ? [savePresentation, ...editorTools] : []),
     ...(slides.hiddenTools.length > 0 ? [morePresentationTools(slides.hiddenTools)] : []),

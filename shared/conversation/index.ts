@@ -61,5 +61,6 @@ export * from "./wire/speech.ts";
 export * from "./wire/teams.ts";
 export * from "./wire/threads.ts";
 export * from "./wire/updates.ts";
+export * from "./wire/web-search.ts";
 export * from "./wire/wishes.ts";
 export * from "./wire/workspaces.ts";

@@ -9,6 +9,7 @@ import { MemoryLibrary } from "./account/memory/memory-library.tsx";
 import { GeneralSettings } from "./general-settings.tsx";
 import { PrivacySettings } from "./privacy/privacy-settings.tsx";
 import { ProxySettings } from "./proxy-settings.tsx";
+import { SearchEngineKeysPanel } from "./search-engines.tsx";
 import { SecurityCenterPanel } from "./security/security-center-panel.tsx";
 import styles from "./settings.module.css";
 import { type SettingsTab, useSettingsTab } from "./settings-tab.ts";
@@ -26,13 +27,22 @@ interface SettingsPage {
 
 const PAGES: readonly SettingsPage[] = [
   { value: "general", label: t.general, icon: "options", Content: GeneralSettings },
-  { value: "network", label: t.network, icon: "globe", Content: ProxySettings },
+  { value: "network", label: t.network, icon: "globe", Content: NetworkSettings },
   { value: "security", label: t.security, icon: "shield", Content: SecurityCenterPanel },
   { value: "privacy", label: t.privacy, icon: "lock", Content: PrivacySettings },
   { value: "memoryLibrary", label: t.memoryLibrary, icon: "brain", needs: "cloudMemory", Content: MemoryLibrary },
   { value: "shares", label: t.shares, icon: "share", needs: "onlineShares", Content: MyShares },
   { value: "account", label: t.account, icon: "user", needs: "cloudAccount", Content: AccountSettings },
 ];
+
+function NetworkSettings() {
+  return (
+    <>
+      <ProxySettings />
+      <SearchEngineKeysPanel />
+    </>
+  );
+}
 
 export function settingsCentre(close: () => void): ReactNode {
   return <SettingsCentre close={close} />;

@@ -77,6 +77,7 @@ import {
   ThreadSchema,
 } from "./threads.ts";
 import { VersionSchema } from "./updates.ts";
+import { SearchEnginesSchema, SearchKeySchema } from "./web-search.ts";
 import { WorkspaceSchema } from "./workspaces.ts";
 
 /** The field of a form that holds, as JSON, whatever is no file. */
@@ -628,6 +629,8 @@ export const LOCAL_ROUTES = {
   },
   proxyConfig: { method: "GET", path: "/api/proxy-config", answer: ProxyConfigSchema },
   saveProxyConfig: { method: "PUT", path: "/api/proxy-config", body: ProxyChangeSchema, answer: ProxyConfigSchema },
+  searchEngines: { method: "GET", path: "/api/search-engines", answer: SearchEnginesSchema },
+  saveSearchKey: { method: "PUT", path: "/api/search-engines", body: SearchKeySchema, answer: SearchEnginesSchema },
   /** A file that a foreign text names on the web. */
   readWebFile: { method: "POST", path: "/api/web-file", body: WebFileRequestSchema, answer: WebFileSchema },
   /** Whether agents may answer with forms. */
