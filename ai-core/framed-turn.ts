@@ -41,7 +41,7 @@ export interface Turn<Message = TurnMessage<unknown>> {
   readonly messages: readonly Message[];
 }
 
-export interface DecodedTurn extends Turn<TurnMessage<JsonValue | undefined> & { readonly seq: number }> {
+interface DecodedTurn extends Turn<TurnMessage<JsonValue | undefined> & { readonly seq: number }> {
   readonly finalSeq: number;
 }
 

@@ -56,7 +56,7 @@ export interface AssistantMessage {
 }
 
 /** Follows at once the assistant message whose calls it answers, in their order. */
-export interface ToolMessage {
+interface ToolMessage {
   role: "tool";
   results: AgentToolResult[];
 }

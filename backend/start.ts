@@ -28,7 +28,7 @@ import { closeInterruptedTurns } from "./turns/index.ts";
 
 const PARTING_TIMEOUT_MS = 2000;
 
-export interface RunningBackend {
+interface RunningBackend {
   readonly frontendUrl: string;
   readonly apiUrl: string;
   /** Settles when its database turns out to be damaged, which another start mends. */

@@ -7,7 +7,7 @@ import { addinManifestPath } from "./manifest.ts";
 import type { AppendLog } from "./tools.ts";
 import { injectTaskPaneAutoOpen } from "./workbook-injector.ts";
 
-export type LaunchOutcome =
+type LaunchOutcome =
   | { readonly succeeded: true; readonly status: "ready"; readonly completed: true }
   | { readonly succeeded: false; readonly status: "restart-required"; readonly errorCode: "EXCEL_ALREADY_RUNNING" }
   | { readonly succeeded: false; readonly errorCode: "EXCEL_LAUNCH_FAILED" | "EXCEL_RESTART_FAILED" };

@@ -9,7 +9,7 @@ import { isExcelRunning, resolveExcelPath } from "./installed-excel.ts";
 import { addinManifestPath, readManifestIdentity } from "./manifest.ts";
 import { runTool, type ToolRun } from "./tools.ts";
 
-export interface AddinSite {
+interface AddinSite {
   readonly projectRoot: string;
   /** Of the local services, from which the task pane comes. */
   readonly certificatePath: string;

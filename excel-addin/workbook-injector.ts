@@ -9,7 +9,7 @@ import { applyPaneVisibility } from "./task-pane.ts";
 import type { AppendLog } from "./tools.ts";
 import { openWorkbookPackage, packWorkbook } from "./workbook-package.ts";
 
-export interface InjectionResult {
+interface InjectionResult {
   /** These open the task pane now, be it that they did so before. */
   readonly injectedPaths: string[];
   readonly skippedPaths: string[];

@@ -6,7 +6,7 @@ export type Heard = Pick<
   "launchId" | "sequence" | "phase" | "terminal" | "message" | "errorCode"
 >;
 
-export interface SplashView {
+interface SplashView {
   readonly launchId: string;
   readonly sequence: number;
   readonly shows: "loading" | "failure" | "guidance";

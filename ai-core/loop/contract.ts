@@ -65,7 +65,7 @@ export interface RunResult {
   readonly truncated?: true;
 }
 
-export interface ToolExecuted<Snapshot> {
+interface ToolExecuted<Snapshot> {
   readonly call: AgentToolCall;
   readonly execution: ToolExecution;
   /** With the first call of a run that changed the document. */

@@ -16,7 +16,7 @@ export interface StreamChunk {
 }
 
 /** The texts are asked for when they are needed, so that they follow the page's language. */
-export interface IpcTransportOptions<Settings> {
+interface IpcTransportOptions<Settings> {
   start(request: ModelRequest & { requestId: string; settings: Settings }): unknown;
   cancel(requestId: string): void;
   onStream(listener: (chunk: StreamChunk) => void): () => void;

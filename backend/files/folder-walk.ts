@@ -6,7 +6,7 @@ import { isReportRecord } from "../../shared/reports/index.ts";
 /** The slides host keeps it beside what it has saved. It is no file of the person's. */
 const HOST_BOOKKEEPING = ".watermark-skip.json";
 
-export type EntryKind = Pick<Dirent, "isDirectory" | "isFile" | "isSymbolicLink">;
+type EntryKind = Pick<Dirent, "isDirectory" | "isFile" | "isSymbolicLink">;
 
 /** On Windows all that a cloud drive keeps in step passes for a link in its folder's listing. `lstat` knows better. */
 export async function kindOf(path: string, listed: EntryKind): Promise<EntryKind> {

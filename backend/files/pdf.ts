@@ -51,7 +51,7 @@ export function pdfText(bytes: Uint8Array): Promise<string | undefined> {
   });
 }
 
-export interface ScannedPages {
+interface ScannedPages {
   readonly images: AgentImage[];
   readonly numbers: readonly number[];
   readonly pageCount: number;

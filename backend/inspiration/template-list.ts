@@ -4,7 +4,7 @@
  */
 import type { INSPIRATION_CATEGORIES, ProductType } from "../../shared/conversation/index.ts";
 
-export interface TemplateText {
+interface TemplateText {
   readonly id: string;
   readonly category: (typeof INSPIRATION_CATEGORIES)[number];
   readonly type: ProductType;

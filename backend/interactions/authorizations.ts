@@ -16,7 +16,7 @@ interface Asked extends AuthorizationRequest {
   /** Whether the person still has to be asked. Pages get none of it. */
   readonly isOpen: () => boolean;
 }
-export type WaitingAuthorization = Waiting<Asked, Omit<AuthorizationAnswer, "requestId">>;
+type WaitingAuthorization = Waiting<Asked, Omit<AuthorizationAnswer, "requestId">>;
 
 const REASONS: Record<Deed, string> = {
   overwrite: "这个文件不是助手在本会话中创建的，修改后无法撤销。",

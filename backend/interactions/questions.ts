@@ -24,7 +24,7 @@ interface Answered {
 }
 
 type Outcome = Answered | "timed_out";
-export type WaitingQuestions = Waiting<QuestionRequest, Outcome>;
+type WaitingQuestions = Waiting<QuestionRequest, Outcome>;
 
 /** `outlineOf`: the reply whose outline the one question is about. */
 export async function askQuestions(asker: Asker, questions: Question[], outlineOf?: string): Promise<Outcome> {

@@ -26,7 +26,7 @@ export const CAPABILITY = "the desktop's capability";
 export const API_KEY = "k3y-0f-the-person-4471";
 
 type Headers = Record<string, string>;
-export type PageSocket = Socket<ServerToClientEvents, ClientToServerEvents>;
+type PageSocket = Socket<ServerToClientEvents, ClientToServerEvents>;
 
 export class Client {
   token = "";

@@ -126,7 +126,7 @@ function documentsPage(title: string): string {
     ${names.map((name) => `<p style="margin:0 32px;padding:14px 0;border-bottom:1px solid #e8e8e8">${name}</p>`).join("")}`;
 }
 
-export interface DocumentService {
+interface DocumentService {
   /** For the program, which opens no other site as the service. */
   readonly env: NodeJS.ProcessEnv;
   readonly origin: string;

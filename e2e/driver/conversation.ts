@@ -59,7 +59,7 @@ export async function pickFromThreadMenu(page: Frame, title: string, item: strin
   await pickFromMenu(page, item);
 }
 
-export interface ModelAccess {
+interface ModelAccess {
   readonly name?: string;
   readonly apiKey?: string;
 }

@@ -9,7 +9,7 @@ import { keepNotices } from "./notices.ts";
 import type { Home } from "./program.ts";
 import { PATIENCE_MS, until } from "./waiting.ts";
 
-export interface LoneBackend {
+interface LoneBackend {
   readonly window: Page;
   readonly page: Frame;
   end(): Promise<void>;

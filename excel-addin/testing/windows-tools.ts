@@ -13,7 +13,7 @@ export type ProgramKind = keyof typeof KINDS;
 /** What it prints, or how it fails. */
 export type ToolAnswer = string | { readonly output?: string; readonly complaint?: string; readonly exitCode: number };
 
-export interface PowerShellCall {
+interface PowerShellCall {
   readonly kind: ProgramKind;
   readonly args: readonly string[];
   readonly program: string;

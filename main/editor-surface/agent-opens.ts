@@ -5,7 +5,7 @@ import type { SurfaceHandle } from "../../shared/surfaces/index.ts";
 
 const ANSWER_MS = 30_000;
 
-export interface AgentOpen {
+interface AgentOpen {
   readonly requestId: string;
   readonly filePath: string;
   readonly threadId?: string;

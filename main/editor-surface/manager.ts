@@ -11,7 +11,7 @@ import * as use from "./use.ts";
 
 export const MAX_RESIDENT_SURFACES = 10;
 
-export type SurfaceManagerOptions = Pick<Manager, "editors" | "maxResidentSurfaces" | "noun" | "limitError"> &
+type SurfaceManagerOptions = Pick<Manager, "editors" | "maxResidentSurfaces" | "noun" | "limitError"> &
   Partial<Pick<Manager, "now">>;
 
 /**

@@ -20,7 +20,7 @@ export type SurfaceControlHandlers = {
 /** The only kind of error whose code reaches the page. */
 export class SurfaceRefusal extends CodedError {}
 
-export interface SurfaceRouterOptions {
+interface SurfaceRouterOptions {
   readonly manager: HostedSurfaceManager;
   readonly host: string;
   readonly noun: string;

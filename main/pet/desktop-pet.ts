@@ -20,7 +20,7 @@ import { appendLog, type Installation, type LogLevel, type Preferences } from ".
 import type { MainWindow } from "../window/index.ts";
 import { PetWindow } from "./pet-window.ts";
 
-export interface PetHost {
+interface PetHost {
   readonly app: DesktopApp;
   readonly installation: Installation;
   readonly preferences: Preferences;

@@ -6,7 +6,7 @@ import { appendLog, iconPath, logLack } from "../base/index.ts";
 import type { ShellHost } from "./host.ts";
 import type { AppTray } from "./tray.ts";
 
-export type DesktopNotification = DesktopPayload<"notification.show"> & {
+type DesktopNotification = DesktopPayload<"notification.show"> & {
   /** A final failure, which nothing mutes. Pages can't set it. */
   readonly terminal?: boolean;
 };

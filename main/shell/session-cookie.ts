@@ -19,7 +19,7 @@ const PERSIST_INTERVAL_MS = 5 * 60_000;
 const storedSchema = z.object({ value: z.string().min(1), expires: z.number().optional().catch(undefined) });
 type StoredCookie = z.infer<typeof storedSchema>;
 
-export interface CookieSurroundings {
+interface CookieSurroundings {
   readonly app: { readonly cookies: Pick<CookieJar, "get" | "set"> };
   readonly installation: Installation;
 }

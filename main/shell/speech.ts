@@ -5,7 +5,7 @@ import { appendLog, type LogLevel } from "../base/index.ts";
 
 const SPEECH_PACKAGE = "@quorvel/desktop-speech";
 
-export interface SpeechCapabilities {
+interface SpeechCapabilities {
   /** Transcription can be started. */
   readonly supported: boolean;
   /** The package is loaded. */

@@ -2,7 +2,7 @@ import type { CookieJar } from "@quorvel/desktop";
 import { IpcError } from "../../shared/desktop/index.ts";
 import { appendLog } from "../base/index.ts";
 
-export interface SsoCookieHeader {
+interface SsoCookieHeader {
   readonly value: string;
   /** Of the named cookie, as the session stores it. */
   readonly domain: string;

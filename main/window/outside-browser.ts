@@ -5,7 +5,7 @@ import type { DesktopSystem } from "@quorvel/desktop";
 import { errorMessage } from "../../shared/index.ts";
 import { appendLog, type Installation, startDetached } from "../base/index.ts";
 
-export interface LinkSurroundings {
+interface LinkSurroundings {
   readonly app: { readonly system: Pick<DesktopSystem, "openExternal"> };
   readonly installation: Pick<Installation, "system">;
 }

@@ -2,7 +2,7 @@ import { XmlElement } from "./element.ts";
 import { XmlError } from "./errors.ts";
 import { decodeCharRefs } from "./escape.ts";
 
-export interface ParseOptions {
+interface ParseOptions {
   /** Trim white space around attribute values, as the readers of themes, styles and relationships expect. */
   readonly trimAttributes?: boolean;
   /** Name elements without their prefix, for parts whose producers choose prefixes freely. */

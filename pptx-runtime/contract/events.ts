@@ -60,7 +60,7 @@ export const slidesPersistenceChangedPayloadWireSchemaV1 = record({
   dirty: flag,
 });
 
-export type PersistenceChangedPayload = z.infer<typeof slidesPersistenceChangedPayloadWireSchemaV1>;
+type PersistenceChangedPayload = z.infer<typeof slidesPersistenceChangedPayloadWireSchemaV1>;
 
 export function parseSlidesPersistenceChangedPayload(value: unknown): PersistenceChangedPayload | undefined {
   return accepts(slidesPersistenceChangedPayloadWireSchemaV1, value) ? value : undefined;

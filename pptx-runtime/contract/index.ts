@@ -35,7 +35,6 @@ export type {
   AnimationEffect,
   AnimationInput,
   AnimationItem,
-  HistoryState,
   SectionInfo,
   SlideComment,
   TransitionKind,
@@ -49,10 +48,10 @@ export type {
 } from "./records/editable-text.ts";
 export { type CropRect, type SizeEmu, shapeAdjust } from "./records/geometry.ts";
 export type { Effects, Fill, StrokeStyle } from "./records/paint.ts";
-export type { OpenResult, OperationResult, SaveResponse } from "./records/results.ts";
+export type { OpenResult, SaveResponse } from "./records/results.ts";
 export { type JsonValue, MAX_FAILURE_TEXT_LENGTH } from "./records/scalars.ts";
 export { type Language, language, type MenuCommand, type Theme } from "./records/shell.ts";
 export type { AudienceDirection, ShowInkEvent, ShowSyncState } from "./records/show.ts";
-export type { EditParagraph, EditRun, FontPatch, LinkTarget, ParagraphPatch, TextBodyProps } from "./records/text.ts";
+export type { EditParagraph, EditRun, LinkTarget, ParagraphPatch, TextBodyProps } from "./records/text.ts";
 export { renderNodeWireSchemaV1, renderSlidesWireSchemaV1, renderSlideWireSchemaV1 } from "./render/slide.ts";
 export { renderFillWireSchemaV1 } from "./render/styles.ts";

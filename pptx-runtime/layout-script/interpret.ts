@@ -10,7 +10,7 @@ import { libraryGlobals } from "./library/globals.ts";
 /** Its arguments are copies, and plain data. */
 export type HostFunction = (args: Value[], budget: Budget) => void;
 
-export interface ScriptGlobals {
+interface ScriptGlobals {
   readonly data: Readonly<Record<string, unknown>>;
   readonly functions: Readonly<Record<string, HostFunction>>;
 }

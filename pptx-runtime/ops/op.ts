@@ -50,7 +50,7 @@ export interface OpOutcome {
  */
 export type MutationScope = "slide" | "deck" | "global";
 
-export interface OpDefinition<Checked> {
+interface OpDefinition<Checked> {
   readonly name: OpName;
   readonly scope: MutationScope;
   /** Resolves the target and reads the fields, or throws. Changes nothing in the deck. */

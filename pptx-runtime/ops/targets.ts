@@ -25,7 +25,7 @@ export interface SlideTarget {
 }
 
 /** The element records whose `type` can be one of `Type`. */
-export type ElementOf<Type extends ElementType> = SlideElement & { type: Type };
+type ElementOf<Type extends ElementType> = SlideElement & { type: Type };
 
 export interface ElementTarget<Type extends ElementType = ElementType> extends SlideTarget {
   readonly el: ElementOf<Type>;
@@ -37,7 +37,7 @@ export interface ChildTarget extends SlideTarget {
   readonly childId: string;
 }
 
-export interface TargetOptions<Type extends ElementType = ElementType> {
+interface TargetOptions<Type extends ElementType = ElementType> {
   /** The kinds of top-level element that the op works on; all when absent. */
   readonly types?: readonly Type[];
   /** The op may edit a master or a layout. */

@@ -11,7 +11,7 @@ export interface RelDescription {
 }
 
 /** A slide, layout or master. */
-export interface PageDescription {
+interface PageDescription {
   /** Children of the shape tree. */
   readonly shapes?: string | readonly string[];
   /** A `p:bg` element. */

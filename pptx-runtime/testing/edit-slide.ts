@@ -10,7 +10,7 @@ export interface SlideUnderEdit {
   readonly id: (index?: number, childIndex?: number) => string;
 }
 
-export interface EditedSlide<Result> extends EditedDeck<Result> {
+interface EditedSlide<Result> extends EditedDeck<Result> {
   /** As read from the saved file. */
   readonly slide: SlideModel;
   /** The saved part. */

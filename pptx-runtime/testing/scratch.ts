@@ -12,7 +12,7 @@ export function scratchFolder(): string {
   return folder;
 }
 
-export interface ScratchProcess {
+interface ScratchProcess {
   send(message: string): void;
   /** The next message from the process; fails if it ends first. */
   receive(): Promise<unknown>;

@@ -5,7 +5,7 @@ export type Box = readonly [x: number, y: number, cx: number, cy: number];
 
 const DEFAULT_BOX: Box = [914400, 914400, 3657600, 914400];
 
-export interface ElementOptions {
+interface ElementOptions {
   /** The `p:cNvPr` id. */
   readonly id?: number;
   readonly name?: string;

@@ -8,7 +8,7 @@ import {
 
 type Choice = readonly [action: PptxCloseDialogAction, label: string];
 
-export interface CloseView {
+interface CloseView {
   readonly heading: string;
   readonly text: string;
   /** The first is the primary one. */

@@ -7,7 +7,7 @@ import type { WebFile } from "../../shared/conversation/index.ts";
 
 export type Consent = "file" | "host";
 
-export type WebFileState =
+type WebFileState =
   | { readonly status: "loading" | "failed" }
   | { readonly status: "unasked"; readonly address: string; readonly host: string }
   | { readonly status: "ready"; readonly url: string };

@@ -2,7 +2,7 @@
 import { maxOf, minOf } from "../../shared/index.ts";
 import type { SparklineGroup } from "../../shared/workbook/index.ts";
 
-export interface SparklineDrawing {
+interface SparklineDrawing {
   /** Null for a gap. */
   readonly values: readonly (number | null)[];
   readonly type: SparklineGroup["type"];
@@ -29,7 +29,7 @@ export function sparklineStretches(values: readonly (number | null)[]): string[]
   return stretches.filter((points) => points.length > 0).map((points) => points.join(" "));
 }
 
-export interface SparklineBar {
+interface SparklineBar {
   readonly x: number;
   readonly y: number;
   readonly width: number;

@@ -21,7 +21,7 @@ interface ChartPage {
   readonly figures: readonly Lead[];
 }
 
-export type PageContent = { readonly title: string } & (
+type PageContent = { readonly title: string } & (
   | ChartPage
   /** The head first. */
   | { readonly table: readonly [string[], ...string[][]] }

@@ -37,7 +37,7 @@ export const PET_FILE_KINDS = [
 
 const threadIdSchema = z.string().min(1).max(128);
 
-export const desktopPetFileSchema = z.object({
+const desktopPetFileSchema = z.object({
   name: z.string().transform(cutTo(260)),
   path: z.string().min(1).max(2048),
   kind: z.enum(PET_FILE_KINDS),

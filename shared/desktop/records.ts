@@ -26,7 +26,6 @@ export const startupStateSchema = z.object({
   logPath: z.string().exactOptional(),
 });
 export type StartupStateSnapshot = z.infer<typeof startupStateSchema>;
-export type StartupPhase = StartupStateSnapshot["phase"];
 
 export const WEB_RESUME_OUTCOMES = ["authenticated", "reauth-required", "deferred", "failed"] as const;
 export type WebResumeOutcome = (typeof WEB_RESUME_OUTCOMES)[number];

@@ -16,8 +16,8 @@ const ClaimsSchema = z.strictObject({
   savedAt: z.int().positive(),
   expiresAt: z.int(),
 });
-export type PptxSaveClaims = z.infer<typeof ClaimsSchema>;
-export type SavedPptx = Omit<PptxSaveClaims, "version" | "threadId" | "expiresAt">;
+type PptxSaveClaims = z.infer<typeof ClaimsSchema>;
+type SavedPptx = Omit<PptxSaveClaims, "version" | "threadId" | "expiresAt">;
 
 export function issuePptxSaveReceipt(
   crypto: TokenCrypto,

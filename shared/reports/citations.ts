@@ -21,7 +21,6 @@ export const CitationSourceSchema = z.object({
   source: z.string().nullish(),
   snippet: z.string().nullish(),
 });
-export type CitationSource = z.infer<typeof CitationSourceSchema>;
 
 const CitationsSchema = z.object({
   schema_version: z.literal("1.1"),

@@ -14,7 +14,7 @@ export function inferencePagePath(report: string, inferenceId: string | number):
   return `${report.replace(/\.[^.\\/]*$/, "")}_infer${separator}inference_${inferenceId}.html`;
 }
 
-export interface InferenceReference {
+interface InferenceReference {
   readonly inferenceId: string;
   readonly graphPath: string;
   readonly tabTitle: string;

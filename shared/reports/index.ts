@@ -1,7 +1,6 @@
 /** What lies beside a Markdown report, and how a passage of it is named. The backend writes it; previews read it. */
 export {
   type CitationAnchor,
-  type CitationSource,
   CitationSourceSchema,
   parseReportCitations,
   type ReportCitations,
@@ -20,7 +19,6 @@ export {
   type InferenceGraph,
   type InferenceNode,
   NODE_TYPES,
-  type NodeType,
   parseInferenceGraphs,
 } from "./inference-graphs.ts";
 export {

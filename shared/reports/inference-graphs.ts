@@ -7,7 +7,6 @@ import { parsedJson } from "./json.ts";
 export const GRAPH_LIMITS = { graphs: 200, nodes: 100, edges: 300 };
 
 export const NODE_TYPES = ["citation_node", "intermediate_node", "conclusion_node", "programmer_node"] as const;
-export type NodeType = (typeof NODE_TYPES)[number];
 
 const id = z.union([z.string().min(1), z.number()]).transform(String);
 const words = z.string().catch("");

@@ -72,7 +72,7 @@ const CONTROLS = {
 
 export type SurfaceControlKind = keyof typeof CONTROLS;
 
-export type SurfaceControlFields = {
+type SurfaceControlFields = {
   [Kind in SurfaceControlKind]: Kind extends "snapshot" ? unknown : z.infer<(typeof CONTROLS)[Kind]["fields"]>;
 };
 export type SurfaceControlData = { [Kind in SurfaceControlKind]: z.infer<(typeof CONTROLS)[Kind]["answer"]> };

@@ -113,7 +113,7 @@ export const translationSelection = z.strictObject({
 });
 
 /** A save into a conversation's output folder. The backend confirms the receipt. */
-export const documentSaved = ofKind("document-saved", {
+const documentSaved = ofKind("document-saved", {
   documentId: text(512),
   path: text(8192),
   revision: z.int().min(0),

@@ -165,7 +165,6 @@ export const workbookSaveTargetSchema = z.strictObject({
   expectedDigest: digest.nullable(),
   lastPersistedSaveId: uuid.nullable(),
 });
-export type WorkbookSaveTarget = z.infer<typeof workbookSaveTargetSchema>;
 
 const definedNameSchema = z.strictObject({ name: nonEmpty, formula: nonEmpty, sheetIndex: count.optional() });
 export type DefinedName = z.infer<typeof definedNameSchema>;

@@ -1,7 +1,7 @@
 import { columnOfLabel } from "./addresses.ts";
 import { FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "./values.ts";
 
-export interface PrintTitleSpans {
+interface PrintTitleSpans {
   rows?: string;
   columns?: string;
 }

@@ -21,14 +21,14 @@ export const sharedFormulaGroupSchema = masterSchema.extend({ runs: z.array(runS
 export type SharedFormulaGroup = z.infer<typeof sharedFormulaGroupSchema>;
 export type SharedFormulaRun = z.infer<typeof runSchema>;
 
-export interface GroupInterval {
+interface GroupInterval {
   readonly startRow: number;
   readonly endRow: number;
   readonly group: SharedFormulaGroup;
   readonly master: boolean;
 }
 
-export interface GroupIndex {
+interface GroupIndex {
   /** Each column's intervals ascend, and don't overlap. */
   readonly columns: ReadonlyMap<number, readonly GroupInterval[]>;
   readonly masters: ReadonlySet<number>;

@@ -9,7 +9,7 @@ import {
 } from "../../shared/workbook/index.ts";
 import { rewriteCode } from "./segments.ts";
 
-export type ReferenceKind = "cell" | "column" | "row";
+type ReferenceKind = "cell" | "column" | "row";
 export const BROKEN_REFERENCE = "#REF!";
 
 const NAME = String.raw`[\p{L}\p{N}_.]+`;

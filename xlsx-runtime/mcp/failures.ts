@@ -1,7 +1,7 @@
 /** What a failure is called outside. Its own words stay inside the process: they may tell of files and of other agents. */
 import { errorMessage } from "../../shared/index.ts";
 
-export interface PublicFailure {
+interface PublicFailure {
   readonly status: number;
   readonly code: string;
 }

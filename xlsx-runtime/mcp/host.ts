@@ -2,7 +2,7 @@ import type { SurfaceHandle, TaskUsageSnapshot } from "../../shared/surfaces/ind
 import type { XlsxAgentReplyEnvelope, XlsxToolName, XlsxToolProfile } from "../../shared/workbook/index.ts";
 
 /** Of a page and the file in it, as their host names them. It never leaves the process. */
-export interface WorkbookIdentity {
+interface WorkbookIdentity {
   readonly handle: string;
   readonly generation: number;
 }

@@ -55,7 +55,7 @@ interface Call<Request, Answer> {
   readonly answer: Answer;
 }
 
-export interface SidecarCalls {
+interface SidecarCalls {
   openWorkbook: Call<OpenRequest, OpenedSession>;
   closeWorkbook: Call<{ readonly sessionId: string }, void>;
   readRange: Call<WorkbookRangeRequest, WorkbookRangeResult>;

@@ -64,7 +64,7 @@ export function font(name: string, size = 10, { color = 0x7fff, bold = false, it
 
 const PLAIN_FORMAT = [0, 0, 1, [1, 0x20], [1, 0], [1, 0], [1, 0], [4, 0], [4, 0], 0x20c0] as const;
 
-export interface OldSheet {
+interface OldSheet {
   readonly name: string;
   readonly records: readonly Buffer[];
 }

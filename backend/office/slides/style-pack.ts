@@ -3,7 +3,7 @@ import type { PackLook } from "../../../pptx-runtime/authoring/index.ts";
 import { ACCENTS, type SlideStyle } from "../../../shared/slide-styles/index.ts";
 import { ROLE_PAGES, templateDeck } from "./template-deck.ts";
 
-export interface StylePack {
+interface StylePack {
   /** One page for each role, without words. */
   readonly template: Uint8Array;
   /** Goes with each call of compose_deck. */

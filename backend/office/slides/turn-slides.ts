@@ -17,7 +17,7 @@ import { confirmSave } from "../saves.ts";
 import { DeckSession } from "./deck-session.ts";
 import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
 
-export type SlidesRequest = Pick<
+type SlidesRequest = Pick<
   Send,
   "pptxSurface" | "pptxIsOwnFile" | "pptxFileName" | "toolVisibilityProfile" | "pptxTranslation"
 >;

@@ -35,7 +35,7 @@ async function open(bridge: Bridge, fitWidthPx: number): Promise<SlidesIpcResult
   return answer;
 }
 
-export function isIpcResult(answer: unknown): boolean {
+function isIpcResult(answer: unknown): boolean {
   return isRecord(answer) && typeof answer.ok === "boolean";
 }
 

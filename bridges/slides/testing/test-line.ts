@@ -4,7 +4,7 @@ import { createPortTable, type PortTable } from "../../../packages/desktop/bridg
 import { deferred } from "../../../shared/index.ts";
 import type { Host } from "../link/line.ts";
 
-export interface MainEnd {
+interface MainEnd {
   invoke(channel: string, ...args: unknown[]): unknown;
   send(channel: string, ...args: unknown[]): void;
   port(channel: string, port: BridgePort, message: unknown): void;

@@ -9,7 +9,7 @@ import type {
   HostedEditorIdentity,
 } from "../hosted-editor.ts";
 
-export class ScriptedEditor {
+class ScriptedEditor {
   generation = 1;
   rendererState: HostedEditorSnapshot["rendererState"] = "loading";
   eventCursor = 0;

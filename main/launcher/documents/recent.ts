@@ -17,7 +17,7 @@ async function recentPaths({ app, slides }: Launcher): Promise<string[]> {
 }
 
 /** Whose project the file lies in, by its real path. A conversation in a folder of the person's own has none here. */
-export async function threadOfFile(path: string): Promise<string | undefined> {
+async function threadOfFile(path: string): Promise<string | undefined> {
   const projects = await realpath(join(resolveLumaroUserDataRoot(), "projects")).catch(() => undefined);
   const [threadId = ".."] = projects ? relative(projects, path).split(sep) : [];
   return threadId === ".." || isAbsolute(threadId) ? undefined : threadId;

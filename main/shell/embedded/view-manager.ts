@@ -1,7 +1,7 @@
 /** The views that the main window's page has asked for. None outlives that page's document. */
 import type { DesktopView, DesktopWindow, Rectangle, ViewOptions } from "@quorvel/desktop";
 
-export interface ViewRegistration extends Pick<ViewOptions, "session" | "bridge"> {
+interface ViewRegistration extends Pick<ViewOptions, "session" | "bridge"> {
   readonly id: string;
   readonly group: string;
   readonly host: DesktopWindow;

@@ -6,7 +6,7 @@ import { observed } from "./log.ts";
 import { RendererRecoveryMonitor } from "./monitor.ts";
 import { RecoveryPage, type RecoveryPageOptions } from "./recovery-page.ts";
 
-export type DesktopRecoveryOptions = RecoveryPageOptions &
+type DesktopRecoveryOptions = RecoveryPageOptions &
   Pick<CoordinatorOptions, "onRendererRecoveryTerminal"> & { readonly mainWindow: MainWindow };
 
 export interface DesktopRecovery {

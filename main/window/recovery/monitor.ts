@@ -13,7 +13,7 @@ const ROOT_HAS_CONTENT = `((root) => root !== null && (root.childElementCount > 
 
 export type WatchedPage = Pick<DesktopPage, "on" | "evaluate" | "isDestroyed">;
 
-export interface MonitorOptions {
+interface MonitorOptions {
   readonly coordinator: DesktopRecoveryCoordinator;
   /** False when no reload was scheduled. */
   readonly reloadForRecovery: (reason: string) => boolean;

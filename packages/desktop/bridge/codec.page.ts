@@ -8,8 +8,6 @@ export interface Encoded {
   readonly buffers: readonly Bytes[];
 }
 
-export type Codec = ReturnType<typeof createCodec>;
-
 /** What JSON can't hold becomes `{ "\0": [tag, payload] }`; a record that has such a key itself is tagged too. */
 export function createCodec() {
   const TAG = "\0";

@@ -2,7 +2,7 @@
 import type { createCodec } from "./codec.page.ts";
 import type { FromPage, ToPage } from "./wire-messages.ts";
 
-export interface PageLine {
+interface PageLine {
   post(message: FromPage): void;
   listen(listener: (message: ToPage) => void): void;
   /** Keeps an object until the main process takes it by the number that this answers. */

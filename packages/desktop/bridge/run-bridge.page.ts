@@ -5,7 +5,7 @@ import type { createPortTable } from "./ports.page.ts";
 import type { BridgeCall } from "./wire-messages.ts";
 import type { LinkWorlds } from "./world-link.page.ts";
 
-export interface BridgeStart {
+interface BridgeStart {
   readonly origin: string;
   readonly greeting: string;
   readonly platform: string;

@@ -5,7 +5,7 @@ import type { AskUser, ColorScheme } from "./form.ts";
 import { type MessageBoxAnswer, type MessageBoxOptions, messageBox } from "./message-box.ts";
 
 /** A `DesktopWindow`. */
-export interface DialogOwner {
+interface DialogOwner {
   readonly isDestroyed: boolean;
   converse<Result>(dialog: (ask: AskUser) => Promise<Result>): Promise<Result>;
   destroy(): void;

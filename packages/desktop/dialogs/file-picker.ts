@@ -22,7 +22,7 @@ export interface PickerOptions {
   readonly filters?: readonly FileFilter[];
 }
 
-export type PickerMode = "file" | "files" | "folder" | "save";
+type PickerMode = "file" | "files" | "folder" | "save";
 
 const CONFIRM_LABELS: Record<PickerMode, string> = { file: "打开", files: "打开", folder: "选择", save: "保存" };
 const UNFIT_NAME = '名称不能包含 < > : " | ? *，不能以点或空格结尾，也不能是 CON 等设备名。';

@@ -24,7 +24,7 @@ export type FormField = { readonly name: string; readonly label: string } & (
   | { readonly kind: "checkbox"; readonly checked: boolean }
 );
 
-export interface FormRow {
+interface FormRow {
   readonly label: string;
   /** Choosing the row puts this into the field "name". */
   readonly fillsName?: string;

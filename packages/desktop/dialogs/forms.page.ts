@@ -3,7 +3,7 @@ import type { Point } from "../base/rectangles.ts";
 import type { Form, FormAnswer, FormField, FormState, MenuItem } from "./form.ts";
 
 /** The browser doesn't give a view the focus back that a dialog took from it. */
-export interface FocusKeeper {
+interface FocusKeeper {
   remember(): void;
   restore(): void;
 }

@@ -6,7 +6,7 @@ import type { Channel } from "../browser/connection.ts";
 import { suppressBrowserHabits } from "./browser-habits.page.ts";
 import { withholdPeerConnections } from "./peer-connections.page.ts";
 
-export interface InnerOwners {
+interface InnerOwners {
   readonly ownSite: FrameOwner;
   /** Of a frame of another site, which has a target of its own, and of all within it. */
   readonly otherSite: FrameOwner;

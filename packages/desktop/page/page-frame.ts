@@ -17,7 +17,7 @@ import type { PageSeat } from "./page-seat.ts";
 import type { PageWorld } from "./page-world.ts";
 import { WindowOpening, type WindowOpenRequest } from "./window-opening.ts";
 
-export interface FrameSetting {
+interface FrameSetting {
   readonly pageId: number;
   readonly seat: PageSeat;
   readonly session: ViewSession;

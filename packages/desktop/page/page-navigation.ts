@@ -182,7 +182,7 @@ export class PageNavigation {
   }
 }
 
-export interface NavigationOrder {
+interface NavigationOrder {
   readonly top: Channel;
   readonly frameId: string;
   /** In the browser's form. */

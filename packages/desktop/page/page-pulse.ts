@@ -5,7 +5,7 @@ import type { Channel } from "../browser/connection.ts";
 /** Beats are counted rather than time measured, so that a sleeping computer makes no page look hung. */
 const MISSED_BEATS = 6;
 
-export interface PulseWatcher {
+interface PulseWatcher {
   readonly limitMs: number;
   /** Whether the page has a good reason to be silent, such as an open dialog. */
   isExcused(): boolean;

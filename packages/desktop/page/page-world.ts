@@ -31,7 +31,7 @@ import { watchDocument } from "./watch-document.page.ts";
 const WORLD = "desktop";
 const BINDING = "desktopTransmit";
 
-export interface WorldSetting<Page> {
+interface WorldSetting<Page> {
   readonly page: Page;
   readonly seat: PageSeat;
   readonly bridge: BridgeDefinition | undefined;

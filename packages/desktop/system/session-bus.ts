@@ -9,7 +9,7 @@ export interface BusInterface {
   readonly properties: Readonly<Record<string, string>>;
 }
 
-export interface BusCall {
+interface BusCall {
   readonly destination: string;
   readonly path: string;
   readonly interface: string;

@@ -3,7 +3,7 @@ import { spawn } from "node:child_process";
 
 export type Command = readonly [program: string, ...args: string[]];
 
-export interface ToolOutcome {
+interface ToolOutcome {
   /** Null when the tool is missing, or was ended. */
   readonly exitCode: number | null;
   readonly output: string;

@@ -5,7 +5,7 @@ import { createServer, type RequestListener } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import type { AddressInfo } from "node:net";
 
-export interface WebServer {
+interface WebServer {
   readonly origin: string;
   close(): void;
 }

@@ -21,7 +21,7 @@ interface ShellEvents {
   "link-followed": [url: string];
 }
 
-export interface ShellOptions {
+interface ShellOptions {
   readonly title: string;
   readonly backgroundColor: string;
   readonly firstPartyWith: string | undefined;

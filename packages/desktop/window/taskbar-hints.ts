@@ -6,7 +6,7 @@ import { ignore, within } from "../base/waiting.ts";
 export type TaskbarHint = "SKIP_TASKBAR" | "DEMANDS_ATTENTION";
 
 /** The browser doesn't tell its windows' ids, so one is known by these. */
-export interface WindowIdentity {
+interface WindowIdentity {
   readonly processId: number;
   readonly title: string;
 }

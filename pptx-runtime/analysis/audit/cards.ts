@@ -23,7 +23,7 @@ const EMPTY_BELOW_ISSUE_PX = 60;
 const BODY_SHARE = 0.6;
 const CONTENT_BLOCK = { minW: 60, minH: 24, minShare: 0.005, maxShare: 0.6 };
 
-export interface CardNotes {
+interface CardNotes {
   readonly sparse: string[];
   readonly empty: string[];
   readonly invisible: string[];

@@ -7,7 +7,7 @@ export const MAX_ISSUES = 12;
 /** Begins a line that stands for findings which aren't shown. */
 export const TRUNCATION_SENTINEL = "… +";
 
-export interface MinorLimits {
+interface MinorLimits {
   /** How many minor issues get a line of their own. */
   readonly listed: number;
   /** The length of the one line that enumerates the rest. */

@@ -28,7 +28,7 @@ export interface Layer extends PxRect {
   readonly shape?: ShapeRenderNode;
 }
 
-export interface RunRect extends PxRect {
+interface RunRect extends PxRect {
   readonly color: string;
 }
 

@@ -7,7 +7,7 @@ const PASSED = "✅ Passed: no overlap/out-of-bounds/text overflow.";
 const ONLY_MINOR = "✅ No issue that must be mended.";
 const YOURS_TO_FIX = "→ Your change caused these. Findings outside this list are not yours to fix.";
 
-export interface AuditWording {
+interface AuditWording {
   /** For a list of what one change caused. */
   readonly headline?: string;
   readonly note?: string;

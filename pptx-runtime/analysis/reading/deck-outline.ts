@@ -14,7 +14,7 @@ import {
 } from "./previews.ts";
 
 /** What the outline reads of the workspace's snapshot. */
-export interface OutlinedDeck {
+interface OutlinedDeck {
   readonly revision: number;
   readonly sizeEmu: { readonly cx: number };
   readonly slides: readonly RenderSlide[];
@@ -22,7 +22,7 @@ export interface OutlinedDeck {
   readonly outlineSlides?: readonly OutlineSlide[];
 }
 
-export interface OutlineOptions {
+interface OutlineOptions {
   readonly detail?: "compact" | "elements";
   /** Listed in this order; all pages when absent. */
   readonly slides?: readonly number[];

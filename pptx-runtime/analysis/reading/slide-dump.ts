@@ -5,7 +5,7 @@ import { joinPresent } from "../wording.ts";
 import { collectNodeInfos, type NodeInfo } from "./node-infos.ts";
 
 /** An element of the slide state, as far as it tells a chart's texts. */
-export interface ChartTextState {
+interface ChartTextState {
   readonly id: string;
   readonly aliases: readonly string[];
   readonly chartText?: readonly ChartTextItem[];

@@ -31,14 +31,14 @@ const RULE_SHADE = 0.25;
 const NUMBER =
   /^[-+−±(]*\p{Sc}?\s*\d[\d\s.,:/–-]*\s*(?:%|‰|\p{Sc}|[a-zA-Z]{1,3}|[万亿千百元人次年月天个倍]{1,3})?\)?$/u;
 
-export interface ChartBlock {
+interface ChartBlock {
   readonly chartKind: string;
   readonly categories: readonly string[];
   readonly series: readonly { readonly name: string; readonly values: readonly number[] }[];
   readonly caption?: string;
 }
 
-export interface TableBlock {
+interface TableBlock {
   readonly headers: readonly string[];
   readonly rows: readonly (readonly string[])[];
   readonly caption?: string;

@@ -20,7 +20,7 @@ const SMALLEST_READABLE = { w: 0.25, h: 0.14 };
 const PAGE_END = 1.0001;
 const REPLACED_TEXT_CHARS = 40;
 
-export interface BlockPlacement {
+interface BlockPlacement {
   readonly region: BlockRegion;
   /** The element whose place the block takes. */
   readonly replaced?: { readonly id: string; readonly text: string };
@@ -28,13 +28,13 @@ export interface BlockPlacement {
   readonly commands: readonly OpRecord[];
 }
 
-export interface PlacementRequest {
+interface PlacementRequest {
   readonly region?: BlockRegion;
   readonly replaceElementId?: string;
 }
 
 /** What the page has besides what is seen: the template's place for content, and how low the block may become. */
-export interface PlacementRoom {
+interface PlacementRoom {
   readonly template?: BlockRegion;
   readonly leastHeight?: number;
 }

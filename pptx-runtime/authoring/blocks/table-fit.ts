@@ -12,7 +12,7 @@ const COLUMN_EMS = { least: 4, most: 20 };
 /** Rows with room to spare grow by this much at most: a table stretched over the page falls apart. */
 const AIRY = 1.5;
 
-export interface FittedTable {
+interface FittedTable {
   readonly fontSize: number;
   /** In EMU, as all of these. */
   readonly colWidths: number[];

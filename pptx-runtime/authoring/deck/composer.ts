@@ -24,12 +24,12 @@ export const contentRegionInputSchema = z.object({
   cy: z.number().positive(),
 });
 
-export interface DeckPlan {
+interface DeckPlan {
   readonly pages: readonly { readonly role: string; readonly blocks: readonly PlainBlock[] }[];
   readonly roleBackgrounds?: RoleBackgrounds;
 }
 
-export interface DroppedBlock {
+interface DroppedBlock {
   /** Its position in the page's plan. */
   readonly blockIndex: number;
   readonly kind: ContentBlock["kind"];

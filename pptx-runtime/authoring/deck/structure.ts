@@ -11,14 +11,14 @@ export interface Template {
   readonly rolePages: Readonly<Record<string, number>>;
 }
 
-export interface StructurePlan {
+interface StructurePlan {
   readonly ops: OpRecord[];
   readonly pageCount: number;
   /** The roles that had no page of their own, as often as they were met. */
   readonly fellBackRoles: string[];
 }
 
-export interface ShellRequest extends Template, ShellExpectation {
+interface ShellRequest extends Template, ShellExpectation {
   /** All "content" when absent or empty. */
   readonly bodyRoles?: readonly string[];
   /** The body pages of a shell that was prepared earlier. */
@@ -26,7 +26,7 @@ export interface ShellRequest extends Template, ShellExpectation {
   readonly existingBodyRoles?: readonly string[];
 }
 
-export interface ShellPlan extends StructurePlan {
+interface ShellPlan extends StructurePlan {
   /** The index of the first body page. */
   readonly bodyStart: number;
   readonly bodyRoles: string[];

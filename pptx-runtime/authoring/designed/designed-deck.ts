@@ -11,7 +11,7 @@ import { DESIGN_SIZE, pageSlots } from "./slots.ts";
 
 const SECTION_ROLE = "section";
 
-export interface DesignedDeck {
+interface DesignedDeck {
   /** The template's pages, as they are before the deck's are made of them. */
   readonly slides: readonly RenderSlide[];
   readonly template: Template;

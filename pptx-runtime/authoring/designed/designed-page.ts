@@ -17,7 +17,7 @@ import { calloutPiece, pointsPiece, textPiece } from "./points.ts";
 import { DESIGN_SIZE, type PageSlot } from "./slots.ts";
 import { heightOf, largestFit, titleLines } from "./type-fit.ts";
 
-export interface DesignedPageRequest {
+interface DesignedPageRequest {
   readonly slideIndex: number;
   readonly page: DeckPlanPage;
   /** The page type of its plan. */

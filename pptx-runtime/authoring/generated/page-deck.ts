@@ -32,13 +32,13 @@ export interface FetchedImage {
   readonly natural?: { readonly width: number; readonly height: number };
 }
 
-export interface GeneratedPageDependencies {
+interface GeneratedPageDependencies {
   /** Null, like a failure, means that there is no usable image. */
   readonly fetchImage: (url: string) => Promise<FetchedImage | null>;
 }
 
 /** `imageFailures` holds the address of each image element that was left out. */
-export type GeneratedPage =
+type GeneratedPage =
   | { readonly ok: true; readonly bytes: Uint8Array; readonly imageFailures: string[]; readonly warnings: string[] }
   | PageFailure;
 

@@ -16,7 +16,7 @@ const SHAPES = [
   "parallelogram", "trapezoid", "hexagon", "pentagon", "pie", "donut", "star5", "heart", "cloud", ...LINES,
 ];
 
-export interface ImageSpec extends PxRect {
+interface ImageSpec extends PxRect {
   readonly type: "image";
   readonly url: string;
 }
@@ -42,7 +42,7 @@ export interface PageFailure {
   readonly error: string;
 }
 
-export type ParsedPageSpec =
+type ParsedPageSpec =
   { readonly ok: true; readonly spec: GeneratedPageSpec; readonly warnings: string[] } | PageFailure;
 
 /** Why an element is dropped. */

@@ -33,7 +33,7 @@ const SAME_PLACE_PX = 4;
 /** The elements of a new page that take its texts, by their ids there. */
 type Places = Partial<Record<"title" | "body", { readonly id: string }>>;
 
-export interface NewPagePlan {
+interface NewPagePlan {
   /** They make the page. `ops` are to run after them. */
   readonly making: OpRecord[];
   /** Elements of which the new page needs copies, once it is made, and the page that has them. */
@@ -44,7 +44,7 @@ export interface NewPagePlan {
   readonly notices: string[];
 }
 
-export interface NewPageDeck {
+interface NewPageDeck {
   readonly slides: readonly RenderSlide[];
   readonly layouts: readonly TemplateLayout[];
   /** These three are the anchor's: its layout, the template's place for content, and the theme's colours by slot. */

@@ -1,7 +1,7 @@
 import { GuidedError } from "../../ops/index.ts";
 
 /** Its pages count from 1, and both ends belong to it. */
-export interface SectionRange {
+interface SectionRange {
   readonly name: string;
   readonly fromPage: number;
   readonly toPage: number;

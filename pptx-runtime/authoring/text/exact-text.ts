@@ -18,14 +18,14 @@ export class TextMatchMismatchError extends GuidedError {
   }
 }
 
-export interface ReplacementOptions {
+interface ReplacementOptions {
   /** Each line break of the replacement starts a new paragraph. */
   readonly allowParagraphBreaks?: boolean;
   /** With a line break in either text, the whole text is replaced. */
   readonly allowWholeElementReplacement?: boolean;
 }
 
-export interface TextReplacement {
+interface TextReplacement {
   readonly paragraphs: EditParagraph[];
   readonly occurrences: number;
 }

@@ -19,7 +19,7 @@ const ADVANCE = { least: 0.75, most: 1.2 };
 const HEIGHT_PAD_PX = 18;
 const BOTTOM_MARGIN_PX = 18;
 
-export interface ReflowPlan {
+interface ReflowPlan {
   readonly commands: OpRecord[];
   readonly reflowedFollowerIds: string[];
 }

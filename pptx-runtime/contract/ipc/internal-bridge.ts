@@ -29,7 +29,7 @@ export const INGRESS_KINDS = [
 ] as const;
 
 const ALL_ROLES = ["editor", "presenter", "audience", "print-export"] as const;
-export type InternalRole = (typeof ALL_ROLES)[number];
+type InternalRole = (typeof ALL_ROLES)[number];
 type Roles = readonly InternalRole[];
 const AUDIENCE: Roles = ["audience"];
 const BOTH: Roles = ["editor", "audience"];
@@ -177,7 +177,7 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
 };
 
 type Table = typeof SLIDES_INTERNAL_BRIDGE_SCHEMA_V1;
-export type InternalDirection = Table[keyof Table]["direction"];
+type InternalDirection = Table[keyof Table]["direction"];
 export type InternalMethod<Direction extends InternalDirection = InternalDirection> = {
   [Method in keyof Table]: Table[Method]["direction"] extends Direction ? Method : never;
 }[keyof Table];

@@ -132,7 +132,7 @@ export interface SlideSnapshot {
 
 export type SnapshotSlideHandler = (slide: RenderSlide) => SlideSnapshot | Promise<SlideSnapshot>;
 
-export interface AutosaveConflict {
+interface AutosaveConflict {
   readonly code: string;
   readonly message: string;
 }

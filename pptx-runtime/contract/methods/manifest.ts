@@ -6,7 +6,7 @@ import type { MethodWith, SlidesMethod } from "./table.ts";
 /** Shared by the channels of the methods and the router's control channels. */
 export const SLIDES_CHANNEL_PREFIX = "slides:native:";
 
-export interface PublicMethodRecord {
+interface PublicMethodRecord {
   readonly method: SlidesMethod;
   readonly channel: string;
   readonly documentMutation: boolean;

@@ -40,5 +40,4 @@ export const canonicalTxnResult = record({
 });
 
 export type CanonicalOp = z.infer<typeof canonicalApplyTxnOp>;
-export type CanonicalTxnRequest = z.infer<typeof canonicalTxnRequest>;
 export type CanonicalTxnResult = z.infer<typeof canonicalTxnResult>;

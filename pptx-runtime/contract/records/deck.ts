@@ -82,4 +82,3 @@ export type AnimationInput = z.infer<typeof animationInput>;
 export type AnimationItem = z.infer<typeof animationItem>;
 export type SectionInfo = z.infer<typeof sectionInfo>;
 export type SlideComment = z.infer<typeof slideComment>;
-export type HistoryState = z.infer<typeof historyState>;

@@ -55,4 +55,3 @@ export const saveResponse = z.discriminatedUnion("ok", [
 
 export type OpenResult = z.infer<typeof openResult>;
 export type SaveResponse = z.infer<typeof saveResponse>;
-export type OperationResult = z.infer<typeof operationResult>;

@@ -112,6 +112,5 @@ export const textSearch = {
 export type LinkTarget = z.infer<typeof linkTarget>;
 export type EditRun = z.infer<typeof editRun>;
 export type EditParagraph = z.infer<typeof editParagraph>;
-export type FontPatch = z.infer<typeof fontPatch>;
 export type ParagraphPatch = z.infer<typeof paragraphPatch>;
 export type TextBodyProps = z.infer<typeof textBodyProps>;

@@ -18,7 +18,7 @@ export interface SlideSize {
   cy: number;
 }
 
-export interface SlideChain {
+interface SlideChain {
   layoutPath?: string;
   masterPath?: string;
   themePath?: string;

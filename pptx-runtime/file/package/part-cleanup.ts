@@ -24,7 +24,7 @@ export const EMPTY_STATS: PartCleanupStats = Object.freeze({
 });
 
 /** The text of parts whose edits have not reached the package yet, by path. */
-export type LiveXml = ReadonlyMap<string, string>;
+type LiveXml = ReadonlyMap<string, string>;
 
 /** Deletes those candidates, and the owned parts behind them, that nothing else refers to. */
 export function removeUnreferencedOwnedParts(

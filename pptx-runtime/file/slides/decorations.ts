@@ -13,7 +13,7 @@ import { slidePosition } from "./part-readings.ts";
 import { readVmlPreviews } from "./related-parts.ts";
 import { readTemplate, type Template } from "./template.ts";
 
-export interface DecorationOptions {
+interface DecorationOptions {
   /** The placeholder types to show; all other placeholders only lend their looks. */
   readonly hfTypes?: readonly string[];
   /** Leaves out all that is no placeholder. */

@@ -8,7 +8,7 @@ import { inheritedBackground, parseBackground } from "./background.ts";
 import { shapeReader } from "./dispatch.ts";
 import { controlPreviews } from "./frame-previews.ts";
 
-export interface SlideSource {
+interface SlideSource {
   readonly slideXml: string;
   readonly path: string;
   readonly layoutPath?: string;

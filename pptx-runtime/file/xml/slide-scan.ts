@@ -2,7 +2,7 @@
 import { findStartTag, type NamedSpan, nextTag, type Tag, XmlError } from "../../../ooxml/index.ts";
 
 /** A top-level element of the shape tree. */
-export interface ShapeSpan extends NamedSpan {
+interface ShapeSpan extends NamedSpan {
   /** The text up to the next element, when there is any. */
   readonly gapAfter?: string;
 }

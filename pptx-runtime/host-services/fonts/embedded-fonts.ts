@@ -16,7 +16,7 @@ const embeddedFontHashes = new WeakMap<Uint8Array, string>();
 const embeddedFontResources = new WeakResourceCache<ParsedFace>();
 
 /** The entry of an embedded face for a family and style; a regular face serves the styles that are not embedded. */
-export type EmbeddedOverlay = (family: string, style: FaceStyle) => FontEntry | undefined;
+type EmbeddedOverlay = (family: string, style: FaceStyle) => FontEntry | undefined;
 
 /**
  * A face is parsed, and offered to the page for `owner`, when text first asks for it. Of two faces for one slot, the

@@ -27,7 +27,7 @@ const MAX_PIXELS = { least: 4096 * 4096, perFileByte: 1000, most: 8192 * 8192 };
 /** Four inks and alpha at sixteen bits; a deeper pixel counts as several. */
 const MAX_BITS_PER_PIXEL = 80;
 
-export interface ConvertedImage {
+interface ConvertedImage {
   png: Uint8Array;
   width: number;
   height: number;

@@ -3,7 +3,7 @@
 const ENTRY_BYTES = 12;
 const SHORT_TYPE = 3;
 
-export interface TiffEntry {
+interface TiffEntry {
   readonly tag: number;
   readonly count: number;
   /** Where the value lies, when it is short enough to stand in the entry. */

@@ -6,7 +6,7 @@ import type { RenderSlide } from "../../render/index.ts";
 import { allLastingIds, auditPanelChange } from "./panel-audit.ts";
 import { runLayoutScript } from "./runner.ts";
 
-export interface PanelScriptRequest<Slide extends RenderSlide> {
+interface PanelScriptRequest<Slide extends RenderSlide> {
   readonly code: string;
   readonly slide: RenderSlide;
   readonly slideIndex: number;
@@ -19,7 +19,7 @@ export interface PanelScriptRequest<Slide extends RenderSlide> {
   ) => Promise<{ readonly slide: Slide } | { readonly error: string } | null | undefined>;
 }
 
-export type PanelScriptResult<Slide extends RenderSlide> =
+type PanelScriptResult<Slide extends RenderSlide> =
   | { readonly ok: true; readonly slide: Slide; readonly changedIds: string[]; readonly summary: string }
   | { readonly ok: false; readonly error: string };
 

@@ -22,7 +22,7 @@ const MAX_LOG_LINES = 50;
 const BOX_FIELDS = ["x", "y", "w", "h", "rotation"] as const;
 
 /** After a failure there are no changes, but the lines logged until then. */
-export interface LayoutScriptResult {
+interface LayoutScriptResult {
   /** One for each id that the script used, in the order of first use. */
   readonly ops: ScriptBox[];
   readonly edits: ScriptEdit[];

@@ -72,7 +72,7 @@ export interface Capability {
 
 export type EndReason = "cancel" | "timeout" | "client-crash";
 
-export interface ActiveRun {
+interface ActiveRun {
   readonly runId: string;
   readonly timer: NodeJS.Timeout;
   readonly deadline: number;

@@ -1,7 +1,7 @@
 /** Which local files an invocation may name. Every path here is canonical, so a link is judged by its target. */
 import { isAbsolute, relative } from "node:path";
 
-export interface PathPolicy {
+interface PathPolicy {
   /** "allow": only under the roots. "deny": anywhere else, also outside the workspace. */
   readonly mode: "allow" | "deny";
   readonly roots: readonly string[];

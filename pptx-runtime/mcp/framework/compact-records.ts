@@ -9,7 +9,7 @@ import type { Written } from "../adapter/writes.ts";
 type Pages = Pick<DeckSnapshot, "slides" | "slideIds">;
 
 /** `page` is a slide id or an index. An id that the page doesn't know stays as it is. */
-export type ProjectId = (id: string, page: unknown) => string;
+type ProjectId = (id: string, page: unknown) => string;
 
 const NO_PAGES: Pages = { slides: [], slideIds: [] };
 

@@ -15,7 +15,7 @@ export interface ToolAccess {
   readonly invocation?: Invocation;
 }
 
-export interface SlideImage {
+interface SlideImage {
   readonly width: number;
   readonly height: number;
   readonly pngBase64: string;

@@ -10,7 +10,7 @@ import type { FileScope } from "../files/authorized-scope.ts";
 import { forgetBinding, isLive, notifyActivity, sourceOf } from "./bound-document.ts";
 import type { Lease, Leases } from "./records.ts";
 
-export interface LeaseRequest extends FileScope {
+interface LeaseRequest extends FileScope {
   readonly clientId: string;
   readonly ttlMs?: number;
   readonly threadId?: string;
@@ -27,7 +27,7 @@ export interface LeaseRecord {
 }
 
 /** "idle" leaves the document bound until the binding's own expiry, for a request that may follow. */
-export type ReleaseStrategy = "close-now" | "idle";
+type ReleaseStrategy = "close-now" | "idle";
 
 export function createLeases(settings: Omit<Leases, "byToken" | "creations">): Leases {
   const leases: Leases = { ...settings, byToken: new Map(), creations: new Set() };

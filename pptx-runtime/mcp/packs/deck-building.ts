@@ -7,7 +7,7 @@ import type { ToolCall } from "../framework/tool-call.ts";
 import { currentMutationReceipt } from "../mutation-receipt.ts";
 import { MAX_BATCH_OPS } from "../ops/deck-units.ts";
 
-export interface BuildProgress {
+interface BuildProgress {
   /** How many have committed. */
   readonly batches: number;
   /** The last that was read. After an unread commit it has that commit's revision, and the pages from before. */

@@ -69,7 +69,7 @@ export function sampleDeck(): Uint8Array {
 }
 
 /** A person who always picks a picture of 400 by 300, which is also all there is on the web, or the same clip. */
-export function testPlatform(): SlidesApiPlatform {
+function testPlatform(): SlidesApiPlatform {
   const image = { bytes: OTHER_PNG, ext: "png", natural: { width: 400, height: 300 } };
   return {
     invoke: async () => ({ handled: false }),

@@ -10,7 +10,7 @@ import { pathGradientBitmap } from "./path-gradient.ts";
 import { patternTile } from "./pattern.ts";
 
 /** The box that a fill is laid out in, from the origin of the context. */
-export interface FillBox extends Size {
+interface FillBox extends Size {
   /** A gradient that follows the shape then has round rings. */
   readonly round?: boolean;
 }

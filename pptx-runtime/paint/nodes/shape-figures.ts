@@ -3,7 +3,7 @@ import type { ShapeRenderNode } from "../../render/portable.ts";
 import { buildClipPath, ellipseFigure, type Figure, lineFigure, svgFigure } from "../figures.ts";
 import type { CanvasPlatform } from "../surface.ts";
 
-export interface ShapeFigures {
+interface ShapeFigures {
   readonly filled: readonly Figure[];
   readonly stroked: readonly Figure[];
   readonly lit?: Figure;

@@ -35,7 +35,7 @@ export interface AbandonedWork {
 
 type Fate = "remove" | "keep";
 
-export interface AbandonedWorkHandlers {
+interface AbandonedWorkHandlers {
   offer(work: AbandonedWork): Promise<Fate>;
   onUnreadable(recoveryId: string, error: unknown): Fate | Promise<Fate>;
 }

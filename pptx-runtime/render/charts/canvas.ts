@@ -16,7 +16,7 @@ import { chartFont } from "./defaults.ts";
 import { thinToLimit } from "./wire-limits.ts";
 
 export type LabelStyle = Omit<ChartLabel, "text" | "x" | "y" | "fontFamily">;
-export type LabelFont = Pick<LabelStyle, "fontSizePx" | "bold" | "italic">;
+type LabelFont = Pick<LabelStyle, "fontSizePx" | "bold" | "italic">;
 export type GridStroke = Pick<ChartGridLine, "color" | "dash" | "widthPx">;
 
 /** Which part of a label lies at the x that it is written to. */

@@ -14,7 +14,7 @@ export interface AxisScale extends ValueRange {
   ticks: number[];
 }
 
-export interface TickRule {
+interface TickRule {
   /** Aim at eight intervals rather than going by the range's leading digit. */
   legacy?: boolean;
   maxIntervals?: number;

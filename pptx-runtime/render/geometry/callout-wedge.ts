@@ -1,7 +1,7 @@
 import type { Point, PresetFrame } from "./preset-frame.ts";
 
 /** The pointer of a speech callout. `from` precedes `to` along the edge's own axis. */
-export interface CalloutWedge {
+interface CalloutWedge {
   readonly side: "top" | "right" | "bottom" | "left";
   readonly from: Point;
   readonly tip: Point;

@@ -40,7 +40,7 @@ export function inPlaneRotationDeg(scene: Scene3DModel): number | undefined {
   return isNear(lat, 0) && isNear(lon, 0) ? 0 - rev : undefined;
 }
 
-export interface CameraMirror {
+interface CameraMirror {
   flipH: boolean;
   flipV: boolean;
   rotationDeg: number;

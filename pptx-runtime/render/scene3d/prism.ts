@@ -10,13 +10,13 @@ export interface Prism {
   readonly walls: readonly Wall[];
 }
 
-export interface Wall {
+interface Wall {
   readonly vertices: readonly Vector[];
   /** Outward, in shape space. */
   readonly normal: Vector;
 }
 
-export interface PrismSize {
+interface PrismSize {
   readonly w: number;
   readonly h: number;
   readonly depthPx: number;

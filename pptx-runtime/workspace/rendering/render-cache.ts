@@ -11,7 +11,7 @@ export interface RenderCacheUsage {
 }
 
 /** What a render was made from. From the same, it comes out the same, wherever the slide stands now. */
-export interface RenderSource {
+interface RenderSource {
   /** Never changed in place: an edit puts another model there. */
   readonly model: object;
   /** Absent where the slide doesn't show it. */

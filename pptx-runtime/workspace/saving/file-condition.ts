@@ -7,7 +7,7 @@ import { forgetFile } from "./saved-versions.ts";
 import { publishPersistenceChanged } from "./status.ts";
 
 /** Since the document last read or wrote it. */
-export type FileCondition = "unchanged" | "rewritten" | "missing";
+type FileCondition = "unchanged" | "rewritten" | "missing";
 
 export async function conditionOfFile({ path, diskStamp }: DocumentSession): Promise<FileCondition> {
   const found = await unlessMissing(captureDiskStamp(path));

@@ -4,7 +4,7 @@ import { type DiskStamp, isRewritten } from "../../host-services/index.ts";
 import { newId, runWrite } from "../session/operations.ts";
 import type { Workspace } from "../session/workspace.ts";
 
-export interface RecoveredWork {
+interface RecoveredWork {
   /** A complete presentation file. */
   readonly bytes: Uint8Array;
   /** Of the file that the work was done on, where that is known. */

@@ -21,7 +21,7 @@ import {
   statusOfKnownContent,
 } from "./status.ts";
 
-export interface SaveOptions {
+interface SaveOptions {
   /** What the user decided on: another program's version is replaced, and a file that has gone comes back. */
   readonly whateverIsThere?: boolean;
   /** In the middle of an agent's run, what that may yet take back is left out. Otherwise the save is refused. */

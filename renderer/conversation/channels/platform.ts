@@ -15,7 +15,7 @@ export interface ChannelField {
   readonly currentValue: string | null;
 }
 
-export interface ChannelStep {
+interface ChannelStep {
   readonly text: string;
   /** Where it is done. */
   readonly url?: string;

@@ -8,7 +8,7 @@ const LOOK_MS = 2000;
 /** Five minutes, after which no platform takes a code. */
 const MOST_LOOKS = 150;
 
-export interface ScanCode {
+interface ScanCode {
   readonly status: "none" | "making" | "waiting" | "scanned" | "authorized" | "expired" | "failed";
   /** Of the picture, while it can be scanned. */
   readonly address?: string;

@@ -4,7 +4,7 @@ import { downloadInBrowser, invokeDesktopChannel, isDesktopApp } from "../deskto
 import { reportErrorToast } from "../notices/index.ts";
 import { t } from "./texts.ts";
 
-export type SavedDocument = DesktopPayload<"document.save">;
+type SavedDocument = DesktopPayload<"document.save">;
 export type DocumentFormat = SavedDocument["format"];
 
 const MEDIA_TYPES: Partial<Record<DocumentFormat, string>> = { html: "text/html", md: "text/markdown" };

@@ -1,7 +1,7 @@
 import { folderOf, isSamePath, stemOf } from "../../../shared/index.ts";
 import type { GeneratedFileEntry } from "./generated-files.ts";
 
-export interface AudioCompanions {
+interface AudioCompanions {
   readonly coverPath?: string;
   readonly lyricsPath?: string;
 }

@@ -3,7 +3,7 @@ import type { ChatMessage, ToolEvent } from "../../../shared/conversation/index.
 import { folderOf, getOrCreate, groupBy, normalizePath, resolveInProject } from "../../../shared/index.ts";
 import { slidePageNumber } from "../../previews/index.ts";
 
-export interface SlidePage {
+interface SlidePage {
   readonly htmlPath: string;
   readonly pageNumber: number;
   readonly updatedAt: number;

@@ -3,7 +3,7 @@ import type { TemplateMember } from "../../../shared/conversation/index.ts";
 const EXPERT_PREFIX = "expert-";
 
 /** An agent that the backend runs, or an expert of the market. */
-export interface PendingExpert {
+interface PendingExpert {
   readonly kind: "expert" | "agent";
   readonly id: string;
   readonly displayName: string;

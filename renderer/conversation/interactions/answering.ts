@@ -9,7 +9,7 @@ export type InteractionAction =
   | ({ readonly type: "authorization" } & AuthorizationAnswer)
   | { readonly type: "ask-user-question"; readonly requestId: string; readonly answers: QuestionAnswer[] };
 
-export type ActionResult =
+type ActionResult =
   { readonly status: "success" | "already-resolved" } | { readonly status: "error"; readonly message: string };
 
 export async function submitInteractionAction(action: InteractionAction): Promise<ActionResult> {

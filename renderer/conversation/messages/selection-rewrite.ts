@@ -2,7 +2,7 @@ import type { ContentBlock } from "../../../shared/conversation/index.ts";
 
 const INSTRUCTIONS = ["润色", "扩写", "缩写"];
 
-export interface SelectionRewrite {
+interface SelectionRewrite {
   readonly selectedText: string;
   readonly instruction: string;
 }

@@ -25,8 +25,8 @@ const panelSchema = z.object({
   autoOpenConsumedKey: z.string().optional().catch(undefined),
 });
 
-export type PanelState = Readonly<z.infer<typeof panelSchema>>;
-export type PanelMode = PanelState["rightPanelMode"];
+type PanelState = Readonly<z.infer<typeof panelSchema>>;
+type PanelMode = PanelState["rightPanelMode"];
 
 export interface Opening {
   readonly userInitiated?: boolean;

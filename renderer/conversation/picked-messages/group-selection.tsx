@@ -3,7 +3,7 @@ import { BatchCheckbox, Tooltip } from "../../ui-kit/index.ts";
 import styles from "./selection.module.css";
 import { t } from "./texts.ts";
 
-export interface GroupSelectionState {
+interface GroupSelectionState {
   readonly groupId: string;
   readonly checked: boolean;
   /** Its task has not ended. */

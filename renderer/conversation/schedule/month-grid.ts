@@ -3,7 +3,7 @@ import { dateText } from "../../../shared/conversation/index.ts";
 const SHOWN_DAYS = 42;
 
 /** A day as the date picker shows it. */
-export interface MonthCell {
+interface MonthCell {
   readonly date: Date;
   /** Tells it from other days. */
   readonly value: string;

@@ -3,7 +3,7 @@ import type { TaskFrequency } from "../../../shared/conversation/index.ts";
 import type { IconName } from "../../ui-kit/index.ts";
 import type { TaskDraft } from "./task-view.ts";
 
-export interface TaskTemplate {
+interface TaskTemplate {
   readonly icon: IconName;
   readonly draft: TaskDraft;
 }

@@ -16,7 +16,7 @@ const MAX_DIALOG_CRASHES = 2;
 
 /** With "replacement", a surface that a task is using stays, and says so. */
 type CloseReason = "replacement" | "tab-close";
-export type CloseOutcome = "closed" | "task-protected" | "cancelled" | "retained";
+type CloseOutcome = "closed" | "task-protected" | "cancelled" | "retained";
 
 /** The surfaces whose close this page is seeing through. */
 export const closing = new Set<string>();

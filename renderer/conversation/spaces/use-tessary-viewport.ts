@@ -8,7 +8,7 @@ import { invokeDesktopChannel, subscribeDesktopMessages, useIsSlotCovered } from
 import { addressWithTicket, openTessaryDocument, withoutTicket } from "./document-address.ts";
 import { t } from "./texts.ts";
 
-export type TessaryPhase =
+type TessaryPhase =
   | { readonly state: "loading" | "ready" }
   | { readonly state: "failed"; readonly message: string; readonly authExpired: boolean };
 

@@ -2,7 +2,7 @@
 import { errorMessage } from "../../../shared/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "../desktop/index.ts";
 
-export type MicrophonePermission = "granted" | "denied" | "unavailable";
+type MicrophonePermission = "granted" | "denied" | "unavailable";
 
 export const VOICE_LEVEL_EVENT = "quorvel:voice-level";
 const LEVEL_EVERY_MS = 100;

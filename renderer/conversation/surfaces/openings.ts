@@ -2,7 +2,7 @@ import { create } from "zustand";
 import { normalizePath } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 
-export type OpeningAttempt =
+type OpeningAttempt =
   | { readonly status: "opening"; readonly surface: Promise<SurfaceHandle> }
   | { readonly status: "failed"; readonly error: unknown };
 

@@ -18,7 +18,7 @@ export interface WishFormState {
   readonly pictures: readonly WishPicture[];
 }
 
-export interface WishProblems {
+interface WishProblems {
   readonly title?: string | undefined;
   readonly type?: string | undefined;
   readonly description?: string | undefined;

@@ -2,7 +2,7 @@ import type { Pair } from "../gdi/device.ts";
 import type { Rect } from "../outline.ts";
 import type { Reader } from "../reader.ts";
 
-export interface EmfHeader {
+interface EmfHeader {
   /** What the picture shows, in the pixels of the device that it was recorded for. */
   readonly frame: Rect;
   readonly pixelsPerMm: Pair;

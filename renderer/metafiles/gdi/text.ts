@@ -7,7 +7,7 @@ import { drawClipped } from "../target.ts";
 import { clipOf, type Device, logicalToCanvas, OPAQUE, type Pair, pageScale } from "./device.ts";
 import { cssColor } from "./objects.ts";
 
-export interface SpacedText {
+interface SpacedText {
   readonly text: string;
   /** For each UTF-16 unit, the way to the next, in logical units. */
   readonly advances?: readonly number[] | undefined;

@@ -4,7 +4,7 @@ import { leniently, type Reader } from "../reader.ts";
 import { META } from "./record-types.ts";
 import { readArguments, readPair } from "./state-records.ts";
 
-export interface WmfHeader {
+interface WmfHeader {
   /** Where the first record starts. */
   readonly headerSize: number;
   /** In logical units. */

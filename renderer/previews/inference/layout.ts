@@ -6,7 +6,7 @@ import type { InferenceEdge, InferenceGraph, InferenceNode } from "../../../shar
 const NODE = { width: 220, padding: 12, citationHeight: 68, fontSize: 13, lineHeight: 20, maxLines: 8 };
 const LABELS = { nearX: 96, nearY: 20, step: 22 };
 
-export interface PlacedNode {
+interface PlacedNode {
   readonly node: InferenceNode;
   /** Its top left corner. */
   readonly position: Point;
@@ -14,7 +14,7 @@ export interface PlacedNode {
   readonly height: number;
 }
 
-export interface PlacedEdge extends InferenceEdge {
+interface PlacedEdge extends InferenceEdge {
   readonly path: string;
   readonly labelAt: Point;
 }

@@ -3,7 +3,7 @@ import { type Input, shownValue } from "./inputs.ts";
 import { type RenderNode, readText, type Tree } from "./nodes.ts";
 import type { Surface } from "./processor.ts";
 
-export interface SurfaceScope {
+interface SurfaceScope {
   readonly surface: Surface;
   readonly tree: Tree;
   readonly enter: (node: RenderNode, property: string, value: unknown) => void;

@@ -4,7 +4,7 @@ import { inputOf, isValidValue, optionsOf, shownValue } from "./inputs.ts";
 import { pathOf, type RenderNode, readBound, readText, type Tree } from "./nodes.ts";
 import type { Surface } from "./processor.ts";
 
-export interface UserAction {
+interface UserAction {
   readonly name: string;
   readonly sourceComponentId: string;
   readonly surfaceId: string;

@@ -11,7 +11,7 @@ export interface Hunk {
   readonly lines: DiffLine[];
 }
 
-export interface DiffFile {
+interface DiffFile {
   path: string;
   readonly hunks: Hunk[];
 }
@@ -39,7 +39,7 @@ export function parseUnifiedDiff(text: string): DiffFile[] {
   return files;
 }
 
-export interface DiffRow {
+interface DiffRow {
   left?: DiffLine;
   right?: DiffLine;
 }

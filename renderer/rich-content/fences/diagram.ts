@@ -43,7 +43,7 @@ function buildDiagramConfig(theme: DiagramTheme): MermaidConfig {
   };
 }
 
-export type DiagramState =
+type DiagramState =
   | { readonly status: "loading" }
   | { readonly status: "ready"; readonly svg: string }
   | { readonly status: "error"; readonly error: string };

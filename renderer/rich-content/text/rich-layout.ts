@@ -3,7 +3,7 @@ import { parseJson } from "./json.ts";
 
 export const RICH_FENCE = "```cc_rich";
 
-export interface RichPlacement {
+interface RichPlacement {
   /** Into the text without its fences. */
   readonly contentOffset: number;
   readonly blocks: readonly RichBlock[];

@@ -11,7 +11,7 @@ import { buildAnimationSteps } from "./playing/timeline.ts";
 const PAUSE_BEFORE_STEP_MS = 350;
 const PAUSE_AT_END_MS = 600;
 
-export interface PreviewRoom {
+interface PreviewRoom {
   readonly slide: RenderSlide;
   readonly width: number;
   readonly pixelWidth: number;

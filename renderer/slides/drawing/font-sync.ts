@@ -5,7 +5,7 @@ interface FaceInfo {
   readonly italic: boolean;
 }
 
-export interface FontSource {
+interface FontSource {
   list(): Promise<readonly FaceInfo[]>;
   /** Makes the face known to the page; false when it has no bytes. */
   load(face: FaceInfo): Promise<boolean>;

@@ -7,7 +7,7 @@ export interface Version {
   readonly stateId: string;
 }
 
-export interface NativeUpdate extends Version {
+interface NativeUpdate extends Version {
   readonly slideIndex: number;
   readonly slide: RenderSlide;
 }

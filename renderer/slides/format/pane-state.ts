@@ -11,7 +11,7 @@ const t = defineMessages({
   moreLines: ["其他线条…", "More Lines…"],
 });
 
-export type PanePage = "paint" | "effects" | "layout";
+type PanePage = "paint" | "effects" | "layout";
 
 /** `keepsProportions` is absent until the person has chosen; pictures then keep theirs, and shapes don't. */
 export const paneState = createStore<{ page: PanePage; keepsProportions?: boolean }>(() => ({ page: "paint" }));

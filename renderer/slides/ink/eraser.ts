@@ -4,7 +4,7 @@ import { outOfFrame, type Point } from "../editor/index.ts";
 import { parseInkPayload, strokeBox } from "./stroke.ts";
 
 /** A stroke where it lies now: its picture may have been moved, resized or turned since it was drawn. */
-export interface InkTrace {
+interface InkTrace {
   readonly sourceId: string;
   readonly width: number;
   readonly points: readonly Point[];

@@ -1,7 +1,7 @@
 /** Guesses a picture's background from its border, and clears what is connected to the border and of that colour. */
 import { sumOf } from "../../../shared/index.ts";
 
-export interface RgbaImage {
+interface RgbaImage {
   readonly data: Uint8ClampedArray;
   readonly width: number;
   readonly height: number;

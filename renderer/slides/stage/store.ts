@@ -14,7 +14,7 @@ export interface Marks {
   readonly note?: { readonly at: Point; readonly text: string };
 }
 
-export interface StageState {
+interface StageState {
   /** Drawn in place of the shown slide while a gesture is under way. */
   readonly draft: RenderSlide | null;
   readonly marks: Marks;

@@ -2,7 +2,7 @@
 import type { RenderSlide, SectionInfo } from "../../../pptx-runtime/contract/index.ts";
 import type { Drop } from "../slides/index.ts";
 
-export interface SlideRow {
+interface SlideRow {
   readonly kind: "slide";
   readonly key: string;
   readonly index: number;
@@ -10,7 +10,7 @@ export interface SlideRow {
   readonly sectionId: string | undefined;
 }
 
-export interface SectionRow {
+interface SectionRow {
   readonly kind: "section";
   readonly key: string;
   readonly section: SectionInfo;

@@ -9,7 +9,7 @@ const DEFAULT_INSET_EMU = { across: 91440, down: 45720 };
 const ANCHORS = { top: "start", middle: "unsafe center", bottom: "unsafe end" };
 const UNTURNED = { rotationDeg: 0, flipH: false, flipV: false };
 
-export interface TextFrame {
+interface TextFrame {
   readonly frame: Frame;
   /** Absent until the shape has had text. */
   readonly layout: TextLayout | undefined;

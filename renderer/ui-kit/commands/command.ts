@@ -2,7 +2,7 @@ import type { ComponentType } from "react";
 import type { IconName } from "../icons/icon-table.ts";
 
 /** A text that may depend on the page's state. A message without parameters is one. */
-export type StateText<State> = string | ((state: State) => string);
+type StateText<State> = string | ((state: State) => string);
 
 /** What a control shows of itself, whether it runs a command or opens a menu. */
 export interface Appearance<State> {

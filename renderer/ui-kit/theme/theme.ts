@@ -9,7 +9,7 @@ const FORMER_KEY = "mossel-ai-theme";
 const YEAR_IN_SECONDS = 31_536_000;
 
 /** As much of a window as themes need. */
-export interface ThemedPage {
+interface ThemedPage {
   readonly document: { cookie: string; readonly documentElement: { readonly dataset: DOMStringMap } };
   readonly localStorage: Pick<Storage, "getItem" | "setItem" | "removeItem">;
 }

@@ -40,7 +40,7 @@ export interface PlanSurface extends WorkbookAccess {
   showEngineWorkbook(): void;
 }
 
-export type PlanResult =
+type PlanResult =
   | {
       readonly ok: true;
       readonly changes: string;

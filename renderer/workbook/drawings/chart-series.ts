@@ -5,7 +5,7 @@ const MAX_CATEGORIES = 1000;
 const MAX_SERIES = 24;
 const MAX_TEXT = 255;
 
-export interface DetectedSeries {
+interface DetectedSeries {
   readonly name: string;
   readonly values: readonly number[];
   /** In the block as its series run down. */

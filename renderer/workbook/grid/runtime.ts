@@ -14,14 +14,14 @@ export interface GridRuntime {
 }
 
 type GridPlugin = PluginCtor<Plugin>;
-export type PluginEntry = GridPlugin | readonly [plugin: GridPlugin, options: object];
+type PluginEntry = GridPlugin | readonly [plugin: GridPlugin, options: object];
 
 /** Plugins that belong together. A later preset's plugin takes the place of an earlier one of the same name. */
 export interface GridPreset {
   readonly plugins: readonly PluginEntry[];
 }
 
-export interface GridOptions extends Omit<Partial<IUniverConfig>, "logLevel"> {
+interface GridOptions extends Omit<Partial<IUniverConfig>, "logLevel"> {
   readonly presets: readonly GridPreset[];
   readonly plugins?: readonly PluginEntry[];
 }

@@ -4,7 +4,7 @@
  */
 const raised = { file: 0, layout: 0 };
 
-export type WriteFlag = keyof typeof raised;
+type WriteFlag = keyof typeof raised;
 
 export function isWritingFile(): boolean {
   return raised.file > 0;

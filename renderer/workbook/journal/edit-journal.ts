@@ -53,7 +53,7 @@ export interface VisualEdit extends WorkbookVisualEdit {
 export type AddedVisual = VisualObject;
 
 export type AddedTable = WorkbookTableAdd;
-export type TableRemoval = WorkbookSavePayload["tableRemovals"][number];
+type TableRemoval = WorkbookSavePayload["tableRemovals"][number];
 
 type SparklineAddition = WorkbookSavePayload["sparklineAdditions"][number];
 export interface SparklineChange extends SparklineAddition {
@@ -62,7 +62,7 @@ export interface SparklineChange extends SparklineAddition {
   readonly groupId?: string;
 }
 
-export interface AddedSheet {
+interface AddedSheet {
   readonly name: string;
   readonly sourceSheetId?: SheetId;
   /** What the host called it before a save took it out of the file. */

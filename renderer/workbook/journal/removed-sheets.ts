@@ -3,7 +3,7 @@ import type { VisualObject, WorkbookFile, WorksheetMetadata } from "../../../sha
 import type { EditJournal, SheetId } from "./edit-journal.ts";
 import { changeOf, type JournalChange } from "./journal-change.ts";
 
-export interface RemovedSheet {
+interface RemovedSheet {
   /** What the host calls it. */
   readonly hostId: string;
   /** As the file had it. Absent for a sheet that never was in a file. */

@@ -26,7 +26,7 @@ type InstallResult =
   | { readonly installed: true; readonly unitId: string }
   | { readonly installed: false; readonly reason: InstallFailure };
 
-export type AdoptionResult =
+type AdoptionResult =
   | { readonly adopted: true; readonly unitId: string; readonly releasedPrevious: boolean }
   | {
       readonly adopted: false;

@@ -2,7 +2,7 @@ import type { GridRuntime, InstallPermit, LeaseRecord } from "../grid/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 
 /** The workbook and the grid to oneself, while nobody else asks for them. */
-export interface HeldPermit {
+interface HeldPermit {
   /** False as soon as anything happened that the install did not count on. */
   unchanged(): boolean;
   release(): void;

@@ -17,7 +17,7 @@ import { rowsWithFormat } from "./cells/row-metadata.ts";
 import { addSessionEdits, editedCells } from "./cells/session-edits.ts";
 import { clearCells, writeCells } from "./cells/write-cells.ts";
 
-export interface WindowWrite {
+interface WindowWrite {
   readonly window: CellArea;
   readonly cells: readonly WorkbookCellRecord[];
   readonly rows: readonly WorkbookRowRecord[];

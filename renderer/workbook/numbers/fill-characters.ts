@@ -7,7 +7,7 @@ const NO_PREFIX = /[0#?@[eEdmyhs]/;
 
 const unbroken = (text: string) => text.replaceAll(" ", NO_BREAK);
 
-export interface FillPattern {
+interface FillPattern {
   readonly prefix: string;
   readonly fill: string;
 }

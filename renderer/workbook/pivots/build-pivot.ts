@@ -33,7 +33,7 @@ import {
 import { PivotRefusal } from "./refusal.ts";
 import { readPivotSource } from "./source.ts";
 
-export interface PivotSource {
+interface PivotSource {
   readonly sheetId: string;
   readonly area: CellArea;
 }

@@ -1,11 +1,11 @@
-export interface ValueFilter {
+interface ValueFilter {
   readonly op: "top" | "greaterThan" | "between";
   readonly count?: number | undefined;
   readonly from?: number | undefined;
   readonly to?: number | undefined;
 }
 
-export interface LabelFilter {
+interface LabelFilter {
   readonly op: "equal" | "contains" | "beginsWith";
   readonly value: string;
 }

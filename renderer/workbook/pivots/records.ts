@@ -7,7 +7,7 @@ import { filePivots, type LazyWorkbook } from "../view/index.ts";
 import { type HiddenMembers, type PivotPlan, SHARE_FORMAT } from "./compute.ts";
 
 /** Where a pivot table lies in the file. */
-export interface PivotPart {
+interface PivotPart {
   readonly path: string;
   readonly cachePath: string;
 }

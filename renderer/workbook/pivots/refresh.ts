@@ -20,7 +20,7 @@ import { assertRecomputable, recomputePivot, type SourceRows } from "./recompute
 import { recordedPivots } from "./records.ts";
 import { readPivotSource } from "./source.ts";
 
-export interface OpenedPivot {
+interface OpenedPivot {
   readonly pivot: FilePivot;
   readonly definition: WorkbookPivotDefinition;
   readonly source: SourceRows;

@@ -5,7 +5,7 @@ import { offsetFormula } from "../../../xlsx-runtime/formulas/index.ts";
 import { type CellRecord, EMPTY_CELL, type PlacedRecord } from "../reading/index.ts";
 import { sizeOf } from "./range-checks.ts";
 
-export interface RepeatedCell extends PlacedRecord {
+interface RepeatedCell extends PlacedRecord {
   readonly sourceRow: number;
   readonly sourceColumn: number;
 }

@@ -21,7 +21,7 @@ interface NamedSheet extends SheetSize {
   readonly id: string;
 }
 
-export interface PlanSurroundings {
+interface PlanSurroundings {
   readonly sheets: readonly NamedSheet[];
   /** Absent while no file is open. */
   readonly state: LazyWorkbook | undefined;

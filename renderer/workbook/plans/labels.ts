@@ -19,7 +19,7 @@ const STRUCTURE_OPS = [
   "set_sheet_hidden",
   "move_sheet",
 ] as const;
-export type StructureOperation = WorkbookOperationOf<(typeof STRUCTURE_OPS)[number]>;
+type StructureOperation = WorkbookOperationOf<(typeof STRUCTURE_OPS)[number]>;
 
 function isStructureOperation(op: WorkbookOperation): op is StructureOperation {
   return STRUCTURE_OPS.some((name) => name === op.op);
@@ -103,7 +103,7 @@ function describePageSetup({ op: _, sheetId, ...settings }: WorkbookOperationOf<
 }
 
 /** The operations that are neither cell changes, nor formats, nor renames. */
-export type LabelledOperation = Exclude<
+type LabelledOperation = Exclude<
   WorkbookOperation,
   WorkbookOperationOf<
     "set_cell" | "set_formula" | "clear_cell" | "set_range" | "sort_range" | "format_range" | "rename_sheet"

@@ -20,7 +20,7 @@ export function sortSpecOf({ range, byColumn, hasHeader, order }: WorkbookOperat
   return { range, byColumn, hasHeader: hasHeader ?? false, ascending: order === "asc" };
 }
 
-export interface SortChange {
+interface SortChange {
   readonly address: string;
   readonly before: CellScalar;
   readonly after: CellScalar;

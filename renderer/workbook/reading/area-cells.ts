@@ -126,11 +126,7 @@ export function isSheetInGrid(state: LazyWorkbook | undefined, sheetId: string):
 
 const MAX_READ_CELLS = 1_000_000;
 
-export async function readAreaCells(
-  { workbook, state }: CellSource,
-  sheetId: string,
-  area: CellArea,
-): Promise<AreaCells> {
+async function readAreaCells({ workbook, state }: CellSource, sheetId: string, area: CellArea): Promise<AreaCells> {
   const sheet = workbook.getSheetBySheetId(sheetId);
   if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
   if (!state || isSheetInGrid(state, sheetId)) return readGridArea(sheet, area, state?.file.date1904);

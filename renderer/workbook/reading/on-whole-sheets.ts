@@ -3,7 +3,7 @@ import { type Disposer, type GridRuntime, refuseCommand } from "../grid/index.ts
 import type { LazyWorkbook, MessageSink, Ref } from "../view/index.ts";
 import { isSheetComing, untilSheetIsWhole } from "./whole-sheet.ts";
 
-export interface WholeSheetCommands {
+interface WholeSheetCommands {
   readonly lazyWorkbookRef: Ref<LazyWorkbook>;
   readonly setMessage: MessageSink;
   /** Whether the command looks at a list as far as it goes. */

@@ -38,7 +38,7 @@ const RECORDERS = new Map(
   ]),
 );
 
-export interface GridChangeOptions {
+interface GridChangeOptions {
   /** The opened file that the grid shows, if any. */
   readonly lazyWorkbookRef: { readonly current: LazyWorkbook | undefined };
   /** Called after each change of the journal, those of undo and redo included. */

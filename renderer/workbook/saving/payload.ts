@@ -114,7 +114,7 @@ function computedByHost({ recalc }: LazyWorkbook): Results {
   );
 }
 
-export interface PayloadOptions {
+interface PayloadOptions {
   /** A copy for the time after a crash goes without them. */
   readonly withResults: boolean;
 }

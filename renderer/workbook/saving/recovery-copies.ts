@@ -36,7 +36,7 @@ function isSame(now: Written, written: Written): boolean {
   );
 }
 
-export interface RecoveryCopies {
+interface RecoveryCopies {
   /** To be told of every change. */
   noteChange(): void;
   end(): void;

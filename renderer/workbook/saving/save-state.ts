@@ -7,7 +7,7 @@ import { boundGridWorkbook } from "./baseline.ts";
 import { otherChanges } from "./payload.ts";
 import { projectUserState, type UserState } from "./user-state.ts";
 
-export interface SaveState {
+interface SaveState {
   /** True too when nothing can be told. */
   readonly userDirty: boolean;
   /** A save is being written. */
@@ -18,7 +18,7 @@ export interface SaveState {
   readonly sourceValid: boolean;
 }
 
-export interface ComputedSaveState {
+interface ComputedSaveState {
   readonly saveState: SaveState;
   /** Absent when it could not be told. */
   readonly userState?: UserState;

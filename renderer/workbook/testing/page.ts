@@ -32,7 +32,7 @@ const PATIENCE_MS = 60_000;
 let built: Promise<unknown> | undefined;
 
 /** Once a process, unless the whole program is built. It goes into the folder that `QUORVEL_BUILD` names. */
-export function buildWorkbookPage(): Promise<unknown> {
+function buildWorkbookPage(): Promise<unknown> {
   built ??= isBuilt() ? Promise.resolve() : build(pageConfig("workbook", PAGES.workbook));
   return built;
 }

@@ -3,7 +3,7 @@ import type { WorkbookPlan } from "../plans/index.ts";
 import type { EngineSheet, EngineSnapshot } from "./snapshot.ts";
 
 /** A plan that was found to fit, and the sheets that it leaves. It is only handed on to `apply`. */
-export interface PlannedTransaction {
+interface PlannedTransaction {
   readonly from: EngineSnapshot;
   readonly sheets: readonly EngineSheet[];
 }

@@ -3,7 +3,7 @@ import type { GridRuntime } from "../grid/index.ts";
 import type { ViewContext } from "./view-context.ts";
 
 /** Tells whether the workbook that was shown when it was taken is still the one shown. */
-export interface WorkbookCurrency {
+interface WorkbookCurrency {
   readonly editor: GridRuntime | undefined;
   isCurrent(): boolean;
 }

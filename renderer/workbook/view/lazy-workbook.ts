@@ -17,7 +17,7 @@ export interface ComputedCell {
   readonly value?: CellScalar;
 }
 
-export interface FilterOrigin {
+interface FilterOrigin {
   readonly origin: "worksheet" | "table";
   readonly range: CellArea;
 }

@@ -4,7 +4,7 @@ import { isSameWorkbook } from "./currency.ts";
 import type { ViewContext, WorkbookTask } from "./view-context.ts";
 
 /** Loads only bring in what the file holds. */
-export type TaskKind = "use" | "load";
+type TaskKind = "use" | "load";
 
 function leasesOf({ gridRef, lazyWorkbookRef }: ViewContext): LeaseRecord[] {
   return [lazyWorkbookRef.current?.lease, gridRef.current?.lease].filter((lease) => lease !== undefined);

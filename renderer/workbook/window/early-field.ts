@@ -7,7 +7,7 @@ import { t } from "./messages.ts";
 import styles from "./window.module.css";
 
 /** The text for a cell, and the key that ended it: Enter, an arrow, or a command such as Ctrl+S. */
-export interface TypedCell {
+interface TypedCell {
   readonly text: string;
   readonly key: KeyboardEvent;
 }

@@ -45,7 +45,7 @@ export function followFigures({ univer }: GridRuntime): Disposer {
   return () => subscription.unsubscribe();
 }
 
-export function figureText(value: number, pattern?: string): string {
+function figureText(value: number, pattern?: string): string {
   const own = pattern && pattern !== "General" ? orElse(() => format(pattern, value), undefined) : undefined;
   return own ?? value.toLocaleString("zh-CN", { maximumFractionDigits: 6 });
 }

@@ -2,7 +2,7 @@ import { z } from "zod";
 
 export type AgentId = string;
 
-export const AgentConfigSchema = z.object({
+const AgentConfigSchema = z.object({
   id: z.string().min(1),
   name: z.string(),
   displayName: z.string(),

@@ -1,14 +1,14 @@
 /** How the outside channels and automatic sources whose messages appear in a thread are presented. */
 
 /** Each slot holds CSS colours. An empty one leaves its element unstyled. */
-export interface ConnectorTheme {
+interface ConnectorTheme {
   readonly avatar?: { readonly background: string; readonly ring: string };
   readonly label?: { readonly color: string };
   readonly labelLink?: { readonly color: string; readonly hoverColor: string };
   readonly bubble?: { readonly background: string; readonly border: string };
 }
 
-export interface ConnectorDefinition {
+interface ConnectorDefinition {
   readonly id: string;
   readonly displayName: string;
   /** An icon's name, or the path of a picture served with the page. */

@@ -40,7 +40,6 @@ export const MessageContentSchema = z.discriminatedUnion("type", [
     isError: z.boolean().optional(),
   }),
 ]);
-export type MessageContent = z.infer<typeof MessageContentSchema>;
 
 export const MessageSchema = z.object({
   id: filled,

@@ -46,7 +46,7 @@ export function resolve(token: string, names: NameTable = {}): number | undefine
   return Object.hasOwn(names, token) ? names[token] : /^\d+$/.test(token) ? Number(token) : undefined;
 }
 
-export type FieldItem =
+type FieldItem =
   | { readonly kind: "any"; readonly step?: number }
   | { readonly kind: "value"; readonly value: number; readonly step?: number }
   | { readonly kind: "range"; readonly from: number; readonly to: number; readonly step?: number };
@@ -58,7 +58,7 @@ export function fieldItems(field: string, names?: NameTable): FieldItem[] {
     .flatMap((item) => parseItem(item.trim(), names) ?? []);
 }
 
-export function parseItem(item: string, names?: NameTable): FieldItem | undefined {
+function parseItem(item: string, names?: NameTable): FieldItem | undefined {
   const [, base = item, digits] = /^(.*)\/(\d+)$/.exec(item) ?? [];
   const step = digits === undefined ? undefined : Number(digits);
   if (step === 0) return undefined;

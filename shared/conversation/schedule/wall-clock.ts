@@ -1,6 +1,6 @@
 /** What the clocks on the wall show somewhere, and when they show it. Without a time zone, they are this computer's. */
 
-export interface WallTime {
+interface WallTime {
   readonly year: number;
   /** From 0, as a `Date` has it. */
   readonly month: number;

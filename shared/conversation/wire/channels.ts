@@ -26,5 +26,5 @@ export const WecomBotSchema = z.object({ botId: z.string(), secret: z.string() }
 /** What a code to be scanned says, and the name under which one asks after it. */
 export const ScanCodeSchema = z.object({ ticket: z.string().min(1), content: z.string().min(1) });
 
-export const SCAN_STATES = ["waiting", "scanned", "authorized", "expired"] as const;
+const SCAN_STATES = ["waiting", "scanned", "authorized", "expired"] as const;
 export const ScanStateSchema = z.object({ status: z.enum(SCAN_STATES) });

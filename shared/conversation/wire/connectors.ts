@@ -6,7 +6,7 @@ export const CONNECTOR_TRANSPORTS = ["stdio", "http"] as const;
 export type ConnectorTransport = (typeof CONNECTOR_TRANSPORTS)[number];
 
 /** An environment variable or a header. */
-export const ConfigItemSchema = z.object({
+const ConfigItemSchema = z.object({
   key: z.string(),
   /** Of a sensitive one it is never told. Left out of a change, the stored one stays. */
   value: z.string().optional(),
@@ -14,11 +14,10 @@ export const ConfigItemSchema = z.object({
 });
 export type ConfigItem = z.infer<typeof ConfigItemSchema>;
 
-export const CONNECTOR_STATUSES = ["connected", "connecting", "disconnected", "connection_failed"] as const;
-export type ConnectorStatus = (typeof CONNECTOR_STATUSES)[number];
+const CONNECTOR_STATUSES = ["connected", "connecting", "disconnected", "connection_failed"] as const;
 
 /** "temporary": the system keeps no secrets, and they last until the backend stops. "missing": they are lost. */
-export const CREDENTIAL_STATES = ["none", "kept", "temporary", "missing", "authorization_required"] as const;
+const CREDENTIAL_STATES = ["none", "kept", "temporary", "missing", "authorization_required"] as const;
 export type CredentialState = (typeof CREDENTIAL_STATES)[number];
 
 export const McpConnectorSchema = z.object({

@@ -1,7 +1,7 @@
 /** What the person thinks of a reply. */
 import { z } from "zod";
 
-export const VOTES = ["up", "down"] as const;
+const VOTES = ["up", "down"] as const;
 export type Vote = (typeof VOTES)[number];
 
 export const FeedbackRequestSchema = z.object({

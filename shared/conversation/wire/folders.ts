@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { PathSchema } from "./files.ts";
 
-export const FolderSchema = z.object({ name: z.string(), path: z.string() });
+const FolderSchema = z.object({ name: z.string(), path: z.string() });
 export type Folder = z.infer<typeof FolderSchema>;
 
 export const FolderListingSchema = z.object({

@@ -90,4 +90,3 @@ export const QuestionAnswerSchema = z.object({
 export type QuestionAnswer = z.infer<typeof QuestionAnswerSchema>;
 
 export const QuestionResolutionSchema = z.enum(["answered", "timed_out", "cancelled"]);
-export type QuestionResolution = z.infer<typeof QuestionResolutionSchema>;

@@ -7,7 +7,7 @@ import { OutlineSchema } from "./outlines.ts";
 import { SiteDeliverySchema } from "./sites.ts";
 import { PersistedTeamRunSchema, TeamProfileSchema } from "./teams.ts";
 
-export const ToolEventSchema = z.object({
+const ToolEventSchema = z.object({
   id: z.string().min(1),
   type: z.enum(["tool_use", "tool_result"]),
   /** The tool's name. */
@@ -23,15 +23,7 @@ export const ToolEventSchema = z.object({
 });
 export type ToolEvent = z.infer<typeof ToolEventSchema>;
 
-export const TASK_STATUSES = [
-  "pending",
-  "in_progress",
-  "completed",
-  "failed",
-  "skipped",
-  "cancelled",
-  "unknown",
-] as const;
+const TASK_STATUSES = ["pending", "in_progress", "completed", "failed", "skipped", "cancelled", "unknown"] as const;
 export type TaskStatus = (typeof TASK_STATUSES)[number];
 
 export const TaskSchema = z.object({
@@ -49,7 +41,6 @@ const TaskProgressSchema = z.object({
   snapshotStatus: z.enum(["running", "completed", "interrupted"]).optional(),
   invocationId: z.string().optional(),
 });
-export type TaskProgress = z.infer<typeof TaskProgressSchema>;
 
 /** Text or thinking with nothing else in between. Sorted by time, chunks and tool events stand as they came. */
 const ChunkSchema = z.object({ timestamp: z.number(), text: z.string() });
@@ -124,8 +115,7 @@ const StreamRecordSchema = z.object({
   interrupted: z.boolean().optional(),
 });
 
-export const DeliveryEventSchema = DeliverySchema.extend({ id: z.string(), timestamp: z.number() });
-export type DeliveryEvent = z.infer<typeof DeliveryEventSchema>;
+const DeliveryEventSchema = DeliverySchema.extend({ id: z.string(), timestamp: z.number() });
 
 const [TextContentSchema, ...OTHER_CONTENT_SCHEMAS] = MessageContentSchema.options;
 

@@ -76,11 +76,9 @@ export const ModelChangeSchema = z
   .object({ ...EndpointSchema.shape, ...ModelSchema.shape, providerName, apiKey: ApiKeySchema })
   .extend({ contextWindow: ModelSchema.shape.contextWindow.nullable() })
   .partial();
-export type ModelChange = z.infer<typeof ModelChangeSchema>;
 
 /** A stored model by its `id`, with whatever the form has changed; or, without an id, one that is not stored yet. */
 export const ModelTestSchema = ModelChangeSchema.extend({ id: z.string().optional() });
-export type ModelTest = z.infer<typeof ModelTestSchema>;
 
 export const ModelTestResultSchema = z.object({
   ok: z.boolean(),
@@ -103,7 +101,6 @@ export const DuplicateAnswerSchema = z.object({
   kind: z.enum(["none", "exact_duplicate", "same_name"]),
   existing: ModelConfigSchema.optional(),
 });
-export type DuplicateAnswer = z.infer<typeof DuplicateAnswerSchema>;
 
 type Named = Pick<ModelConfig, "name" | "accountRef">;
 

@@ -3,7 +3,7 @@ import { z } from "zod";
 
 export const CopyRequestIdSchema = z.string().regex(/^[\w-]{1,128}$/);
 
-export const DocumentCopySourceSchema = z.discriminatedUnion("kind", [
+const DocumentCopySourceSchema = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("upload"), path: z.string() }),
   z.object({ kind: z.literal("artifact"), path: z.string(), threadId: z.string() }),
 ]);

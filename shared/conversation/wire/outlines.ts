@@ -1,6 +1,6 @@
 import { z } from "zod";
 
-export const OUTLINE_MAX_LENGTH = 20_000;
+const OUTLINE_MAX_LENGTH = 20_000;
 
 /** What a reply proposes for the pages of a presentation, before it makes them. */
 export const OutlineSchema = z.object({

@@ -4,7 +4,7 @@ import { z } from "zod";
 export const PROBLEM_TYPES = ["malfunction", "performance", "answers", "other"] as const;
 export type ProblemType = (typeof PROBLEM_TYPES)[number];
 
-export const FeedbackMetadataSchema = z.object({
+const FeedbackMetadataSchema = z.object({
   schemaVersion: z.literal(1),
   type: z.enum(PROBLEM_TYPES),
   description: z.string(),

@@ -689,8 +689,8 @@ type ParamNames<Path> = Path extends `${string}:${infer Name}/${infer Rest}`
 type Part<Name extends RouteName, Key extends "query" | "body"> =
   Routes[Name] extends Record<Key, infer Schema extends z.ZodType> ? Schema : z.ZodUndefined;
 
-export type RouteParams<Name extends RouteName> = Record<ParamNames<Routes[Name]["path"]>, string>;
-export type RouteQuery<Name extends RouteName> = z.input<Part<Name, "query">>;
+type RouteParams<Name extends RouteName> = Record<ParamNames<Routes[Name]["path"]>, string>;
+type RouteQuery<Name extends RouteName> = z.input<Part<Name, "query">>;
 export type RouteBody<Name extends RouteName> = z.input<Part<Name, "body">>;
 export type RouteAnswer<Name extends RouteName> = z.output<Routes[Name]["answer"]>;
 

@@ -6,7 +6,7 @@ export const SCHEDULE_NAME_MAX_LENGTH = 100;
 export const SCHEDULE_PROMPT_MAX_LENGTH = 20_000;
 
 /** "interrupted": the program ended meanwhile. "skipped": its time came, but it did not begin. */
-export const ScheduleOutcomeSchema = z.enum(["running", "completed", "failed", "stopped", "interrupted", "skipped"]);
+const ScheduleOutcomeSchema = z.enum(["running", "completed", "failed", "stopped", "interrupted", "skipped"]);
 export type ScheduleOutcome = z.infer<typeof ScheduleOutcomeSchema>;
 
 export const ScheduleRunSchema = z.object({

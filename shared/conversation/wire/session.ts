@@ -11,10 +11,9 @@ export const LoginStateSchema = z.object({
   userId: z.string().optional(),
   userName: z.string().optional(),
 });
-export type LoginState = z.infer<typeof LoginStateSchema>;
 
 /** Good once, and not for long. */
-export const LoginCodeSchema = z.object({ code: z.string(), state: z.string() });
+const LoginCodeSchema = z.object({ code: z.string(), state: z.string() });
 export type LoginCode = z.infer<typeof LoginCodeSchema>;
 
 /** Apart from the other routes: the page waits for its login, and the desktop would have to load all of them for this. */

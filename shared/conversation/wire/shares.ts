@@ -30,7 +30,7 @@ export const MiniProgramCodeSchema = z.object({ share_id: z.string(), qrcode: z.
 export const SHARE_KINDS = ["chat", "artifact"] as const;
 export type ShareKind = (typeof SHARE_KINDS)[number];
 
-export const ShareRecordSchema = z.object({
+const ShareRecordSchema = z.object({
   share_id: z.string().min(1),
   title: z.string(),
   type: z.enum(SHARE_KINDS),

@@ -25,7 +25,7 @@ const threadId = z.string();
 const invocation = z.object({ invocationId: z.string(), mode: z.string(), targetAgents: z.array(z.string()) });
 
 /** The first three go to the thread's room, the others to every page. */
-export const SOCKET_EVENTS = {
+const SOCKET_EVENTS = {
   agent_message: AgentEventSchema,
   /** A follow-up comes again, under the same id, whenever its status changes. */
   user_message: z.object({ threadId, message: ChatMessageSchema }),
@@ -64,7 +64,7 @@ export const SOCKET_EVENTS = {
 export type SocketEventName = keyof typeof SOCKET_EVENTS;
 export type SocketEvent<Name extends SocketEventName> = z.infer<(typeof SOCKET_EVENTS)[Name]>;
 
-export const JoinAnswerSchema = z.discriminatedUnion("ok", [
+const JoinAnswerSchema = z.discriminatedUnion("ok", [
   QueueStateSchema.extend({
     ok: z.literal(true),
     threadId,

@@ -1,7 +1,7 @@
 /** Text that is read aloud. The answer is an event stream, each event one of these as JSON. */
 import { z } from "zod";
 
-export const SPEECH_MAX_LENGTH = 100_000;
+const SPEECH_MAX_LENGTH = 100_000;
 
 export const SpeechRequestSchema = z.object({
   text: z.string().min(1).max(SPEECH_MAX_LENGTH),

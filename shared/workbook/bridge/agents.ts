@@ -135,7 +135,7 @@ export interface RecoveryWrite {
   readonly summary: string;
 }
 
-export interface WorkbookRecoveryJournal {
+interface WorkbookRecoveryJournal {
   readonly workbookSessionId: string;
   readonly snapshotSha: string;
   readonly liveSha: string;

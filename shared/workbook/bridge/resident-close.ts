@@ -19,10 +19,10 @@ import { count, digest, parseOrRefuse, uuid } from "../values.ts";
 
 const REFUSAL = "Invalid resident close payload";
 
-export const residentClosePhaseSchema = z.enum(["status", "prepare", "save", "verify", "release"]);
+const residentClosePhaseSchema = z.enum(["status", "prepare", "save", "verify", "release"]);
 export type ResidentClosePhase = z.infer<typeof residentClosePhaseSchema>;
 
-export const residentCloseStateSchema = z.enum(["clean", "dirty", "blocked", "unknown", "released"]);
+const residentCloseStateSchema = z.enum(["clean", "dirty", "blocked", "unknown", "released"]);
 export type ResidentCloseState = z.infer<typeof residentCloseStateSchema>;
 
 export const RESIDENT_CLOSE_REASONS = [

@@ -1,5 +1,5 @@
 /** The properties of ActiveX controls, in the records that such controls load. */
-export interface ControlProperties {
+interface ControlProperties {
   readonly caption?: string;
   /** In pixels. */
   readonly width?: number;

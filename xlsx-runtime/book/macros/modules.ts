@@ -1,5 +1,5 @@
 /** The list of modules that a macro project keeps in its "dir" stream. */
-export interface VbaModuleRecord {
+interface VbaModuleRecord {
   readonly name: string;
   readonly type: "standard" | "document";
   /** Where the source text begins in the module's own stream. */

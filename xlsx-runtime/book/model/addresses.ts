@@ -1,9 +1,8 @@
 /** The model counts rows and columns from 1, unlike the rest of the program. */
-import { areaAddress, cellAddress, columnLabel, parseArea } from "../../../shared/workbook/index.ts";
+import { areaAddress, cellAddress, parseArea } from "../../../shared/workbook/index.ts";
 import type { CellRange } from "./cell.ts";
 
 export const addressOf = (row: number, col: number): string => cellAddress(row - 1, col - 1);
-export const lettersOf = (col: number): string => columnLabel(col - 1);
 
 export function refOf({ startRow, startCol, endRow, endCol }: CellRange): string {
   return areaAddress({ startRow: startRow - 1, startColumn: startCol - 1, endRow: endRow - 1, endColumn: endCol - 1 });

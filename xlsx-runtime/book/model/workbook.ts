@@ -39,7 +39,7 @@ export interface CalcSettings {
   readonly concurrentCalc?: boolean;
 }
 
-export interface BookProperties {
+interface BookProperties {
   readonly title?: string;
   readonly author?: string;
   readonly subject?: string;

@@ -15,7 +15,7 @@ const ABILITIES = words(
 /** The picture was put in by hand, rather than by a formula. */
 const BY_HAND = 5;
 
-export function richValueMetadataXml(count: number): string {
+function richValueMetadataXml(count: number): string {
   const abilities = Object.fromEntries(ABILITIES.map((name) => [name, 1]));
   const type = xmlTag("metadataType", { name: "XLRICHVALUE", minSupportedVersion: 120_000, ...abilities });
   const each = (blockOf: (at: number) => string) => Array.from({ length: count }, (_, at) => `<bk>${blockOf(at)}</bk>`);

@@ -155,7 +155,7 @@ function chartFrameXml({ from, to, name }: SheetChart, id: number, link: string)
 export const hasDrawing = ({ images, charts, shapes, wordArt }: Worksheet) =>
   [images, charts, shapes, wordArt].some((objects) => objects.length > 0);
 
-export interface DrawingLinks {
+interface DrawingLinks {
   readonly picture: (picture: Picture) => string;
   readonly chart: (chart: SheetChart) => string;
 }

@@ -8,7 +8,7 @@ const MEDIA_TYPES: Readonly<Record<string, string>> = {
   ico: "image/x-icon",
 };
 
-export const mediaTypeOfFormat = (format: string) => MEDIA_TYPES[format] ?? `image/${format}`;
+const mediaTypeOfFormat = (format: string) => MEDIA_TYPES[format] ?? `image/${format}`;
 
 /** Puts pictures into a package, each once however often it is shown. */
 export class Media {

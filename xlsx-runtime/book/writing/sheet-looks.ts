@@ -74,7 +74,7 @@ export function columnsXml({ colDefs }: Worksheet, styles: StyleRegistry): strin
 }
 
 /** The 16 bits that files have kept of a sheet's password since the first of them. */
-export function legacyPasswordHash(password: string): string {
+function legacyPasswordHash(password: string): string {
   let hash = 0;
   for (const letter of [...password].reverse()) {
     hash ^= (letter.codePointAt(0) ?? 0) & 0xffff;

@@ -8,7 +8,7 @@ const COMMAND_TYPES = ["cube", "sql", "table", "default", "list"];
 const numberOf = (names: readonly string[], name: string | undefined) => names.indexOf(name ?? "") + 1 || undefined;
 
 /** `placeholders` are names that formulas use though nothing defines them. */
-export function definedNamesXml(workbook: Workbook, placeholders: readonly string[] = []): string {
+function definedNamesXml(workbook: Workbook, placeholders: readonly string[] = []): string {
   const names: DefinedName[] = [
     ...workbook.namedRanges,
     ...workbook.sheets.flatMap(({ name, printArea }) => {
@@ -27,7 +27,7 @@ export function definedNamesXml(workbook: Workbook, placeholders: readonly strin
   return entries.length > 0 ? xmlTag("definedNames", {}, entries.join("")) : "";
 }
 
-export function calcPrXml({ calcSettings = {} }: Workbook): string {
+function calcPrXml({ calcSettings = {} }: Workbook): string {
   const { calcMode, iterate, iterateCount, iterateDelta } = calcSettings;
   return xmlTag("calcPr", {
     calcId: 191_028,

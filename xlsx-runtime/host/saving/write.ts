@@ -17,7 +17,7 @@ import { log, requireRuntime } from "../state/runtime.ts";
 import type { CurrentTarget, FileSession, SheetsView } from "../state/view.ts";
 import { digestOfFile, SaveTargetError, type WriteTarget } from "./targets.ts";
 
-export interface SaveOrder {
+interface SaveOrder {
   readonly view: SheetsView;
   readonly session: FileSession;
   readonly save: UncheckedSave;

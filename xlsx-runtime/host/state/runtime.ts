@@ -3,7 +3,7 @@ import type { DesktopPage } from "@quorvel/desktop";
 import type { SheetsRuntimeOptions } from "./options.ts";
 import type { SheetsView } from "./view.ts";
 
-export interface SheetsRuntime {
+interface SheetsRuntime {
   readonly options: SheetsRuntimeOptions;
   /** By the id of their page. */
   readonly views: Map<number, SheetsView>;

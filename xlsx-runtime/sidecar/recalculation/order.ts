@@ -27,7 +27,7 @@ interface Node {
 
 const UNSEEN = { next: 0, isDone: false, isInCircle: false };
 
-export interface OrderedFormula {
+interface OrderedFormula {
   readonly cell: FormulaCell;
   readonly isTouched: boolean;
 }

@@ -18,7 +18,7 @@ const DEFAULT_TIMEOUT_MS = 600_000;
 const CREDENTIAL_HEADERS = ["authorization", "x-api-key", "x-goog-api-key", "api-key"];
 const WITHOUT_BODY = [204, 205, 304];
 
-export interface EgressRequest {
+interface EgressRequest {
   readonly url: string;
   readonly init?: {
     readonly method?: string;

@@ -6,7 +6,7 @@ import type { PinnedAiNetworkEgress } from "../network/egress.ts";
 import type { EncryptionSource, PptxCredentialBroker } from "../settings/credential-broker.ts";
 import type { RestrictedBrwRunner } from "../tools/brw-runner.ts";
 
-export type LocalPageBuild =
+type LocalPageBuild =
   | {
       readonly ok: true;
       readonly bytes: Uint8Array;

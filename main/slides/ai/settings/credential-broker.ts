@@ -6,7 +6,7 @@ import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
 import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
 import { CodedError } from "../../../../shared/index.ts";
 
-export interface StringEncryption {
+interface StringEncryption {
   encrypt(text: string): Uint8Array;
   decrypt(bytes: Uint8Array): string;
 }

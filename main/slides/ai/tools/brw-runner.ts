@@ -15,7 +15,7 @@ const MEDIA_FLAGS: Readonly<Record<string, string>> = { img: "--image_urls", "me
 export const SEARCH_TIMEOUT_MS = 60_000;
 export const GENERATE_TIMEOUT_MS = 600_000;
 
-export interface BrwOptions extends BrwLocation {
+interface BrwOptions extends BrwLocation {
   /** Media inputs have to lie in it. */
   readonly allowedSpoolRoot: string;
   readonly home: string;

@@ -1,6 +1,6 @@
 import { randomToken } from "../../ipc/index.ts";
 
-export type SourceKind = "screen" | "window";
+type SourceKind = "screen" | "window";
 
 export interface DisplayCaptureGrant {
   readonly token: string;

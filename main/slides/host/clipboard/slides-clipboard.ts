@@ -3,7 +3,7 @@ import type { Clipboard } from "@quorvel/desktop";
 import { ended, MIB } from "../../../../shared/index.ts";
 import { type CopyKind, PptxClipboardMarker } from "./marker.ts";
 
-export type ClipboardContent =
+type ClipboardContent =
   | { readonly kind: "slide" | "internal" | "none" }
   | { readonly kind: "image"; readonly png: Uint8Array }
   | { readonly kind: "text"; readonly text: string };

@@ -14,7 +14,7 @@ import { FLUSH_TIMEOUT_MS, FlushTimeoutError, RendererFlushHandshake } from "./h
 const DETACHING_REASONS = ["view-close", "document-switch"] as const;
 const LIFECYCLE_REASONS = ["quiesce", ...DETACHING_REASONS] as const;
 
-export type FlushReason = "save" | "save-as" | "export" | "presenter" | (typeof LIFECYCLE_REASONS)[number];
+type FlushReason = "save" | "save-as" | "export" | "presenter" | (typeof LIFECYCLE_REASONS)[number];
 
 /** A page's flushes take turns, so a close right behind a save is not refused. */
 export function flushEditor(host: SlidesHost, editor: Editor, reason: FlushReason): Promise<void> {

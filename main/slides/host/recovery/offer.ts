@@ -14,7 +14,7 @@ import { accessOf, frontWindow, writingEditors } from "../state/lookups.ts";
 import { exportRecoveryCopy } from "./export-copy.ts";
 
 /** Shows the deck to the user, wherever this program shows decks. */
-export type OpenDeck = (path: string) => Promise<unknown>;
+type OpenDeck = (path: string) => Promise<unknown>;
 
 type Answer = "return" | "export" | "remove" | "keep";
 

@@ -64,7 +64,7 @@ export interface SlidesHostOptions {
   readonly onLastEditorClosed?: () => void;
 }
 
-export type HostDialogs = Pick<Dialogs, "showMessageBox" | "showOpenDialog" | "showSaveDialog">;
+type HostDialogs = Pick<Dialogs, "showMessageBox" | "showOpenDialog" | "showSaveDialog">;
 
 /** The conversation for which an agent opened a document, and the canonical path of that conversation's workspace. */
 export interface SaveOrigin {

@@ -29,7 +29,7 @@ export interface Retained<Answer> {
 }
 
 /** Every key begins with the generation of the binding under which the request was sent. */
-export interface Ledger {
+interface Ledger {
   readonly publicAnswers: LruCache<string, Retained<SlidesApiResponseEnvelope>>;
   readonly directAnswers: LruCache<string, Retained<SlidesIpcResult>>;
   readonly sequences: Map<string, number>;

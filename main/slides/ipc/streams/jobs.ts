@@ -22,7 +22,7 @@ export interface ResourceStreamLease {
   release(): Promise<void>;
 }
 
-export interface ActiveResource {
+interface ActiveResource {
   readonly path: string;
   readonly file: FileHandle;
   readonly digest: Hash;

@@ -70,7 +70,7 @@ export interface XlsxHostedWorkbook {
   readonly subscriptions: (() => void)[];
 }
 
-export interface AgentWrites {
+interface AgentWrites {
   readonly snapshotSha: string;
   readonly writes: readonly RecoveryWrite[];
   /** When the last of them was made. */

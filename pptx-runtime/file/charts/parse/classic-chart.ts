@@ -30,7 +30,7 @@ import { readChartTitle } from "./titles.ts";
 const GAPS = ["zero", "span"] as const;
 
 /** Reads the fill of a `c:spPr`; the caller binds it to the chart part's pictures. */
-export type ChartFillResolver = (shapeProperties: XmlElement) => FillModel | undefined;
+type ChartFillResolver = (shapeProperties: XmlElement) => FillModel | undefined;
 
 /** Absent for a part that is not well-formed, has no plot of a known kind, or has no values. */
 export function parseChartXml(

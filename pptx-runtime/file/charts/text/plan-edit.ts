@@ -11,7 +11,7 @@ import { spans } from "./span-tree.ts";
 import { type ChartTextEdit, type ChartTextEditResult, chartTextKey, ONLY_CLASSIC_CHARTS } from "./targets.ts";
 import { patchWorkbook, type WorkbookEdit } from "./workbook-patch.ts";
 
-export interface ChartTextPlan extends ChartTextEditResult {
+interface ChartTextPlan extends ChartTextEditResult {
   readonly chartXml: string;
   /** The embedded workbook with the new texts, and the chart part's relationship to it. */
   readonly workbook?: { readonly relId: string; readonly path: string; readonly bytes: Uint8Array };

@@ -8,7 +8,7 @@ import { EMU_PER_PT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts
 import { DEFAULT_ACCENTS } from "../../model/index.ts";
 import { axisChildren, chartTag, numFmtXml, settingsXml, textTag } from "./fragments.ts";
 
-export interface RangeSeriesStyle {
+interface RangeSeriesStyle {
   readonly fillType?: "solid" | "gradient";
   /** Positions are percentages. */
   readonly gradientStops?: readonly { readonly position: number; readonly color: string }[];
@@ -16,7 +16,7 @@ export interface RangeSeriesStyle {
   readonly lineWidth?: number;
 }
 
-export interface RangeSeries extends RangeSeriesStyle {
+interface RangeSeries extends RangeSeriesStyle {
   readonly name?: string;
   /** A reference to a range, as is `values`. */
   readonly categories?: string;
@@ -25,7 +25,7 @@ export interface RangeSeries extends RangeSeriesStyle {
   readonly dataLabels?: RangeLabelOptions;
 }
 
-export interface RangeLabelOptions {
+interface RangeLabelOptions {
   readonly numFmt?: string;
   readonly position?: string;
   readonly showValue?: boolean;
@@ -34,7 +34,7 @@ export interface RangeLabelOptions {
   readonly showPercent?: boolean;
 }
 
-export interface RangeAxisOptions {
+interface RangeAxisOptions {
   readonly title?: string;
   readonly gridLines?: boolean;
   readonly min?: number;

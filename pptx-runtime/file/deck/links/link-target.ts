@@ -7,7 +7,7 @@ import { relate } from "../part-relations.ts";
 export type LinkTarget = { kind: "url"; url: string } | { kind: "slide"; slideIndex: number };
 
 /** What an `a:hlinkClick` holds, under the names that a run has for it. */
-export interface LinkReference {
+interface LinkReference {
   hyperlinkRId: string;
   hyperlinkAction?: string;
 }

@@ -18,7 +18,7 @@ export interface GroupChild {
   readonly child: SlideElement;
 }
 
-export interface IdentifiedChildSlice extends GroupChildSlice {
+interface IdentifiedChildSlice extends GroupChildSlice {
   /** The `id` of the child's `p:cNvPr`. */
   readonly nvId?: string;
   /** The group's model has no child for it. */

@@ -10,7 +10,7 @@ export interface Point {
 /** Where a side faces, in quarter turns to the right: 0 to the right, 1 down, 2 to the left, 3 up. */
 export type Side = 0 | 1 | 2 | 3;
 
-export interface ConnectorRoute {
+interface ConnectorRoute {
   readonly transform: ElementTransform;
   readonly legs: 2 | 3 | 4 | 5;
   /** Absent where the preset's own values do. */

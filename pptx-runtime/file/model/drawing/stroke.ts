@@ -5,7 +5,7 @@ import type { ArrowEndModel, ArrowEndSize, LineCap, LineCompound, LineJoin, Stro
 import { parseFill, solid } from "./fill.ts";
 
 /** A stroke; `null` where the XML says outright that there is no line; absent where it says nothing usable. */
-export type StrokeAnswer = StrokeModel | null | undefined;
+type StrokeAnswer = StrokeModel | null | undefined;
 
 const DEFAULT_WIDTH = EMU_PER_PT;
 /** By the value of the `cap` attribute. */

@@ -1,7 +1,7 @@
 /** Where a connector can be glued. The file names a site by its place in the preset's own list, and the lists differ. */
 
 /** As shares of the shape's box. */
-export interface ConnectionSite {
+interface ConnectionSite {
   readonly idx: number;
   readonly x: number;
   readonly y: number;

@@ -13,7 +13,7 @@ interface ThemeLink {
 }
 
 /** By the six upper-case digits of the colour. */
-export type ThemeLinks = ReadonlyMap<string, ThemeLink>;
+type ThemeLinks = ReadonlyMap<string, ThemeLink>;
 
 const RGB_COLOR = /<a:srgbClr val="([0-9A-Fa-f]{6})"(?:\/>|>((?:<a:alpha val="\d+"\/>)?)<\/a:srgbClr>)/g;
 

@@ -8,7 +8,7 @@ import { fromLineWidth } from "../units.ts";
 import type { NewElementSpec, NewStroke } from "./element-spec.ts";
 import { newCNvPrXml, newElementBase, nextCNvPrId } from "./insertion.ts";
 
-export interface LineKind {
+interface LineKind {
   readonly preset: string;
   readonly name: string;
   readonly headEnd?: true;

@@ -4,7 +4,7 @@ const COLLECTION_HEADER_BYTES = 12;
 const DIRECTORY_HEADER_BYTES = 12;
 const TABLE_RECORD_BYTES = 16;
 
-export interface TableRecord {
+interface TableRecord {
   readonly tag: string;
   readonly checksum: number;
   /** From the start of the file, also in a collection. */

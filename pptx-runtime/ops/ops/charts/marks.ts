@@ -23,7 +23,7 @@ const MAX_MARKS = 6;
 /** The kinds that are coloured by category rather than by series. */
 const CATEGORY_MARKS = ["pie", "pie3D", "doughnut"];
 
-export interface MarkRequest {
+interface MarkRequest {
   readonly kind: string;
   readonly categories: readonly unknown[];
   readonly series: readonly unknown[];
@@ -32,7 +32,7 @@ export interface MarkRequest {
 }
 
 /** One of the two, or neither when the request has colours of its own. */
-export interface ChartMarks {
+interface ChartMarks {
   readonly seriesColors?: string[];
   /** By series, then by category. */
   readonly pointColors?: string[][];

@@ -8,7 +8,7 @@ import { DEFAULT_GAP_WIDTH_PCT } from "../defaults.ts";
 import { isStacked, slotCount, type Values } from "../series-values.ts";
 import type { ValueRange } from "../ticks.ts";
 
-export interface BarSeries {
+interface BarSeries {
   /** Among all the chart's series. */
   index: number;
   values: Values;

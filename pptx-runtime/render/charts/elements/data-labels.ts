@@ -14,7 +14,7 @@ export interface DataLabel {
 }
 
 /** Where a label lies from the point to which it belongs. */
-export type LabelSide = "over" | "under" | "left" | "right" | "on";
+type LabelSide = "over" | "under" | "left" | "right" | "on";
 
 interface Side {
   anchor: LabelAnchor;

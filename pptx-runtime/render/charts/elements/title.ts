@@ -4,7 +4,7 @@ import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { chartTextColor } from "../defaults.ts";
 import { breakWideText, wrapToWidth } from "./wrap.ts";
 
-export interface ChartTitle {
+interface ChartTitle {
   lines: string[];
   style: LabelStyle;
   /** The height that it takes from the chart; none when it floats over it. */

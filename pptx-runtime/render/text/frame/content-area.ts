@@ -15,7 +15,7 @@ export interface TextLayoutInput {
   readonly trimEdgeSpacing?: boolean;
 }
 
-export interface ContentArea {
+interface ContentArea {
   insets: Sides;
   /** At least 1. */
   width: number;

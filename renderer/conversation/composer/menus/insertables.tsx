@@ -14,7 +14,7 @@ import { chooseQuickAction } from "../quick-actions/token.ts";
 import { t } from "../texts.ts";
 
 /** In positions of the document. */
-export interface Stretch {
+interface Stretch {
   readonly start: number;
   readonly end: number;
 }

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from "react";
 
 /** From all names shown to none, and at last only what can be pressed. */
 const STATES = ["regular", "expert-icon", "icons", "tight"] as const;
-export type ToolbarState = (typeof STATES)[number];
+type ToolbarState = (typeof STATES)[number];
 
 /**
  * Takes names away step by step until the toolbar fits. Each change of its width, or of what may have changed the names,

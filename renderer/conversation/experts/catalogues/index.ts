@@ -13,4 +13,4 @@ export {
   ocrToolTitle,
   selectedOcrTools,
 } from "./ocr-tools.ts";
-export { NEW_TEAM, persistedTeamDrafts, type TeamDraft, teamDrafts } from "./team-drafts.ts";
+export { NEW_TEAM, persistedTeamDrafts, type TeamDraft } from "./team-drafts.ts";

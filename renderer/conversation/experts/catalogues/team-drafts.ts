@@ -8,9 +8,6 @@ export const NEW_TEAM = "__new__";
 const draftSchema = z.looseObject({ selectionKey: z.string() });
 export type TeamDraft = z.infer<typeof draftSchema>;
 
-/** These last as long as the page. */
-export const teamDrafts = new Map<string, TeamDraft>();
-
 const held = new Map<string, TeamDraft>();
 const keyOf = (id: string) => `quorvel:pending-expert-draft:${id}`;
 

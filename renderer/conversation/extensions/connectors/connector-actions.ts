@@ -14,7 +14,7 @@ interface Action {
   readonly run: () => void;
 }
 
-export interface ActionHandlers {
+interface ActionHandlers {
   readonly remove: () => void;
   readonly edit: () => void;
   readonly connect: () => void;

@@ -2,7 +2,7 @@
 import type { ProjectEntry } from "../../../../shared/conversation/index.ts";
 import { folderOf, groupBy, isFoundIn, normalizePath } from "../../../../shared/index.ts";
 
-export interface TreeRow extends ProjectEntry {
+interface TreeRow extends ProjectEntry {
   readonly depth: number;
   readonly isExpanded: boolean;
 }

@@ -19,7 +19,7 @@ const REASONS = [
   { reason: "timeout", words: /timed? ?out|超时/i, status: 504 },
 ] as const;
 
-export type FailureReason = (typeof REASONS)[number]["reason"] | "server" | "other";
+type FailureReason = (typeof REASONS)[number]["reason"] | "server" | "other";
 
 function classifyConnectivityFailure(status: number, message: string): FailureReason {
   const rule = REASONS.find((rule) => rule.words.test(message) || ("status" in rule && rule.status === status));

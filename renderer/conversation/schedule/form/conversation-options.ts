@@ -5,7 +5,7 @@ import { t } from "../texts.ts";
 
 const DEFAULT_THREAD = "default";
 
-export interface ConversationOption {
+interface ConversationOption {
   readonly value: string;
   readonly label: string;
   readonly participants: readonly string[];

@@ -1,7 +1,7 @@
 import { clamp } from "../../../../shared/index.ts";
 
 /** The numbers of a pager: both ends and what is around the current page; "gap" stands for those between. */
-export type PaginationItem = number | "gap";
+type PaginationItem = number | "gap";
 
 export function paginationItems(page: number, totalPages: number): PaginationItem[] {
   const shown = [1, page - 1, page, page + 1, totalPages].filter((one) => one >= 1 && one <= totalPages);

@@ -11,7 +11,7 @@ import { apiFetch } from "../../backend-access/index.ts";
 import type { WishPicture } from "../../wishes/index.ts";
 import { t } from "./texts.ts";
 
-export interface FeedbackDraft {
+interface FeedbackDraft {
   readonly feedbackType: ProblemType;
   readonly description: string;
   readonly contactInfo: string;
@@ -52,7 +52,7 @@ export async function saveFeedbackDraft(draft: FeedbackDraft): Promise<void> {
   if (!ok) throw new Error(`The draft of a report was answered with ${status}`);
 }
 
-export type FeedbackOutcome =
+type FeedbackOutcome =
   | { readonly isSent: true; readonly feedbackId: string }
   | { readonly isSent: false; readonly title: string; readonly text: string };
 

@@ -6,7 +6,7 @@ import type { ReadableSheet, WorkbookParts } from "../../../../xlsx-runtime/file
 const TAG = 200;
 const CELL = /<(?:\w+:)?c\s[^<>]*$/;
 
-export interface PictureInCell extends CellPosition {
+interface PictureInCell extends CellPosition {
   readonly path: string;
 }
 

@@ -66,7 +66,7 @@ export class RowBlocks {
   }
 }
 
-export interface SheetSource {
+interface SheetSource {
   readonly metadata: WorksheetMetadata;
   readonly sheet: ReadableSheet;
   readonly cells: BookCells;

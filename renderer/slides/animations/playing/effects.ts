@@ -34,7 +34,7 @@ export function staysInPlace({ dx, dy, sunk, scaleX, scaleY, rotationDeg }: Anim
 
 export const DEFAULT_MOTION_PATH = "M 0 0 L 0.25 0";
 
-export type EffectClass = "entrance" | "emphasis" | "exit" | "path";
+type EffectClass = "entrance" | "emphasis" | "exit" | "path";
 
 interface Effect {
   readonly kind: EffectClass;

@@ -4,7 +4,7 @@ import { type Frames, framesOf, isLine, placeElements, previewPlacement, withFra
 import { editor, findNode, updateNode } from "../../editor/index.ts";
 import { type Marks, slideNow, stage } from "../store.ts";
 
-export interface Reframing {
+interface Reframing {
   readonly slide: RenderSlide;
   /** As they were at the start. */
   readonly frames: Frames;

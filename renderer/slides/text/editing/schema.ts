@@ -4,7 +4,7 @@ import { cssFontFamily, toCanvasColor } from "../../../../pptx-runtime/paint/ind
 import { RAISED_TEXT_SCALE } from "../../../../pptx-runtime/render/portable.ts";
 import type { Paragraph, ParagraphFormat, Run, RunLook, RunStyle } from "../model/paragraphs.ts";
 
-export interface ParagraphAttrs {
+interface ParagraphAttrs {
   readonly origin: number;
   readonly format: ParagraphFormat;
   /** The style of what is typed into the paragraph while it is empty. */

@@ -15,7 +15,7 @@ import { breakLine, dropBullet, keepStyled, splitParagraph, tab, textSlice } fro
 import { paragraphDecorations, type Setting } from "./paragraph-look.ts";
 import { wordAt } from "./words.ts";
 
-export interface ViewHost {
+interface ViewHost {
   setting(): Setting;
   /** After each change of the text or the selection. */
   changed(previous: EditorState): void;

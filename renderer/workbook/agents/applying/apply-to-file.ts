@@ -5,7 +5,7 @@ import { historyOf } from "../../grid/index.ts";
 import { type PlanTarget, withSheetIds } from "../../plans/index.ts";
 import { executeOperation } from "./executors.ts";
 
-export interface PlanFailure {
+interface PlanFailure {
   readonly message: string;
   /** Something was changed before it failed. */
   readonly isPartial: boolean;

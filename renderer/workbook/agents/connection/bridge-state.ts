@@ -2,13 +2,13 @@ import type { RecoveryWrite } from "../../../../shared/workbook/index.ts";
 import type { RecoveryArtifact } from "./recovery-artifact.ts";
 
 /** The host binds every request of an agent to one start of one workbook's agent runtime. */
-export interface BridgeIdentity {
+interface BridgeIdentity {
   readonly workbookSessionId: string;
   readonly rendererEpoch: number;
 }
 
 /** The host reads the workbook's file through another session than before. */
-export interface BridgeResync extends BridgeIdentity {
+interface BridgeResync extends BridgeIdentity {
   readonly sidecarSessionId: string;
 }
 
@@ -20,7 +20,7 @@ interface QueuedPlan {
   readonly operationId: string;
 }
 
-export interface BridgeStateParts {
+interface BridgeStateParts {
   readonly agentQueue: { enqueueXlsxPlan(plan: QueuedPlan): Promise<{ readonly ok: boolean }> };
   liveRevision(): number;
   /** Binds the workbook and its edits to another session of the host. */

@@ -20,7 +20,7 @@ import { onCellsMoved } from "./cell-moves.ts";
 import { parseRecoveryArtifact } from "./recovery-artifact.ts";
 import { callReadTool, isReadTool } from "./tool-calls.ts";
 
-export interface AgentSurface extends PlanSurface {
+interface AgentSurface extends PlanSurface {
   /** Shows the file as if it had been opened here. False when it could not be. */
   bindWorkbook(file: WorkbookFile): Promise<boolean>;
 }
@@ -36,7 +36,7 @@ type AgentRelay = Pick<
   | "onAgentResyncFailed"
 >;
 
-export interface AgentConnection {
+interface AgentConnection {
   readonly tools: XlsxToolHost;
   readonly state: XlsxBridgeState;
   dispose(): void;

@@ -88,7 +88,7 @@ const READ_TOOLS: Readonly<Record<Exclude<XlsxToolName, "propose_operations" | "
   }),
 };
 
-export type ReadTool = keyof typeof READ_TOOLS;
+type ReadTool = keyof typeof READ_TOOLS;
 
 export function isReadTool(name: string): name is ReadTool {
   return Object.hasOwn(READ_TOOLS, name);

@@ -21,7 +21,7 @@ export interface ValueStatistics {
   readonly topValues: readonly { readonly value: string; readonly count: number }[];
 }
 
-export interface StatisticsCollector {
+interface StatisticsCollector {
   add(value: CellScalar): void;
   addRepeated(value: CellScalar, count: number): void;
   addDate(date: string): void;

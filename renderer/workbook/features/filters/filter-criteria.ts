@@ -4,7 +4,7 @@ import type { ICustomFilter, IFilterColumn } from "@univerjs/sheets-filter";
 import { columnOfLabel } from "../../../../shared/workbook/index.ts";
 
 /** What a row's cell must be to stay in sight: one of some texts, or what one or two comparisons say. */
-export type FilterCriteria =
+type FilterCriteria =
   | { readonly values: readonly string[] }
   | { readonly and: boolean; readonly filters: readonly [ICustomFilter, ICustomFilter?] };
 

@@ -1,4 +1,4 @@
-export interface ArrowDrawing {
+interface ArrowDrawing {
   readonly x1: number;
   readonly y1: number;
   readonly x2: number;

@@ -9,7 +9,7 @@ import {
 import { LAST_INDEX, readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { FormulaCell } from "./formula-cells.ts";
 
-export interface SheetLimits {
+interface SheetLimits {
   /** The last ones that are used, from zero. */
   readonly lastRow: number;
   readonly lastColumn: number;
@@ -17,7 +17,7 @@ export interface SheetLimits {
   readonly maxColumns: number;
 }
 
-export interface PrecedentAreas {
+interface PrecedentAreas {
   readonly areas: readonly CellArea[];
   /** How many references lead to other sheets. */
   readonly offSheet: number;
@@ -44,7 +44,7 @@ export function precedentAreas(formula: string, sheetName: string, limits: Sheet
   return { areas, offSheet };
 }
 
-export interface SheetDependents {
+interface SheetDependents {
   readonly cells: readonly CellPosition[];
   /** How many formulas of other sheets use the cell. */
   readonly offSheet: number;

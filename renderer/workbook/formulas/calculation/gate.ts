@@ -3,7 +3,7 @@ import { ICommandService } from "@univerjs/core";
 import { SetFormulaCalculationStartMutation } from "@univerjs/engine-formula";
 import { type GridRuntime, refuseCommand } from "../../grid/index.ts";
 
-export interface CalculationGate {
+interface CalculationGate {
   /** The user has chosen manual calculation. */
   manual: boolean;
   /** The next calculation is let through. */

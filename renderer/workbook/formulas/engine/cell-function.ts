@@ -14,7 +14,7 @@ import type { WorkbookFile } from "../../../../shared/workbook/index.ts";
 import { firstValue } from "../../../../xlsx-runtime/functions/index.ts";
 import { describeNumberFormat } from "./format-code.ts";
 
-export interface CellFunctionContext {
+interface CellFunctionContext {
   /** The workbook file that is shown, if one is. */
   readonly file: () => Pick<WorkbookFile, "name" | "path"> | undefined;
 }

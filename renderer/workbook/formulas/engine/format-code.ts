@@ -12,7 +12,7 @@ const DATES: readonly (readonly [pattern: RegExp, code: string])[] = [
   [/m.*d|d.*m/i, "D5"],
 ];
 
-export interface NumberFormatDescription {
+interface NumberFormatDescription {
   readonly code: string;
   readonly isNegativeColored: boolean;
   readonly hasParentheses: boolean;

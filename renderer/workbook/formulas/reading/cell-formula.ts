@@ -8,7 +8,7 @@ export function formulaIdentity({ file, generation }: LazyWorkbook, sheetId: str
 }
 
 /** Asks for the formula that the file holds for a cell of the grid. With a shared id, only for one of that group. */
-export type FormulaProver = (row: number, column: number, sharedId?: string) => string | undefined;
+type FormulaProver = (row: number, column: number, sharedId?: string) => string | undefined;
 
 /** The prover throws rather than guess: once a sheet's rows or columns have moved, it proves nothing there. */
 export function createFormulaProver(
@@ -39,7 +39,7 @@ export function createFormulaProver(
   };
 }
 
-export interface FormulaContext {
+interface FormulaContext {
   readonly journal: Pick<EditJournal, "cells">;
   readonly sheetId: string;
   readonly prover: FormulaProver;

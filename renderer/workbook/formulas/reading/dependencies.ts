@@ -7,7 +7,7 @@ import {
   splitFormulaText,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 
-export interface FormulaDependency {
+interface FormulaDependency {
   readonly sheetId: string;
   readonly range: CellArea;
 }

@@ -13,7 +13,7 @@ import "@univerjs/engine-formula/facade";
 import "@univerjs/sheets/facade";
 import "@univerjs/sheets-formula/facade";
 
-export interface FileFormula {
+interface FileFormula {
   readonly sheetId: string;
   readonly row: number;
   readonly column: number;

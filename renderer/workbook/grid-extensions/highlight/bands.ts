@@ -1,6 +1,6 @@
 import type { CellArea } from "../../../../shared/workbook/index.ts";
 
-export interface CellBox {
+interface CellBox {
   readonly startX: number;
   readonly startY: number;
   readonly endX: number;
@@ -8,7 +8,7 @@ export interface CellBox {
 }
 
 /** In the sheet's own coordinates. */
-export interface CrossHighlightBand {
+interface CrossHighlightBand {
   readonly key: "row" | "column";
   readonly left: number;
   readonly top: number;

@@ -23,7 +23,7 @@ import { t } from "./messages.ts";
 type CopyContent = NonNullable<ReturnType<ISheetClipboardService["generateCopyContent"]>>;
 
 /** What was copied last, by which a paste knows it again. */
-export interface ManyCopied {
+interface ManyCopied {
   readonly text: string;
   readonly copyId: string;
 }

@@ -1,4 +1,4 @@
-export type NumberFormatCategory =
+type NumberFormatCategory =
   | "General"
   | "Number"
   | "Currency"

@@ -21,14 +21,14 @@ interface NamedSheet {
   readonly name: string;
 }
 
-export interface SparklineRange {
+interface SparklineRange {
   readonly sheet: NamedSheet;
   readonly area: CellArea;
   /** Without the sheet. */
   readonly ref: string;
 }
 
-export interface SparklinePairing {
+interface SparklinePairing {
   /** Where the sparklines go. */
   readonly sheetId: SheetId;
   readonly cells: readonly { readonly cell: string; readonly sourceRef: string }[];

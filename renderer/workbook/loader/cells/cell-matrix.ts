@@ -18,7 +18,7 @@ import { buildRichCell } from "./rich-cell.ts";
 /** By row, then by column. */
 export type CellMatrix = Record<number, Record<number, ICellData>>;
 
-export interface MatrixSource {
+interface MatrixSource {
   readonly cells: readonly WorkbookCellRecord[];
   readonly styles: readonly CellStyle[];
   readonly tables: readonly SheetTable[];

@@ -8,7 +8,7 @@ import type {
 import { areaContains } from "../../../../shared/workbook/index.ts";
 
 /** Whether a cell without a format of its own wraps its text. */
-export type WrapLookup = (row: number, column: number) => boolean;
+type WrapLookup = (row: number, column: number) => boolean;
 
 /** The format of the row comes before that of the column, also where it says that nothing wraps. */
 function wrapLookup(

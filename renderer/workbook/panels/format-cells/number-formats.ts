@@ -26,7 +26,7 @@ interface Choices {
   readonly custom: { readonly custom: string };
 }
 
-export type NumberCategory = keyof Choices;
+type NumberCategory = keyof Choices;
 
 export type NumberFormatSpec<Name extends NumberCategory = NumberCategory> = {
   readonly [Each in Name]: { readonly category: Each } & Choices[Each];

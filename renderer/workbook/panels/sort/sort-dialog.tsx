@@ -8,7 +8,7 @@ export interface SortKey {
   readonly direction: "asc" | "desc";
 }
 
-export interface SortableColumn {
+interface SortableColumn {
   readonly column: number;
   /** Its letters, and what its first cell says. */
   readonly name: string;

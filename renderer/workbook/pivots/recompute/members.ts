@@ -3,7 +3,7 @@ import type { CellScalar, WorkbookPivotDefinition } from "../../../../shared/wor
 import type { SourceCell } from "../compute.ts";
 import { exactBucketIndex, type Grouping, groupKeyOfValue, monthOfValue } from "../groupings.ts";
 
-export type PivotField = WorkbookPivotDefinition["fields"][number];
+type PivotField = WorkbookPivotDefinition["fields"][number];
 
 /** Stands for the values among the fields of an axis. */
 export const VALUES_FIELD = -2;

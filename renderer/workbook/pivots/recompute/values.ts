@@ -66,7 +66,7 @@ export function dataFieldValue(
   }
 }
 
-export interface LinePredicates {
+interface LinePredicates {
   /** By shared items. */
   readonly predicates: readonly { readonly field: number; readonly item: number }[];
   readonly dataField: number;

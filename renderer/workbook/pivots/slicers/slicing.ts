@@ -30,7 +30,7 @@ export interface PickableField {
   readonly name: string;
 }
 
-export interface FilterPicker {
+interface FilterPicker {
   readonly workbook: LazyWorkbook;
   readonly pivot: FilePivot;
   readonly fields: readonly PickableField[];

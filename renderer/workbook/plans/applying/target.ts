@@ -39,7 +39,7 @@ export interface PlanTarget {
 
 export type OperationsByName = { readonly [Name in WorkbookOperationName]: WorkbookOperationOf<Name> };
 
-export type Executor<Name extends WorkbookOperationName> = (
+type Executor<Name extends WorkbookOperationName> = (
   target: PlanTarget,
   op: OperationsByName[Name],
 ) => void | Promise<void>;

@@ -13,7 +13,7 @@ import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { randomEdits } from "./random-edits.ts";
 import { firstDifference, followCalculation, type Results, resultsOf } from "./shown-results.ts";
 
-export interface RandomRun {
+interface RandomRun {
   readonly bytes: Uint8Array;
   readonly seed: number;
   readonly edits: number;

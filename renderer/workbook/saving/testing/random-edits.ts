@@ -2,7 +2,7 @@
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 
-export interface RandomEdits {
+interface RandomEdits {
   /** Answers what was done, in a few words. */
   next(): Promise<string>;
 }

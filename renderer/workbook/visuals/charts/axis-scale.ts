@@ -1,7 +1,7 @@
 /** How a value axis is bounded and ticked. */
 import { maxOf, minOf } from "../../../../shared/index.ts";
 
-export interface AxisOptions {
+interface AxisOptions {
   readonly min?: number | undefined;
   readonly max?: number | undefined;
   readonly majorUnit?: number | undefined;

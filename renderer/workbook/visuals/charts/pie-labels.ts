@@ -2,7 +2,7 @@
 import { sumOf } from "../../../../shared/index.ts";
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 
-export interface PieGeometry {
+interface PieGeometry {
   readonly cx: number;
   readonly cy: number;
   readonly r: number;
@@ -14,7 +14,7 @@ export interface PieGeometry {
 
 type Point = readonly [x: number, y: number];
 
-export interface PieLabel {
+interface PieLabel {
   readonly key: number;
   readonly inside: boolean;
   readonly x: number;

@@ -3,10 +3,9 @@ import { sumOf } from "../../../../shared/index.ts";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
 import { type ChartKind, type DetectedChartData, detectChartSeries } from "../../drawings/index.ts";
 
-export type ChartReason =
-  "correlation" | "time" | "proportion" | "mixedScales" | "longLabels" | "manyPoints" | "comparison";
+type ChartReason = "correlation" | "time" | "proportion" | "mixedScales" | "longLabels" | "manyPoints" | "comparison";
 
-export interface ChartRecommendation {
+interface ChartRecommendation {
   readonly kind: ChartKind;
   readonly reason: ChartReason;
 }

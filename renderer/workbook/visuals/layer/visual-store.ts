@@ -8,7 +8,7 @@ export type ChartElement =
   | { readonly kind: "series"; readonly seriesIndex: number }
   | { readonly kind: "point"; readonly seriesIndex: number; readonly pointIndex: number };
 
-export interface VisualState {
+interface VisualState {
   readonly surface: Surface | undefined;
   /** Grows whenever something over the grid may look different. */
   readonly revision: number;

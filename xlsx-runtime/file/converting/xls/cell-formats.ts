@@ -5,7 +5,7 @@ import type { BorderSide, CellAlignment, CellBorder, CellFill, CellFont, CellSty
 import type { Colors } from "./colors.ts";
 import type { Fields } from "./records.ts";
 
-export const BORDER_STYLES =
+const BORDER_STYLES =
   " thin medium dashed dotted thick double hair mediumDashed dashDot mediumDashDot dashDotDot mediumDashDotDot slantDashDot".split(
     " ",
   );

@@ -17,7 +17,7 @@ const SINGLE = new Set<number>([
   BIFF.smallNumber,
 ]);
 
-export type CellSink = (row: number, column: number, format: number, text?: number) => void;
+type CellSink = (row: number, column: number, format: number, text?: number) => void;
 
 /** Whether the record has cells, which `found` is told of. Files have millions of them, so nothing is made for each. */
 export function readCells({ type, data }: BiffRecord, found: CellSink): boolean {

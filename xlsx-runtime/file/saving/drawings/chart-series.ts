@@ -9,7 +9,7 @@ const LOOK_ORDER = words(
   "xfrm custGeom prstGeom solidFill ln prstDash custDash round bevel miter headEnd tailEnd effectLst effectDag scene3d sp3d extLst",
 );
 
-export interface PlacedSeries {
+interface PlacedSeries {
   readonly plot: XmlNode;
   readonly series: XmlNode;
 }

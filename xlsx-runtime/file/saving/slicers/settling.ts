@@ -26,7 +26,7 @@ const keyOf = (tie: XmlNode) =>
     : `table ${tie.attr("tableId")} ${tie.attr("column")}`;
 
 /** From the elements of the caches that name something to what they name. Taken before anything is removed. */
-export type SlicerTies = ReadonlyMap<XmlNode, XmlNode | undefined>;
+type SlicerTies = ReadonlyMap<XmlNode, XmlNode | undefined>;
 
 export function slicerTies(draft: Draft): SlicerTies {
   const ties = slicerCaches(draft).flatMap(({ root }) => root.find("pivotTable", "tableSlicerCache"));

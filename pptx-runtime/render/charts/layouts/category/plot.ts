@@ -70,7 +70,7 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
 }
 
 /** Bars need their slots whole. */
-export function runsEdgeToEdge(model: ChartModel, series: readonly CategorySeries[]): boolean {
+function runsEdgeToEdge(model: ChartModel, series: readonly CategorySeries[]): boolean {
   return model.catAxis?.edgeToEdge === true && slotCount(model) > 1 && !series.some(({ kind }) => kind === "bar");
 }
 

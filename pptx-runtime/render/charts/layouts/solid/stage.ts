@@ -22,7 +22,7 @@ import { areaBesideLegend, type Insets, type Legend, measureLegend, seriesEntrie
 import { type AxisScale, fractionOf } from "../../ticks.ts";
 import { type Corner, fitSolid, MIN_SIZE, type Proportions, type Solid } from "./projection.ts";
 
-export interface StageFit extends Proportions {
+interface StageFit extends Proportions {
   hasCategoryBand: boolean;
 }
 

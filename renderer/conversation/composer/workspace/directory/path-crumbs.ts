@@ -1,7 +1,7 @@
 /** A folder's path, as steps that lead back up. */
 import type { FolderListing } from "../../../../../shared/conversation/index.ts";
 
-export interface PathCrumb {
+interface PathCrumb {
   readonly label: string;
   /** The folder that it opens. Empty stands for the home folder. */
   readonly path: string;

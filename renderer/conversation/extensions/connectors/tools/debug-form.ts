@@ -128,7 +128,7 @@ function firstShown(variants: readonly DebugFormField[], value: JsonValue | unde
 }
 
 /** Without a value, the argument is left out. */
-export type ParsedValue = { readonly value?: JsonValue } | { readonly error: string };
+type ParsedValue = { readonly value?: JsonValue } | { readonly error: string };
 
 export function parseDebugFieldValue(field: DebugFormField, text: string): ParsedValue {
   const { name, kind, required, minLength = 0 } = field;
@@ -163,7 +163,7 @@ function problemWithJson({ schema: { type, properties } }: DebugFormField, value
 }
 
 /** The errors by field, or by "$root" for the JSON as a whole. */
-export type DebugArguments =
+type DebugArguments =
   | { readonly arguments: JsonObject; readonly errors: Readonly<Record<string, never>> }
   | { readonly errors: Readonly<Record<string, string>> };
 

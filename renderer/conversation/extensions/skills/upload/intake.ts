@@ -12,7 +12,7 @@ export interface PickedFile {
   readonly path: string;
 }
 
-export interface SkillUploadContext {
+interface SkillUploadContext {
   readonly showToast: (tone: "error", text: string) => void;
   readonly syncUploadState: (files: readonly SkillUploadFile[], pickedName: string) => void;
   readonly setImportMethod: (method: ImportMethod) => void;

@@ -6,7 +6,7 @@ const HINT_MS = 8000;
 
 const useHintShown = storedState("quorvel-memory-hint-shown", z.boolean(), false);
 
-export interface HintConditions {
+interface HintConditions {
   /** Of the settings. */
   readonly activeTab: string;
   readonly memoryLibraryView: "library" | "governance";
