@@ -82,3 +82,35 @@ test.each(Object.entries(PLACES))("the keys of ribbon programs in %s", async (pl
   await editor.press("ControlOrMeta+m");
   await editor.page.getByText("第 2 张，共 2 张").waitFor();
 });
+
+test("arrows lead from row to row of a table, and other keys around the deck where nothing is selected", async () => {
+  const shapes = [
+    tableXml(
+      [
+        ["a", "b"],
+        ["c", "d"],
+      ],
+      { id: 4, box: box(520, 200, 300, 80) },
+    ),
+  ];
+  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }, {}] }));
+  await editor.click([540, 220]);
+  await field(editor).waitFor();
+  for (const [key, cell] of [
+    ["ArrowDown", "c"],
+    ["ArrowDown", "c"],
+    ["ArrowUp", "a"],
+  ] as const) {
+    await editor.press(key);
+    await expect.poll(() => field(editor).textContent(), { message: key }).toBe(cell);
+  }
+  await editor.press("Escape", "Escape", "Escape");
+  for (const [key, position] of [
+    ["End", "第 2 张，共 2 张"],
+    ["Home", "第 1 张，共 2 张"],
+    ["ControlOrMeta+d", "第 2 张，共 3 张"],
+  ] as const) {
+    await editor.press(key);
+    await editor.page.getByText(position).waitFor();
+  }
+});

@@ -37,6 +37,10 @@ export function trackEdit<Answer>(edit: Promise<Answer>): Promise<Answer> {
   return edit;
 }
 
+export function isEditUnderWay(): boolean {
+  return underWay.size > 0;
+}
+
 /** Afterwards the document holds everything that the person did before. */
 export async function settle(): Promise<void> {
   await flushTransientEdits();

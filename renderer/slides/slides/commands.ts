@@ -29,7 +29,8 @@ export function addSlide(chosenLayout?: string): Promise<void> {
       state.layouts.find(({ placeholders }) => placeholders.some(({ type }) => type === "title"));
     const layoutPath = chosenLayout ?? usual?.path;
     const op = layoutPath ? ({ op: "addSlideWithLayout", layoutPath } as const) : ({ op: "addBlankSlide" } as const);
-    return withFooters(state, last, () => insertSlides(state, last + 1, 1, [{ ...op, ...onSlide(last) }]));
+    const ops = [{ ...op, ...onSlide(last) }];
+    return withFooters(state, last, (addFooters) => insertSlides(state, last + 1, 1, ops, addFooters));
   });
 }
 

@@ -11,6 +11,7 @@ import {
   select,
   shownSlide,
 } from "../editor/index.ts";
+import { duplicateSlides } from "../slides/index.ts";
 import { editText, typeInNext } from "../text/index.ts";
 import { insertAtCenter } from "./insert/insert-shape.ts";
 
@@ -18,6 +19,8 @@ const t = defineMessages({
   selectAll: ["全选", "Select All"],
   previous: ["上一张幻灯片", "Previous Slide"],
   next: ["下一张幻灯片", "Next Slide"],
+  first: ["第一张幻灯片", "First Slide"],
+  last: ["最后一张幻灯片", "Last Slide"],
   leave: ["取消选择", "Deselect"],
   insert: ["插入形状", "Insert Shape"],
 });
@@ -25,6 +28,11 @@ const t = defineMessages({
 export function turnPage(step: number): void {
   const { master, current } = editor.getState();
   if (!master) goToSlide(current + step);
+}
+
+function goToEnd(end: 0 | -1): void {
+  const { master, slides } = editor.getState();
+  if (!master) goToSlide(end === 0 ? 0 : slides.length - 1);
 }
 
 /** Those of the group that has been entered, or else of the slide. */
@@ -78,6 +86,15 @@ const leave: EditorCommand = {
   },
 };
 
+/** Where nothing on the slide is selected, the copy is of the slide itself. */
+const duplicateSlide: EditorCommand = {
+  ...duplicateSlides,
+  id: "stage.duplicateSlide",
+  keys: ["Mod+D"],
+  inTextFields: false,
+  enabled: (state) => canEditSlide(state) && !hasSelection(state),
+};
+
 function page(name: "previous" | "next", step: number, key: string, arrows: readonly string[]): EditorCommand[] {
   const run = () => turnPage(step);
   return [
@@ -94,4 +111,7 @@ export const STAGE_KEYS: readonly EditorCommand[] = [
   leave,
   ...page("previous", -1, "PageUp", ["ArrowUp", "ArrowLeft"]),
   ...page("next", 1, "PageDown", ["ArrowDown", "ArrowRight"]),
+  { id: "stage.first", label: t.first, keys: ["Home", "Mod+Home"], run: () => goToEnd(0) },
+  { id: "stage.last", label: t.last, keys: ["End", "Mod+End"], run: () => goToEnd(-1) },
+  duplicateSlide,
 ];

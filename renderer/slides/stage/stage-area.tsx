@@ -44,6 +44,7 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
   const [menuAt, setMenuAt] = useState<Point>();
   useWheel(viewport, zoomAt);
   useEffect(() => followEditor(viewport.current), []);
+  useEffect(() => takeIdleFocus(viewport.current), []);
   useEffect(() => markReached(viewport.current), []);
   useEffect(() => (viewport.current ? inviteInputMethod(viewport.current) : undefined), []);
 
@@ -123,6 +124,17 @@ function markReached(viewport: HTMLElement | null): () => void {
   window.addEventListener("keydown", ({ key }) => (isTabbing = key === "Tab"), options);
   window.addEventListener("pointerdown", () => (isTabbing = false), options);
   viewport?.addEventListener("focus", () => viewport.toggleAttribute("data-reached", isTabbing), options);
+  return () => listening.abort();
+}
+
+/** Whoever opens a deck can type at once. A page that is not in use leaves the focus where it is. */
+function takeIdleFocus(viewport: HTMLElement | null): () => void {
+  const listening = new AbortController();
+  const take = () => {
+    if (document.hasFocus() && document.activeElement === document.body) viewport?.focus({ preventScroll: true });
+  };
+  take();
+  window.addEventListener("focus", take, { signal: listening.signal });
   return () => listening.abort();
 }
 

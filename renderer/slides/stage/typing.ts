@@ -7,9 +7,12 @@ import {
   type EditorState,
   editor,
   hasSelection,
+  isEditUnderWay,
   isShape,
   type Point,
+  reportFailure,
   selectedNode,
+  settle,
 } from "../editor/index.ts";
 import { awaitedText, beginTextEditing, endTextEditing, type TextTarget } from "../text/index.ts";
 import { cellAt } from "./rules/hits.ts";
@@ -39,9 +42,28 @@ export function placeToTypeIn(state: EditorState): TextTarget | undefined {
   return isShape(node) && !node.line ? { sourceId } : undefined;
 }
 
+/** Typed while the slide that it is meant for is still being made. */
+let early = "";
+
+function typeWhenSettled(text: string): void {
+  early += text;
+  if (early !== text) return;
+  void settle()
+    .catch(reportFailure)
+    .then(() => {
+      const [typed, target] = [early, placeToTypeIn(editor.getState())];
+      early = "";
+      if (target) beginTextEditing(target, { typed });
+    });
+}
+
 export function typeIntoSelection(event: KeyboardEvent): void {
-  const target = placeToTypeIn(editor.getState());
-  if (event.key.length !== 1 || event.key === " " || isComposing(event) || !target) return;
+  const state = editor.getState();
+  if (event.key.length !== 1 || isComposing(event) || (event.key === " " && !early)) return;
+  const target = placeToTypeIn(state);
+  const isAwaited = early !== "" || (!hasSelection(state) && !state.master && isEditUnderWay());
+  if (!target && !isAwaited) return;
   event.preventDefault();
-  beginTextEditing(target, { typed: event.key });
+  if (isAwaited) typeWhenSettled(event.key);
+  else if (target) beginTextEditing(target, { typed: event.key });
 }

@@ -137,7 +137,8 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
     const zoom = width / (slide?.widthPx ?? width);
     if (opened.current) return;
     event.preventDefault();
-    typing.setState({ caret: { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom } });
+    const at = { x: (event.clientX - left) / zoom, y: (event.clientY - top) / zoom };
+    typing.setState({ caret: { ...at, word: event.detail > 1 } });
   }
 
   const found = textFrameOf(slide, target);

@@ -2,14 +2,21 @@ import { api, currentSlide, editor, editSlide, findNode, setStatus, settle } fro
 import { beginTextEditing } from "../begin.ts";
 import { t } from "../messages.ts";
 
-/** To the next or the previous cell; past the last one, into a new row. */
-export async function moveToCell(step: 1 | -1): Promise<void> {
+function editedTable() {
   const state = editor.getState();
   const from = state.editingCell;
   const table = from && findNode(currentSlide(state), from.sourceId);
-  if (!from || table?.type !== "table") return;
+  if (!from || table?.type !== "table") return undefined;
+  return { table, index: table.cells.findIndex(({ row, col }) => row === from.row && col === from.col) };
+}
+
+/** To the next or the previous cell; past the last one, into a new row. */
+export async function moveToCell(step: 1 | -1): Promise<void> {
+  const edited = editedTable();
+  if (!edited) return;
+  const { table, index: at } = edited;
   const { sourceId, cells } = table;
-  const next = cells[cells.findIndex(({ row, col }) => row === from.row && col === from.col) + step];
+  const next = cells[at + step];
   if (next) return beginTextEditing({ sourceId, row: next.row, col: next.col }, "all");
   if (step < 0) return;
   await settle();
@@ -19,4 +26,16 @@ export async function moveToCell(step: 1 | -1): Promise<void> {
   );
   if (grown) beginTextEditing({ sourceId: grown.sourceId, row: index + 1, col: 0 });
   else setStatus(t.noNewRow());
+}
+
+/** To the cell above or below; at the edge of the table the caret stays. */
+export async function moveToRow(step: 1 | -1): Promise<void> {
+  const edited = editedTable();
+  const from = edited?.table.cells[edited.index];
+  if (!edited || !from) return;
+  const [x, y] = [from.x + 1, step < 0 ? from.y - 1 : from.y + from.h + 1];
+  const next = edited.table.cells.find(
+    (cell) => x >= cell.x && x < cell.x + cell.w && y >= cell.y && y < cell.y + cell.h,
+  );
+  if (next) beginTextEditing({ sourceId: edited.table.sourceId, row: next.row, col: next.col });
 }

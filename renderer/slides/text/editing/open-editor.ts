@@ -11,7 +11,7 @@ import { isSame, withOrigins } from "../model/paragraphs.ts";
 import { typeInNext } from "../next-text.ts";
 import { pasteAside } from "../paste-aside.ts";
 import { type OpenEditor, typing } from "../typing.ts";
-import { moveToCell } from "./cell-walk.ts";
+import { moveToCell, moveToRow } from "./cell-walk.ts";
 import { changeFont, changeParagraphs, summaryOf } from "./commands.ts";
 import type { Setting } from "./paragraph-look.ts";
 import { toDoc } from "./schema.ts";
@@ -50,6 +50,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
     goOn: () => void leaveFor(async () => typeInNext.run(editor.getState())),
     moveToCell: address.cell && ((step) => void leaveFor(() => moveToCell(step))),
+    moveToRow: address.cell && ((step) => void leaveFor(() => moveToRow(step))),
     pasteCells:
       address.cell &&
       ((pasted) => {

@@ -23,6 +23,7 @@ interface ViewHost {
   goOn(): void;
   /** Absent outside a table. */
   readonly moveToCell: ((step: 1 | -1) => void) | undefined;
+  readonly moveToRow: ((step: 1 | -1) => void) | undefined;
   /** False for a text that stays in this cell. Absent outside a table. */
   readonly pasteCells: ((text: string) => boolean) | undefined;
   /** Answers whether it was no text, and went onto the slide. */
@@ -38,13 +39,23 @@ function wholeText(doc: Node): Selection {
   return TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size));
 }
 
-function keysOf({ leave, goOn, moveToCell }: ViewHost): Record<string, Command> {
+function keysOf({ leave, goOn, moveToCell, moveToRow }: ViewHost): Record<string, Command> {
   const act = (action: () => void) => () => {
     action();
     return true;
   };
   const tabKey = (step: 1 | -1) => (moveToCell ? act(() => moveToCell(step)) : tab(step));
+  /** From the first or the last line of a cell. */
+  const rowKey = (step: 1 | -1): Command => {
+    return ({ selection: { $head }, doc }, _, view) => {
+      const isOutermost = $head.index(0) === (step < 0 ? 0 : doc.childCount - 1);
+      const leaves = isOutermost && view?.endOfTextblock(step < 0 ? "up" : "down");
+      return moveToRow !== undefined && leaves === true && act(() => moveToRow(step))();
+    };
+  };
   return {
+    ArrowUp: rowKey(-1),
+    ArrowDown: rowKey(1),
     Enter: splitParagraph,
     "Shift-Enter": breakLine,
     Backspace: chainCommands(deleteSelection, dropBullet, joinBackward),
