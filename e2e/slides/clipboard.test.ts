@@ -121,9 +121,7 @@ test("cells from a workbook become a table, or fill the one that is typed in, wh
   expect(await rows()).toEqual([]);
   await editor.press("ControlOrMeta+y");
 
-  await editor.click([480, 290]);
-  await editor.page.getByRole("tab", { name: "表格", exact: true }).waitFor();
-  await editor.click([480, 290]);
+  await editor.click([300, 290]);
   await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
   await paste("x\t1\ny\t2\n");
   await expect.poll(rows).toContain("y|2");
