@@ -58,7 +58,7 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
   let status: CloseStatus | Cancelled | undefined;
   try {
     agent?.enterCommit();
-    status = await host.workspace.beginCloseAccess(access, reason);
+    status = await beginClose(host, access, reason);
     while ("handle" in status)
       status = await (agent ? saveUnasked(host, editor, status) : decide(host, editor, access, status));
     return status.status === "closed";
@@ -70,6 +70,19 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
     await showError(host, editor.hosted ? "无法切换演示文稿" : "无法关闭演示文稿", error, editor.window);
     return false;
   }
+}
+
+/** What nobody can cancel, such as the page's reading of a deck that was just saved, is mostly over at once. */
+const BRIEF_MS = 2000;
+
+async function beginClose(
+  { workspace }: SlidesHost,
+  access: string,
+  reason?: Parameters<typeof workspace.beginCloseAccess>[1],
+): Promise<CloseStatus | Cancelled> {
+  const status = await workspace.beginCloseAccess(access, reason);
+  if (status.status !== "blocked" || status.operations.some(({ cancellable }) => cancellable)) return status;
+  return workspace.continueAccessClose(status.handle, { kind: "wait", timeoutMs: BRIEF_MS });
 }
 
 async function saveUnasked(host: SlidesHost, editor: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {
@@ -106,5 +119,5 @@ async function decide(
     return workspace.resolveAccessClose(handle, decision);
   // A closing access takes no Save As.
   const cancelled = await workspace.cancelAccessClose(handle);
-  return (await saveForClose(host, editor)) ? workspace.beginCloseAccess(access) : cancelled;
+  return (await saveForClose(host, editor)) ? beginClose(host, access) : cancelled;
 }
