@@ -46,7 +46,6 @@ const OPENING: readonly (readonly [key: string, opened: (page: SlidesEditor["pag
   ["ControlOrMeta+k", (page) => page.getByRole("dialog", { name: "插入链接" })],
   ["ControlOrMeta+f", (page) => page.getByLabel("查找内容")],
   ["ControlOrMeta+h", (page) => page.getByLabel("替换为")],
-  ["Shift+F5", (page) => page.getByTestId("projection")],
 ];
 
 test.each(Object.entries(PLACES))("the keys of ribbon programs in %s", async (place, { at, end }) => {
@@ -81,6 +80,10 @@ test.each(Object.entries(PLACES))("the keys of ribbon programs in %s", async (pl
   await field(editor).waitFor({ state: place === "a shape" ? "visible" : "detached" });
   await editor.press("ControlOrMeta+m");
   await editor.page.getByText("第 2 张，共 2 张").waitFor();
+  await editor.press("Shift+F5");
+  await editor.page.getByTestId("projection").waitFor();
+  await editor.press("Escape");
+  await editor.page.getByTestId("projection").waitFor({ state: "detached" });
 });
 
 test("arrows lead from row to row of a table, and other keys around the deck where nothing is selected", async () => {
