@@ -2,7 +2,7 @@ import { IUndoRedoService } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { RemoveNoteMutation, SheetUpdateNoteCommand, UpdateNoteMutation } from "@univerjs/sheets-note";
 import type { CellPosition } from "../../../shared/workbook/index.ts";
-import { applyMutation, type GridRuntime, targetOf, withWriteFlags } from "../grid/index.ts";
+import { applyMutation, type GridRuntime, targetOf, whileWritingFile } from "../grid/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 
 const SIZE = { width: 220, height: 90 } as const;
@@ -10,7 +10,7 @@ const SIZE = { width: 220, height: 90 } as const;
 /** The author stands in the first line of the text, from where a save takes it again. */
 export function installFileNotes(runtime: GridRuntime, { file }: LazyWorkbook): void {
   const unitId = unitIdOf(file);
-  withWriteFlags(["file"], () => {
+  whileWritingFile(() => {
     for (const { id: sheetId, comments } of file.sheets)
       for (const { row, column, author, text } of comments)
         applyMutation(runtime, UpdateNoteMutation.id, {

@@ -2,7 +2,7 @@
 import { SetSheetsFilterRangeMutation } from "@univerjs/sheets-filter";
 import { getOrCreate } from "../../../shared/index.ts";
 import { areaAddress, type CellArea, parseAreas } from "../../../shared/workbook/index.ts";
-import { applyMutation, type GridRuntime, withWriteFlags } from "../grid/index.ts";
+import { applyMutation, type GridRuntime, whileWritingFile } from "../grid/index.ts";
 import { cellKeyOf, mapAreaToCurrent, mapRangeToCurrent } from "../journal/index.ts";
 import type { ScreenRead } from "../reading/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
@@ -51,7 +51,7 @@ export function installSheetFeatures(
   const { raw } = read;
   if (!raw.indexingComplete) return;
   remember(lazy, sheetId, read);
-  withWriteFlags(["file"], () => {
+  whileWritingFile(() => {
     const steps = [
       () => installFilter(runtime, lazy, sheetId, raw.autoFilter),
       () => installValidations(runtime, lazy, sheetId, raw.dataValidations),

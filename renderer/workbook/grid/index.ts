@@ -25,4 +25,4 @@ export {
   type WholeCells,
   wholeCellsChange,
 } from "./whole-cells.ts";
-export { isWritingFile, withWriteFlags } from "./write-flags.ts";
+export { isWritingFile, whileWritingFile } from "./write-flags.ts";

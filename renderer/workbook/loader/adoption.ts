@@ -1,17 +1,9 @@
 /** An opened file takes the place of the workbook in the grid: the whole of its outline, and the first window of cells. */
 import { IUniverInstanceService, type IWorkbookData, UniverInstanceType } from "@univerjs/core";
 import { type CellArea, cellArea, type WorkbookFile, type WorksheetMetadata } from "../../../shared/workbook/index.ts";
-import { type GridRuntime, measureMaxDigitWidth, withWriteFlags } from "../grid/index.ts";
+import { type GridRuntime, measureMaxDigitWidth, whileWritingFile } from "../grid/index.ts";
 import { readScreen } from "../reading/index.ts";
-import {
-  disposeUnit,
-  dropUnitRecords,
-  type LazyWorkbook,
-  sheetExtent,
-  unitIdOf,
-  untilIdle,
-  type ViewContext,
-} from "../view/index.ts";
+import { type LazyWorkbook, sheetExtent, untilIdle, type ViewContext } from "../view/index.ts";
 import { autoFitWrappedRows } from "./auto-fit.ts";
 import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
 import { newMerges, newRowData, rowsWithFormat } from "./cells/row-metadata.ts";
@@ -126,18 +118,18 @@ async function installUnderPermit(
   try {
     await beforeInstall?.();
     if (!permit.unchanged() || view.gridRef.current !== runtime) return { installed: false, reason: "preempted" };
-    return withWriteFlags(["file"], (): InstallResult => {
-      if (replacedUnitId) disposeUnit(runtime, replacedUnitId);
+    return whileWritingFile((): InstallResult => {
+      if (replacedUnitId) runtime.api.disposeUnit(replacedUnitId);
       const unitId = createUnit(runtime, snapshot);
       const sheet = runtime.api.getWorkbook(unitId)?.getSheetBySheetId(sheetId);
       if (!sheet) {
-        disposeUnit(runtime, unitId);
+        runtime.api.disposeUnit(unitId);
         return { installed: false, reason: "no-sheet" };
       }
       try {
         writeCells(runtime, sheet, range, matrix);
       } catch {
-        if (!replacedUnitId) disposeUnit(runtime, unitId);
+        if (!replacedUnitId) runtime.api.disposeUnit(unitId);
         return { installed: false, reason: "install-failed" };
       }
       return { installed: true, unitId };
@@ -171,10 +163,10 @@ async function adoptWorkbookUnit(
   try {
     showUnit(runtime, result.unitId);
   } catch {
-    disposeUnit(runtime, result.unitId);
+    runtime.api.disposeUnit(result.unitId);
     return { adopted: false, reason: "switch-failed", releasedPrevious: replacedUnitId !== undefined };
   }
-  if (previous && !replacedUnitId) disposeUnit(runtime, previous);
+  if (previous && !replacedUnitId) runtime.api.disposeUnit(previous);
   return { adopted: true, unitId: result.unitId, releasedPrevious: previous !== undefined };
 }
 
@@ -182,9 +174,8 @@ async function adoptWorkbookUnit(
 export function createSkeletonWorkbook(runtime: GridRuntime | undefined, file: WorkbookFile): void {
   if (!runtime) return;
   const previous = runtime.api.getActiveWorkbook()?.getId();
-  if (previous) disposeUnit(runtime, previous);
-  dropUnitRecords(unitIdOf(file));
-  const unitId = withWriteFlags(["file"], () => createUnit(runtime, buildSkeleton(file, measureMaxDigitWidth(file))));
+  if (previous) runtime.api.disposeUnit(previous);
+  const unitId = whileWritingFile(() => createUnit(runtime, buildSkeleton(file, measureMaxDigitWidth(file))));
   showUnit(runtime, unitId);
   const workbook = runtime.api.getWorkbook(unitId);
   const shown = workbook?.getSheetBySheetId(firstShownSheet(file)?.id ?? "");

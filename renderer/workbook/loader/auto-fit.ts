@@ -1,7 +1,7 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { AutoHeightController } from "@univerjs/sheets-ui";
 import type { CellArea } from "../../../shared/workbook/index.ts";
-import { applyMutation, type GridRuntime, withWriteFlags } from "../grid/index.ts";
+import { applyMutation, type GridRuntime, whileWritingFile } from "../grid/index.ts";
 import type { LoadedScreen } from "../journal/index.ts";
 import { type LazyWorkbook, worksheetOf } from "../view/index.ts";
 import { rowsToAutoFit } from "./cells/wrapping.ts";
@@ -17,7 +17,7 @@ export function autoFitRows(runtime: GridRuntime, sheet: FWorksheet, rows: reado
   if (ranges.length === 0) return;
   const heights = runtime.univer.__getInjector().get(AutoHeightController);
   const { redos } = heights.getUndoRedoParamsOfAutoHeight(ranges, sheet.getSheetId());
-  withWriteFlags(["file", "layout"], () => {
+  whileWritingFile(() => {
     for (const { id, params } of redos) applyMutation(runtime, id, params ?? {});
   });
 }

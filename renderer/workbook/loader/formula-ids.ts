@@ -3,7 +3,7 @@ import type { ICellData } from "@univerjs/core";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea } from "../../../shared/workbook/index.ts";
-import { applyMutation, type GridRuntime, targetOf, withWriteFlags } from "../grid/index.ts";
+import { applyMutation, type GridRuntime, targetOf, whileWritingFile } from "../grid/index.ts";
 import { cellKeyOf } from "../journal/index.ts";
 import {
   createFormulaIndex,
@@ -74,7 +74,7 @@ export function installFormulaIds(
       }
     }
     if (Object.keys(patch).length > 0)
-      withWriteFlags(["file"], () =>
+      whileWritingFile(() =>
         applyMutation(runtime, SetRangeValuesMutation.id, { ...targetOf(sheet), cellValue: patch }),
       );
   }

@@ -10,7 +10,7 @@ import type {
   WorkbookRecalcRequest,
   WorkbookRecalcResult,
 } from "../../../shared/workbook/index.ts";
-import { type GridRuntime, gridValue, visibleRange, withWriteFlags } from "../grid/index.ts";
+import { type GridRuntime, gridValue, visibleRange, whileWritingFile } from "../grid/index.ts";
 import { cellKeyOf, type EditJournal, shiftCellMap } from "../journal/index.ts";
 import { hostSheetId, isWorkbookBusy, type LazyWorkbook, type Ref, sheetExtent } from "../view/index.ts";
 import type { CellMatrix } from "./cells/cell-matrix.ts";
@@ -78,7 +78,7 @@ async function synchronize(sheet: FWorksheet, task: LoadTask): Promise<void> {
     matrix[row] = line;
     line[column] = { ...rest, ...gridValue(value) };
   }
-  withWriteFlags(["file"], () => writeCells(runtime, sheet, range, matrix));
+  whileWritingFile(() => writeCells(runtime, sheet, range, matrix));
 }
 
 /** Some programs write formulas without their results. */

@@ -8,7 +8,7 @@ import {
   type WorkbookRowRecord,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
-import { type GridRuntime, gridValue, withWriteFlags } from "../grid/index.ts";
+import { type GridRuntime, gridValue, whileWritingFile } from "../grid/index.ts";
 import { type CellKey, mapAreaToCurrent } from "../journal/index.ts";
 import type { ComputedCell, LazyWorkbook } from "../view/index.ts";
 import { buildCellMatrix, type CellMatrix } from "./cells/cell-matrix.ts";
@@ -34,7 +34,7 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
   // They are in the grid as long as the workbook is, so that undo finds them there.
   const styledRows = rowsWithFormat(rows);
   const isEdited = editedCells(lazy.editJournal, sheetId);
-  withWriteFlags(["file", "layout"], () =>
+  whileWritingFile(() =>
     keepActiveSheet(sheet, () => {
       const columns = sheet.getSheet().getColumnManager();
       const gone = cleared && belowFrozenPanes(cleared, metadata.freeze);

@@ -11,11 +11,10 @@ import {
 import { maxOf } from "../../../shared/index.ts";
 import type { FormatPatch } from "../../../shared/workbook/index.ts";
 import { type CellArea, columnOfLabel, parseArea, parseCell } from "../../../shared/workbook/index.ts";
-import { type GridRuntime, gridValue, pointsToPixels, withWriteFlags } from "../grid/index.ts";
+import { type GridRuntime, gridValue, pointsToPixels, whileWritingFile } from "../grid/index.ts";
 import { styleEditToGridStyle } from "../journal/index.ts";
 import { type CellMatrix, createUnit, SPARE, showUnit } from "../loader/index.ts";
 import { styleEditOf } from "../plans/index.ts";
-import { disposeUnit, dropUnitRecords } from "../view/index.ts";
 import type { EngineSheet, EngineSnapshot } from "./snapshot.ts";
 
 export function createSnapshotWorkbook(
@@ -25,8 +24,7 @@ export function createSnapshotWorkbook(
   name: string,
 ): void {
   const previous = runtime.api.getActiveWorkbook()?.getId();
-  if (previous) disposeUnit(runtime, previous);
-  dropUnitRecords(unitId);
+  if (previous) runtime.api.disposeUnit(previous);
   const data: IWorkbookData = {
     id: unitId,
     name,
@@ -36,7 +34,7 @@ export function createSnapshotWorkbook(
     sheetOrder: sheets.map(({ id }) => id),
     sheets: Object.fromEntries(sheets.map((sheet) => [sheet.id, sheetData(sheet)])),
   };
-  withWriteFlags(["file"], () => createUnit(runtime, data));
+  whileWritingFile(() => createUnit(runtime, data));
   showUnit(runtime, unitId);
   const workbook = runtime.api.getWorkbook(unitId);
   const first = workbook?.getSheets().find((sheet) => !sheet.isSheetHidden());

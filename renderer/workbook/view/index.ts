@@ -26,7 +26,6 @@ export {
 } from "./lazy-workbook.ts";
 export { doLongWork, isAtLongWork, type LongWork } from "./long-work.tsx";
 export { windowTexts } from "./messages.ts";
-export { disposeUnit, dropUnitRecords } from "./per-unit.ts";
 export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
 export { isWorkbookBusy, runWorkbookTask, untilIdle } from "./tasks.ts";
 export { view } from "./view.ts";

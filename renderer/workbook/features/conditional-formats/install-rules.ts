@@ -6,7 +6,7 @@ import {
   SetConditionalRuleMutation,
 } from "@univerjs/sheets-conditional-formatting";
 import { type ConditionalRule, cellAddress } from "../../../../shared/workbook/index.ts";
-import { applyMutation, type GridRuntime, withWriteFlags } from "../../grid/index.ts";
+import { applyMutation, type GridRuntime, whileWritingFile } from "../../grid/index.ts";
 import { mapRangeToCurrent } from "../../journal/index.ts";
 import { currentFormulas } from "../../reading/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
@@ -36,9 +36,7 @@ function put(
   mutationId: string,
 ): void {
   rememberStoredRule(lazy, sheetId, priority, rule);
-  withWriteFlags(["file"], () =>
-    applyMutation(runtime, mutationId, { unitId: unitIdOf(lazy.file), subUnitId: sheetId, rule }),
-  );
+  whileWritingFile(() => applyMutation(runtime, mutationId, { unitId: unitIdOf(lazy.file), subUnitId: sheetId, rule }));
 }
 
 /** Where the grid has all cells, the ends of bars that it finds by itself follow later edits. */

@@ -3,7 +3,7 @@ import { BooleanNumber, ColorKit } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type IFilterColumn, SheetsFilterService } from "@univerjs/sheets-filter";
 import type { FilterColumn } from "../../../../shared/workbook/index.ts";
-import { type GridRuntime, withWriteFlags } from "../../grid/index.ts";
+import { type GridRuntime, whileWritingFile } from "../../grid/index.ts";
 import { changedFilterColumns } from "../../journal/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 import { gridCriteria } from "./filter-criteria.ts";
@@ -55,7 +55,7 @@ export function showFileFilter({ univer }: GridRuntime, lazy: LazyWorkbook, shee
   );
   const shownRows = () =>
     Array.from({ length: endRow - startRow }, (_, at) => startRow + 1 + at).filter((row) => !hidden.has(row));
-  withWriteFlags(["file", "layout"], () => {
+  whileWritingFile(() => {
     for (const column of stored) {
       const at = startColumn + column.colId;
       if (at > endColumn || filter.getFilterColumn(at)) continue;

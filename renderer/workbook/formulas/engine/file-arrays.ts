@@ -4,7 +4,7 @@ import { FormulaDataModel, SetArrayFormulaDataMutation } from "@univerjs/engine-
 import { SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { parseArea } from "../../../../shared/workbook/index.ts";
-import { applyMutation, type GridRuntime, targetOf, withWriteFlags } from "../../grid/index.ts";
+import { applyMutation, type GridRuntime, targetOf, whileWritingFile } from "../../grid/index.ts";
 
 type Rows<Value> = Record<number, Record<number, Value>>;
 
@@ -39,7 +39,7 @@ export function adoptFileArrays(runtime: GridRuntime, sheet: FWorksheet): void {
   const { unitId, subUnitId } = targetOf(sheet);
   const engine = runtime.univer.__getInjector().get(FormulaDataModel);
   const [allRanges, allResults] = [engine.getArrayFormulaRange(), engine.getArrayFormulaCellData()];
-  withWriteFlags(["file"], () => {
+  whileWritingFile(() => {
     applyMutation(runtime, SetRangeValuesMutation.id, { unitId, subUnitId, cellValue: cleared });
     applyMutation(runtime, SetArrayFormulaDataMutation.id, {
       arrayFormulaRange: { ...allRanges, [unitId]: { ...allRanges[unitId], [subUnitId]: ranges } },

@@ -9,8 +9,8 @@ import {
   type GridRuntime,
   pointsToPixels,
   targetOf,
+  whileWritingFile,
   withOutline,
-  withWriteFlags,
 } from "../../grid/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 import { styleIdOf } from "../style-ids.ts";
@@ -28,7 +28,7 @@ export function applyRowMetadata(
 ): void {
   const rowData = newRowData(lazy, sheet.getSheetId(), rows);
   if (Object.keys(rowData).length === 0) return;
-  withWriteFlags(["file", "layout"], () => {
+  whileWritingFile(() => {
     const target = targetOf(sheet);
     applyMutation(runtime, SetRowDataMutation.id, { ...target, rowData });
     // That one alone would leave the rows where they were drawn. This one changes nothing, and has them placed anew.
@@ -89,7 +89,7 @@ export function applyMerges(
   const ranges = newMerges(lazy, sheet.getSheetId(), merges);
   if (ranges.length === 0) return;
   // As data, and not by the command: that one asks back, moves the selection and can be undone.
-  withWriteFlags(["file"], () => applyMutation(runtime, AddWorksheetMergeMutation.id, { ...targetOf(sheet), ranges }));
+  whileWritingFile(() => applyMutation(runtime, AddWorksheetMergeMutation.id, { ...targetOf(sheet), ranges }));
 }
 
 export function newMerges(lazy: LazyWorkbook, sheetId: string, merges: readonly CellArea[]): CellArea[] {

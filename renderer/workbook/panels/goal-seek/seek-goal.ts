@@ -3,7 +3,7 @@ import { SetRangeValuesMutation } from "@univerjs/sheets";
 import { cellAddress, parseArea } from "../../../../shared/workbook/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
 import { calculationGate } from "../../formulas/index.ts";
-import { targetOf, withWriteFlags } from "../../grid/index.ts";
+import { targetOf, whileWritingFile } from "../../grid/index.ts";
 import type { FileChangeContext } from "../../plans/index.ts";
 import { settleFormulas } from "../../reading/index.ts";
 import { type GridTarget, runWorkbookTask } from "../../view/index.ts";
@@ -50,7 +50,7 @@ export async function seekGoal(context: FileChangeContext, grid: GridTarget, req
     /** Tries are no edits: they are neither saved nor in the history. */
     async function put(cell: object): Promise<void> {
       const { sheet, row, column } = changing;
-      withWriteFlags(["file"], () =>
+      whileWritingFile(() =>
         commands.syncExecuteCommand(SetRangeValuesMutation.id, {
           ...targetOf(sheet),
           cellValue: { [row]: { [column]: cell } },
