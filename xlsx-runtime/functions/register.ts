@@ -3,6 +3,7 @@ import { hastenConditional } from "./columns/conditional-functions.ts";
 import { hastenLookup, LOOKUP_FUNCTIONS } from "./columns/lookup-functions.ts";
 import { hastenTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
 import { dateFunctions } from "./dates.ts";
+import { containFailures } from "./failures.ts";
 import { mendChoice, mendSearch, mendSort } from "./mended-functions.ts";
 import { createRateExecutor } from "./rate.ts";
 import { registerExecutors } from "./registry.ts";
@@ -12,6 +13,7 @@ import { shortenWholeColumns } from "./whole-columns.ts";
 
 /** `date1904` tells whether the workbook that is computed counts its days from 1904. */
 export function registerFunctions(registry: IFunctionService, date1904: () => boolean): () => void {
+  containFailures();
   hastenResultIndex();
   shortenWholeColumns();
   return registerExecutors(registry, [

@@ -1,5 +1,5 @@
 /** Brings every sheet of the file into the grid, whose engine then computes it. */
-import { FormulaDataModel, IDependencyManagerService, initSheetFormulaData } from "@univerjs/engine-formula";
+import { FormulaDataModel, initSheetFormulaData } from "@univerjs/engine-formula";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import {
   type CellArea,
@@ -88,8 +88,6 @@ async function loadSheet(task: LoadTask, sheet: FWorksheet, metadata: WorksheetM
 
 function handToEngine({ state: lazy, runtime }: LoadTask, workbook: FWorkbook): void {
   const injector = runtime.univer.__getInjector();
-  // What it noted for formulas that have been written anew since would keep it looking for them, for minutes in some files.
-  injector.get(IDependencyManagerService).reset();
   const formulas = injector.get(FormulaDataModel).getFormulaData();
   for (const { id } of lazy.file.sheets) {
     const sheet = workbook.getSheetBySheetId(id);

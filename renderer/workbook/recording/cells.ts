@@ -35,6 +35,7 @@ import { sheetExtent } from "../view/index.ts";
 import { cellReader, linkInText, wholeCell } from "./cell-contents.ts";
 import { moveLinks, reorderLinks } from "./moved-links.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
+import { copiesFormats, ownFormats } from "./table-looks.ts";
 
 /** What a cell that is taken over whole had before doesn't count. */
 const EMPTIED = mergeCellJson(undefined, 0, 0, null);
@@ -49,11 +50,12 @@ type GivenCell = readonly [row: number, column: number, data: unknown];
 
 /** Merges what is given of cells into the journal; `replaces` forgets what a cell had before. */
 function writeCells(
-  { state, workbook }: Recording,
+  recording: Recording,
   sheetId: SheetId,
   cells: Iterable<GivenCell>,
   replaces = false,
 ): JournalChange {
+  const { state, workbook } = recording;
   const { editJournal } = state;
   const sheet = workbook.getSheetBySheetId(sheetId);
   /** What the journal had already, which is little of a list that is sorted for the first time. */
@@ -62,9 +64,11 @@ function writeCells(
   const links: JournalChange[] = [];
   const read = sheet && cellReader(workbook, sheet);
   const editOf = eachStyleOnce();
+  const ownOf = replaces || copiesFormats(recording) ? ownFormats(state, sheetId) : undefined;
   const entries = editJournal.cells.get(sheetId);
   for (const [row, column, given] of cells) {
-    const data = read?.(given, row, column);
+    const shown = read?.(given, row, column);
+    const data = ownOf && isRecord(shown) && isRecord(shown.s) ? { ...shown, s: ownOf(row, column, shown.s) } : shown;
     const key = cellKeyOf(row, column);
     const previous = replaces ? EMPTIED : (after.get(key) ?? entries?.get(key));
     const merged = mergeCellJson(previous, row, column, data, editOf);

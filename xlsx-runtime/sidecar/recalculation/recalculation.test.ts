@@ -64,6 +64,7 @@ test.each([
   ["a text that looks like a number", { "Data!A1": "'12" }, "Data!A1", "12"],
   ["an emptied cell", { "Data!A2": "" }, "Sums!B1", "0"],
   ["an error", { "Data!C1": "=1/0" }, "Data!C1", "#DIV/0!"],
+  ["a function that throws", { "Data!C1": '=CELL("width")', "Data!A1": "5" }, "Data!B1", "50"],
   ["a circle", { "Sums!A1": "1" }, "Sums!C1", "0"],
 ])("%s", async (_, edits, read, value) => {
   expect(await shown(edits, read)).toEqual({ [read]: value });

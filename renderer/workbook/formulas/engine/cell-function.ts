@@ -4,8 +4,6 @@ import {
   BaseFunction,
   BaseReferenceObject,
   type BaseValueObject,
-  ErrorType,
-  ErrorValueObject,
   type FunctionVariantType,
   NumberValueObject,
   StringValueObject,
@@ -36,8 +34,6 @@ export function createCellFunction(own: BaseFunction, { file }: CellFunctionCont
     override calculate(infoType: FunctionVariantType, reference?: FunctionVariantType) {
       const kind = String(firstValue(infoType).getValue()).toLowerCase();
       const answer = kind === "filename" ? this.#fileName(reference) : looksOf(kind, reference);
-      // The engine's own function would fail without a reference, and end the calculation of the whole workbook.
-      if (answer === undefined && !reference) return ErrorValueObject.create(ErrorType.VALUE);
       return answer === undefined
         ? own.calculate(...([infoType, reference] as BaseValueObject[]))
         : typeof answer === "number"

@@ -70,7 +70,9 @@ test("formulas that people type get the value that they expect", async () => {
     F9: ["=RATE(360,-1,300000,0,0,5)", solveRate({ periods: 360, payment: -1, present: 300000, future: 0, type: 0 })],
     F10: ['="a\nb"&1', "a\nb1"],
     F11: ['=CELL("filename",A1)', "[book.xlsx]Q's"],
+    // The engine's own function throws without a reference.
     N1: ['=CELL("width")', "#VALUE!"],
+    N2: ['=IFERROR(CELL("width"),7)', 7],
     F12: ["=SUM(A2:A3*{1;10})", 310],
     F13: ["=IFS(TRUE,Z9)", 0],
     F14: ['=SWITCH("b","a",1,Z9)', 0],

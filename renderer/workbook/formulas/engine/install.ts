@@ -6,6 +6,7 @@ import { installFileSources } from "../sources/install.ts";
 import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
 import { installFormulaCells } from "./formula-cells.ts";
+import { installFreshDependencies } from "./fresh-dependencies.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
 import { installHiddenRows } from "./hidden-rows.ts";
 import { installMovedReferences } from "./moved-references.ts";
@@ -29,6 +30,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     whenSheetsStart(runtime, () => installMovedReferences(runtime)),
     installFormatOnlyUndo(runtime),
     installFormatChanges(runtime),
+    whenSheetsStart(runtime, () => installFreshDependencies(runtime)),
     whenSheetsStart(runtime, () => installRulePositions(runtime)),
     whenSheetsStart(runtime, () => installCachedValueInterceptor(runtime, lazyWorkbookRef)),
   ];

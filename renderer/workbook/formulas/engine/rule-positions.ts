@@ -1,13 +1,42 @@
-/** In a rule's formula, ROW() and COLUMN() are those of the cell that the rule is tried on. The engine counts from its first cell. */
+/** Rules whose formulas are tried on cells: for conditional formats and for what may be entered. */
+import type { Nullable } from "@univerjs/core";
 import {
   FormulaDependencyTree,
   FormulaDependencyTreeVirtual,
   IFormulaDependencyGenerator,
   IOtherFormulaManagerService,
 } from "@univerjs/engine-formula";
-import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
-export function installRulePositions({ univer }: GridRuntime): Disposer {
+export function installRulePositions(runtime: GridRuntime): Disposer {
+  return inReverse([
+    keepRulesOutOfCells(FormulaDependencyTree),
+    keepRulesOutOfCells(FormulaDependencyTreeVirtual),
+    countFromSheet(runtime),
+  ]);
+}
+
+interface FormulaTree {
+  readonly formulaId?: Nullable<string>;
+  toRTreeItem(): FormulaDependencyTree["rangeList"];
+}
+
+/**
+ * No formula reads what a rule gives, as that stands in no cell. The engine takes it for cells from A1 on, and would look
+ * up who reads them, for half a minute where a long column of formulas does.
+ */
+function keepRulesOutOfCells({ prototype }: { readonly prototype: FormulaTree }): Disposer {
+  const own = prototype.toRTreeItem;
+  prototype.toRTreeItem = function () {
+    return this.formulaId ? [] : own.call(this);
+  };
+  return () => {
+    prototype.toRTreeItem = own;
+  };
+}
+
+/** In a rule's formula, ROW() and COLUMN() are those of the cell that it is tried on. The engine counts from its first cell. */
+function countFromSheet({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   const rules = injector.get(IOtherFormulaManagerService);
   return wrapMethod(injector.get(IFormulaDependencyGenerator), "generate", (generate) => async (isModel) => {

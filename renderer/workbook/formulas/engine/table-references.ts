@@ -2,7 +2,6 @@
 import { ICommandService, type Injector } from "@univerjs/core";
 import {
   FormulaDataModel,
-  IDependencyManagerService,
   type IFormulaDirtyData,
   IFunctionService,
   LexerTreeBuilder,
@@ -10,25 +9,35 @@ import {
 } from "@univerjs/engine-formula";
 import type { FormulaTable } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse } from "../../grid/index.ts";
+import { createEditJournal } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
+import { ColumnSpans } from "../sources/column-spans.ts";
 import { patchFormulaLexer } from "./formula-text.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
 export function installTableReferences({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = univer.__getInjector();
   const functions = injector.get(IFunctionService);
+  let workbook: LazyWorkbook | undefined;
   let tables: readonly FormulaTable[] = [];
-  let key = "";
+  let key = "[]";
   const hook = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
     if (id !== SetFormulaCalculationStartMutation.id) return;
-    const now = lazyWorkbookRef.current ? tablesOf(lazyWorkbookRef.current) : [];
+    const current = lazyWorkbookRef.current ?? undefined;
+    const now = current ? tablesOf(current) : [];
     const nowKey = JSON.stringify(now);
-    if (nowKey === key) return;
-    [tables, key] = [now, nowKey];
-    // The engine remembers how it read a formula, and with it where the tables were. It finds no single one again: most
-    // are kept under a hash.
-    functions.deleteFormulaAstCacheKey("");
-    if (params) readTableFormulasAnew(injector, params as IFormulaDirtyData, now);
+    // The results in a file were computed with the tables that it has.
+    const isNew = current !== workbook;
+    const keyBefore =
+      isNew && current ? JSON.stringify(tablesOf({ file: current.file, editJournal: createEditJournal() })) : key;
+    workbook = current;
+    if (nowKey !== key) {
+      [tables, key] = [now, nowKey];
+      // The engine remembers how it read a formula, and with it where the tables were. It finds no single one again: most
+      // are kept under a hash.
+      functions.deleteFormulaAstCacheKey("");
+    }
+    if (nowKey !== keyBefore && params) computeTableFormulas(injector, params as IFormulaDirtyData, now);
   });
   const restoreLexer = patchFormulaLexer(injector.get(LexerTreeBuilder), () => tables);
   return inReverse([() => hook.dispose(), restoreLexer]);
@@ -39,8 +48,7 @@ interface FormulaCell {
   readonly si?: string;
 }
 
-/** It also keeps which cells a formula needs, for as long as its text stays the same. */
-function readTableFormulasAnew(
+function computeTableFormulas(
   injector: Injector,
   calculation: IFormulaDirtyData,
   tables: readonly FormulaTable[],
@@ -49,9 +57,10 @@ function readTableFormulasAnew(
   // "=COUNT(Sales)" has no brackets.
   const isOfTable = (formula: string) =>
     formula.includes("[") || names.some((name) => formula.toLowerCase().includes(name));
-  const needs = injector.get(IDependencyManagerService);
   const dirtyRanges = [...(calculation.dirtyRanges ?? [])];
-  for (const [unitId, sheets] of Object.entries(injector.get(FormulaDataModel).getFormulaData()))
+  for (const [unitId, sheets] of Object.entries(injector.get(FormulaDataModel).getFormulaData())) {
+    // A range for each cell would make the engine compare every one of them with every formula.
+    const dirty = new ColumnSpans();
     for (const [sheetId, rows] of Object.entries(sheets ?? {})) {
       const cells = Object.entries(rows ?? {}).flatMap(([row, columns]) =>
         Object.entries<FormulaCell | null | undefined>(columns ?? {}).flatMap(([column, cell]) =>
@@ -60,12 +69,10 @@ function readTableFormulasAnew(
       );
       // Of formulas that were filled down, only the first has a text.
       const shared = new Set(cells.flatMap(({ cell: { f, si } }) => (si && isOfTable(f) ? si : [])));
-      for (const { row, column, cell } of cells) {
-        if (!isOfTable(cell.f) && !(cell.si && shared.has(cell.si))) continue;
-        needs.removeFormulaDependency(unitId, sheetId, row, column);
-        const range = { startRow: row, endRow: row, startColumn: column, endColumn: column };
-        dirtyRanges.push({ unitId, sheetId, range });
-      }
+      for (const { row, column, cell } of cells)
+        if (isOfTable(cell.f) || (cell.si && shared.has(cell.si))) dirty.add(sheetId, row, column);
     }
+    for (const { sheetId, area } of dirty.areas()) dirtyRanges.push({ unitId, sheetId, range: area });
+  }
   calculation.dirtyRanges = dirtyRanges;
 }

@@ -1,0 +1,45 @@
+import { Direction } from "@univerjs/core";
+import { InsertRowCommand } from "@univerjs/sheets";
+import { afterEach, expect, test, vi } from "vitest";
+import { windowOf } from "../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "../agents/testing/agent-on-file.ts";
+import { openLoaded } from "../loader/testing/open-loaded.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const sheetId = "sheet-1";
+const ROWS = [5, 3, 4, 1, 2].map((value, at) => `<row r="${at + 2}"><c r="A${at + 2}"><v>${value}</v></c></row>`);
+const BOOK = smallWorkbook([{ rows: `<row r="1"><c r="A1" t="str"><v>Units</v></c></row>${ROWS.join("")}` }]);
+
+async function withTable() {
+  const book = await openForAgents(BOOK);
+  await book.change({ op: "add_table", sheetId, range: "A1:A6", name: "Sales" });
+  return book;
+}
+
+test.each([
+  ["a new table", withTable],
+  ["a table of the file", async () => openLoaded((await (await withTable()).save()).bytes)],
+])("%s keeps its stripes to itself when its rows change", async (_, open) => {
+  const book = await open();
+  const { workbook, runtime } = book;
+  const sheet = workbook.getActiveSheet();
+  sheet.getRange("A4").setBackgroundColor("#ff0000");
+  // As people do it: new rows look like the one above them.
+  for (const row of [2, 5]) {
+    const look = { s: sheet.getSheet().getCellRaw(row - 1, 0)?.s };
+    await runtime.api.executeCommand(InsertRowCommand.id, {
+      unitId: workbook.getId(),
+      subUnitId: sheetId,
+      direction: Direction.UP,
+      range: { startRow: row, endRow: row, startColumn: 0, endColumn: sheet.getMaxColumns() - 1 },
+      cellValue: { [row]: { 0: look } },
+    });
+  }
+  sheet.getRange("A2:A8").sort({ column: 0, ascending: true });
+  const saved = await book.save();
+  const fills = windowOf(saved).cells.map(({ styleIndex }) => saved.file.styles[styleIndex ?? 0]?.fillColor);
+  // That of the cell, and of the new one below it.
+  expect(fills.filter(Boolean)).toEqual(["#FF0000", "#FF0000"]);
+});

@@ -1,0 +1,74 @@
+/** Cells show the colours of their table without having them. What is copied from other cells of the grid brings those along. */
+import type { IStyleData } from "@univerjs/core";
+import {
+  AutoFillCommand,
+  InsertColCommand,
+  InsertRowCommand,
+  RefillCommand,
+  SheetCopyDownCommand,
+  SheetCopyRightCommand,
+} from "@univerjs/sheets";
+import { getOrCreate } from "../../../shared/index.ts";
+import { areaContains, type CellArea, type TableLook } from "../../../shared/workbook/index.ts";
+import { builtInLook } from "../../../xlsx-runtime/file/portable.ts";
+import { mapAreaToCurrent, type SheetId } from "../journal/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
+import type { Recording } from "./recorder.ts";
+
+const COPYING: ReadonlySet<string> = new Set(
+  [AutoFillCommand, InsertColCommand, InsertRowCommand, RefillCommand, SheetCopyDownCommand, SheetCopyRightCommand].map(
+    ({ id }) => id,
+  ),
+);
+
+export const copiesFormats = ({ trigger }: Recording): boolean => trigger !== undefined && COPYING.has(trigger);
+
+interface ShownTable {
+  readonly area: CellArea;
+  readonly look: TableLook;
+}
+
+function tablesOn({ file, editJournal }: LazyWorkbook, sheetId: SheetId): ShownTable[] {
+  const ops = editJournal.structuralOps.get(sheetId) ?? [];
+  const stored = file.sheets.find(({ id }) => id === sheetId)?.tables ?? [];
+  return [
+    ...stored.flatMap((look) => {
+      const area = mapAreaToCurrent(ops, look.range);
+      return area ? [{ area, look }] : [];
+    }),
+    ...editJournal.tableAdds
+      .filter((table) => table.sheetId === sheetId)
+      .map(({ area, style = "" }) => ({ area, look: builtInLook(style, file.themeColors) })),
+  ];
+}
+
+/** Which of the table's rows or columns the format was copied from is not known, so none of its colours stay. */
+function withoutLook(look: TableLook): (style: IStyleData) => IStyleData {
+  const colorsOf = (kind: string) =>
+    new Set(Object.entries(look).flatMap(([name, color]) => (name.endsWith(kind) ? [String(color)] : [])));
+  const [fills, fonts, borders] = ["Fill", "FontColor", "BorderColor"].map(colorsOf);
+  const has = (colors: ReadonlySet<string> | undefined, color: IStyleData["bg"]) => colors?.has(color?.rgb ?? "");
+  return ({ bg, cl, bd, ...own }) => {
+    const edges = Object.entries(bd ?? {}).filter(([, edge]) => !has(borders, edge?.cl));
+    return {
+      ...own,
+      ...(bg && !has(fills, bg) && { bg }),
+      ...(cl && !has(fonts, cl) && { cl }),
+      ...(edges.length > 0 && { bd: Object.fromEntries(edges) }),
+    };
+  };
+}
+
+/** What a cell has of a format that was copied to it. */
+export function ownFormats(
+  state: LazyWorkbook,
+  sheetId: SheetId,
+): (row: number, column: number, style: IStyleData) => IStyleData {
+  const tables = tablesOn(state, sheetId).map(({ area, look }) => {
+    const strip = withoutLook(look);
+    // Of a long list, thousands of cells share a format.
+    const known = new Map<IStyleData, IStyleData>();
+    return { area, own: (style: IStyleData) => getOrCreate(known, style, () => strip(style)) };
+  });
+  return (row, column, style) => tables.find(({ area }) => areaContains(area, row, column))?.own(style) ?? style;
+}

@@ -1,0 +1,37 @@
+/** Functions that throw, which some do for arguments that nobody thought of. */
+import { ErrorType, ErrorValueObject, type FunctionVariantType, Interpreter } from "@univerjs/engine-formula";
+
+/** A function or an operator in a formula, whose arguments are parts as well. */
+interface FormulaPart {
+  setValue(value: FunctionVariantType): void;
+}
+
+type Compute<Result> = (this: Interpreter, part: FormulaPart, ...offset: number[]) => Result;
+
+const contained = new WeakSet<object>();
+
+/** They give an error value. To the engine, it would be the end of the whole calculation. */
+export function containFailures(): void {
+  const { prototype } = Interpreter;
+  if (contained.has(prototype)) return;
+  contained.add(prototype);
+  const compute: Compute<unknown> = Reflect.get(prototype, "_execute");
+  const computeAsync: Compute<Promise<unknown>> = Reflect.get(prototype, "_executeAsync");
+  const fail = (part: FormulaPart) => part.setValue(ErrorValueObject.create(ErrorType.VALUE));
+  const contain: Compute<unknown> = function (part, ...offset) {
+    try {
+      return compute.call(this, part, ...offset);
+    } catch {
+      return fail(part);
+    }
+  };
+  const containAsync: Compute<Promise<unknown>> = async function (part, ...offset) {
+    try {
+      return await computeAsync.call(this, part, ...offset);
+    } catch {
+      return fail(part);
+    }
+  };
+  Reflect.set(prototype, "_execute", contain);
+  Reflect.set(prototype, "_executeAsync", containAsync);
+}
