@@ -47,6 +47,7 @@ const FLOORS = [
   "pptx-runtime/page-service",
   "pptx-runtime/mcp",
   "xlsx-runtime/formulas",
+  "xlsx-runtime/numbers",
   "xlsx-runtime/functions",
   "xlsx-runtime/book",
   "xlsx-runtime/file",
@@ -195,7 +196,7 @@ const ALL_FLOORS = ["shared", ...FLOORS, "entry.ts"];
 
 /** Floors that pages load whole. Of any other floor they load only its second face, `portable.ts`. */
 const FOR_PAGES =
-  /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/(formulas|book)|pptx-runtime\/(paint|contract|analysis|layout-script|agent-ops))\/|\/portable\.ts$/;
+  /^(shared|ai-core|bridges|renderer|splash|recovery|pet|xlsx-runtime\/(formulas|numbers|book)|pptx-runtime\/(paint|contract|analysis|layout-script|agent-ops))\/|\/portable\.ts$/;
 
 /** Tests, benchmarks, what they share and the scripts may import anything; the program imports none of them. */
 const FOR_DEVELOPERS = /\.(test|bench|config)\.tsx?$|(^|\/)testing\/|^(scripts|e2e)\//;

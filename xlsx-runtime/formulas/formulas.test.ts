@@ -56,6 +56,8 @@ test("younger functions go to the file with their prefix, and come back without"
   const stored = storedFormula('=IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
   expect(stored).toBe('_xlfn.IFS(_xlfn._xlws.SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
   expect(shownFormula(stored)).toBe('IFS(SORT(A1),"IFS(",_xlfn.UNKNOWN(1))');
+  // Files know it only as what DOLLAR gives in China.
+  expect(storedFormula("=rmb(A1)")).toBe("DOLLAR(A1)");
 });
 
 test.each([

@@ -30,6 +30,8 @@ export function storedFormula(formula: string): string {
   const spelledOut = spellOutThisRow(spellOutSpillOperators(markParameters(formula.replace(/^=/, ""))));
   return rewriteCode(spelledOut, (code) =>
     code.replace(CALL, (name) => {
+      // Files have one function for amounts in the currency of the place where they are opened.
+      if (name.toUpperCase() === "RMB") return "DOLLAR";
       const prefix = PREFIXES.get(name.toUpperCase());
       return prefix ? prefix + name.toUpperCase() : name;
     }),

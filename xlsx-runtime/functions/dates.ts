@@ -3,7 +3,6 @@
  * that it answers are put back.
  */
 import {
-  ArrayValueObject,
   type BaseFunction,
   BaseValueObject,
   ErrorType,
@@ -13,10 +12,12 @@ import {
 } from "@univerjs/engine-formula";
 import { parseDate } from "numfmt";
 import { DAYS_FROM_1900, showsDays } from "../formulas/index.ts";
+import { narrowText } from "../numbers/index.ts";
 import { mendExtreme, mended } from "./mended-functions.ts";
-import { mendCoupons, mendMonths, mendYears } from "./month-ends.ts";
+import { mendCoupons, mendDaysToCoupon, mendMonths, mendWeeks, mendYears } from "./month-ends.ts";
+import { mendFormat } from "./number-formats.ts";
 import type { Replacement } from "./registry.ts";
-import { firstValue } from "./values.ts";
+import { each, firstValue } from "./values.ts";
 
 /** The places of the arguments that are dates. */
 const TAKING_DATES: readonly (readonly [places: readonly number[], names: string])[] = [
@@ -34,12 +35,6 @@ const TAKING_DATES: readonly (readonly [places: readonly number[], names: string
   [[0, 1, 3], "NETWORKDAYS.INTL"],
   [[0, 1, 2, 3], "ODDFPRICE ODDFYIELD"],
 ];
-const AT_MONTH_ENDS: Readonly<Record<string, (own: BaseFunction) => BaseFunction>> = {
-  EDATE: mendMonths,
-  YEARFRAC: mendYears,
-  COUPNCD: mendCoupons,
-  COUPPCD: mendCoupons,
-};
 const GIVING_DATES = new Set("DATE DATEVALUE NOW EDATE EOMONTH WORKDAY WORKDAY.INTL COUPNCD COUPPCD".split(" "));
 
 /** The engine's own formats for dates, and those that typed dates have. */
@@ -48,10 +43,25 @@ const AS_TYPED: Readonly<Record<string, string>> = {
   "yyyy/mm/dd hh:mm": "yyyy/m/d h:mm",
 };
 
-type Change = (value: BaseValueObject) => BaseValueObject;
+type Change = Parameters<typeof each>[1];
 
-const each = (value: BaseValueObject, change: Change) =>
-  value instanceof ArrayValueObject ? value.mapValue(change) : change(value);
+const inNarrowText: Change = (value) =>
+  value.isString() ? StringValueObject.create(narrowText(String(value.getValue()))) : value;
+
+/** Of times, which some functions take from texts. */
+const mendTimes = (own: BaseFunction) => mended(own, (calculate) => (text) => calculate(each(text, inNarrowText)));
+
+/** What else these get wrong, beside the count. */
+const MENDS: Readonly<Record<string, (own: BaseFunction) => BaseFunction>> = {
+  EDATE: mendMonths,
+  YEARFRAC: mendYears,
+  WEEKNUM: mendWeeks,
+  ISOWEEKNUM: mendWeeks,
+  COUPDAYSNC: mendDaysToCoupon,
+  COUPNCD: mendCoupons,
+  COUPPCD: mendCoupons,
+  DATEVALUE: mendTimes,
+};
 
 function moved(value: BaseValueObject, days: number): BaseValueObject {
   if (value.isError() || value.isString() || value.isBoolean()) return value;
@@ -61,8 +71,13 @@ function moved(value: BaseValueObject, days: number): BaseValueObject {
 
 /** A text that is a date, in the engine's count. Some functions would take it for midnight somewhere else. */
 function dayOfText(value: BaseValueObject): BaseValueObject | undefined {
-  const day = value.isString() ? parseDate(String(value.getValue()))?.value : undefined;
+  const day = value.isString() ? parseDate(narrowText(String(value.getValue())))?.value : undefined;
   return typeof day === "number" ? NumberValueObject.create(day) : undefined;
+}
+
+function bracketless(value: BaseValueObject): BaseValueObject {
+  const [, amount] = /^\(([\d.,]+)\)$/.exec(value.isString() ? String(value.getValue()) : "") ?? [];
+  return amount ? StringValueObject.create(`-${amount}`) : value;
 }
 
 const DAY_MS = 86_400_000;
@@ -87,6 +102,14 @@ function dayInCriterion(value: BaseValueObject, days: number): BaseValueObject {
     /^(<>|[<>]=?|=)?(.*)$/s.exec(value.isString() ? String(value.getValue()) : "") ?? [];
   const day = Number.isNaN(Number(text)) ? parseDate(text)?.value : undefined;
   return typeof day === "number" && day >= days ? StringValueObject.create(`${comparison}${day - days}`) : value;
+}
+
+/** The engine reads only the shortest form of a number after a comparison, and would take ">=0.50" for a text. */
+function shortestNumber(value: BaseValueObject): BaseValueObject {
+  const [, comparison = "", text = ""] = /^([<>]=?)(.+)$/s.exec(value.isString() ? String(value.getValue()) : "") ?? [];
+  return text.trim() === "" || Number.isNaN(Number(text))
+    ? value
+    : StringValueObject.create(`${comparison}${Number(text)}`);
 }
 
 export function dateFunctions(date1904: () => boolean): Replacement[] {
@@ -124,7 +147,8 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         calculate(
           each(value, (one) => {
             const day = dayOfText(one);
-            return day ? fromEngine(day) : one;
+            // Accountants write what is negative in brackets.
+            return day ? fromEngine(day) : bracketless(inNarrowText(one));
           }),
         ),
     );
@@ -136,7 +160,9 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         (...values) =>
           calculate(
             ...values.map((value, at) =>
-              days() && isCriterion(at) ? each(value, (one) => dayInCriterion(one, days())) : value,
+              isCriterion(at) && value instanceof BaseValueObject
+                ? each(value, (one) => shortestNumber(days() ? dayInCriterion(one, days()) : one))
+                : value,
             ),
           ),
     );
@@ -151,11 +177,15 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
     ...TAKING_DATES.flatMap(([places, names]) =>
       names.split(" ").map((name): Replacement => {
         const mend = mendDates(places, GIVING_DATES.has(name));
-        return { name, make: (own) => own && keepingTexts(mend(AT_MONTH_ENDS[name]?.(own) ?? own)) };
+        return { name, make: (own) => own && keepingTexts(mend(MENDS[name]?.(own) ?? own)) };
       }),
     ),
     { name: "TODAY", make: (own) => own && mendToday(own) },
-    { name: "TEXT", make: (own) => own && mendText(own) },
+    { name: "TEXT", make: (own) => own && mendText(mendFormat(own)) },
+    ...["TIMEVALUE", "HOUR", "MINUTE", "SECOND"].map((name) => ({
+      name,
+      make: (own?: BaseFunction) => own && keepingTexts(mendTimes(own)),
+    })),
     { name: "VALUE", make: (own) => own && keepingTexts(mendValue(own)) },
   ];
 }

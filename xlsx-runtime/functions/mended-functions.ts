@@ -6,8 +6,10 @@ import {
   ErrorType,
   ErrorValueObject,
   NumberValueObject,
+  StringValueObject,
 } from "@univerjs/engine-formula";
 import { escapeRegExp } from "../../shared/index.ts";
+import { firstValue } from "./values.ts";
 
 type Calculate = BaseFunction["calculate"];
 
@@ -55,6 +57,54 @@ export const mendExtreme = (own: BaseFunction) =>
 const foundNothing = (value: BaseValueObject) =>
   value instanceof ArrayValueObject && value.getFirstCell().getValue() === "";
 
+/** It takes away every kind of space and line break, and not only the plain ones. */
+export const mendTrim = (own: BaseFunction) =>
+  mended(own, (calculate) => (text) => {
+    const trimmed = (value: BaseValueObject) =>
+      value.isString()
+        ? StringValueObject.create(String(value.getValue()).replace(/ +/g, " ").replace(/^ | $/g, ""))
+        : calculate(value);
+    return text instanceof ArrayValueObject
+      ? text.mapValue((value) => trimmed(value) as BaseValueObject)
+      : trimmed(text);
+  });
+
+/** A text in a cell counts as nothing, also where it could be read as a number. */
+export const mendTextCount = (own: BaseFunction) =>
+  mended(
+    own,
+    (calculate) =>
+      (...values) =>
+        calculate(
+          ...values.map((value) =>
+            value instanceof ArrayValueObject
+              ? value.mapValue((one) => (one.isString() ? NumberValueObject.create(0) : one))
+              : value,
+          ),
+        ),
+  );
+
+/** A text that isn't TRUE or FALSE decides nothing, and the engine takes it for true. */
+export const mendIf = (own: BaseFunction) =>
+  mended(own, (calculate) => (condition, ...results) => {
+    const isList = condition instanceof ArrayValueObject && condition.getRowCount() * condition.getColumnCount() !== 1;
+    const single = isList ? undefined : firstValue(condition);
+    const isText = single?.isString() && !/^(true|false)$/i.test(String(single.getValue()));
+    return isText ? ErrorValueObject.create(ErrorType.VALUE) : calculate(condition, ...results);
+  });
+
+/** Where the first year isn't whole, its other months come after the last one, and the engine knows of none. */
+export const mendDepreciation = (own: BaseFunction) =>
+  mended(own, (calculate) => (...values) => {
+    const result = calculate(...values);
+    const [cost = 0, salvage = 0, life = 0, period = 0, month = 12] = values.map((value) => Number(value.getValue()));
+    const isAfterLast = Math.floor(period) === life + 1 && month >= 1 && month < 12;
+    if (!isAfterLast || values.some((value) => value instanceof ArrayValueObject || value.isError())) return result;
+    const rate = Math.round((1 - (salvage / cost) ** (1 / life)) * 1000) / 1000;
+    const left = cost * (1 - (rate * month) / 12) * (1 - rate) ** (life - 1);
+    return NumberValueObject.create((left * rate * (12 - month)) / 12);
+  });
+
 const WILDCARD = /[*?]/;
 
 /** It takes the wildcards * and ? for themselves. */
@@ -73,10 +123,10 @@ export const mendSearch = (own: BaseFunction) =>
     return within instanceof ArrayValueObject ? within.mapValue(positionIn) : positionIn(within);
   });
 
-function searchPattern(text: string): RegExp {
+export function searchPattern(text: string, anyCharacter = "[^]"): RegExp {
   const parts = text.split(/(~[*?~]|[*?])/).map((part) => {
     if (part === "*") return "[^]*";
-    if (part === "?") return "[^]";
+    if (part === "?") return anyCharacter;
     return escapeRegExp(part.replace(/^~(?=[*?~]$)/, ""));
   });
   return new RegExp(parts.join(""), "i");

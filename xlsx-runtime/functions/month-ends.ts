@@ -1,9 +1,12 @@
-/** Dates at the ends of months, which the engine carries over into the next month or takes for any other day. */
+/** Dates at the ends of months and years, which the engine carries over into the next month or takes for any other day. */
+import type { Ctor } from "@univerjs/core";
 import {
   ArrayValueObject,
   type BaseFunction,
   type BaseValueObject,
+  FUNCTION_NAMES_FINANCIAL,
   type FunctionVariantType,
+  functionFinancial,
   NumberValueObject,
 } from "@univerjs/engine-formula";
 import { mended } from "./mended-functions.ts";
@@ -40,13 +43,29 @@ export const mendMonths = (own: BaseFunction) =>
 
 const isEndOfFebruary = (day: number) => dateOf(day).getUTCMonth() === 1 && dateOf(day + 1).getUTCMonth() === 2;
 
-/** In years of 360 days, the ends of two Februaries are whole years apart. */
+/** Up to a year over New Year has 366 days if it has a 29 February. Absent for any other time. */
+function yearsWithin(from: number, to: number): NumberValueObject | undefined {
+  const [first, last] = [dateOf(from), dateOf(to)];
+  const year = last.getUTCFullYear();
+  const yearAgo = Date.UTC(year - 1, last.getUTCMonth(), last.getUTCDate());
+  if (first.getUTCFullYear() !== year - 1 || first.getTime() < yearAgo) return undefined;
+  const isLeapDay = (day: number) => dateOf(day).getUTCMonth() === 1 && dateOf(day).getUTCDate() === 29;
+  const days = Math.floor(to) - Math.floor(from);
+  const hasLeapDay = Array.from({ length: days + 1 }, (_, at) => from + at).some(isLeapDay);
+  return NumberValueObject.create(days / (hasLeapDay ? 366 : 365));
+}
+
+/**
+ * In years of 360 days, the ends of two Februaries are whole years apart. In true years, the engine takes the mean of
+ * both years' lengths also for less than a year.
+ */
 export const mendYears = (own: BaseFunction) =>
   mended(own, (calculate) => (start, end, ...others) => {
     const result = calculate(start, end, ...others);
     const [from, to, basis] = [start, end, others[0]].map((value) => valueFor(value, 0, 0)) as [number, number, number];
-    const isWhole = basis === 0 && isEndOfFebruary(from) && isEndOfFebruary(to);
-    if (result instanceof ArrayValueObject || !(result as BaseValueObject).isNumber() || !isWhole) return result;
+    if (result instanceof ArrayValueObject || !(result as BaseValueObject).isNumber()) return result;
+    if (basis === 1) return yearsWithin(Math.min(from, to), Math.max(from, to)) ?? result;
+    if (basis !== 0 || !isEndOfFebruary(from) || !isEndOfFebruary(to)) return result;
     return NumberValueObject.create(Math.abs(dateOf(to).getUTCFullYear() - dateOf(from).getUTCFullYear()));
   });
 
@@ -60,4 +79,31 @@ export const mendCoupons = (own: BaseFunction) =>
     let day = Number(value.getValue());
     while (dayOfMonth(day + 1) !== 1) day += 1;
     return NumberValueObject.create(day, value.getPattern());
+  });
+
+const CouponDays = functionFinancial.find(([, name]) => name === FUNCTION_NAMES_FINANCIAL.COUPDAYBS)?.[0];
+
+/** In years of 360 days, what comes before and after the settlement is a whole period, also on a 31st. */
+export const mendDaysToCoupon = (own: BaseFunction) =>
+  mended(own, (calculate) => (settlement, maturity, frequency, ...basis) => {
+    const result = calculate(settlement, maturity, frequency, ...basis) as BaseValueObject;
+    if (!CouponDays || !result.isNumber() || valueFor(basis[0], 0, 0) !== 0) return result;
+    const before = new (CouponDays as Ctor<BaseFunction>)("COUPDAYBS").calculate(settlement, maturity, frequency);
+    return NumberValueObject.create(360 / valueFor(frequency, 0, 0) - valueFor(before as BaseValueObject, 0, 0));
+  });
+
+/** The last days of December may be in the first week of the next year, if weeks are counted as ISO 8601 does. */
+export const mendWeeks = (own: BaseFunction) =>
+  mended(own, (calculate) => (date, type) => {
+    const result = type ? calculate(date, type) : calculate(date);
+    const isIso = own.name === "ISOWEEKNUM" || valueFor(type, 0, 0) === 21;
+    const corrected = (week: BaseValueObject, row: number, column: number): BaseValueObject => {
+      const isLast = isIso && week.isNumber() && Number(week.getValue()) === 53;
+      const day = valueFor(date, row, column);
+      // A week belongs to the year of its Thursday.
+      const thursday = day + 3 - ((Math.floor(day) + 5) % 7);
+      return isLast && dateOf(thursday).getUTCMonth() === 0 ? NumberValueObject.create(1) : week;
+    };
+    if (result instanceof ArrayValueObject) return result.map(corrected);
+    return corrected(result as BaseValueObject, 0, 0);
   });

@@ -1,15 +1,27 @@
 import { type BaseFunction, FUNCTION_NAMES_FINANCIAL, type IFunctionService } from "@univerjs/engine-formula";
+import { BYTE_FUNCTIONS } from "./byte-texts.ts";
 import { hastenConditional } from "./columns/conditional-functions.ts";
 import { hastenLookup, LOOKUP_FUNCTIONS } from "./columns/lookup-functions.ts";
 import { hastenTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
 import { dateFunctions } from "./dates.ts";
 import { containFailures } from "./failures.ts";
-import { mendChoice, mendSearch, mendSort } from "./mended-functions.ts";
+import {
+  mendChoice,
+  mendDepreciation,
+  mendIf,
+  mendSearch,
+  mendSort,
+  mendTextCount,
+  mendTrim,
+} from "./mended-functions.ts";
+import { createYuanFunction, mendAmount, WRITING_FUNCTIONS } from "./number-formats.ts";
 import { createRateExecutor } from "./rate.ts";
 import { registerExecutors } from "./registry.ts";
 import { hastenResultIndex } from "./result-index.ts";
 import { SingleFunction } from "./single-function.ts";
 import { shortenWholeColumns } from "./whole-columns.ts";
+
+const COUNTING_TEXTS = "AVERAGEA MAXA MINA STDEVA STDEVPA VARA VARPA".split(" ");
 
 /** `date1904` tells whether the workbook that is computed counts its days from 1904. */
 export function registerFunctions(registry: IFunctionService, date1904: () => boolean): () => void {
@@ -22,6 +34,16 @@ export function registerFunctions(registry: IFunctionService, date1904: () => bo
     ...TOTAL_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenTotal(name, own) })),
     ...LOOKUP_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenLookup(name, own) })),
     { name: "SEARCH", make: (own) => own && mendSearch(own) },
+    ...COUNTING_TEXTS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendTextCount(own) })),
+    { name: "TRIM", make: (own) => own && mendTrim(own) },
+    { name: "IF", make: (own) => own && mendIf(own) },
+    { name: "DB", make: (own) => own && mendDepreciation(own) },
+    { name: "DOLLAR", make: (own) => own && mendAmount(own) },
+    { name: "RMB", make: createYuanFunction },
+    ...[...BYTE_FUNCTIONS, ...WRITING_FUNCTIONS].map(({ name, mend }) => ({
+      name,
+      make: (own?: BaseFunction) => own && mend(own),
+    })),
     { name: "SORT", make: (own) => own && mendSort(own) },
     { name: "IFS", make: (own) => own && mendChoice((at) => at % 2 === 1)(own) },
     {

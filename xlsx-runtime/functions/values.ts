@@ -8,3 +8,6 @@ import {
 export function firstValue(value: FunctionVariantType): BaseValueObject {
   return value instanceof BaseReferenceObject || value instanceof ArrayValueObject ? value.getFirstCell() : value;
 }
+
+export const each = (value: BaseValueObject, change: (value: BaseValueObject) => BaseValueObject) =>
+  value instanceof ArrayValueObject ? value.mapValue(change) : change(value);

@@ -1,7 +1,7 @@
 /** Where the grid would show a number otherwise than people know it from their files. */
 import { format } from "numfmt";
 import { orElse } from "../../../shared/index.ts";
-import { displayRoundedValue } from "./rounding.ts";
+import { chineseDisplay, displayRoundedValue } from "../../../xlsx-runtime/numbers/index.ts";
 
 const FIXED_DECIMALS = /^(#,##)?0\.(0{1,20})(%?)$/;
 
@@ -29,6 +29,8 @@ export function displayTextOverride(pattern: string, value: string | number, sho
     const text = formatted ?? value;
     return text === shown ? undefined : text;
   }
+  const chinese = chineseDisplay(pattern, value);
+  if (chinese !== undefined) return chinese === shown ? undefined : chinese;
   if (formatted === undefined) return undefined;
   if (formatted === "") return shown === "" ? undefined : "";
   const fixed = fixedDecimalDisplay(pattern, value);

@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
+import { displayRoundedValue } from "../../../xlsx-runtime/numbers/index.ts";
 import { dateFrom1904 } from "./days-from-1904.ts";
 import { displayTextOverride, fixedDecimalDisplay } from "./display-text.ts";
 import { padWithFillCharacter, parseFillPattern } from "./fill-characters.ts";
 import { generalDisplayWithin } from "./general.ts";
-import { displayRoundedValue } from "./rounding.ts";
 import { readTypedNumber } from "./typed-numbers.ts";
 
 test.each([
@@ -36,6 +36,10 @@ describe("text that takes the place of the grid's", () => {
     expect(displayTextOverride("0.00", 1.5, "1.50")).toBeUndefined();
     expect(displayTextOverride('0"!"', "text", "text")).toBeUndefined();
     expect(displayTextOverride(";;;", 5, "5")).toBe("");
+  });
+
+  test("Chinese numerals take the place of digits", () => {
+    expect(displayTextOverride("[DBNum2][$-804]General", 1050, "1050")).toBe("壹仟零伍拾");
   });
 });
 

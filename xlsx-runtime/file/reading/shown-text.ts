@@ -1,6 +1,7 @@
 import { format } from "numfmt";
 import type { WorkbookCellRecord, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { DAYS_FROM_1900, showsDays } from "../../formulas/index.ts";
+import { chineseDisplay } from "../../numbers/index.ts";
 
 /** What a number can hold; the digits after these are noise. */
 const SIGNIFICANT_DIGITS = 15;
@@ -15,7 +16,8 @@ export function shownText(
   const code = styles[styleIndex]?.numberFormat;
   if (code && code !== "General") {
     try {
-      return format(code, date1904 && showsDays(code) ? value + DAYS_FROM_1900 : value);
+      const number = date1904 && showsDays(code) ? value + DAYS_FROM_1900 : value;
+      return chineseDisplay(code, number) ?? format(code, number);
     } catch {
       // A code that can't be read counts as none.
     }

@@ -8,7 +8,8 @@ import {
   NumberValueObject,
   StringValueObject,
 } from "@univerjs/engine-formula";
-import type { WorkbookFile } from "../../../../shared/workbook/index.ts";
+import { columnLabel, type WorkbookFile } from "../../../../shared/workbook/index.ts";
+import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
 import { firstValue } from "../../../../xlsx-runtime/functions/index.ts";
 import { describeNumberFormat } from "./format-code.ts";
 
@@ -33,12 +34,24 @@ export function createCellFunction(own: BaseFunction, { file }: CellFunctionCont
 
     override calculate(infoType: FunctionVariantType, reference?: FunctionVariantType) {
       const kind = String(firstValue(infoType).getValue()).toLowerCase();
+      const elsewhere = kind === "address" ? this.#addressElsewhere(reference) : undefined;
+      if (elsewhere) return StringValueObject.create(elsewhere);
       const answer = kind === "filename" ? this.#fileName(reference) : looksOf(kind, reference);
       return answer === undefined
         ? own.calculate(...([infoType, reference] as BaseValueObject[]))
         : typeof answer === "number"
           ? NumberValueObject.create(answer)
           : StringValueObject.create(answer);
+    }
+
+    /** With its sheet, so that INDIRECT and links find it. Absent for the formula's own sheet. */
+    #addressElsewhere(reference?: FunctionVariantType): string | undefined {
+      if (!(reference instanceof BaseReferenceObject)) return undefined;
+      const sheetId = reference.getSheetId();
+      const sheetName = this.getSheetsInfo().sheetNameMap[sheetId];
+      if (sheetId === this.subUnitId || !sheetName) return undefined;
+      const { startRow, startColumn } = reference.getRangePosition();
+      return `${sheetPrefix(sheetName)}$${columnLabel(startColumn)}$${startRow + 1}`;
     }
 
     /** The folder, the file's name in brackets, and the sheet's name. */

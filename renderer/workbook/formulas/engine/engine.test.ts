@@ -33,6 +33,7 @@ async function gridWithFile(workbook = {}) {
         after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
         parts: [{ kind: "table", path: "xl/tables/table1.xml", content: tableXml }],
       },
+      { name: "My Sheet" },
     ],
     workbook,
   );
@@ -87,6 +88,7 @@ test("formulas that people type get the value that they expect", async () => {
     H2: ["=My_Sales[@Net]*2", 20],
     H3: ["=[@Net]+ROW([@Net])", 33],
     I3: ["=@A:A", 30],
+    K1: [`=CELL("address",A2)&CELL("address",'My Sheet'!A2)`, "$A$2'My Sheet'!$A$2"],
     J1: ["=A2:A3+1", 11],
   };
   for (const [address, [f]] of Object.entries(expected)) sheet.getRange(address).setValue({ f });

@@ -1,6 +1,6 @@
 /** Numbers as they are rounded for display. */
 import { getFormatInfo } from "numfmt";
-import { LruCache } from "../../../shared/index.ts";
+import { LruCache } from "../../shared/index.ts";
 
 const SIGNIFICANT_DIGITS = 15;
 const MOST_DECIMALS = 14;

@@ -1,0 +1,62 @@
+/** Functions that count a Chinese character as two bytes, in which the engine loses count. */
+import {
+  ArrayValueObject,
+  type BaseFunction,
+  type BaseValueObject,
+  NumberValueObject,
+  StringValueObject,
+} from "@univerjs/engine-formula";
+import { mended, searchPattern } from "./mended-functions.ts";
+
+const widthOf = (character: string) => ((character.codePointAt(0) ?? 0) > 255 ? 2 : 1);
+const lengthOf = (text: string) => [...text].reduce((length, character) => length + widthOf(character), 0);
+
+/** Half a character is a space. */
+function slice(text: string, from: number, end = Number.POSITIVE_INFINITY): string {
+  let at = 0;
+  let sliced = "";
+  for (const character of text) {
+    const next = at + widthOf(character);
+    if (at >= from && next <= end) sliced += character;
+    else if (at < end && next > from) sliced += " ";
+    at = next;
+  }
+  return sliced;
+}
+
+type Cut = (text: string, ...numbers: number[]) => string;
+
+const CUTS: Readonly<Record<string, Cut>> = {
+  LEFTB: (text, count = 1) => slice(text, 0, count),
+  RIGHTB: (text, count = 1) => slice(text, lengthOf(text) - count),
+  MIDB: (text, start = 1, count = 0) => slice(text, start - 1, start - 1 + count),
+};
+
+/** The engine's own answers for everything else, and tells what is wrong with the arguments. */
+const mendCut = (cut: Cut) => (own: BaseFunction) =>
+  mended(own, (calculate) => (text, ...others) => {
+    const result = calculate(text, ...others);
+    const isSingle = ![text, ...others].some((one) => one instanceof ArrayValueObject);
+    if (!isSingle || (result as BaseValueObject).isError() || !text.isString()) return result;
+    const numbers = others.map((one) => Math.floor(Number(one.getValue())));
+    return numbers.some(Number.isNaN) ? result : StringValueObject.create(cut(String(text.getValue()), ...numbers));
+  });
+
+/** A question mark stands for a single byte, by which people find where the digits begin. */
+const mendSearch = (own: BaseFunction) =>
+  mended(own, (calculate) => (find, within, ...start) => {
+    const isSingle = ![find, within].some((one) => one instanceof ArrayValueObject);
+    const wanted = isSingle ? String(find.getValue()) : "";
+    const at =
+      /[*?]/.test(wanted) && start.length === 0
+        ? String(within.getValue()).search(searchPattern(wanted, "[\\0-\\xff]"))
+        : -1;
+    return at < 0
+      ? calculate(find, within, ...start)
+      : NumberValueObject.create(lengthOf(String(within.getValue()).slice(0, at)) + 1);
+  });
+
+export const BYTE_FUNCTIONS = [
+  ...Object.entries(CUTS).map(([name, cut]) => ({ name, mend: mendCut(cut) })),
+  { name: "SEARCHB", mend: mendSearch },
+];

@@ -1,0 +1,53 @@
+import { expect, test } from "vitest";
+import { openWorkbookBytes } from "../file/index.ts";
+import { recalculate } from "../sidecar/recalculation/recalculate.ts";
+import { smallWorkbook } from "../testing/small-workbook.ts";
+
+/** A1:A4 hold 1, the text "2", TRUE and nothing; B1 holds 华东, and B4 ">=1". */
+const ROWS = `<row r="1"><c r="A1"><v>1</v></c><c r="B1" t="str"><v>华东</v></c></row>
+  <row r="2"><c r="A2" t="str"><v>2</v></c></row><row r="3"><c r="A3" t="b"><v>1</v></c></row>
+  <row r="4"><c r="B4" t="str"><v>&gt;=1</v></c></row>`;
+
+const RESULTS: Readonly<Record<string, string>> = {
+  'TEXT(1234.5,"[DBNum1]")': "一千二百三十四.五",
+  'TEXT(10205,"[DBNum2]")': "壹万零贰佰零伍",
+  'TEXT(100010001,"[DBNum2][$-804]General")': "壹亿零壹万零壹",
+  'TEXT(1234,"[dbnum2]G/通用格式元;;")&TEXT("05","[dbnum2]0角0分;;整")': "壹仟贰佰叁拾肆元零角伍分",
+  'TEXT(DATE(2020,11,20),"[DBNum1]yyyy年m月d日")': "二〇二〇年十一月二十日",
+  'TEXT("2024-3-15","aaaa")&TEXT(DATE(2024,3,15),"aaa")': "星期五五",
+  'TEXT(0.75,"上午/下午h:mm")': "下午6:00",
+  'TEXT(1.005,"0.00")': "1.01",
+  'DATEVALUE("2024年3月15日")': "45366",
+  'TIMEVALUE("下午6时")&HOUR("14时30分")': "0.7514",
+  'YEAR("2024年3月15日")': "2024",
+  'VALUE("(1,234.5)")+VALUE("１２")': "-1222.5",
+  'VALUE("3月")': "#VALUE!",
+  "RMB(1234.567)&DOLLAR(1.5)": "¥1,234.57¥1.50",
+  "ISOWEEKNUM(DATE(2024,12,30))": "1",
+  "ISOWEEKNUM(DATE(2020,12,31))": "53",
+  "WEEKNUM(DATE(2024,12,30),21)&WEEKNUM(DATE(2024,12,30))": "153",
+  "ROUND(YEARFRAC(DATE(2023,7,1),DATE(2024,6,30),1)*366,9)": "365",
+  "ROUND(YEARFRAC(DATE(2024,3,1),DATE(2025,2,28),1)*365,9)": "364",
+  "COUPDAYSNC(DATE(2011,1,31),DATE(2011,11,15),2)": "104",
+  "ROUND(DB(1000000,100000,6,7,7),2)": "15845.1",
+  'MIDB("收入123元",SEARCHB("?","收入123元"),3)': "123",
+  'LEFTB("中文",3)&RIGHTB("中文a",2)&MIDB("中文abc",3,3)': "中  a文a",
+  'TRIM(" a   b ")&TRIM("　中")': "a b　中",
+  '1/3&""': "0.333333333333333",
+  "LEFT(DATE(2024,1,31),4)": "4532",
+  "ROUND(AVERAGEA(A1:A4),4)": "0.6667",
+  'IF(B1,"y","n")': "#VALUE!",
+  'IF("true",IF(A4,"y","n"))': "n",
+  'COUNTIF(A1:A4,">=0.50")&COUNTIF(A1:A4,B4)': "11",
+};
+
+test("functions give what people know from other spreadsheets", async () => {
+  const sheetId = "sheet-1";
+  const formulas = Object.keys(RESULTS);
+  const { cells } = await recalculate(await openWorkbookBytes(smallWorkbook([{ rows: ROWS }]), "a.xlsx"), {
+    edits: formulas.map((formula, row) => ({ sheetId, row, column: 4, input: `=${formula}` })),
+    reads: [{ sheetId, range: { startRow: 0, endRow: formulas.length - 1, startColumn: 4, endColumn: 4 } }],
+  });
+  const found = Object.fromEntries(cells.map(({ row, formatted }) => [formulas[row], formatted]));
+  expect(found).toEqual(RESULTS);
+});

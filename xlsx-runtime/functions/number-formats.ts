@@ -1,0 +1,86 @@
+/** Functions that write numbers by a format. */
+import { type Ctor, LocaleType } from "@univerjs/core";
+import {
+  ArrayValueObject,
+  type BaseFunction,
+  type BaseValueObject,
+  FUNCTION_NAMES_TEXT,
+  functionText,
+  NumberValueObject,
+  StringValueObject,
+} from "@univerjs/engine-formula";
+import { parseValue } from "numfmt";
+import { chineseDisplay, displayRoundedValue, narrowText } from "../numbers/index.ts";
+import { mended } from "./mended-functions.ts";
+import { each } from "./values.ts";
+
+function numberOf(value: BaseValueObject): number | undefined {
+  if (value.isNumber() || value.isNull()) return Number(value.getValue() ?? 0);
+  const number = value.isString() ? parseValue(narrowText(String(value.getValue())))?.value : undefined;
+  return typeof number === "number" ? number : undefined;
+}
+
+/** TEXT, with Chinese formats, and with halves rounded as people see them. */
+export const mendFormat = (own: BaseFunction) =>
+  mended(own, (calculate) => (value, format) => {
+    if (!format || format instanceof ArrayValueObject || !format.isString()) return calculate(value, format as never);
+    const pattern = String(format.getValue());
+    return each(value, (one) => {
+      const number = numberOf(one);
+      if (number === undefined) return calculate(one, format) as BaseValueObject;
+      const chinese = chineseDisplay(pattern, number);
+      if (chinese !== undefined) return StringValueObject.create(chinese);
+      const rounded = displayRoundedValue(pattern, number) ?? number;
+      return calculate(NumberValueObject.create(rounded), format) as BaseValueObject;
+    });
+  });
+
+/** Where functions of texts take numbers for texts. */
+const TAKING_TEXTS: Readonly<Record<string, (place: number) => boolean>> = {
+  CONCATENATE: () => true,
+  CONCAT: () => true,
+  TEXTJOIN: (place) => place > 1,
+  LEN: () => true,
+  LEFT: (place) => place === 0,
+  RIGHT: (place) => place === 0,
+  MID: (place) => place === 0,
+};
+const SIGNIFICANT_DIGITS = 15;
+
+function written(value: BaseValueObject): BaseValueObject {
+  if (!value.isNumber()) return value;
+  const number = Number(Number(value.getValue()).toPrecision(SIGNIFICANT_DIGITS));
+  return StringValueObject.create(String(number).replace("e", "E"));
+}
+
+/** A number becomes a text by its value and not its format, with as many digits as people ever see. */
+export const WRITING_FUNCTIONS = Object.entries(TAKING_TEXTS).map(([name, isText]) => ({
+  name,
+  mend: (own: BaseFunction) =>
+    mended(
+      own,
+      (calculate) =>
+        (...values) =>
+          calculate(...values.map((value, place) => (value && isText(place) ? each(value, written) : value))),
+    ),
+}));
+
+/** It leaves room for a bracket that only negative amounts have. */
+export const mendAmount = (own: BaseFunction) =>
+  mended(
+    own,
+    (calculate) =>
+      (...values) =>
+        each(calculate(...values) as BaseValueObject, (text) =>
+          text.isString() ? StringValueObject.create(String(text.getValue()).trimEnd()) : text,
+        ),
+  );
+
+/** The same for yuan, wherever the workbook is. */
+export function createYuanFunction(): BaseFunction | undefined {
+  const Amount = functionText.find(([, name]) => name === FUNCTION_NAMES_TEXT.DOLLAR)?.[0];
+  if (!Amount) return undefined;
+  const own = new (Amount as Ctor<BaseFunction>)("RMB");
+  own.getLocale = () => LocaleType.ZH_CN;
+  return mendAmount(own);
+}

@@ -1,0 +1,106 @@
+/** Number formats of Chinese workbooks: numerals, weekdays, and the names that codes have there. */
+import { format, getFormatInfo } from "numfmt";
+import { orElse } from "../../shared/index.ts";
+
+const IS_CHINESE = /\[dbnum[123]\]|aaa|通用格式|上午\/下午|色\]/i;
+const QUOTED = /("[^"]*"|\\.|\[\$[^\]]*\])/;
+const NUMERALS_TAG = /\[dbnum[123]\]/gi;
+const OTHER_LANGUAGE = /\[\$[^\]]*-(?!0?[48c]04\b|zh)/i;
+
+const COLOURS: Readonly<Record<string, string>> = {
+  黑: "Black",
+  蓝: "Blue",
+  蓝绿: "Cyan",
+  绿: "Green",
+  洋红: "Magenta",
+  红: "Red",
+  白: "White",
+  黄: "Yellow",
+};
+
+interface Numerals {
+  readonly digits: string;
+  /** Ten, hundred and thousand; absent where each digit stands for itself. */
+  readonly units?: string;
+}
+
+const NUMERALS: Readonly<Record<string, Numerals>> = {
+  1: { digits: "〇一二三四五六七八九", units: "十百千" },
+  2: { digits: "零壹贰叁肆伍陆柒捌玖", units: "拾佰仟" },
+  3: { digits: "０１２３４５６７８９" },
+};
+/** After every fourth digit. */
+const GROUPS = ["", "万", "亿", "万"];
+const MOST_DIGITS = 4 * GROUPS.length;
+
+const digitByDigit = (text: string, { digits }: Numerals) =>
+  text.replace(/\d/g, (digit) => digits[Number(digit)] ?? digit);
+
+/** 10205 as 一万〇二百〇五. */
+function spokenNumber(text: string, numerals: Numerals): string {
+  const { digits, units } = numerals;
+  if (!units || text.length > MOST_DIGITS || (text.startsWith("0") && text.length > 1))
+    return digitByDigit(text, numerals);
+  let spoken = "";
+  let isGap = false;
+  [...text].forEach((digit, at) => {
+    const place = text.length - 1 - at;
+    if (digit === "0") isGap = spoken !== "";
+    else {
+      spoken += (isGap ? digits.charAt(0) : "") + digits.charAt(Number(digit)) + (units[(place % 4) - 1] ?? "");
+      isGap = false;
+    }
+    const group = GROUPS[place / 4];
+    const isFilled = place === 8 || Number(text.slice(Math.max(0, at - 3), at + 1)) > 0;
+    if (!group || !isFilled) return;
+    spoken += group;
+    isGap = false;
+  });
+  return spoken || digitByDigit(text, numerals);
+}
+
+/** Of a date, the year is read digit by digit, and eleven is 十一. */
+function spokenDatePart(text: string, numerals: Numerals): string {
+  if (text.length > 2) return digitByDigit(text, numerals);
+  return spokenNumber(String(Number(text)), numerals).replace(/^[一壹](?=[十拾])/, "");
+}
+
+function inNumerals(text: string, numerals: Numerals, isDate: boolean): string {
+  if (isDate) return text.replace(/\d+/g, (part) => spokenDatePart(part, numerals));
+  return text.replace(/(\d[\d,]*)(\.\d+)?/g, (_, whole: string, decimals = "") => {
+    const spoken = spokenNumber(whole.replaceAll(",", ""), numerals);
+    return spoken + digitByDigit(decimals, numerals);
+  });
+}
+
+/** The same format in codes that are known everywhere. */
+function translated(pattern: string, value: number): string {
+  const weekday = "六日一二三四五"[((Math.floor(value) % 7) + 7) % 7] ?? "";
+  const isElsewhere = OTHER_LANGUAGE.test(pattern);
+  const plain = pattern
+    .replace(NUMERALS_TAG, "")
+    .replace(/\[([\u4e00-\u9fff]+)色\]/g, (tag, name: string) => (COLOURS[name] ? `[${COLOURS[name]}]` : tag))
+    .split(QUOTED)
+    .map((part, at) => {
+      if (at % 2 === 1) return part;
+      const known = part.replace(/G\/通用格式/gi, "General").replaceAll("上午/下午", "[$-804]AM/PM");
+      return isElsewhere
+        ? known
+        : known.replace(/a{3,4}/gi, (code) => `"${code.length === 4 ? "星期" : ""}${weekday}"`);
+    })
+    .join("");
+  return plain || "General";
+}
+
+/** Absent for formats that say nothing Chinese, and for those that can't be read. */
+export function chineseDisplay(pattern: string, value: number): string | undefined {
+  if (!IS_CHINESE.test(pattern)) return undefined;
+  return orElse(() => {
+    const plain = translated(pattern, value);
+    const numerals = NUMERALS[/\[dbnum([123])\]/i.exec(pattern)?.[1] ?? ""];
+    if (!numerals) return format(plain, value);
+    // Else it would be written with an exponent from some length on.
+    const whole = Number.isSafeInteger(value) ? plain.replaceAll("General", "0") : plain;
+    return inNumerals(format(whole, value), numerals, getFormatInfo(whole).isDate);
+  }, undefined);
+}
