@@ -86,7 +86,7 @@ test.each(Object.entries(PLACES))("the keys of ribbon programs in %s", async (pl
   await editor.page.getByTestId("projection").waitFor({ state: "detached" });
 });
 
-test("arrows lead from row to row of a table, and other keys around the deck where nothing is selected", async () => {
+test("arrows lead from cell to cell of a table, and other keys around the deck where nothing is selected", async () => {
   const shapes = [
     tableXml(
       [
@@ -103,6 +103,16 @@ test("arrows lead from row to row of a table, and other keys around the deck whe
     ["ArrowDown", "c"],
     ["ArrowDown", "c"],
     ["ArrowUp", "a"],
+    ["ArrowRight", "b"],
+    ["ArrowLeft", "a"],
+    ["ArrowRight", "b"],
+    ["ArrowRight", "b"],
+    ["ArrowRight", "c"],
+    ["ArrowLeft", "b"],
+    ["ArrowLeft", "b"],
+    ["ArrowLeft", "a"],
+    ["ArrowLeft", "a"],
+    ["ArrowLeft", "a"],
   ] as const) {
     await editor.press(key);
     await expect.poll(() => field(editor).textContent(), { message: key }).toBe(cell);

@@ -1,6 +1,14 @@
 /** The ops on whole slides and on the deck. */
 import { z } from "zod";
-import { animationInput, commentKey, sectionEdits, sections, themeFonts, transitionKind } from "../records/deck.ts";
+import {
+  animationInput,
+  commentKey,
+  headerFooter,
+  sectionEdits,
+  sections,
+  themeFonts,
+  transitionKind,
+} from "../records/deck.ts";
 import { sizeEmu } from "../records/geometry.ts";
 import {
   bodyText,
@@ -35,11 +43,13 @@ const backgroundSettings = record({
   tile: flag,
 }).partial();
 
+const newSlide = { headerFooter: record(headerFooter).optional() };
+
 export const DECK_OPS = [
   slideOp("deleteSlide", {}),
   slideOp("duplicateSlide", { clearText: flag.optional() }),
-  slideOp("addBlankSlide", {}),
-  slideOp("addSlideWithLayout", { layoutPath: label }),
+  slideOp("addBlankSlide", newSlide),
+  slideOp("addSlideWithLayout", { layoutPath: label, ...newSlide }),
   slideOp("moveSlide", { to: nonNegativeInteger }),
   slideOp("setSlideLayout", { layoutPath: label.optional() }),
   slideOp("setBackground", {

@@ -61,7 +61,7 @@ const FIELDS: Partial<Record<OpName, Fields | ((opened: OpenedPptx) => Fields | 
   setTableColWidth: { col: 0, wEmu: 500000 },
   setChartText: { edits: [{ field: "title", replace: "Costs" }] },
   duplicateSlide: { clearText: true },
-  addSlideWithLayout: { layoutPath: LAYOUT_PATH },
+  addSlideWithLayout: { layoutPath: LAYOUT_PATH, headerFooter: { footer: "Plan", slideNum: true, date: null } },
   pasteSlide: (opened) => ({ afterIndex: 1, bundle: copySlide(opened, 0) }),
   insertSlidePptx: async () => ({ source: await extractMergeSlideSource(buildDeck({ slides: [shapeXml()] })), at: 1 }),
   moveSlide: { to: 2 },

@@ -214,7 +214,7 @@ const RECIPES: Record<OpName, Recipe> = {
   },
   deleteSlide: nothing,
   duplicateSlide: (d) => ({ clearText: d.oneIn(3) }),
-  addBlankSlide: nothing,
+  addBlankSlide: (d) => d.some({ headerFooter: { footer: any.text(d), slideNum: any.flag(d), date: any.text(d) } }),
   addSlideWithLayout: (_, scene) => ({ layoutPath: anyLayout(scene) }),
   pasteSlide: (d, scene) => ({ afterIndex: anyIndex(scene), bundle: anyBundle(scene), mode: d.word("source theme") }),
   insertSlidePptx: (d, scene) => ({ source: scene.donor.page, at: anyIndex(scene), replace: d.oneIn(4) }),

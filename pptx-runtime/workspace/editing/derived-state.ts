@@ -1,3 +1,4 @@
+import type { ResetCause } from "../events/records.ts";
 import { refreshDirty } from "../saving/saved-versions.ts";
 import type { OutboxEvent } from "../scheduler/records.ts";
 import type { DocumentSession } from "../session/records.ts";
@@ -6,11 +7,16 @@ import type { DocumentSession } from "../session/records.ts";
 export function refreshDerivedState(outbox: readonly OutboxEvent[], document: DocumentSession): void {
   for (const event of outbox) {
     if (event.kind === "document-changed") document.renderCache.invalidate(event.payload);
-    else if (event.kind === "document-reset") {
+    else if (event.kind === "document-reset" && !isCommit(event.payload)) {
       const reach = "reach" in event.payload ? event.payload.reach : undefined;
       document.renderCache.invalidate(reach ? { slideIndices: reach.redrawn } : { fullSync: true });
     }
   }
   refreshDirty(document);
   document.pageVersions.update(document.state, document.revision);
+}
+
+/** The edits of a compound operation have come by one at a time; only the views hear of them all at its end. */
+function isCommit(cause: ResetCause): boolean {
+  return "direction" in cause && cause.direction === "compound-commit";
 }

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import type { OpRecord } from "../../ops/index.ts";
 import { agent, FIT_WIDTH, move, person, retype } from "../testing/edits.ts";
 import { editing, refusal } from "../testing/test-workspace.ts";
 
@@ -232,5 +233,19 @@ describe("runs and compound operations", () => {
     await workspace.cancelCompoundOperation(token, compoundId);
     expect(await heard()).toMatchObject([{ payload: { direction: "compound-cancel", compoundId } }]);
     expect(shown()).toEqual([10, 20, 30]);
+  });
+
+  test("a compound operation that adds a slide leaves the others as drawn", async () => {
+    const { workspace, token, revision, snapshot } = await editing();
+    const before = snapshot().slides;
+    const compoundId = "compound:add";
+    const edit = (command: OpRecord) =>
+      workspace.mutateBatch(token, { runId: compoundId, expectedRevision: revision, commands: [command] });
+    await workspace.beginCompoundOperation(token, { compoundId, expectedRevision: 0 });
+    await edit({ op: "duplicateSlide", target: { slide: 0 } });
+    await edit(move(1, 11));
+    await workspace.completeCompoundOperation(token, compoundId);
+    const after = snapshot().slides;
+    expect(before.map((slide) => after.indexOf(slide))).toEqual([0, 2, 3]);
   });
 });

@@ -49,16 +49,9 @@ async function fetchSlide(slideIndex: number): Promise<RenderSlide> {
   return answer.value.slide;
 }
 
-/** The ops put `count` new slides at `index`; those become the selection, once `complete` has added what they lack. */
-export async function insertSlides(
-  { slides }: EditorState,
-  index: number,
-  count: number,
-  ops: readonly CanonicalOp[],
-  complete?: () => Promise<unknown>,
-): Promise<void> {
+/** The ops put `count` new slides at `index`; those become the selection. */
+export async function insertSlides({ slides }: EditorState, index: number, count: number, ops: readonly CanonicalOp[]) {
   await transact(ops);
-  await complete?.();
   const added = await Promise.all(Array.from({ length: count }, (_, offset) => fetchSlide(index + offset)));
   const now = editor.getState().slides;
   applySlides(now.length === slides.length ? now.toSpliced(index, 0, ...added) : now, index);

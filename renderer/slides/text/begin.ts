@@ -24,7 +24,12 @@ export type TextTarget = NonNullable<EditorState["editing"]> | NonNullable<Edito
  * another point. What is `typed` replaces the text. A range is only shown: the focus stays where it is.
  */
 export type Caret =
-  "end" | "all" | (Point & { readonly word?: boolean; readonly from?: Point }) | { readonly typed: string } | TextRange;
+  | "start"
+  | "end"
+  | "all"
+  | (Point & { readonly word?: boolean; readonly from?: Point })
+  | { readonly typed: string }
+  | TextRange;
 
 export function isRange(caret: Caret | null): caret is TextRange {
   return typeof caret === "object" && caret !== null && "paragraph" in caret;

@@ -1,22 +1,27 @@
 /** The ops that add, remove and move slides. */
+import { z } from "zod";
 import { clamp, isRecord } from "../../../../shared/index.ts";
 import {
   addPicture,
   deleteSlide,
   duplicateSlide,
   ensureLayoutPart,
+  type HeaderFooterState,
+  headerFooterEdits,
   insertBlankSlide,
   insertSlideWithLayout,
   type MergeSlideSource,
   mergeSlideFromSource,
   moveSlide,
   type OpenedPptx,
+  pasteElements,
   pasteSlide,
   promoteSlideBackground,
   type SlideBundle,
+  type SlideModel,
   slideDurableId,
 } from "../../../file/index.ts";
-import { isFiniteNumber, isNonEmptyText, readText } from "../../fields.ts";
+import { isFiniteNumber, isNonEmptyText, nullAsAbsent, readField, readText } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpOutcome, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
@@ -42,13 +47,32 @@ const duplicateSlideOp = defineOp({
   },
 });
 
+const HEADER_FOOTER = nullAsAbsent(
+  z.object({
+    footer: z.string().nullable(),
+    slideNum: z.boolean(),
+    date: z.string().nullable(),
+    dateField: z.string().optional(),
+  }),
+);
+
+const readHeaderFooter = (op: OpRecord) => readField(op, "headerFooter", HEADER_FOOTER);
+
+/** A new slide comes without a footer, whatever its layout has. */
+function addHeaderFooter(opened: OpenedPptx, slide: SlideModel, wanted: HeaderFooterState | undefined): void {
+  if (!wanted) return;
+  const { added } = headerFooterEdits(opened, slide, wanted);
+  pasteElements(opened, opened.deck.slides.indexOf(slide), added, { dx: 0, dy: 0 });
+}
+
 const addBlankSlideOp = defineOp({
   name: "addBlankSlide",
   scope: "deck",
-  validate: (op, ctx) => resolveSlide(ctx, op),
-  apply({ index }, { opened }, op) {
+  validate: (op, ctx) => ({ ...resolveSlide(ctx, op), headerFooter: readHeaderFooter(op) }),
+  apply({ index, headerFooter }, { opened }, op) {
     const blank = insertBlankSlide(opened, index);
     if (!blank) throw refusal(op, `a blank slide could not be inserted after ${index}`);
+    addHeaderFooter(opened, blank, headerFooter);
     return { created: [slideDurableId(blank)], after: { index: index + 1 } };
   },
 });
@@ -59,11 +83,13 @@ const addSlideWithLayoutOp = defineOp({
   validate: (op, ctx) => ({
     ...resolveSlide(ctx, op),
     layoutPath: readText(op, "layoutPath", '"layoutPath" (a resolved layout part path)'),
+    headerFooter: readHeaderFooter(op),
   }),
-  apply({ index, slide, layoutPath }, { opened }, op) {
+  apply({ index, slide, layoutPath, headerFooter }, { opened }, op) {
     const partPath = ensureLayoutPart(opened, slide, layoutPath);
     const added = insertSlideWithLayout(opened, index, partPath);
     if (!added) throw refusal(op, `layout "${layoutPath}" was not found`);
+    addHeaderFooter(opened, added, headerFooter);
     return { created: [slideDurableId(added)], after: { index: index + 1 } };
   },
 });

@@ -12,6 +12,7 @@ import {
   listSlideLayouts,
   type OpenedPptx,
   openPptx,
+  readHeaderFooter,
   slideDurableId,
 } from "../../../file/index.ts";
 import { type Box, buildDeck, shapeXml, solidFillXml, TINY_PNG } from "../../../testing/index.ts";
@@ -55,6 +56,16 @@ describe("the list of slides", () => {
     expect([order(opened), order(reopened)]).toEqual([expected, expected]);
     expect(result).toMatchObject([record]);
   });
+
+  it.each([{ op: "addBlankSlide" }, { op: "addSlideWithLayout", layoutPath: LAYOUT }])(
+    "adds a slide with its footer: $op",
+    async (op) => {
+      const headerFooter = { footer: "Plan", slideNum: true, date: null };
+      const { reopened } = await applyOps(DECK, { ...op, target, headerFooter });
+      expect(reopened.deck.slides.map((slide) => readHeaderFooter(slide).footer)).toEqual([null, "Plan", null, null]);
+      expect(reopened.deck.slides[1] && readHeaderFooter(reopened.deck.slides[1])).toEqual(headerFooter);
+    },
+  );
 
   it("shows a copy's emptied text as the saved file does", async () => {
     const { opened, reopened } = await applyOps(DECK, { op: "duplicateSlide", target, clearText: true });

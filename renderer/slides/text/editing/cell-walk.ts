@@ -28,14 +28,21 @@ export async function moveToCell(step: 1 | -1): Promise<void> {
   else setStatus(t.noNewRow());
 }
 
-/** To the cell above or below; at the edge of the table the caret stays. */
-export async function moveToRow(step: 1 | -1): Promise<void> {
+export type Arrow = "up" | "down" | "left" | "right";
+
+/** To the cell above or below, or to the next or the previous one. At the edge of the table the caret stays. */
+export async function followArrow(arrow: Arrow): Promise<void> {
   const edited = editedTable();
   const from = edited?.table.cells[edited.index];
   if (!edited || !from) return;
-  const [x, y] = [from.x + 1, step < 0 ? from.y - 1 : from.y + from.h + 1];
-  const next = edited.table.cells.find(
-    (cell) => x >= cell.x && x < cell.x + cell.w && y >= cell.y && y < cell.y + cell.h,
-  );
-  if (next) beginTextEditing({ sourceId: edited.table.sourceId, row: next.row, col: next.col });
+  const { sourceId, cells } = edited.table;
+  const cellAt = (x: number, y: number) =>
+    cells.find((cell) => x >= cell.x && x < cell.x + cell.w && y >= cell.y && y < cell.y + cell.h);
+  const next = {
+    up: () => cellAt(from.x + 1, from.y - 1),
+    down: () => cellAt(from.x + 1, from.y + from.h + 1),
+    left: () => cells[edited.index - 1],
+    right: () => cells[edited.index + 1],
+  }[arrow]();
+  if (next) beginTextEditing({ sourceId, row: next.row, col: next.col }, arrow === "right" ? "start" : "end");
 }

@@ -11,12 +11,12 @@ import { isSame, withOrigins } from "../model/paragraphs.ts";
 import { typeInNext } from "../next-text.ts";
 import { pasteAside } from "../paste-aside.ts";
 import { type OpenEditor, typing } from "../typing.ts";
-import { moveToCell, moveToRow } from "./cell-walk.ts";
+import { followArrow, moveToCell } from "./cell-walk.ts";
 import { changeFont, changeParagraphs, summaryOf } from "./commands.ts";
 import type { Setting } from "./paragraph-look.ts";
 import { toDoc } from "./schema.ts";
 import { TextSession } from "./session.ts";
-import { createView, placeCaret, takeInput } from "./view.ts";
+import { createView, focusText, placeCaret, takeInput } from "./view.ts";
 
 export interface EditorFrame {
   readonly element: HTMLElement;
@@ -50,7 +50,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
     goOn: () => void leaveFor(async () => typeInNext.run(editor.getState())),
     moveToCell: address.cell && ((step) => void leaveFor(() => moveToCell(step))),
-    moveToRow: address.cell && ((step) => void leaveFor(() => moveToRow(step))),
+    followArrow: address.cell && ((arrow) => void leaveFor(() => followArrow(arrow))),
     pasteCells:
       address.cell &&
       ((pasted) => {
@@ -110,7 +110,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       return true;
     },
     hasSelectedText: () => !view.state.selection.empty,
-    focus: () => isLeaving || view.focus(),
+    focus: () => isLeaving || focusText(view),
   };
   function commit(): Promise<void> {
     // What is typed after a save is undone by itself.
@@ -134,7 +134,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     await endOfComposition();
     isLeaving = false;
     if (view.isDestroyed || typing.getState().open !== open || !isStillEdited()) return;
-    view.focus();
+    focusText(view);
     takeEarlyTyping();
   }
 

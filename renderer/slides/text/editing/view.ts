@@ -11,6 +11,7 @@ import type { Point } from "../../editor/index.ts";
 import { type Caret, isRange } from "../begin.ts";
 import type { EarlyInput } from "../early-typing.tsx";
 import { t } from "../messages.ts";
+import type { Arrow } from "./cell-walk.ts";
 import { breakLine, dropBullet, keepStyled, splitParagraph, tab, textSlice } from "./commands.ts";
 import { paragraphDecorations, type Setting } from "./paragraph-look.ts";
 import { wordAt } from "./words.ts";
@@ -23,7 +24,7 @@ interface ViewHost {
   goOn(): void;
   /** Absent outside a table. */
   readonly moveToCell: ((step: 1 | -1) => void) | undefined;
-  readonly moveToRow: ((step: 1 | -1) => void) | undefined;
+  readonly followArrow: ((arrow: Arrow) => void) | undefined;
   /** False for a text that stays in this cell. Absent outside a table. */
   readonly pasteCells: ((text: string) => boolean) | undefined;
   /** Answers whether it was no text, and went onto the slide. */
@@ -39,23 +40,26 @@ function wholeText(doc: Node): Selection {
   return TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size));
 }
 
-function keysOf({ leave, goOn, moveToCell, moveToRow }: ViewHost): Record<string, Command> {
+function keysOf({ leave, goOn, moveToCell, followArrow }: ViewHost): Record<string, Command> {
   const act = (action: () => void) => () => {
     action();
     return true;
   };
   const tabKey = (step: 1 | -1) => (moveToCell ? act(() => moveToCell(step)) : tab(step));
-  /** From the first or the last line of a cell. */
-  const rowKey = (step: 1 | -1): Command => {
-    return ({ selection: { $head }, doc }, _, view) => {
-      const isOutermost = $head.index(0) === (step < 0 ? 0 : doc.childCount - 1);
-      const leaves = isOutermost && view?.endOfTextblock(step < 0 ? "up" : "down");
-      return moveToRow !== undefined && leaves === true && act(() => moveToRow(step))();
+  /** From the edge of a cell's text. What is selected only loses that first, where the arrow goes along the line. */
+  const arrowKey = (arrow: Arrow): Command => {
+    return ({ selection: { $head, empty }, doc }, _, view) => {
+      const isVertical = arrow === "up" || arrow === "down";
+      const isOutermost = $head.index(0) === (arrow === "up" || arrow === "left" ? 0 : doc.childCount - 1);
+      const leaves = isOutermost && (isVertical || empty) && view?.endOfTextblock(arrow);
+      return followArrow !== undefined && leaves === true && act(() => followArrow(arrow))();
     };
   };
   return {
-    ArrowUp: rowKey(-1),
-    ArrowDown: rowKey(1),
+    ArrowUp: arrowKey("up"),
+    ArrowDown: arrowKey("down"),
+    ArrowLeft: arrowKey("left"),
+    ArrowRight: arrowKey("right"),
     Enter: splitParagraph,
     "Shift-Enter": breakLine,
     Backspace: chainCommands(deleteSelection, dropBullet, joinBackward),
@@ -72,6 +76,14 @@ function keysOf({ leave, goOn, moveToCell, moveToRow }: ViewHost): Record<string
 
 export function initialState(doc: Node): EditorState {
   return EditorState.create({ doc, selection: Selection.atEnd(doc), plugins: [history(), keepStyled] });
+}
+
+/**
+ * A caret that comes to the start of the text soon after the focus is one that the browser has misplaced, to the view,
+ * which puts it back. After a key it is there because somebody wants it there.
+ */
+function trustCaret(view: EditorView): void {
+  Object.assign(Reflect.get(view, "input"), { lastFocus: 0 });
 }
 
 /** The browser tells of a moved caret a little later, and on a busy page the next key comes first. */
@@ -111,6 +123,7 @@ function takeKey(view: EditorView, press: KeyboardEvent): void {
   // The page's commands hear of it as if it were pressed now.
   if (press.ctrlKey || press.metaKey) view.dom.dispatchEvent(new KeyboardEvent(press.type, press));
   if (!step) return;
+  trustCaret(view);
   const deletes = key === "Backspace" || key === "Delete";
   getSelection()?.modify(deletes || shiftKey ? "extend" : "move", ...step);
   view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
@@ -153,6 +166,7 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
     handleDOMEvents: {
       keydown(_, event) {
         catchUpWithCaret(view, event);
+        trustCaret(view);
         return isForThePage(event);
       },
       keyup: catchUpWithCaret,
@@ -190,6 +204,7 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
   const { doc } = view.state;
   const between = (from: number, to: number) =>
     TextSelection.between(doc.resolve(clamp(from, 0, doc.content.size)), doc.resolve(clamp(to, 0, doc.content.size)));
+  if (caret === "start") return Selection.atStart(doc);
   if (caret === "end") return Selection.atEnd(doc);
   if (caret === "all" || "typed" in caret) return wholeText(doc);
   if (isRange(caret)) {
@@ -208,6 +223,17 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
   return caret.word ? selectWord(doc, near.from) : near;
 }
 
+/**
+ * With the caret in its place beforehand. The browser would first put it at the start, and the view, which looks for it
+ * there a moment later, would take back a quick key that has led there.
+ */
+export function focusText(view: EditorView): void {
+  const { anchor, head } = view.state.selection;
+  const [from, to] = [view.domAtPos(anchor), view.domAtPos(head)];
+  getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset);
+  view.focus();
+}
+
 export function placeCaret(
   view: EditorView,
   caret: Caret,
@@ -216,6 +242,6 @@ export function placeCaret(
 ): void {
   view.dispatch(view.state.tr.setSelection(selectionFor(view, caret, onScreen)));
   if (isRange(caret)) return;
-  if (takesFocus) view.focus();
+  if (takesFocus) focusText(view);
   if (typeof caret === "object" && "typed" in caret) view.dispatch(view.state.tr.insertText(caret.typed));
 }
