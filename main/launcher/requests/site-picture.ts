@@ -15,13 +15,14 @@ export async function drawSite(app: DesktopApp, html: string): Promise<Uint8Arra
   const session = app.session(`${SCHEME}-${randomUUID()}`);
   const headers = { "Content-Type": "text/html; charset=utf-8", "Content-Security-Policy": POLICY };
   session.handleScheme(SCHEME, () => new Response(`${html}${NO_SCROLLBARS}`, { headers }));
-  // Its policy keeps it from fetching, but not from going to an address that holds what the person entered.
   session.setRequestFilter(({ url }) =>
     url.startsWith(`${SCHEME}:`)
       ? { action: "continue" }
       : { action: "answer", response: new Response(null, { status: 204 }) },
   );
   const page = await app.createOffscreenPage({ session, size: SITE_COVER_SIZE });
+  // Its policy keeps it from fetching, but not from going to an address that holds what the person entered.
+  page.on("will-navigate", (navigation) => navigation.preventDefault());
   async function draw() {
     await page.load(`${SCHEME}://page/`);
     await new Promise((resolve) => setTimeout(resolve, ANIMATIONS_MS));
