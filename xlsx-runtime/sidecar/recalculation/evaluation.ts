@@ -14,11 +14,13 @@ import {
   Lexer,
   UniverFormulaEnginePlugin,
 } from "@univerjs/engine-formula";
-import type { CellScalar } from "../../../shared/workbook/index.ts";
+import { type CellScalar, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../shared/workbook/index.ts";
 import { registerFunctions } from "../../functions/index.ts";
 import type { LoadedCells } from "./cells.ts";
 
 const UNIT = "workbook";
+/** Formulas may refer to cells beyond the last one that is in use. */
+const WHOLE_SHEET = { rowCount: FORMULA_MAX_ROW + 1, columnCount: FORMULA_MAX_COLUMN + 1 };
 
 export class Evaluator {
   readonly #univer = new Univer({ logLevel: LogLevel.SILENT });
@@ -40,7 +42,7 @@ export class Evaluator {
       id: UNIT,
       sheetOrder: sheets.map(({ id }) => id),
       sheets: Object.fromEntries(
-        sheets.map(({ id, name, rowCount, columnCount }) => [id, { id, name, rowCount, columnCount }]),
+        sheets.map(({ id, name }) => [id, { id, name, ...WHOLE_SHEET }]),
       ),
     });
     registerFunctions(injector.get(IFunctionService), () => date1904);
@@ -66,9 +68,9 @@ export class Evaluator {
       dirtyUnitOtherFormulaMap: {},
       allUnitData: {
         [UNIT]: Object.fromEntries(
-          sheets.map(({ metadata: { id, rowCount, columnCount }, cells }) => [
+          sheets.map(({ metadata: { id }, cells }) => [
             id,
-            { cellData: cells, rowCount, columnCount, rowData: {}, columnData: {} },
+            { cellData: cells, ...WHOLE_SHEET, rowData: {}, columnData: {} },
           ]),
         ),
       },
@@ -80,7 +82,7 @@ export class Evaluator {
   }
 
   evaluate(sheetId: string, row: number, column: number, formula: string): CellScalar {
-    const { rowCount, columnCount } = this.cells.sheet(sheetId).metadata;
+    const { rowCount, columnCount } = WHOLE_SHEET;
     const node = generateAstNode(UNIT, formula, this.#lexer, this.#trees, this.#config);
     this.#config.setExecuteUnitId(UNIT);
     this.#config.setExecuteSubUnitId(sheetId);

@@ -65,6 +65,7 @@ test.each([
   ["an emptied cell", { "Data!A2": "" }, "Sums!B1", "0"],
   ["an error", { "Data!C1": "=1/0" }, "Data!C1", "#DIV/0!"],
   ["a function that throws", { "Data!C1": '=CELL("width")', "Data!A1": "5" }, "Data!B1", "50"],
+  ["cells beyond the last used ones", { "Data!C1": "=SUM(A1:A2000)+Z2000" }, "Data!C1", "10"],
   ["a circle", { "Sums!A1": "1" }, "Sums!C1", "0"],
 ])("%s", async (_, edits, read, value) => {
   expect(await shown(edits, read)).toEqual({ [read]: value });
