@@ -10,6 +10,7 @@ const FLOORS = [
   "shared/office-tokens",
   "shared/conversation",
   "shared/workbook",
+  "shared/agent-tools",
   "ooxml/xml",
   "ooxml/zip",
   "ooxml/package",

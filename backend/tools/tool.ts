@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { type AgentToolDef, asObject, type JsonObject } from "../../ai-core/index.ts";
+import type { AgentToolName } from "../../shared/agent-tools/index.ts";
 import type { Asker, TurnSecrets } from "../interactions/index.ts";
 import type { ToolResult, TurnSlides, TurnWorkbook } from "../office/index.ts";
 
@@ -26,7 +27,7 @@ export interface Tool {
 
 /** One record both tells the model what the input is, and checks it. */
 export function defineTool<Input extends z.ZodType>(tool: {
-  name: string;
+  name: AgentToolName;
   description: string;
   input: Input;
   tells?: true;

@@ -1,5 +1,6 @@
 /** A tool is declared as data. The arguments that all of a kind share are added here. */
 import { z } from "zod";
+import type { AgentToolName } from "../../../shared/agent-tools/index.ts";
 import type { ToolResult } from "./results.ts";
 import type { ToolCall } from "./tool-call.ts";
 import type { ToolSession } from "./tool-session.ts";
@@ -10,8 +11,11 @@ import type { ToolSession } from "./tool-session.ts";
  */
 type ToolKind = "session" | "read" | "write";
 
+/** Agents never call these themselves, so people see nothing of them. */
+type ForPrograms = "ping" | "begin_ai_run" | "commit_ai_run" | "cancel_ai_run";
+
 interface ToolDeclaration<Args> {
-  readonly name: string;
+  readonly name: AgentToolName | ForPrograms;
   readonly kind: ToolKind;
   readonly description: string;
   /** It can be bound to a page by `slideId`, which then supplies its `slideIndex` and `expectedRevision`. */

@@ -1,13 +1,129 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
-import { areaAddress } from "../../../shared/workbook/index.ts";
+import type { IDisposable } from "@univerjs/core";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import {
+  type CSSProperties,
+  type PointerEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { clamp } from "../../../shared/index.ts";
+import { areaAddress, type CellArea } from "../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
-import { defineMessages, IconButton, isComposing, TextInput } from "../../ui-kit/index.ts";
+import { Button, defineMessages, IconButton, isComposing, TextInput } from "../../ui-kit/index.ts";
 import type { ViewContext } from "../view/index.ts";
 import styles from "./range-picker.module.css";
-import { RangePickerDialog } from "./range-picker-dialog.tsx";
-import { followSelection } from "./range-subscriptions.ts";
 
-const t = defineMessages({ pick: ["在表格中选择", "Select in the Sheet"] });
+const t = defineMessages({
+  pick: ["在表格中选择", "Select in the Sheet"],
+  dlgSparklinePick: ["在表格中选择区域，或在这里输入", "Select cells in the sheet, or type a range"],
+  dlgCancel: ["取消", "Cancel"],
+  dlgOk: ["确定", "OK"],
+});
+
+interface RangePickerDialogProps {
+  readonly title: string;
+  readonly label?: string;
+  readonly value: string;
+  readonly onChange: (value: string) => void;
+  readonly onDone: () => void;
+  readonly onCancel: () => void;
+}
+
+/** Small and not modal, so that the cells behind it can be selected. */
+function RangePickerDialog({ title, label, value, onChange, onDone, onCancel }: RangePickerDialogProps) {
+  const id = useId();
+  const { card, position, header } = useDraggableDialog();
+  return (
+    <div ref={card} role="dialog" aria-labelledby={id} className={styles.card} style={position}>
+      <div className={styles.header} {...header}>
+        <h2 id={id}>{title}</h2>
+        <IconButton icon="close" size="sm" label={t.dlgCancel()} onClick={onCancel} />
+      </div>
+      <TextInput label={label ?? t.dlgSparklinePick()} spellCheck={false} value={value} onValueChange={onChange} />
+      <div className={styles.buttons}>
+        <span>{label ?? t.dlgSparklinePick()}</span>
+        <Button onClick={onCancel}>{t.dlgCancel()}</Button>
+        <Button variant="primary" onClick={onDone}>
+          {t.dlgOk()}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+interface Drag {
+  readonly x: number;
+  readonly y: number;
+  readonly left: number;
+  readonly top: number;
+}
+
+/** A card that people move by its header, within the window. Its first field has the focus when it appears. */
+function useDraggableDialog() {
+  const card = useRef<HTMLDivElement>(null);
+  const drag = useRef<Drag>(null);
+  const [position, setPosition] = useState<CSSProperties>();
+  useLayoutEffect(() => card.current?.querySelector("input")?.focus(), []);
+
+  function end(): void {
+    drag.current = null;
+  }
+  const header = {
+    onPointerDown(event: PointerEvent<HTMLElement>) {
+      const onButton = event.target instanceof Element && event.target.closest("button");
+      if (event.button !== 0 || onButton || !card.current) return;
+      const { left, top } = card.current.getBoundingClientRect();
+      drag.current = { x: event.clientX, y: event.clientY, left, top };
+      event.currentTarget.setPointerCapture(event.pointerId);
+    },
+    onPointerMove({ clientX, clientY }: PointerEvent<HTMLElement>) {
+      const start = drag.current;
+      if (!start || !card.current) return;
+      const { width, height } = card.current.getBoundingClientRect();
+      setPosition({
+        left: clamp(start.left + clientX - start.x, 0, window.innerWidth - width),
+        top: clamp(start.top + clientY - start.y, 0, window.innerHeight - height),
+        transform: "none",
+      });
+    },
+    onPointerUp(event: PointerEvent<HTMLElement>) {
+      end();
+      event.currentTarget.releasePointerCapture(event.pointerId);
+    },
+    onLostPointerCapture: end,
+  };
+  return { card, position, header };
+}
+
+const NOTHING: IDisposable = { dispose() {} };
+
+/** Tells of each new selection, on whichever sheet it is. */
+function followSelection({ gridRef }: ViewContext, onRange: (sheet: FWorksheet, area: CellArea) => void): IDisposable {
+  const api = gridRef.current?.api;
+  if (!api) return NOTHING;
+  function report(): void {
+    try {
+      const sheet = api?.getActiveWorkbook()?.getActiveSheet();
+      const range = sheet?.getActiveRange()?.getRange();
+      if (sheet && range) onRange(sheet, range);
+    } catch {
+      // The workbook is just being replaced; the dialog ends with it.
+    }
+  }
+  const subscriptions = [
+    api.addEvent(api.Event.SelectionChanged, report),
+    api.addEvent(api.Event.ActiveSheetChanged, report),
+  ];
+  return {
+    dispose() {
+      for (const subscription of subscriptions) subscription.dispose();
+    },
+  };
+}
 
 interface Pick {
   readonly title: string;

@@ -1,9 +1,9 @@
 /** Formulas in the view: what the file holds, what the grid computes, and where both lead. */
 export { formulaCellsOf } from "./auditing/formula-cells.ts";
+export { clearTraces, traceDependents, tracePrecedents } from "./auditing/trace-commands.ts";
 export { recalculateAfterLoad } from "./calculation/after-load.ts";
 export { calculationGate } from "./calculation/gate.ts";
 export { recalculateActiveSheet, recalculateWorkbook } from "./calculation/recalculate.ts";
-export { FORMULA_COMMANDS } from "./commands.ts";
 export type { SheetSize } from "./cost/estimate.ts";
 export { checkFillCost, checkFormulaCost } from "./cost/guard.ts";
 export { adoptFileArrays } from "./engine/file-arrays.ts";

@@ -1,11 +1,42 @@
 /** The whole workbook as the grid takes it, but for the contents of its cells. */
-import { BooleanNumber, type IWorkbookData, type IWorksheetData, LocaleType } from "@univerjs/core";
-import type { WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
-import { columnPixels, measureMaxDigitWidth, pointsToPixels } from "../grid/index.ts";
+import {
+  BooleanNumber,
+  type IColumnData,
+  type IStyleData,
+  type IWorkbookData,
+  type IWorksheetData,
+  LocaleType,
+} from "@univerjs/core";
+import type { CellStyle, WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import { columnPixels, measureMaxDigitWidth, pointsToPixels, withOutline } from "../grid/index.ts";
 import { toGridStyle } from "../journal/index.ts";
 import { unitIdOf } from "../view/index.ts";
-import { buildColumnEntries } from "./column-entries.ts";
 import { styleIdOf } from "./style-ids.ts";
+
+type ColumnEntry = Partial<IColumnData>;
+
+/** A later span wins where two speak of the same column. */
+function buildColumnEntries(
+  { columnWidths }: Pick<WorksheetMetadata, "columnWidths">,
+  styles: readonly CellStyle[],
+  columnCount: number,
+  digitWidth: number,
+  toStyle: (style: CellStyle, index: number) => IStyleData | string,
+): Map<number, ColumnEntry> {
+  const entries = new Map<number, ColumnEntry>();
+  for (const { startColumn, endColumn, width, hidden, styleIndex, outlineLevel, collapsed } of columnWidths) {
+    const style = styleIndex === undefined ? undefined : styles[styleIndex];
+    const entry: ColumnEntry = {
+      ...(width !== undefined && (width > 0 || !hidden) && { w: columnPixels(width, digitWidth) }),
+      ...(hidden && { hd: BooleanNumber.TRUE }),
+      ...((outlineLevel || collapsed) && withOutline({ level: outlineLevel ?? 0, collapsed: collapsed ?? false })),
+      ...(style && styleIndex !== undefined && { s: toStyle(style, styleIndex) }),
+    };
+    for (let column = startColumn; column <= Math.min(endColumn, columnCount - 1); column++)
+      entries.set(column, { ...entries.get(column), ...entry });
+  }
+  return entries;
+}
 
 const DEFAULT_ROW_HEIGHT = 20;
 const DEFAULT_COLUMN_CHARACTERS = 8.43;

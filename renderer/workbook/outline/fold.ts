@@ -10,7 +10,8 @@ import {
 } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { clamp } from "../../../shared/index.ts";
-import { type GridRuntime, type LineOutline, outlineOf, targetOf, withOutline } from "../grid/index.ts";
+import { type GridRuntime, keepTyping, type LineOutline, outlineOf, targetOf, withOutline } from "../grid/index.ts";
+import { coversColumns, onSelection } from "../view/index.ts";
 import { linesToShow, type OutlinedLines, type OutlineGroup, outlineGroups, signLine } from "./groups.ts";
 
 export type Axis = "row" | "column";
@@ -178,7 +179,7 @@ export function showLevels(runtime: GridRuntime, sheet: FWorksheet, axis: Axis, 
 const DEEPEST = 7;
 
 /** Puts lines one level deeper, or takes them one level out. */
-export function shiftLevels(
+function shiftLevels(
   runtime: GridRuntime,
   sheet: FWorksheet,
   axis: Axis,
@@ -190,3 +191,16 @@ export function shiftLevels(
   for (let line = start; line <= end; line++) levels.set(line, clamp(outlineOf(lines[line]).level + by, 0, DEEPEST));
   setOutlineLevels(runtime, sheet, axis, levels);
 }
+
+/** Groups are made of the selected rows, or of columns where those are selected whole. */
+const shiftSelected = (by: 1 | -1) =>
+  onSelection(async (target) => {
+    await keepTyping(target.workbook);
+    const { runtime, sheet, range } = target;
+    const { startRow, endRow, startColumn, endColumn } = range.getRange();
+    if (coversColumns(target, range.getRange()))
+      shiftLevels(runtime, sheet, "column", { start: startColumn, end: endColumn }, by);
+    else shiftLevels(runtime, sheet, "row", { start: startRow, end: endRow }, by);
+  });
+export const groupSelected = shiftSelected(1);
+export const ungroupSelected = shiftSelected(-1);

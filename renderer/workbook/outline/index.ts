@@ -1,4 +1,3 @@
 /** Rows and columns that fold. */
-export { OUTLINE_COMMANDS } from "./commands.ts";
-export { setFolded, setOutlineLevels } from "./fold.ts";
+export { groupSelected, setFolded, setOutlineLevels, ungroupSelected } from "./fold.ts";
 export { OutlineGutter } from "./outline-gutter.tsx";

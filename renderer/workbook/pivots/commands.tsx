@@ -1,5 +1,6 @@
 /** What people do with pivot tables. */
 import type { IRange } from "@univerjs/core";
+import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString } from "@univerjs/engine-render";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import {
   areaAddress,
@@ -9,10 +10,10 @@ import {
 } from "../../../shared/workbook/index.ts";
 import { showDialog } from "../../ui-kit/index.ts";
 import { keepTyping } from "../grid/index.ts";
+import { GENERAL_CHARACTERS, generalDisplayWithin } from "../numbers/index.ts";
 import { changeFile, sheetOf } from "../plans/index.ts";
 import { dataAreaOf } from "../tables/index.ts";
 import {
-  type CommandHandlers,
   filePivotAt,
   filePivots,
   onSelection,
@@ -21,7 +22,6 @@ import {
   type ViewCommandContext,
 } from "../view/index.ts";
 import { buildPivot } from "./build-pivot.ts";
-import { makeRoomForPivot } from "./column-room.ts";
 import { t as dialogTexts } from "./dialog/messages.ts";
 import { type PivotChoice, PivotDialog } from "./dialog/pivot-dialog.tsx";
 import { pivotSourceColumns, sourcePlaceOf } from "./dialog/source-columns.ts";
@@ -40,6 +40,29 @@ import { refreshSheetPivots } from "./refresh.ts";
 import { refusalText } from "./refusal.ts";
 import { SlicerPicker, TimelinePicker } from "./slicers/pickers.tsx";
 import { createFilter, openFilterPicker } from "./slicers/slicing.ts";
+
+const MOST_ROWS = 2000;
+const MOST_WIDTH = 300;
+
+/** Widens the columns of a new pivot table that are too narrow for what it shows, but none that somebody has sized. */
+function makeRoomForPivot(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: CellArea): void {
+  const worksheet = sheet.getSheet();
+  const columns = worksheet.getColumnManager();
+  for (let column = startColumn; column <= endColumn; column++) {
+    if (columns.getColumn(column)?.w !== undefined) continue;
+    let needed = columns.getColumnWidth(column);
+    for (let row = startRow; row <= Math.min(endRow, startRow + MOST_ROWS); row++) {
+      const cell = worksheet.getCell(row, column);
+      const value = cell?.v ?? "";
+      if (!cell || value === "") continue;
+      const shown = typeof value === "number" ? generalDisplayWithin(value, GENERAL_CHARACTERS) : String(value);
+      const { fontCache } = getFontStyleString(worksheet.getComposedCellStyleByCellData(row, column, cell));
+      const { width } = FontCache.getMeasureText(shown, fontCache);
+      needed = Math.max(needed, Math.ceil(width) + DEFAULT_PADDING_DATA.l + DEFAULT_PADDING_DATA.r + 4);
+    }
+    if (needed > columns.getColumnWidth(column)) sheet.setColumnWidths(column, 1, Math.min(needed, MOST_WIDTH));
+  }
+}
 
 function operationOf({ source, columns, layout }: PivotChoice) {
   const fields = pivotSpecCheck(layout, columns);
@@ -98,7 +121,7 @@ export async function updatePivotLayout(
   context.setMessage(t.appPivotLayoutUpdated());
 }
 
-const openPivotDialog = onSelection(async ({ workbook, sheet, range }, _, context) => {
+export const openPivotDialog = onSelection(async ({ workbook, sheet, range }, _, context) => {
   await keepTyping(workbook);
   if (!context.lazyWorkbookRef.current) return context.setMessage(t.appOpenXlsxFirst());
   const source = { sheetId: sheet.getSheetId(), area: await dataAreaOf({ sheet, range }, context) };
@@ -166,7 +189,7 @@ async function pivotToEdit(context: ViewCommandContext, sheet: FWorksheet, area:
   };
 }
 
-const editPivot = onSelection(async ({ workbook, sheet, range }, _, context) => {
+export const editPivot = onSelection(async ({ workbook, sheet, range }, _, context) => {
   await keepTyping(workbook);
   const { replaced, source, layout } = await pivotToEdit(context, sheet, range.getRange());
   const columns = await pivotSourceColumns(context, source);
@@ -181,7 +204,7 @@ const editPivot = onSelection(async ({ workbook, sheet, range }, _, context) => 
   ));
 });
 
-const pickFilter = (kind: "slicer" | "timeline") =>
+export const pickPivotFilter = (kind: "slicer" | "timeline") =>
   onSelection(async ({ workbook }, _, context) => {
     await keepTyping(workbook);
     const picker = await openFilterPicker(context, kind);
@@ -215,20 +238,15 @@ async function refresh(context: ViewCommandContext, sheetIds: readonly string[])
   }
 }
 
-export const PIVOT_COMMANDS: CommandHandlers = {
-  "pivot-open": openPivotDialog,
-  "pivot-edit": editPivot,
-  "pivot-refresh-all": async (context) => {
-    const sheetIds = sheetsWithPivots(context);
-    if (sheetIds.length === 0) return context.setMessage(t.appWorkbookNoPivot());
-    await refresh(context, sheetIds);
-  },
-  "pivot-refresh": onSelection(async ({ workbook, sheet }, _, context) => {
-    await keepTyping(workbook);
-    const sheetId = sheet.getSheetId();
-    if (!sheetsWithPivots(context).includes(sheetId)) return context.setMessage(t.appCurrentSheetNoPivot());
-    await refresh(context, [sheetId]);
-  }),
-  "slicer-open": pickFilter("slicer"),
-  "timeline-open": pickFilter("timeline"),
-};
+export async function refreshAllPivots(context: ViewCommandContext): Promise<void> {
+  const sheetIds = sheetsWithPivots(context);
+  if (sheetIds.length === 0) return context.setMessage(t.appWorkbookNoPivot());
+  await refresh(context, sheetIds);
+}
+
+export const refreshShownPivots = onSelection(async ({ workbook, sheet }, _, context) => {
+  await keepTyping(workbook);
+  const sheetId = sheet.getSheetId();
+  if (!sheetsWithPivots(context).includes(sheetId)) return context.setMessage(t.appCurrentSheetNoPivot());
+  await refresh(context, [sheetId]);
+});

@@ -1,6 +1,6 @@
 /** Pivot tables: worked out from the cells that they sum up. */
 export { buildPivot } from "./build-pivot.ts";
-export { PIVOT_COMMANDS } from "./commands.tsx";
+export { editPivot, openPivotDialog, pickPivotFilter, refreshAllPivots, refreshShownPivots } from "./commands.tsx";
 export { type PivotChart, pivotChartAt, pivotSeries } from "./pivot-chart.ts";
 export { refreshSheetPivots } from "./refresh.ts";
 export { refusalText } from "./refusal.ts";

@@ -4,9 +4,9 @@ import { followLinkClicks } from "../features/index.ts";
 import { readSelectionState, watchList } from "../panels/index.ts";
 import { forgetPageBreakPreviews } from "./commands/page-breaks.ts";
 import { followTypedNumbers } from "./commands/room-for-numbers.ts";
+import { sortAsPeopleDo } from "./commands/sort-filter.ts";
 import { followContextMenu } from "./context-menu.tsx";
 import { installGridKeys } from "./keys/grid-keys.ts";
-import { sortAsPeopleDo } from "./sort-order.ts";
 import { type RibbonHost, ribbonStore } from "./state.ts";
 
 /** Has the ribbon follow the grid, and listens for the view's keys. Gives a function that ends both. */

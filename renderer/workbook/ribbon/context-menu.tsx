@@ -1,15 +1,22 @@
 /** The menu on the right button over cells, headers and the sheets' tabs. */
 import { IContextMenuService } from "@univerjs/ui";
-import { MenuAt, type MenuEntry, type MenuItems } from "../../ui-kit/index.ts";
+import { defineMessages, MenuAt, type MenuEntry, type MenuItems } from "../../ui-kit/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
-import { hasSelection } from "./send.ts";
-import { isSheetTab, sheetMenu } from "./sheet-menu.ts";
-import { type ContextMenuPlace, type RibbonState, ribbonStore, useRibbon } from "./state.ts";
-import * as cells from "./tabs/cells-group.ts";
-import { copy, cut, PASTE_SPECIAL, paste } from "./tabs/clipboard-group.ts";
-import { clearContents, filter, sortAsc, sortCustom, sortDesc } from "./tabs/editing-group.ts";
-import { editNote, followLink, link } from "./tabs/insert-tab.ts";
-import { t } from "./tabs/messages.ts";
+import * as cells from "./commands/cells.tsx";
+import { copy, cut, PASTE_SPECIAL, paste } from "./commands/clipboard.ts";
+import { clearContents } from "./commands/editing.tsx";
+import { formatCells } from "./commands/format-cells.tsx";
+import { followLink, link } from "./commands/links.tsx";
+import { editNote } from "./commands/notes.ts";
+import { isSheetTab, sheetMenu } from "./commands/sheets.tsx";
+import { columnWidth, fitColumns, fitRows, rowHeight } from "./commands/sizes.tsx";
+import { filter, sortAsc, sortCustom, sortDesc } from "./commands/sort-filter.ts";
+import { type ContextMenuPlace, hasSelection, type RibbonState, ribbonStore, useRibbon } from "./state.ts";
+
+const t = defineMessages({
+  pasteSpecial: ["选择性粘贴", "Paste Special"],
+  sort: ["排序", "Sort"],
+});
 
 type Entries = readonly MenuEntry<RibbonState>[];
 
@@ -25,16 +32,8 @@ const MENUS: Readonly<Record<ContextMenuPlace["over"], MenuItems<RibbonState>>> 
   sheets: sheetMenu,
   cells: [
     ...CLIPBOARD,
-    {
-      kind: "submenu",
-      label: t.insertCells,
-      items: [cells.insertRows, cells.insertColumns, "separator", cells.insertDown, cells.insertRight],
-    },
-    {
-      kind: "submenu",
-      label: t.deleteCells,
-      items: [cells.deleteRows, cells.deleteColumns, "separator", cells.deleteUp, cells.deleteLeft],
-    },
+    { kind: "submenu", ...cells.INSERTING },
+    { kind: "submenu", ...cells.DELETING },
     clearContents,
     "separator",
     { kind: "submenu", label: t.sort, icon: "sort", items: [sortAsc, sortDesc, sortCustom] },
@@ -44,7 +43,7 @@ const MENUS: Readonly<Record<ContextMenuPlace["over"], MenuItems<RibbonState>>> 
     followLink,
     link,
     "separator",
-    cells.formatCells,
+    formatCells,
   ],
   rows: [
     ...CLIPBOARD,
@@ -52,12 +51,12 @@ const MENUS: Readonly<Record<ContextMenuPlace["over"], MenuItems<RibbonState>>> 
     cells.deleteRows,
     clearContents,
     "separator",
-    cells.rowHeight,
-    cells.fitRows,
+    rowHeight,
+    fitRows,
     cells.hideRows,
     cells.showRows,
     "separator",
-    cells.formatCells,
+    formatCells,
   ],
   columns: [
     ...CLIPBOARD,
@@ -65,12 +64,12 @@ const MENUS: Readonly<Record<ContextMenuPlace["over"], MenuItems<RibbonState>>> 
     cells.deleteColumns,
     clearContents,
     "separator",
-    cells.columnWidth,
-    cells.fitColumns,
+    columnWidth,
+    fitColumns,
     cells.hideColumns,
     cells.showColumns,
     "separator",
-    cells.formatCells,
+    formatCells,
   ],
 };
 

@@ -2,12 +2,12 @@
  * The controls around the grid. The window renders `WorkbookRibbon` above the grid and `NameBox` within the element that
  * holds the grid, and calls `connectRibbon` once the grid is there.
  */
+export { runViewCommand } from "./command.ts";
+export { ZoomControl } from "./commands/zoom.tsx";
 export { connectRibbon } from "./connect.ts";
-export { dispatchViewCommand } from "./dispatch.ts";
 export { NameBox } from "./name-box.tsx";
 export { SlicerPane } from "./slicer-pane.tsx";
 export { ribbonStore } from "./state.ts";
 export { VisualMenu } from "./visual-menu.tsx";
 export { WatchPane } from "./watch-pane.tsx";
 export { WorkbookRibbon } from "./workbook-ribbon.tsx";
-export { ZoomControl } from "./zoom-control.tsx";

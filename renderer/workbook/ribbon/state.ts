@@ -1,7 +1,7 @@
 /** What the ribbon, the name box and the menus show. The window sets its own switches here; the rest follows the grid. */
 import { createStore, useStore } from "zustand";
 import type { VisualObject } from "../../../shared/workbook/index.ts";
-import type { Command } from "../../ui-kit/index.ts";
+import { type Command, defineMessages } from "../../ui-kit/index.ts";
 import { NOTHING_SELECTED, type SelectionState } from "../panels/index.ts";
 import type { ViewCommandContext } from "../view/index.ts";
 
@@ -9,8 +9,6 @@ import type { ViewCommandContext } from "../view/index.ts";
 export interface RibbonHost {
   /** A fresh one for each call. */
   readonly commandContext: () => ViewCommandContext;
-  /** Runs a command text: the window's own commands, and through `dispatchViewCommand` all others. */
-  readonly runViewCommand: (command: string) => unknown;
   /** A recent one by its path, a new one for null, and otherwise the one that the user picks. */
   readonly openWorkbook: (wanted?: string | null) => unknown;
   readonly save: (mode: "save" | "save-as") => unknown;
@@ -53,8 +51,22 @@ export interface RibbonState extends SelectionState {
   readonly ribbonLook: RibbonLook;
 }
 
-/** `run` usually sends a command text; see `sends`. */
+/** Made by `defineCommand`. */
 export type WorkbookCommand = Command<RibbonState>;
+
+export const hasSelection = (state: RibbonState) => state.activeCell !== "";
+export const hasWorkbook = (state: RibbonState) => state.hasWorkbook;
+export const hasFile = (state: RibbonState) => state.hasFile;
+
+const t = defineMessages({
+  needsFile: ["打开工作簿文件后可用。", "Available once a workbook file is open."],
+});
+/** For commands whose effect only a file can keep. */
+export const WITH_FILE = { enabled: hasFile, whyUnavailable: t.needsFile };
+export const ON_CELLS_OF_FILE = {
+  enabled: (state: RibbonState) => hasFile(state) && hasSelection(state),
+  whyUnavailable: t.needsFile,
+};
 
 export const ribbonStore = createStore<RibbonState>(() => ({
   ...NOTHING_SELECTED,

@@ -1,26 +1,42 @@
 /** The menu on the right button over an object. */
-import { CommandProvider, MenuAt, type MenuEntry } from "../../ui-kit/index.ts";
+import { CommandProvider, defineMessages, MenuAt, type MenuEntry } from "../../ui-kit/index.ts";
 import { EDITABLE_KINDS } from "../drawings/index.ts";
-import { CHART_NAMES, menuTexts as t, visualStore } from "../visuals/index.ts";
-import { sends } from "./send.ts";
+import { CHART_NAMES, onSelectedVisual, openVisualEditor, visualStore } from "../visuals/index.ts";
+import { defineCommand, sends } from "./command.ts";
+import { editTitle, formatChart, removeVisual, selectData, setChartType } from "./commands/visuals.tsx";
 import { type RibbonState, ribbonStore } from "./state.ts";
+
+const t = defineMessages({
+  remove: ["删除", "Delete"],
+  editShape: ["编辑文字和填充…", "Edit text and fill…"],
+  selectData: ["选择数据…", "Select data…"],
+  changeType: ["更改图表类型", "Change type"],
+  editTitle: ["编辑标题…", "Edit title…"],
+  format: ["设置图表格式…", "Format chart…"],
+});
 
 type Entries = readonly MenuEntry<RibbonState>[];
 
+const editVisual = defineCommand("visual-edit", {
+  label: t.editShape,
+  icon: "edit",
+  run: onSelectedVisual((visual) => openVisualEditor(visual)),
+});
+
 function entriesFor(kind: "chart" | "image" | "shape"): Entries {
-  const remove = sends("visual-delete", { label: t.remove, icon: "delete" });
+  const remove = sends(removeVisual, { label: t.remove, icon: "delete" });
   if (kind === "image") return [remove];
-  if (kind === "shape") return [sends("visual-edit", { label: t.editShape, icon: "edit" }), "separator", remove];
+  if (kind === "shape") return [editVisual, "separator", remove];
   return [
-    sends("chart-select-data", { label: t.selectData, icon: "data" }),
+    sends(selectData, { label: t.selectData, icon: "data" }),
     {
       kind: "submenu",
       label: t.changeType,
       icon: "chart",
-      items: EDITABLE_KINDS.map((name) => sends(`chart-type:${name}`, { label: CHART_NAMES[name] })),
+      items: EDITABLE_KINDS.map((name) => sends(setChartType, { choice: name, label: CHART_NAMES[name] })),
     },
-    sends("chart-element-title", { label: t.editTitle, icon: "edit" }),
-    sends("chart-format-pane", { label: t.format, icon: "settings" }),
+    sends(editTitle, { label: t.editTitle, icon: "edit" }),
+    sends(formatChart, { label: t.format, icon: "settings" }),
     "separator",
     remove,
   ];

@@ -1,8 +1,9 @@
 import type { ReactNode } from "react";
 import { errorMessage } from "../../../shared/index.ts";
 import { CommandProvider, Ribbon } from "../../ui-kit/index.ts";
+import { FILE_MENU, QUICK_COMMANDS } from "./commands/files.ts";
 import { GridContextMenu } from "./context-menu.tsx";
-import { COMMANDS, FILE_MENU, QUICK_COMMANDS, TABS } from "./layout.ts";
+import { COMMANDS, TABS } from "./layout.ts";
 import { ribbonStore, useRibbon } from "./state.ts";
 import styles from "./workbook-ribbon.module.css";
 

@@ -1,25 +1,64 @@
 /** One save: the state is captured, sent, and when the host has written it, adopted as the new starting point. */
-import { pause } from "../../../shared/index.ts";
-import type {
-  SaveCapture,
-  SavedCandidate,
-  SaveHandoffSource,
-  SaveResult,
-  WorkbookBridge,
-  WorkbookSaveHandoffRequest,
-  WorkbookSavePayload,
+import { CodedError, pause } from "../../../shared/index.ts";
+import {
+  cellAddress,
+  isSameSaveSource,
+  MAX_CELL_TEXT,
+  MAX_FORMULA_TEXT,
+  type SaveCapture,
+  type SavedCandidate,
+  type SaveHandoffSource,
+  type SaveResult,
+  type WorkbookBridge,
+  type WorkbookCellEdit,
+  type WorkbookSaveHandoffRequest,
+  type WorkbookSavePayload,
 } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import { captureJournal, sheetNames } from "../journal/index.ts";
 import { forHost, type LazyWorkbook } from "../view/index.ts";
 import { adoptSaved, type WrittenSave } from "./adopt-saved.ts";
 import { BASELINE_MISMATCH } from "./baseline.ts";
-import { checkCellLengths } from "./cell-limits.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
+import { t } from "./messages.ts";
 import { buildSavePayload } from "./payload.ts";
-import { checkSaveReceipt } from "./receipt.ts";
 import { hasUserChanges } from "./save-state.ts";
 import { digestOf, projectUserState, type UserState } from "./user-state.ts";
+
+const CAPTURE_MISMATCH = "SAVE_CAPTURE_MISMATCH";
+
+/** Refuses the answer to another save, and one that speaks of another file or state than was sent. */
+function checkSaveReceipt(
+  result: SaveResult,
+  expected: { readonly capture: SaveCapture; readonly source: SaveHandoffSource },
+): void {
+  const { capture, source } = expected;
+  if ("saveId" in result && result.saveId !== capture.saveId) throw new CodedError(CAPTURE_MISMATCH, CAPTURE_MISMATCH);
+  if (!("receipt" in result)) return;
+  const { receipt } = result;
+  if (!isSameSaveSource(receipt.source, source)) throw new CodedError(BASELINE_MISMATCH, BASELINE_MISMATCH);
+  const keys = ["saveId", "mutationRevision", "payloadDigest", "userStateDigest"] as const;
+  if (keys.some((key) => receipt.capture[key] !== capture[key]))
+    throw new CodedError(CAPTURE_MISMATCH, CAPTURE_MISMATCH);
+}
+
+/** One cell that no file can hold keeps all others from being saved, so people are told which one it is. */
+function checkCellLengths(edits: readonly WorkbookCellEdit[], nameOf: (sheetId: string) => string): void {
+  const tooLong = edits.find(
+    ({ value, formula = "" }) =>
+      formula.length > MAX_FORMULA_TEXT || (typeof value === "string" && value.length > MAX_CELL_TEXT),
+  );
+  if (!tooLong) return;
+  const { sheetId, row, column } = tooLong;
+  const cell = `${nameOf(sheetId)}!${cellAddress(row, column)}`;
+  throw new Error(
+    t.appCellTooLong({
+      cell,
+      text: MAX_CELL_TEXT.toLocaleString("en-US"),
+      formula: MAX_FORMULA_TEXT.toLocaleString("en-US"),
+    }),
+  );
+}
 
 export type SaveBridge = TransferBridge &
   Pick<WorkbookBridge, "getSaveHandoffSource" | "saveWorkbookHandoff" | "getSaveStatus"> &

@@ -2,18 +2,16 @@ import { keepTyping } from "../grid/index.ts";
 import type { ViewCommandContext } from "./command-context.ts";
 import { type GridTarget, gridTarget } from "./grid-target.ts";
 
-/** `argument` is what stands after the colon, or empty. */
-export type CommandHandler = (context: ViewCommandContext, argument: string) => unknown;
-
-export type CommandHandlers = Readonly<Record<string, CommandHandler>>;
+/** `choice` is what stands after the colon of the command's text, or empty. */
+export type CommandHandler = (context: ViewCommandContext, choice: string) => unknown;
 
 /** A command that needs a selection, and does nothing without one. */
 export function onSelection(
-  act: (target: GridTarget, argument: string, context: ViewCommandContext) => unknown,
+  act: (target: GridTarget, choice: string, context: ViewCommandContext) => unknown,
 ): CommandHandler {
-  return (context, argument) => {
+  return (context, choice) => {
     const target = gridTarget(context);
-    return target && act(target, argument, context);
+    return target && act(target, choice, context);
   };
 }
 

@@ -1,6 +1,6 @@
 /** The workbook that the page shows: what is known of its file, the tasks that work on it, and what commands are given. */
 export { commandContext, type ViewCommandContext } from "./command-context.ts";
-export { type CommandHandler, type CommandHandlers, gridCommand, onSelection } from "./command-handlers.ts";
+export { type CommandHandler, gridCommand, onSelection } from "./command-handlers.ts";
 export { captureWorkbookCurrency } from "./currency.ts";
 export {
   type FilePivot,

@@ -1,7 +1,15 @@
 /** What the window shows beside the grid. */
 import { create } from "zustand";
-import { showAppToast } from "./app-toast.ts";
+import { toast } from "../../ui-kit/index.ts";
 import { windowTexts } from "./messages.ts";
+
+let closeLast: (() => void) | undefined;
+
+/** What the view has to say, one thing at a time; an error stays longer. */
+function showAppToast(text: string, kind: "info" | "success" | "error" = "info"): void {
+  closeLast?.();
+  closeLast = text ? toast(text, { tone: kind, duration: kind === "error" ? 4000 : 2000 }) : undefined;
+}
 
 export interface WindowState {
   readonly fileName?: string;

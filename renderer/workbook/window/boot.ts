@@ -1,5 +1,4 @@
 /** The page's start: language, theme and size from the host, while the browser compiles the grid. */
-
 import { pause } from "../../../shared/index.ts";
 import type { WorkbookTheme } from "../../../shared/workbook/index.ts";
 import { chooseTheme, closePopups, setLanguage } from "../../ui-kit/index.ts";
@@ -23,7 +22,7 @@ export async function bootSpreadsheetView(): Promise<void> {
     if (has) firstWorkbook.current = workbookHost.selectWorkbook();
     firstWorkbook.current?.catch(() => {});
   });
-  const grid = import("./show-window.tsx");
+  const grid = import("./spreadsheet-view-app.tsx");
   // The grid measures its own headers with the first of them.
   const fonts = loadWorkbookFonts(["Arial", "Calibri", "Aptos", "Aptos Narrow"]).catch(() => {});
   const [language, theme, scale] = await Promise.all([

@@ -1,14 +1,58 @@
 /** The workbook's window: the ribbon on top, the grid with its formula bar and tabs, the status bar below. */
-
 import { useEffect, useRef } from "react";
+import { createRoot } from "react-dom/client";
 import { useStore } from "zustand";
-import { classNames } from "../../ui-kit/index.ts";
+import { classNames, StatusBar, UiRoot } from "../../ui-kit/index.ts";
 import { OutlineGutter } from "../outline/index.ts";
-import { NameBox, ribbonStore, SlicerPane, VisualMenu, WatchPane, WorkbookRibbon } from "../ribbon/index.ts";
+import {
+  NameBox,
+  ribbonStore,
+  SlicerPane,
+  VisualMenu,
+  WatchPane,
+  WorkbookRibbon,
+  ZoomControl,
+} from "../ribbon/index.ts";
+import { useWindow } from "../view/index.ts";
 import { VisualLayer } from "../visuals/index.ts";
+import { t } from "./messages.ts";
+import { SelectionFigures } from "./selection-figures.tsx";
 import { startWindow } from "./start-window.ts";
-import { WindowStatusBar } from "./status-bar.tsx";
 import styles from "./window.module.css";
+
+/** The window is there before it is known what it will show: its page may have been started ahead. */
+export function showWindow(queuedWorkbookAtBoot: Promise<boolean>): void {
+  createRoot(document.getElementById("root") ?? document.body).render(
+    <UiRoot>
+      <SpreadsheetViewApp queuedWorkbookAtBoot={queuedWorkbookAtBoot} />
+    </UiRoot>,
+  );
+}
+
+function WindowStatusBar() {
+  const fileName = useWindow((state) => state.fileName);
+  const isUnsaved = useWindow((state) => state.pendingEdits > 0);
+  const message = useWindow((state) => state.message);
+  const isOpening = useWindow((state) => state.opening);
+  return (
+    <StatusBar
+      trailing={
+        <>
+          <SelectionFigures />
+          <ZoomControl />
+        </>
+      }
+    >
+      <span className={styles.fileName} title={fileName}>
+        {fileName ?? t.untitled()}
+      </span>
+      {isUnsaved && <span className={styles.unsaved}>{t.unsaved()}</span>}
+      <span role="status" data-testid="status" className={styles.message}>
+        {isOpening ? t.opening() : message}
+      </span>
+    </StatusBar>
+  );
+}
 
 interface Props {
   readonly queuedWorkbookAtBoot: Promise<boolean>;

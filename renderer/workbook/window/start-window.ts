@@ -13,7 +13,7 @@ import { countPendingEdits } from "../journal/index.ts";
 import { followView, loadRangeIntoGrid, scheduleFormulaSync } from "../loader/index.ts";
 import { installNumberDisplay } from "../numbers/index.ts";
 import { keepLockedCells } from "../protection/index.ts";
-import { connectRibbon, ribbonStore } from "../ribbon/index.ts";
+import { connectRibbon, ribbonStore, runViewCommand } from "../ribbon/index.ts";
 import { announceChanges, connectSaving, saveWorkbook } from "../saving/index.ts";
 import { engine, showUntitledWorkbook } from "../untitled/index.ts";
 import { commandContext, isWorkbookBusy, setMessage, setPendingEdits, useWindow, view } from "../view/index.ts";
@@ -26,7 +26,6 @@ import { takeBackRefusedEntries } from "./refused-entries.tsx";
 import { followFigures } from "./selection-figures.tsx";
 import { enterTypedAhead } from "./typed-ahead.ts";
 import { keepTypedText } from "./typed-text.ts";
-import { runViewCommand } from "./view-commands.ts";
 
 function publishEdits(): void {
   const journal = view.lazyWorkbookRef.current?.editJournal;
@@ -75,7 +74,6 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   });
   connectRibbon({
     commandContext,
-    runViewCommand,
     openWorkbook: async (wanted) => {
       const mayOpen =
         (await announceChanges(savingHost)) &&

@@ -41,9 +41,7 @@ export class Evaluator {
     this.#univer.createUnit(UniverInstanceType.UNIVER_SHEET, {
       id: UNIT,
       sheetOrder: sheets.map(({ id }) => id),
-      sheets: Object.fromEntries(
-        sheets.map(({ id, name }) => [id, { id, name, ...WHOLE_SHEET }]),
-      ),
+      sheets: Object.fromEntries(sheets.map(({ id, name }) => [id, { id, name, ...WHOLE_SHEET }])),
     });
     registerFunctions(injector.get(IFunctionService), () => date1904);
     this.#config = injector.get(IFormulaCurrentConfigService);

@@ -1,12 +1,23 @@
 /** The traces that people ask for from the ribbon. A trace adds to those that are drawn already. */
 import type { CellArea, CellPosition } from "../../../../shared/workbook/index.ts";
+import { defineMessages } from "../../../ui-kit/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 import type { ViewCommandContext } from "../../view/index.ts";
 import { fileFormulaAt } from "../reading/cell-formula.ts";
 import { formulaCellsOf } from "./formula-cells.ts";
-import { t } from "./messages.ts";
 import { drawTraceOverlay, type TraceArrow } from "./trace-overlay.ts";
 import { dependentsOnSheet, precedentAreas } from "./traces.ts";
+
+const t = defineMessages({
+  noFormula: ["所选单元格中没有公式", "The selected cell has no formula"],
+  noPrecedents: ["这个公式没有引用任何单元格", "This formula uses no cells"],
+  precedentsElsewhere: ["还有 {count} 处引用在其他工作表中", "{count} more references lead to other sheets"],
+  noDependents: ["没有公式引用所选单元格", "No formula uses the selected cell"],
+  dependentsElsewhere: [
+    "其他工作表中还有 {count} 个公式引用这个单元格",
+    "{count} more formulas on other sheets use this cell",
+  ],
+});
 
 function targetOf({ gridRef }: ViewCommandContext) {
   const runtime = gridRef.current;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { arrowHead } from "./arrow-head.ts";
+import { arrowHead } from "./trace-overlay.ts";
 import { dependentsOnSheet, precedentAreas } from "./traces.ts";
 
 test("a formula's areas come once each, and whole columns end where the sheet does", () => {

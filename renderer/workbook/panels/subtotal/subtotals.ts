@@ -2,12 +2,29 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areasTouch, type CellArea, cellAddress, columnLabel } from "../../../../shared/workbook/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
-import { setFolded } from "../../outline/index.ts";
+import type { GridRuntime } from "../../grid/index.ts";
+import { setFolded, setOutlineLevels } from "../../outline/index.ts";
 import { changeFile, type FileChangeContext } from "../../plans/index.ts";
 import { dataAreaOf, loadForCommand } from "../../tables/index.ts";
 import type { GridTarget } from "../../view/index.ts";
 import { t } from "./messages.ts";
-import { outlineTotals, withoutOutline } from "./outline.ts";
+
+/** `totals` are rows, the last of them that of the whole list. */
+function outlineTotals(runtime: GridRuntime, sheet: FWorksheet, first: number, totals: readonly number[]): void {
+  const last = totals.at(-1) ?? first;
+  const rows = new Set(totals);
+  const levels = new Map(
+    Array.from({ length: last - first }, (_, at) => [first + at, rows.has(first + at) ? 1 : 2] as const),
+  );
+  setOutlineLevels(runtime, sheet, "row", levels);
+}
+
+/** For totals that are about to go. What was folded is shown, since nothing would bring it back. */
+function withoutOutline(runtime: GridRuntime, sheet: FWorksheet, first: number, last: number): void {
+  setFolded(runtime, sheet, "row", [{ start: first, end: last }], false);
+  const levels = new Map(Array.from({ length: last - first + 1 }, (_, at) => [first + at, 0]));
+  setOutlineLevels(runtime, sheet, "row", levels);
+}
 
 /** As SUBTOTAL counts them. */
 export const FUNCTIONS = { sum: 9, count: 3, average: 1, max: 4, min: 5 } as const;

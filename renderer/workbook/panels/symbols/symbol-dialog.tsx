@@ -1,14 +1,38 @@
 import { useState } from "react";
-import { Button, Dialog, defineMessages, Tabs, Tooltip, textOf } from "../../../ui-kit/index.ts";
+import { Button, Dialog, defineMessages, Tabs, type Text, Tooltip, textOf } from "../../../ui-kit/index.ts";
 import styles from "./symbol-dialog.module.css";
-import { SYMBOL_SETS } from "./symbol-sets.ts";
 
 const t = defineMessages({
+  common: ["常用", "Common"],
+  currency: ["货币", "Currency"],
+  math: ["数学", "Maths"],
+  arrows: ["箭头", "Arrows"],
+  greek: ["希腊字母", "Greek"],
+  numbers: ["序号", "Numbers"],
+  units: ["单位", "Units"],
+  punctuation: ["标点", "Punctuation"],
   dlgSymbolTitle: ["插入符号", "Insert Symbol"],
   dlgSymbolInsertHint: ["插入 {symbol}", "Insert {symbol}"],
   dlgSymbolNote: ["符号会加在当前单元格内容的后面。", "The symbol goes behind what the cell holds."],
   dlgClose: ["关闭", "Close"],
 });
+
+interface SymbolSet {
+  readonly id: string;
+  readonly label: Text;
+  readonly symbols: readonly string[];
+}
+
+const SYMBOL_SETS: readonly SymbolSet[] = [
+  { id: "common", label: t.common, symbols: [..."✓✔✗✘★☆●○■□◆◇▲△▼▽♀♂☎✉☑☒♪♥♦♣♠©®™§¶†‡"] },
+  { id: "currency", label: t.currency, symbols: [..."¥€$£¢₩₽₹฿₫₪₱₺₴₦₿"] },
+  { id: "math", label: t.math, symbols: [..."±×÷≈≠≤≥≡∞√∑∏∫∂∆∇∈∉⊂⊃∪∩∧∨¬∀∃∠⊥∥∝°′″‰½⅓⅔¼¾²³"] },
+  { id: "arrows", label: t.arrows, symbols: [..."←↑→↓↔↕↖↗↘↙⇐⇑⇒⇓⇔↩↪↺↻➔➜➤"] },
+  { id: "greek", label: t.greek, symbols: [..."αβγδεζηθικλμνξοπρστυφχψωΓΔΘΛΞΠΣΦΨΩ"] },
+  { id: "numbers", label: t.numbers, symbols: [..."①②③④⑤⑥⑦⑧⑨⑩ⅠⅡⅢⅣⅤⅥⅦⅧⅨⅩ⑴⑵⑶⑷⑸㈠㈡㈢㈣㈤"] },
+  { id: "units", label: t.units, symbols: [..."℃℉㎜㎝㎞㎡㎎㎏㏄µΩ℅№"] },
+  { id: "punctuation", label: t.punctuation, symbols: [..."、。·…—～《》〈〉「」『』【】〔〕“”‘’※〃々"] },
+];
 
 interface SymbolDialogProps {
   readonly onInsert: (symbol: string) => void;

@@ -8,10 +8,21 @@ import {
   parseArea,
 } from "../../../../shared/workbook/index.ts";
 import { showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
+import { defineMessages } from "../../../ui-kit/index.ts";
 import { keepTyping } from "../../grid/index.ts";
 import { beginFunction } from "../../panels/index.ts";
 import { activeCellOf, onSelection } from "../../view/index.ts";
+import { defineAction, sends } from "../command.ts";
 import { inOneStep } from "./one-step.ts";
+
+const t = defineMessages({
+  autoSum: ["自动求和", "AutoSum"],
+  sum: ["求和", "Sum"],
+  average: ["平均值", "Average"],
+  count: ["计数", "Count Numbers"],
+  max: ["最大值", "Max"],
+  min: ["最小值", "Min"],
+});
 
 const UP: CellPosition = { row: -1, column: 0 };
 const LEFT: CellPosition = { row: 0, column: -1 };
@@ -153,7 +164,7 @@ function aroundNumbers(sheet: FWorksheet, area: CellArea): Entry[] {
 const textOf = (areas: readonly CellArea[]) => areas.map(areaAddress).join(",");
 
 /** The function over the cells beside the selection, left open to go on typing where only one cell is selected. */
-export const enterFunction = onSelection(async (target, name) => {
+const enterFunction = onSelection(async (target, name) => {
   const { runtime, workbook, sheet, ranges } = target;
   await keepTyping(workbook);
   const active = activeCellOf(target);
@@ -177,3 +188,13 @@ export const enterFunction = onSelection(async (target, name) => {
         sheet.getRange(at.row, at.column).setFormula(`=${name}(${textOf(areas)})`);
   });
 });
+
+const enter = defineAction("autofn", enterFunction, { "Mod+Shift+KeyT": "SUM", "Alt+Equal": "SUM" });
+export const autoSum = sends(enter, { choice: "SUM", label: t.autoSum, icon: "equation", keys: ["Mod+Shift+T"] });
+export const AUTO_FUNCTIONS = [
+  { ...autoSum, label: t.sum },
+  sends(enter, { choice: "AVERAGE", label: t.average }),
+  sends(enter, { choice: "COUNT", label: t.count }),
+  sends(enter, { choice: "MAX", label: t.max }),
+  sends(enter, { choice: "MIN", label: t.min }),
+];

@@ -5,10 +5,12 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { cellArea } from "../../../../shared/workbook/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
-import { parseSize } from "../../panels/small-dialogs/row-col-size.tsx";
 import type { ViewCommandContext } from "../../view/index.ts";
-import { dispatchViewCommand } from "../dispatch.ts";
-import { hasBalancedParentheses } from "./contents.ts";
+import { dispatchViewCommand } from "../command.ts";
+// It brings the commands.
+import "../index.ts";
+import { hasBalancedParentheses } from "./contents.tsx";
+import { parseSize } from "./sizes.tsx";
 
 const ROWS = [
   ["Name", "Team", "Sum"],

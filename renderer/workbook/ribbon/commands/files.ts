@@ -1,11 +1,20 @@
-/** The file as a whole. The main process sends some of these as its menu's actions. */
-import { chooseRecentFile, defineMessages } from "../../../ui-kit/index.ts";
+/** The file as a whole, and the history. The main process sends some of these as its menu's actions. */
+import { chooseRecentFile, defineMessages, type MenuEntry } from "../../../ui-kit/index.ts";
 import { exportPdf, printSheet } from "../../panels/index.ts";
-import type { CommandHandlers } from "../../view/index.ts";
-import { ribbonStore } from "../state.ts";
+import { defineCommand } from "../command.ts";
+import { hasFile, hasWorkbook, type RibbonState, ribbonStore } from "../state.ts";
 
 const t = defineMessages({
+  save: ["保存", "Save"],
+  saveAs: ["另存为…", "Save As…"],
+  newWorkbook: ["新建", "New"],
+  open: ["打开…", "Open…"],
   noneRecent: ["打开或保存过的工作簿会显示在这里", "Workbooks that you open or save will be listed here"],
+  openRecent: ["最近使用的文件…", "Recent Files…"],
+  exportPdf: ["导出为 PDF…", "Export as PDF…"],
+  print: ["打印…", "Print…"],
+  undo: ["撤消", "Undo"],
+  redo: ["恢复", "Redo"],
 });
 
 const host = () => ribbonStore.getState().host;
@@ -16,12 +25,59 @@ async function openRecent(): Promise<void> {
   if (path !== undefined) await host()?.openWorkbook(path);
 }
 
-export const FILE_COMMANDS: CommandHandlers = {
-  new: () => host()?.openWorkbook(null),
-  open: () => host()?.openWorkbook(),
-  "open-recent": openRecent,
-  save: () => host()?.save("save"),
-  "save-as": () => host()?.save("save-as"),
-  "export-pdf": exportPdf,
-  print: printSheet,
-};
+const save = defineCommand("save", {
+  label: t.save,
+  icon: "save",
+  keys: ["Mod+S"],
+  enabled: hasFile,
+  run: () => host()?.save("save"),
+});
+
+export const FILE_MENU: readonly MenuEntry<RibbonState>[] = [
+  defineCommand("new", {
+    label: t.newWorkbook,
+    icon: "newFile",
+    keys: ["Mod+N"],
+    enabled: () => true,
+    run: () => host()?.openWorkbook(null),
+  }),
+  defineCommand("open", {
+    label: t.open,
+    icon: "open",
+    keys: ["Mod+O"],
+    enabled: () => true,
+    run: () => host()?.openWorkbook(),
+  }),
+  defineCommand("open-recent", { label: t.openRecent, icon: "history", enabled: () => true, run: openRecent }),
+  "separator",
+  save,
+  defineCommand("save-as", {
+    label: t.saveAs,
+    icon: "saveAs",
+    keys: ["Mod+Shift+S"],
+    gridKeys: ["F12"],
+    enabled: hasFile,
+    run: () => host()?.save("save-as"),
+  }),
+  "separator",
+  defineCommand("export-pdf", { label: t.exportPdf, icon: "filePdf", enabled: hasWorkbook, run: exportPdf }),
+  defineCommand("print", { label: t.print, icon: "print", keys: ["Mod+P"], enabled: hasWorkbook, run: printSheet }),
+];
+
+export const QUICK_COMMANDS = [
+  save,
+  defineCommand("undo", {
+    label: t.undo,
+    icon: "undo",
+    keys: ["Mod+Z"],
+    enabled: (state) => state.canUndo,
+    run: ({ gridRef }) => gridRef.current?.api.undo(),
+  }),
+  defineCommand("redo", {
+    label: t.redo,
+    icon: "redo",
+    keys: ["Mod+Y"],
+    enabled: (state) => state.canRedo,
+    run: ({ gridRef }) => gridRef.current?.api.redo(),
+  }),
+];

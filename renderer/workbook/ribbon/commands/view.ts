@@ -1,60 +1,168 @@
-/** What is seen of a sheet, and moving about in it. */
 import { BooleanNumber } from "@univerjs/core";
-import { clamp } from "../../../../shared/index.ts";
-import { scrollCellIntoView } from "../../grid/index.ts";
-import { type CommandHandlers, gridCommand, onSelection } from "../../view/index.ts";
-import { toggleShowFormulas } from "../formula-view.ts";
-import { ribbonStore } from "../state.ts";
+import { defineMessages, type RibbonTab } from "../../../ui-kit/index.ts";
+import { showsHeadings } from "../../grid/index.ts";
+import { type CrossHighlightTracker, createCrossHighlightTracker } from "../../grid-extensions/index.ts";
+import { changePageSetup } from "../../panels/index.ts";
+import { gridCommand, onSelection, type ViewCommandContext } from "../../view/index.ts";
+import { defineAction, defineCommand } from "../command.ts";
+import { hasSelection, type RibbonState, ribbonStore, WITH_FILE } from "../state.ts";
+import { goToRowStart, goToSheetEnd, goToSheetStart, page, select, stepSheet } from "./moves.ts";
+import { ZOOM_GROUP } from "./zoom.tsx";
 
-const ZOOM_STEPS = [50, 67, 75, 80, 90, 100, 110, 125, 150, 175, 200, 250, 300, 400] as const;
-export const ZOOM_RANGE = { min: 10, max: 400 } as const;
+const t = defineMessages({
+  view: ["视图", "View"],
+  show: ["显示", "Show"],
+  formulaBar: ["编辑栏", "Formula Bar"],
+  gridlines: ["网格线", "Gridlines"],
+  headings: ["标题", "Headings"],
+  rightToLeft: ["从右到左显示", "Right to Left"],
+  crossHighlight: ["行列高亮", "Highlight Row and Column"],
+  window: ["窗口", "Window"],
+  freeze: ["冻结窗格", "Freeze Panes"],
+  freezeHere: ["冻结至所选单元格", "Freeze at the Selection"],
+  freezeTopRow: ["冻结首行", "Freeze Top Row"],
+  freezeFirstColumn: ["冻结首列", "Freeze First Column"],
+  unfreeze: ["取消冻结窗格", "Unfreeze Panes"],
+  appCrossHighlightOn: ["已打开十字高亮", "Row and column are highlighted"],
+  appCrossHighlightOff: ["已关闭十字高亮", "Row and column are no longer highlighted"],
+  appFormulaBarShown: ["已显示编辑栏", "The formula bar is shown"],
+  appFormulaBarHidden: ["已隐藏编辑栏", "The formula bar is hidden"],
+});
 
-const stepZoom = (step: 1 | -1) =>
-  onSelection(({ sheet }) => {
-    const now = Math.round(sheet.getZoom() * 100);
-    const next = step > 0 ? ZOOM_STEPS.find((one) => one > now) : ZOOM_STEPS.findLast((one) => one < now);
-    if (next) sheet.zoom(next / 100);
-  });
+defineAction("go-row-start", goToRowStart, { Home: "", "Shift+Home": "extend" });
+defineAction("go-sheet-start", goToSheetStart, { "Mod+Home": "", "Mod+Shift+Home": "extend" });
+defineAction("go-sheet-end", goToSheetEnd, { "Mod+End": "", "Mod+Shift+End": "extend" });
+defineAction("select-rows", select("rows"), { "Shift+Space": "" });
+defineAction("select-columns", select("columns"), { "Mod+Space": "" });
+defineAction("page-row", page("rows"), { PageDown: "1", PageUp: "-1" });
+defineAction("page-col", page("columns"), { "Alt+PageDown": "1", "Alt+PageUp": "-1" });
+defineAction("sheet-step", stepSheet, { "Mod+PageDown": "1", "Mod+PageUp": "-1" });
 
-/** The selection moves by as many rows or columns as are in sight. */
-const page = (axis: "rows" | "columns") =>
-  onSelection(({ sheet, range }, argument) => {
-    const seen = sheet.getVisibleRange();
-    const direction = Number(argument);
-    if (!seen || !direction) return undefined;
-    const step = axis === "rows" ? seen.endRow - seen.startRow : seen.endColumn - seen.startColumn;
-    const moved = (now: number, on: boolean, last: number) =>
-      clamp(on ? now + direction * Math.max(step, 1) : now, 0, last);
-    const row = moved(range.getRow(), axis === "rows", sheet.getMaxRows() - 1);
-    const column = moved(range.getColumn(), axis === "columns", sheet.getMaxColumns() - 1);
-    sheet.setActiveRange(sheet.getRange(row, column));
-    return scrollCellIntoView(sheet, row, column);
-  });
+function toggleFormulaBar({ setMessage }: ViewCommandContext): void {
+  const formulaBarVisible = !ribbonStore.getState().formulaBarVisible;
+  ribbonStore.setState({ formulaBarVisible });
+  setMessage(formulaBarVisible ? t.appFormulaBarShown() : t.appFormulaBarHidden());
+}
 
-export const VIEW_COMMANDS: CommandHandlers = {
-  "freeze-panes": onSelection(({ sheet, range }) => {
-    const [row, column] = [range.getRow(), range.getColumn()];
-    sheet.setFreeze({ startRow: row || -1, startColumn: column || -1, ySplit: row, xSplit: column });
-  }),
-  "freeze-top-row": onSelection(({ sheet }) => sheet.setFreeze({ startRow: 1, startColumn: -1, ySplit: 1, xSplit: 0 })),
-  "freeze-first-column": onSelection(({ sheet }) =>
-    sheet.setFreeze({ startRow: -1, startColumn: 1, ySplit: 0, xSplit: 1 }),
-  ),
-  "freeze-none": gridCommand("sheet.command.cancel-frozen"),
-  "toggle-gridlines": gridCommand("sheet.command.toggle-gridlines"),
-  "toggle-right-to-left": onSelection(({ api, sheet }) =>
-    api.executeCommand("sheet.command.set-worksheet-right-to-left", {
-      rightToLeft: sheet.getSheet().isRightToLeft() === BooleanNumber.TRUE ? BooleanNumber.FALSE : BooleanNumber.TRUE,
-    }),
-  ),
-  "toggle-show-formulas": onSelection(toggleShowFormulas),
-  "watch-window": () => ribbonStore.setState(({ watchWindowOpen }) => ({ watchWindowOpen: !watchWindowOpen })),
-  zoom: onSelection(({ sheet }, percent) => {
-    const wanted = Number(percent);
-    if (wanted) sheet.zoom(clamp(wanted, ZOOM_RANGE.min, ZOOM_RANGE.max) / 100);
-  }),
-  "zoom-in": stepZoom(1),
-  "zoom-out": stepZoom(-1),
-  "page-row": page("rows"),
-  "page-col": page("columns"),
+/** The page's root element says in which theme it is drawn. */
+const pageTheme = {
+  get theme() {
+    return document.documentElement.dataset.theme === "dark" ? "dark" : "light";
+  },
+} as const;
+
+let crossTracker: CrossHighlightTracker | undefined;
+
+function toggleCrossHighlight({ gridRef, setMessage }: ViewCommandContext): void {
+  if (!gridRef.current) return;
+  if (!crossTracker) {
+    const tracker = createCrossHighlightTracker(gridRef.current, pageTheme);
+    new MutationObserver(tracker.refresh).observe(document.documentElement, { attributeFilter: ["data-theme"] });
+    crossTracker = tracker;
+  }
+  const crossHighlight = !ribbonStore.getState().crossHighlight;
+  crossTracker.setVisible(crossHighlight);
+  ribbonStore.setState({ crossHighlight });
+  setMessage(crossHighlight ? t.appCrossHighlightOn() : t.appCrossHighlightOff());
+}
+
+export const VIEW_TAB: RibbonTab<RibbonState> = {
+  id: "view",
+  label: t.view,
+  groups: [
+    {
+      id: "show",
+      label: t.show,
+      icon: "eye",
+      items: [
+        {
+          kind: "stack",
+          items: [
+            defineCommand("toggle-formula-bar", {
+              label: t.formulaBar,
+              icon: "formula",
+              checked: (state) => state.formulaBarVisible,
+              run: toggleFormulaBar,
+            }),
+            defineCommand("toggle-gridlines", {
+              label: t.gridlines,
+              icon: "grid",
+              checked: (state) => state.showsGridlines,
+              run: gridCommand("sheet.command.toggle-gridlines"),
+            }),
+            defineCommand("toggle-headings", {
+              label: t.headings,
+              icon: "tableRows",
+              ...WITH_FILE,
+              checked: (state) => state.showsHeadings,
+              run: onSelection(({ sheet }, _, context) => {
+                const failure = changePageSetup(context, { showHeadings: !showsHeadings(sheet) });
+                if (failure !== null) context.setMessage(failure);
+              }),
+            }),
+          ],
+        },
+        {
+          kind: "stack",
+          items: [
+            defineCommand("toggle-cross-highlight", {
+              label: t.crossHighlight,
+              icon: "laser",
+              checked: (state) => state.crossHighlight,
+              run: toggleCrossHighlight,
+            }),
+            defineCommand("toggle-right-to-left", {
+              label: t.rightToLeft,
+              icon: "flipHorizontal",
+              checked: (state) => state.rightToLeft,
+              run: onSelection(({ api, sheet }) => {
+                const isMirrored = sheet.getSheet().isRightToLeft() === BooleanNumber.TRUE;
+                return api.executeCommand("sheet.command.set-worksheet-right-to-left", {
+                  rightToLeft: isMirrored ? BooleanNumber.FALSE : BooleanNumber.TRUE,
+                });
+              }),
+            }),
+          ],
+        },
+      ],
+    },
+    ZOOM_GROUP,
+    {
+      id: "window",
+      label: t.window,
+      icon: "freeze",
+      items: [
+        {
+          kind: "menu",
+          label: t.freeze,
+          icon: "freeze",
+          enabled: hasSelection,
+          checked: (state) => state.frozen,
+          items: [
+            defineCommand("freeze-panes", {
+              label: t.freezeHere,
+              run: onSelection(({ sheet, range }) => {
+                const [row, column] = [range.getRow(), range.getColumn()];
+                sheet.setFreeze({ startRow: row || -1, startColumn: column || -1, ySplit: row, xSplit: column });
+              }),
+            }),
+            defineCommand("freeze-top-row", {
+              label: t.freezeTopRow,
+              run: onSelection(({ sheet }) => sheet.setFreeze({ startRow: 1, startColumn: -1, ySplit: 1, xSplit: 0 })),
+            }),
+            defineCommand("freeze-first-column", {
+              label: t.freezeFirstColumn,
+              run: onSelection(({ sheet }) => sheet.setFreeze({ startRow: -1, startColumn: 1, ySplit: 0, xSplit: 1 })),
+            }),
+            "separator",
+            defineCommand("freeze-none", {
+              label: t.unfreeze,
+              enabled: (state) => state.frozen,
+              run: gridCommand("sheet.command.cancel-frozen"),
+            }),
+          ],
+        },
+      ],
+    },
+  ],
 };

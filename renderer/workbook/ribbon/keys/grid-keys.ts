@@ -2,13 +2,11 @@ import { IShortcutService } from "@univerjs/ui";
 import { errorMessage } from "../../../../shared/index.ts";
 import { IS_MAC, isChrome } from "../../../ui-kit/index.ts";
 import { wrapMethod } from "../../grid/index.ts";
-import { sendCommand } from "../send.ts";
+import { sendCommand } from "../command.ts";
 import { type RibbonHost, ribbonStore } from "../state.ts";
 import { installClipboardShortcuts, installSaveShortcut, isDialogOpen } from "./capturing.ts";
 import { popupKey } from "./popup-keys.ts";
 import { resolveGridShortcut, ribbonShortcut } from "./shortcuts.ts";
-
-const DIALOGS = { formatCells: "format-cells", goTo: "goto-open" } as const;
 
 /** All of the view's keys, until the function that it gives is called. */
 export function installGridKeys(host: RibbonHost): () => void {
@@ -35,7 +33,7 @@ export function installGridKeys(host: RibbonHost): () => void {
       gridTarget: isForGrid(event.target) && !isChrome(event.target),
       isMac: IS_MAC,
     });
-    return found && (() => sendCommand(found.kind === "command" ? found.command : DIALOGS[found.dialog]));
+    return found ? () => sendCommand(found) : undefined;
   }
 
   function onKeyDown(event: KeyboardEvent): void {

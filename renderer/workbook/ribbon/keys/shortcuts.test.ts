@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+// It brings the commands, and these their keys.
+import "../index.ts";
 import { type KeyPress, resolveGridShortcut, ribbonShortcut } from "./shortcuts.ts";
 
 const NOTHING_HELD: KeyPress = {
@@ -32,9 +34,9 @@ function press(chord: string): KeyPress {
 const AT_GRID = { busy: false, modalOpen: false, cellEditing: false, gridTarget: true };
 
 test.each([
-  ["Ctrl+Digit1", "formatCells", undefined],
+  ["Ctrl+Digit1", "format-cells", undefined],
   ["Ctrl+Cmd+Digit1", undefined, undefined],
-  ["Cmd+KeyG", undefined, "goTo"],
+  ["Cmd+KeyG", undefined, "goto-open"],
   ["Held+Ctrl+KeyG", undefined, undefined],
   ["Held+PageDown", "page-row:1", "page-row:1"],
   ["Alt+PageUp", "page-col:-1", "page-col:-1"],
@@ -44,6 +46,7 @@ test.each([
   ["Ctrl+Shift+Semicolon", "enter-now:time", undefined],
   ["Ctrl+Alt+Semicolon", undefined, undefined],
   ["Ctrl+Minus", "delete-open", undefined],
+  ["Shift+F11", "sheet-add", "sheet-add"],
   ["Ctrl+Shift+KeyF", undefined, undefined],
   ["Cmd+Shift+KeyF", undefined, "filter-toggle"],
   ["Ctrl+Shift+KeyT", "autofn:SUM", undefined],
@@ -60,10 +63,7 @@ test.each([
   ["Ctrl+Shift+Space", undefined, undefined],
   ["Space", undefined, undefined],
 ])("%s is %s on Windows and %s on macOS", (chord, onWindows, onMac) => {
-  const result = (isMac: boolean) => {
-    const found = resolveGridShortcut(press(chord), { ...AT_GRID, isMac });
-    return found?.kind === "dialog" ? found.dialog : found?.command;
-  };
+  const result = (isMac: boolean) => resolveGridShortcut(press(chord), { ...AT_GRID, isMac });
   expect([result(false), result(true)]).toEqual([onWindows, onMac]);
 });
 
@@ -76,7 +76,7 @@ test.each<Partial<typeof AT_GRID>>([{ busy: true }, { modalOpen: true }, { cellE
 
 test("a device that sends no code is understood by its key", () => {
   const bare = { ...NOTHING_HELD, key: "g", ctrlKey: true };
-  expect(resolveGridShortcut(bare, { ...AT_GRID, isMac: false })).toEqual({ kind: "dialog", dialog: "goTo" });
+  expect(resolveGridShortcut(bare, { ...AT_GRID, isMac: false })).toBe("goto-open");
 });
 
 test("the ribbon folds", () => {

@@ -1,4 +1,7 @@
+import type { LucideIcon } from "lucide-react";
 import { useState } from "react";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
 import { errorMessage } from "../../../../shared/index.ts";
 import { ICON_LIBRARY, type LibraryIcon } from "../../../icon-library/index.ts";
 import {
@@ -15,7 +18,6 @@ import { setMessage, type ViewContext } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
 import { t as shared } from "../messages.ts";
 import { insertIconImage } from "./insert-picture.ts";
-import { rasterizeIcon } from "./rasterize-icon.tsx";
 
 const t = defineMessages({
   title: ["插入图标", "Insert icon"],
@@ -24,6 +26,34 @@ const t = defineMessages({
   search: ["搜索图标", "Search icons"],
   color: ["图标颜色", "Icon colour"],
 });
+
+const ICON_PICTURE_SIZE = 256;
+
+function markupOf(Icon: LucideIcon, color: string): string {
+  const holder = document.createElement("div");
+  const root = createRoot(holder);
+  flushSync(() => root.render(<Icon size={ICON_PICTURE_SIZE} color={color} strokeWidth={1.5} />));
+  const markup = new XMLSerializer().serializeToString(holder.firstChild ?? holder);
+  root.unmount();
+  return markup;
+}
+
+/** The icon as a PNG. */
+async function rasterizeIcon(icon: LucideIcon, color: string): Promise<string> {
+  const image = new Image();
+  image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(markupOf(icon, color))}`;
+  await image.decode().catch(() => {
+    throw new Error("icon rasterization failed");
+  });
+  const canvas = Object.assign(document.createElement("canvas"), {
+    width: ICON_PICTURE_SIZE,
+    height: ICON_PICTURE_SIZE,
+  });
+  const context = canvas.getContext("2d");
+  if (!context) throw new Error("canvas 2d context unavailable");
+  context.drawImage(image, 0, 0, ICON_PICTURE_SIZE, ICON_PICTURE_SIZE);
+  return canvas.toDataURL("image/png");
+}
 
 /** On the sheet. */
 const SIDE = 96;

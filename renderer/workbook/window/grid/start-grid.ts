@@ -1,11 +1,17 @@
 import { LocaleType } from "@univerjs/core";
+import { defaultTheme, type Theme } from "@univerjs/themes";
 import { createGridRuntime, type GridRuntime } from "../../grid/index.ts";
 import { drawCellFaces } from "./cell-faces.ts";
 import { locales } from "./locales.ts";
 import { nameGridButtons } from "./name-buttons.ts";
 import { cellsPreset, toolsPreset } from "./presets.ts";
-import { gridTheme } from "./theme.ts";
 import "./grid.css";
+
+/** What the grid draws on its canvases. Its menus and tabs take the page's tokens: see `grid.css`. */
+const gridTheme: Theme = {
+  ...defaultTheme,
+  primary: { ...defaultTheme.primary, 500: "#1476FF", 600: "#1476FF", 700: "#0B62DB" },
+};
 
 export function startGrid(container: HTMLElement): GridRuntime {
   drawCellFaces();

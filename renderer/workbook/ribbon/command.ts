@@ -1,0 +1,119 @@
+/**
+ * A command is one record: what its controls show, its keys, and what it does or which dialog it opens. Its id travels
+ * as a text, with a choice behind a colon where there is one: `bold`, `font-size:12`.
+ */
+import type { ReactNode } from "react";
+import { errorMessage } from "../../../shared/index.ts";
+import { showDialog } from "../../ui-kit/index.ts";
+import { type CommandHandler, type GridTarget, gridTarget, type ViewCommandContext } from "../view/index.ts";
+import { hasSelection, type RibbonHost, ribbonStore, type WorkbookCommand } from "./state.ts";
+
+/** What a dialog is opened with. */
+export interface Opening {
+  readonly host: RibbonHost;
+  readonly target: GridTarget;
+  /** What stands after the command's colon, or nothing. */
+  readonly choice: string;
+  readonly onClose: () => void;
+}
+
+interface Effect {
+  readonly run: CommandHandler;
+  /** In place of `run`. Dialogs open without a wait, also while the workbook is busy. */
+  readonly opens: (opening: Opening) => ReactNode;
+}
+
+type Shown = Omit<WorkbookCommand, "id" | "run">;
+interface NewCommand extends Shown, Partial<Effect> {
+  /**
+   * Keys that act while people are in the grid, before the framework's own, and aren't shown. They are named by where
+   * they lie on the keyboard: `Mod+Shift+Digit9`, or `Cmd+…` for macOS alone.
+   */
+  readonly gridKeys?: readonly string[];
+}
+
+const effects = new Map<string, Partial<Effect>>();
+const textsOfChords = new Map<string, string>();
+
+/** It needs a selected cell unless `enabled` says otherwise. */
+export function defineCommand(
+  id: string,
+  { run, opens, gridKeys = [], ...shown }: NewCommand & (Pick<Effect, "run"> | Pick<Effect, "opens">),
+): WorkbookCommand {
+  effects.set(id, { run, opens });
+  for (const chord of gridKeys) textsOfChords.set(chord, id);
+  return sends({ id }, shown);
+}
+
+/**
+ * What has no control by that name alone: boxes, dialogs, keys, and controls for one choice of several send it.
+ * `gridKeys` says what each key chooses, or nothing.
+ */
+export function defineAction(
+  id: string,
+  run: CommandHandler,
+  gridKeys: Readonly<Record<string, string>> = {},
+): Pick<WorkbookCommand, "id"> {
+  effects.set(id, { run });
+  for (const [chord, choice] of Object.entries(gridKeys)) textsOfChords.set(chord, choice ? `${id}:${choice}` : id);
+  return { id };
+}
+
+/** Another control for a command, or one for a choice: `sends(format, { choice: "0%", label: t.percent })`. */
+export function sends(
+  { id }: Pick<WorkbookCommand, "id">,
+  { choice, ...shown }: Shown & { readonly choice?: string | number },
+): WorkbookCommand {
+  const text = choice === undefined ? id : `${id}:${choice}`;
+  return { enabled: hasSelection, ...shown, id: text, run: () => sendCommand(text) };
+}
+
+/** Has a command act at once on what was entered or picked. */
+export function send({ id }: Pick<WorkbookCommand, "id">, choice: string | number): unknown {
+  return sendCommand(`${id}:${choice}`);
+}
+
+/** The one way in for every control. */
+export function sendCommand(text: string): unknown {
+  return routeDialogCommand(text) ? undefined : runViewCommand(text);
+}
+
+export function runViewCommand(text: string): unknown {
+  const { host } = ribbonStore.getState();
+  return host && !host.isBusy() ? dispatchViewCommand(host.commandContext(), text) : undefined;
+}
+
+export function textOfChord(chord: string): string | undefined {
+  return textsOfChords.get(chord);
+}
+
+function find(text: string): Partial<Effect> & { readonly choice: string } {
+  const [, id = "", choice = ""] = /^([^:]*):?(.*)$/s.exec(text) ?? [];
+  return { ...effects.get(id), choice };
+}
+
+/** True when the text was for a dialog. */
+function routeDialogCommand(text: string): boolean {
+  const { opens, choice } = find(text);
+  const { host } = ribbonStore.getState();
+  const target = opens && host && gridTarget(host.commandContext());
+  if (target) void showDialog((close) => opens({ host, target, choice, onClose: () => close() }));
+  return opens !== undefined;
+}
+
+/** Does nothing without a grid and for a text that no one knows. A failure is shown as a message. */
+export async function dispatchViewCommand(context: ViewCommandContext, text: string): Promise<void> {
+  if (!context.gridRef.current) return;
+  if (text.startsWith("error:")) {
+    context.setMessage(text.slice("error:".length));
+    return;
+  }
+  const { run, choice } = find(text);
+  try {
+    await run?.(context, choice);
+  } catch (error) {
+    context.setMessage(errorMessage(error));
+  }
+  // Not every change is the grid's.
+  context.refreshSelectionFormatRef.current?.();
+}

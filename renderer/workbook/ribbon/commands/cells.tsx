@@ -1,0 +1,269 @@
+/** Rows, columns and cells that come, go and hide. */
+import { Direction, type ICellData, RANGE_TYPE } from "@univerjs/core";
+import {
+  InsertRowCommand,
+  SetColHiddenCommand,
+  SetRowHiddenCommand,
+  SetSpecificColsVisibleCommand,
+  SetSpecificRowsVisibleCommand,
+} from "@univerjs/sheets";
+import { useState } from "react";
+import { Dialog, defineMessages, RadioGroup, type RibbonGroup } from "../../../ui-kit/index.ts";
+import { tablesOf } from "../../formulas/index.ts";
+import { keepTyping } from "../../grid/index.ts";
+import { type CommandHandler, gridCommand, onSelection } from "../../view/index.ts";
+import { defineAction, defineCommand, sendCommand } from "../command.ts";
+import { hasSelection, type RibbonState, type WorkbookCommand } from "../state.ts";
+import { formatCells } from "./format-cells.tsx";
+import { columnWidth, fitColumns, fitRows, rowHeight } from "./sizes.tsx";
+
+const t = defineMessages({
+  cells: ["单元格", "Cells"],
+  insertCells: ["插入", "Insert"],
+  insertRows: ["插入行", "Insert Rows"],
+  insertColumns: ["插入列", "Insert Columns"],
+  insertDown: ["插入单元格，下方下移", "Insert Cells, Shift Down"],
+  insertRight: ["插入单元格，右侧右移", "Insert Cells, Shift Right"],
+  deleteCells: ["删除", "Delete"],
+  deleteRows: ["删除行", "Delete Rows"],
+  deleteColumns: ["删除列", "Delete Columns"],
+  deleteUp: ["删除单元格，下方上移", "Delete Cells, Shift Up"],
+  deleteLeft: ["删除单元格，右侧左移", "Delete Cells, Shift Left"],
+  shiftDown: ["活动单元格下移", "Shift cells down"],
+  shiftRight: ["活动单元格右移", "Shift cells right"],
+  shiftUp: ["下方单元格上移", "Shift cells up"],
+  shiftLeft: ["右侧单元格左移", "Shift cells left"],
+  wholeRows: ["整行", "Entire row"],
+  wholeColumns: ["整列", "Entire column"],
+  format: ["格式", "Format"],
+  hideRows: ["隐藏行", "Hide Rows"],
+  showRows: ["取消隐藏行", "Unhide Rows"],
+  hideColumns: ["隐藏列", "Hide Columns"],
+  showColumns: ["取消隐藏列", "Unhide Columns"],
+});
+
+/** As many as are selected. */
+const insert = (id: string, across: "rows" | "columns"): CommandHandler =>
+  onSelection(async ({ api, workbook, range }) => {
+    await keepTyping(workbook);
+    return api.executeCommand(id, { value: across === "rows" ? range.getHeight() : range.getWidth() });
+  });
+
+const insertAbove = insert("sheet.command.insert-multi-rows-above", "rows");
+
+/** New rows look like the one above them, but a table's first ones like its rows and not like its headings. */
+const insertRowsAlike = onSelection(async ({ api, workbook, sheet, range, ranges }, argument, context) => {
+  const state = context.lazyWorkbookRef.current;
+  const startRow = range.getRow();
+  const headed = (state ? tablesOf(state) : []).filter(
+    ({ sheetName, area }) => sheetName === sheet.getSheetName() && area.startRow === startRow - 1,
+  );
+  if (headed.length === 0 || ranges.length > 1) return insertAbove(context, argument);
+  await keepTyping(workbook);
+  const endRow = startRow + range.getHeight() - 1;
+  const endColumn = sheet.getMaxColumns() - 1;
+  const look: Record<number, ICellData> = {};
+  for (let column = 0; column <= endColumn; column++) {
+    const isHeaded = headed.some(({ area }) => column >= area.startColumn && column <= area.endColumn);
+    const style = sheet.getSheet().getCellRaw(isHeaded ? startRow : startRow - 1, column)?.s;
+    if (style) look[column] = { s: style };
+  }
+  const rows = Array.from({ length: endRow - startRow + 1 }, (_, at) => [startRow + at, { ...look }]);
+  return api.executeCommand(InsertRowCommand.id, {
+    unitId: workbook.getId(),
+    subUnitId: sheet.getSheetId(),
+    direction: Direction.UP,
+    range: { startRow, endRow, startColumn: 0, endColumn, rangeType: RANGE_TYPE.ROW },
+    cellValue: Object.fromEntries(rows),
+  });
+});
+
+const HIDING = {
+  rows: { hide: SetRowHiddenCommand.id, show: SetSpecificRowsVisibleCommand.id },
+  columns: { hide: SetColHiddenCommand.id, show: SetSpecificColsVisibleCommand.id },
+} as const;
+
+/** The grid hides and shows whole rows and columns only, so all selected cells stand for theirs. */
+function setHidden(axis: "rows" | "columns", act: "hide" | "show"): CommandHandler {
+  return onSelection(async ({ api, workbook, sheet, ranges }) => {
+    await keepTyping(workbook);
+    const whole =
+      axis === "rows"
+        ? { startColumn: 0, endColumn: sheet.getMaxColumns() - 1, rangeType: RANGE_TYPE.ROW }
+        : { startRow: 0, endRow: sheet.getMaxRows() - 1, rangeType: RANGE_TYPE.COLUMN };
+    return api.executeCommand(HIDING[axis][act], {
+      unitId: workbook.getId(),
+      subUnitId: sheet.getSheetId(),
+      ranges: ranges.map((range) => ({ ...range, ...whole })),
+    });
+  });
+}
+
+export const insertRows = defineCommand("insert-rows", {
+  label: t.insertRows,
+  icon: "insertRowAbove",
+  run: insertRowsAlike,
+});
+export const insertColumns = defineCommand("insert-columns", {
+  label: t.insertColumns,
+  icon: "insertColumnLeft",
+  run: insert("sheet.command.insert-multi-cols-before", "columns"),
+});
+const insertDown = defineCommand("insert-cells-down", {
+  label: t.insertDown,
+  run: gridCommand("sheet.command.insert-range-move-down-confirm"),
+});
+const insertRight = defineCommand("insert-cells-right", {
+  label: t.insertRight,
+  run: gridCommand("sheet.command.insert-range-move-right-confirm"),
+});
+export const deleteRows = defineCommand("delete-rows", {
+  label: t.deleteRows,
+  run: gridCommand("sheet.command.remove-row-confirm"),
+});
+export const deleteColumns = defineCommand("delete-columns", {
+  label: t.deleteColumns,
+  run: gridCommand("sheet.command.remove-col-confirm"),
+});
+const deleteUp = defineCommand("delete-cells-up", {
+  label: t.deleteUp,
+  run: gridCommand("sheet.command.delete-range-move-up-confirm"),
+});
+const deleteLeft = defineCommand("delete-cells-left", {
+  label: t.deleteLeft,
+  run: gridCommand("sheet.command.delete-range-move-left-confirm"),
+});
+
+interface ChangeCellsDialogProps {
+  readonly title: string;
+  readonly choices: readonly (readonly [label: () => string, command: WorkbookCommand])[];
+  readonly onClose: () => void;
+}
+
+function ChangeCellsDialog({ title, choices, onClose }: ChangeCellsDialogProps) {
+  const [command, setCommand] = useState(choices[0]?.[1].id ?? "");
+  function submit() {
+    onClose();
+    sendCommand(command);
+  }
+  return (
+    <Dialog title={title} width={320} closesOnBackdrop onClose={onClose} onSubmit={submit}>
+      <RadioGroup
+        aria-label={title}
+        value={command}
+        options={choices.map(([label, { id }]) => ({ value: id, label: label() }))}
+        onChange={setCommand}
+      />
+    </Dialog>
+  );
+}
+
+const insertCells = defineCommand("insert-cells-open", {
+  label: t.insertCells,
+  opens: ({ onClose }) => (
+    <ChangeCellsDialog
+      title={t.insertCells()}
+      choices={[
+        [t.shiftDown, insertDown],
+        [t.shiftRight, insertRight],
+        [t.wholeRows, insertRows],
+        [t.wholeColumns, insertColumns],
+      ]}
+      onClose={onClose}
+    />
+  ),
+});
+const deleteCells = defineCommand("delete-cells-open", {
+  label: t.deleteCells,
+  opens: ({ onClose }) => (
+    <ChangeCellsDialog
+      title={t.deleteCells()}
+      choices={[
+        [t.shiftUp, deleteUp],
+        [t.shiftLeft, deleteLeft],
+        [t.wholeRows, deleteRows],
+        [t.wholeColumns, deleteColumns],
+      ]}
+      onClose={onClose}
+    />
+  ),
+});
+
+/** Whole rows and columns need no question. */
+const change = (rows: WorkbookCommand, columns: WorkbookCommand, cells: WorkbookCommand) =>
+  onSelection(({ sheet, range }) => {
+    if (range.getWidth() >= sheet.getMaxColumns()) return sendCommand(rows.id);
+    return sendCommand(range.getHeight() >= sheet.getMaxRows() ? columns.id : cells.id);
+  });
+defineAction("insert-open", change(insertRows, insertColumns, insertCells), {
+  "Mod+Shift+Equal": "",
+  "Mod+NumpadAdd": "",
+});
+defineAction("delete-open", change(deleteRows, deleteColumns, deleteCells), {
+  "Mod+Minus": "",
+  "Mod+NumpadSubtract": "",
+});
+
+export const hideRows = defineCommand("hide-rows", {
+  label: t.hideRows,
+  gridKeys: ["Mod+Digit9"],
+  run: setHidden("rows", "hide"),
+});
+export const showRows = defineCommand("show-rows", {
+  label: t.showRows,
+  gridKeys: ["Mod+Shift+Digit9"],
+  run: setHidden("rows", "show"),
+});
+export const hideColumns = defineCommand("hide-columns", {
+  label: t.hideColumns,
+  gridKeys: ["Mod+Digit0"],
+  run: setHidden("columns", "hide"),
+});
+export const showColumns = defineCommand("show-columns", {
+  label: t.showColumns,
+  gridKeys: ["Mod+Shift+Digit0"],
+  run: setHidden("columns", "show"),
+});
+
+export const INSERTING = {
+  label: t.insertCells,
+  items: [insertRows, insertColumns, "separator", insertDown, insertRight],
+} as const;
+export const DELETING = {
+  label: t.deleteCells,
+  items: [deleteRows, deleteColumns, "separator", deleteUp, deleteLeft],
+} as const;
+
+export const CELLS_GROUP: RibbonGroup<RibbonState> = {
+  id: "cells",
+  label: t.cells,
+  icon: "table",
+  items: [
+    {
+      kind: "stack",
+      items: [
+        { kind: "menu", icon: "insertRowAbove", enabled: hasSelection, ...INSERTING },
+        { kind: "menu", icon: "deleteCells", enabled: hasSelection, ...DELETING },
+        {
+          kind: "menu",
+          label: t.format,
+          icon: "options",
+          enabled: hasSelection,
+          items: [
+            rowHeight,
+            fitRows,
+            columnWidth,
+            fitColumns,
+            "separator",
+            hideRows,
+            showRows,
+            hideColumns,
+            showColumns,
+            "separator",
+            formatCells,
+          ],
+        },
+      ],
+    },
+  ],
+};

@@ -1,0 +1,75 @@
+import { defineMessages, type RibbonGroup } from "../../../ui-kit/index.ts";
+import { runSheetClipboardCommand } from "../../grid/index.ts";
+import { type CommandHandler, gridCommand, onSelection } from "../../view/index.ts";
+import { defineCommand, sends } from "../command.ts";
+import type { RibbonState } from "../state.ts";
+
+const t = defineMessages({
+  clipboard: ["剪贴板", "Clipboard"],
+  paste: ["粘贴", "Paste"],
+  pasteValues: ["粘贴数值", "Paste Values"],
+  pasteFormulas: ["粘贴公式", "Paste Formulas"],
+  pasteFormats: ["粘贴格式", "Paste Formats"],
+  pasteNoBorders: ["无边框粘贴", "Paste without Borders"],
+  pasteWidths: ["粘贴列宽", "Paste Column Widths"],
+  cut: ["剪切", "Cut"],
+  copy: ["复制", "Copy"],
+  formatPainter: ["格式刷", "Format Painter"],
+  formatPainterNote: ["选择要套用格式的单元格。", "Then select the cells that get the format."],
+});
+
+const PASTE_KINDS: Readonly<Record<string, string>> = {
+  values: "special-paste-value",
+  formats: "special-paste-format",
+  formulas: "special-paste-formula",
+  "no-borders": "special-paste-besides-border",
+  widths: "special-paste-col-width",
+};
+
+const take = (kind: "copy" | "cut"): CommandHandler =>
+  onSelection(({ runtime, workbook, api }) =>
+    // In a cell that is being typed in, it is the selected text that people mean.
+    workbook.isCellEditing() ? api.executeCommand(`univer.command.${kind}`) : runSheetClipboardCommand(runtime, kind),
+  );
+
+export const paste = defineCommand("paste", {
+  label: t.paste,
+  icon: "paste",
+  run: onSelection(({ runtime, workbook, api }, kind) =>
+    workbook.isCellEditing()
+      ? api.executeCommand("univer.command.paste")
+      : runSheetClipboardCommand(runtime, "paste", PASTE_KINDS[kind]),
+  ),
+});
+export const cut = defineCommand("cut", { label: t.cut, icon: "cut", run: take("cut") });
+export const copy = defineCommand("copy", { label: t.copy, icon: "copy", run: take("copy") });
+export const PASTE_SPECIAL = [
+  sends(paste, { choice: "values", label: t.pasteValues }),
+  sends(paste, { choice: "formulas", label: t.pasteFormulas }),
+  sends(paste, { choice: "formats", label: t.pasteFormats }),
+  sends(paste, { choice: "no-borders", label: t.pasteNoBorders }),
+  sends(paste, { choice: "widths", label: t.pasteWidths }),
+];
+
+export const CLIPBOARD_GROUP: RibbonGroup<RibbonState> = {
+  id: "clipboard",
+  label: t.clipboard,
+  icon: "paste",
+  items: [
+    { kind: "split", command: paste, items: [paste, "separator", ...PASTE_SPECIAL] },
+    {
+      kind: "stack",
+      items: [
+        cut,
+        copy,
+        defineCommand("format-painter", {
+          label: t.formatPainter,
+          description: t.formatPainterNote,
+          icon: "formatPainter",
+          checked: (state) => state.painting,
+          run: gridCommand("sheet.command.set-once-format-painter"),
+        }),
+      ],
+    },
+  ],
+};

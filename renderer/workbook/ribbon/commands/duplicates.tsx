@@ -1,0 +1,84 @@
+import { useState } from "react";
+import { Checkbox, Dialog, defineMessages } from "../../../ui-kit/index.ts";
+import { dataAreaOf, loadForCommand, rangeOf } from "../../tables/index.ts";
+import { type GridTarget, onSelection, type ViewCommandContext } from "../../view/index.ts";
+import { defineAction, defineCommand, send } from "../command.ts";
+import { inOneStep } from "./one-step.ts";
+
+const t = defineMessages({
+  appRemoveDuplicatesNote: [
+    "所有列都相同的行只保留第一行，其余行会从所选区域中删除。",
+    "Of rows that are the same in every column, only the first stays in the selected range.",
+  ],
+  appMyDataHasHeaders: ["数据包含标题", "My data has headers"],
+  removeDuplicates: ["删除重复值", "Remove Duplicates"],
+  appRemoveDuplicatesNone: ["没有找到重复的行。", "No duplicate rows were found."],
+  appRemoveDuplicatesDone: [
+    "删除了 {removed} 行重复内容，保留 {kept} 行。",
+    "Removed {removed} duplicate rows and kept {kept}.",
+  ],
+});
+
+/** Numbers and the texts that look like them are told apart; case is not, as people expect. */
+function keyOf(values: readonly unknown[]): string {
+  return JSON.stringify(values.map((value) => (typeof value === "string" ? value.toLowerCase() : (value ?? ""))));
+}
+
+/** Keeps the first of the rows that hold the same, and closes the gaps within the area. `1` spares the first row. */
+async function dropRows(target: GridTarget, headers: string, context: ViewCommandContext) {
+  const area = await dataAreaOf(target, context);
+  if (!(await loadForCommand(target, area, context))) return;
+  const { api, workbook, sheet } = target;
+  const first = area.startRow + (headers === "1" ? 1 : 0);
+  const height = area.endRow - first + 1;
+  if (height < 2) return context.setMessage(t.appRemoveDuplicatesNone());
+  const width = area.endColumn - area.startColumn + 1;
+  const rows = sheet.getRange(first, area.startColumn, height, width).getRawValues();
+  const seen = new Set<string>();
+  const kept: number[] = [];
+  const removed: number[] = [];
+  rows.forEach((values, at) => {
+    const key = keyOf(values);
+    (seen.has(key) ? removed : kept).push(first + at);
+    seen.add(key);
+  });
+  if (removed.length === 0) return context.setMessage(t.appRemoveDuplicatesNone());
+  const body = { ...area, startRow: first };
+  inOneStep(target, () => {
+    // Rows take their formats and formulas along; the repeated ones end up last, where they are cleared.
+    const order = Object.fromEntries([...kept, ...removed].map((from, at) => [first + at, from]));
+    const place = { unitId: workbook.getId(), subUnitId: sheet.getSheetId() };
+    api.syncExecuteCommand("sheet.command.reorder-range", { ...place, range: rangeOf(body), order });
+    const rest = rangeOf({ ...body, startRow: first + kept.length });
+    api.syncExecuteCommand("sheet.command.clear-selection-all", { ...place, ranges: [rest] });
+  });
+  context.setMessage(t.appRemoveDuplicatesDone({ removed: removed.length, kept: kept.length }));
+}
+
+const drop = defineAction("remove-duplicates", onSelection(dropRows));
+
+function RemoveDuplicatesDialog({ onClose }: { readonly onClose: () => void }) {
+  const [hasHeaders, setHasHeaders] = useState(true);
+  function submit() {
+    send(drop, hasHeaders ? 1 : 0);
+    onClose();
+  }
+  return (
+    <Dialog
+      title={t.removeDuplicates()}
+      description={t.appRemoveDuplicatesNote()}
+      width={400}
+      closesOnBackdrop
+      onClose={onClose}
+      onSubmit={submit}
+    >
+      <Checkbox label={t.appMyDataHasHeaders()} checked={hasHeaders} onChange={setHasHeaders} />
+    </Dialog>
+  );
+}
+
+export const removeDuplicates = defineCommand("remove-duplicates-open", {
+  label: t.removeDuplicates,
+  icon: "duplicateRows",
+  opens: ({ onClose }) => <RemoveDuplicatesDialog onClose={onClose} />,
+});

@@ -1,0 +1,128 @@
+import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
+import { SheetsSortService, type SortType } from "@univerjs/sheets-sort";
+import { areaAddress, type CellScalar } from "../../../../shared/workbook/index.ts";
+import { defineMessages, type RibbonGroup, type RibbonItem } from "../../../ui-kit/index.ts";
+import { type GridRuntime, keepTyping } from "../../grid/index.ts";
+import { openSort } from "../../panels/index.ts";
+import { compareSortKeys } from "../../plans/index.ts";
+import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf, tableAt } from "../../tables/index.ts";
+import { gridCommand, onSelection } from "../../view/index.ts";
+import { defineCommand } from "../command.ts";
+import { hasSelection, type RibbonState } from "../state.ts";
+
+const t = defineMessages({
+  sortFilter: ["排序和筛选", "Sort & Filter"],
+  sortAsc: ["升序", "Sort A to Z"],
+  sortDesc: ["降序", "Sort Z to A"],
+  sortCustom: ["自定义排序…", "Custom Sort…"],
+  filter: ["筛选", "Filter"],
+  filterClear: ["清除筛选", "Clear Filter"],
+  filterReapply: ["重新应用", "Reapply"],
+  selectRangeFirst: ["请先选择要处理的数据区域。", "Select the data first."],
+});
+
+function scalarOf(cell: Nullable<ICellData>): CellScalar {
+  const value = cell?.p?.body?.dataStream.replace(/\r\n$/, "") ?? cell?.v;
+  if (value === undefined || value === null || value === "") return null;
+  return cell?.t === CellValueType.BOOLEAN ? Boolean(value) : value;
+}
+
+/** Texts by their language, and empty cells last either way. */
+function compareCells(direction: SortType, a: Nullable<ICellData>, b: Nullable<ICellData>): number {
+  const [first, second] = [scalarOf(a), scalarOf(b)];
+  const order = compareSortKeys(first, second);
+  return String(direction) === "asc" || first === null || second === null ? order : -order;
+}
+
+const taught = new WeakSet<GridRuntime>();
+
+/** The framework would sort by character codes. What belongs to sheets is there once a workbook is. */
+export function sortAsPeopleDo(runtime: GridRuntime): void {
+  if (taught.has(runtime) || !runtime.api.getActiveWorkbook()) return;
+  taught.add(runtime);
+  runtime.univer.__getInjector().get(SheetsSortService).registerCompareFn(compareCells);
+}
+
+/** By the active cell's column. */
+const sort = (direction: "asc" | "desc") =>
+  onSelection(async (target, _, context) => {
+    await keepTyping(target.workbook);
+    const area = await dataAreaOf(target, context);
+    if (area.startRow === area.endRow) return context.setMessage(t.selectRangeFirst());
+    if (!(await loadForCommand(target, area, context))) return;
+    const { api, workbook, sheet, range } = target;
+    const colIndex = sheet.getActiveCell()?.getColumn() ?? range.getColumn();
+    await api.executeCommand("sheet.command.sort-range", {
+      unitId: workbook.getId(),
+      subUnitId: sheet.getSheetId(),
+      range: rangeOf(area),
+      orderRules: [{ type: direction, colIndex }],
+      hasTitle: hasHeaderRow(target, area),
+    });
+    sheet.setActiveRange(sheet.getRange(areaAddress(area)));
+  });
+
+export const sortAsc = defineCommand("sort-asc", { label: t.sortAsc, icon: "sortAscending", run: sort("asc") });
+export const sortDesc = defineCommand("sort-desc", { label: t.sortDesc, icon: "sortDescending", run: sort("desc") });
+export const sortCustom = defineCommand("sort-custom-open", {
+  label: t.sortCustom,
+  icon: "sort",
+  run: onSelection(openSort),
+});
+
+/** A table's filter begins at its own headings, whatever stands right above them. */
+const toggleFilter = onSelection(async (target, _, context) => {
+  const { api, workbook, sheet, range } = target;
+  await keepTyping(workbook);
+  const state = context.lazyWorkbookRef.current;
+  const isOneCell = range.getWidth() === 1 && range.getHeight() === 1;
+  if (!state || sheet.getFilter() || !isOneCell || !tableAt(state, sheet, range))
+    return api.executeCommand("sheet.command.smart-toggle-filter");
+  return api.executeCommand("sheet.command.set-filter-range", {
+    unitId: workbook.getId(),
+    subUnitId: sheet.getSheetId(),
+    range: rangeOf(await dataAreaOf(target, context)),
+  });
+});
+
+const isFiltered = (state: RibbonState) => state.filtered;
+export const filter = defineCommand("filter-toggle", {
+  label: t.filter,
+  icon: "filter",
+  keys: ["Mod+Shift+L"],
+  gridKeys: ["Mod+Shift+KeyL", "Cmd+Shift+KeyF"],
+  checked: isFiltered,
+  run: toggleFilter,
+});
+const filterClear = defineCommand("filter-clear", {
+  label: t.filterClear,
+  icon: "filterClear",
+  enabled: isFiltered,
+  run: gridCommand("sheet.command.clear-filter-criteria"),
+});
+const filterReapply = defineCommand("filter-reapply", {
+  label: t.filterReapply,
+  icon: "refresh",
+  enabled: isFiltered,
+  run: gridCommand("sheet.command.re-calc-filter"),
+});
+
+export const SORT_GROUP: RibbonGroup<RibbonState> = {
+  id: "sort-filter",
+  label: t.sortFilter,
+  icon: "sort",
+  items: [
+    { kind: "stack", items: [sortAsc, sortDesc, sortCustom] },
+    filter,
+    { kind: "stack", items: [filterClear, filterReapply] },
+  ],
+};
+
+/** In the home tab. */
+export const sortMenu: RibbonItem<RibbonState> = {
+  kind: "menu",
+  label: t.sortFilter,
+  icon: "sort",
+  enabled: hasSelection,
+  items: [sortAsc, sortDesc, sortCustom, "separator", filter, filterClear, filterReapply],
+};

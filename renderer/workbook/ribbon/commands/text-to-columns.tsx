@@ -1,0 +1,83 @@
+import { SplitDelimiterEnum } from "@univerjs/sheets";
+import { useState } from "react";
+import { Dialog, defineMessages, Field, RadioGroup, TextInput } from "../../../ui-kit/index.ts";
+import { type GridTarget, onSelection, type ViewCommandContext } from "../../view/index.ts";
+import { defineAction, defineCommand, send } from "../command.ts";
+
+const t = defineMessages({
+  delimiter: ["分隔符号", "Delimiter"],
+  comma: ["逗号", "Comma"],
+  tab: ["制表符", "Tab"],
+  semicolon: ["分号", "Semicolon"],
+  space: ["空格", "Space"],
+  other: ["其他", "Other"],
+  otherDelimiter: ["其他分隔符", "Other delimiter"],
+  textToColumns: ["分列", "Text to Columns"],
+  splitOneColumn: ["一次只能分列一列，请只选择一列。", "Select cells of one column only."],
+});
+
+const DELIMITERS = {
+  comma: SplitDelimiterEnum.Comma,
+  tab: SplitDelimiterEnum.Tab,
+  semicolon: SplitDelimiterEnum.Semicolon,
+  space: SplitDelimiterEnum.Space,
+  other: SplitDelimiterEnum.Custom,
+} as const;
+const DELIMITER_NAMES = ["comma", "tab", "semicolon", "space", "other"] as const;
+
+/** Spreads the texts of a column over the ones beside it. `other=|` names a delimiter that isn't listed. */
+function splitColumn(target: GridTarget, choice: string, context: ViewCommandContext) {
+  const { api, workbook, sheet, range } = target;
+  if (range.getWidth() > 1) return context.setMessage(t.splitOneColumn());
+  const [, name, other] = /^(\w+)=?(.*)$/.exec(choice) ?? [];
+  const delimiter = DELIMITER_NAMES.find((one) => one === name);
+  return (
+    delimiter &&
+    api.executeCommand("sheet.command.split-text-to-columns", {
+      unitId: workbook.getId(),
+      subUnitId: sheet.getSheetId(),
+      range: range.getRange(),
+      delimiter: DELIMITERS[delimiter],
+      customDelimiter: other || undefined,
+      treatMultipleDelimitersAsOne: delimiter === "space",
+    })
+  );
+}
+
+const split = defineAction("text-to-columns", onSelection(splitColumn));
+
+function TextToColumnsDialog({ onClose }: { readonly onClose: () => void }) {
+  const [delimiter, setDelimiter] = useState<(typeof DELIMITER_NAMES)[number]>("comma");
+  const [other, setOther] = useState("");
+  function submit() {
+    send(split, delimiter === "other" ? `other=${other}` : delimiter);
+    onClose();
+  }
+  return (
+    <Dialog
+      title={t.textToColumns()}
+      width={360}
+      closesOnBackdrop
+      onClose={onClose}
+      onSubmit={submit}
+      submitDisabled={delimiter === "other" && other === ""}
+    >
+      <Field label={t.delimiter()}>
+        <RadioGroup
+          value={delimiter}
+          options={DELIMITER_NAMES.map((value) => ({ value, label: t[value]() }))}
+          onChange={setDelimiter}
+        />
+      </Field>
+      {delimiter === "other" && (
+        <TextInput autoFocus label={t.otherDelimiter()} maxLength={1} value={other} onValueChange={setOther} />
+      )}
+    </Dialog>
+  );
+}
+
+export const textToColumns = defineCommand("text-to-columns-open", {
+  label: t.textToColumns,
+  icon: "columns",
+  opens: ({ onClose }) => <TextToColumnsDialog onClose={onClose} />,
+});
