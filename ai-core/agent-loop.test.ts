@@ -109,6 +109,13 @@ test("an empty answer is asked for again, and at the turn limit no tools are off
   expect(model.requests.map(({ tools, images }) => tools.length + images.length)).toEqual([1, 1, 1, 0]);
 });
 
+test("a model that ends without a word is asked again, unless it has used its tools", async () => {
+  const { model, run } = await conversation("gemini");
+  model.script({ thinking: "Hm" }, EDIT, {});
+  expect(await run("Go")).toMatchObject({ text: "", cancelled: false });
+  expect(model.requests).toHaveLength(3);
+});
+
 test.each([
   [{ text: " The gist " }, "The gist"],
   [{ status: 403 }, "- User: One\n  Reply: aaa"],

@@ -25,6 +25,7 @@ const EMPTY_STREAM_RETRY_DELAYS_MS = [1000, 3000];
 const TURN_LIMIT_NOTE =
   "[System] The tool-call turn limit for this request has been reached. Do not call any more tools. Answer from what you have gathered; if the task is unfinished, say briefly what is done and what remains.";
 const FAILED_RUN_NOTE = "(the request failed here, before the answer was complete)";
+const SAID_NOTHING = `The model ended without an answer ${EMPTY_STREAM_MARK}`;
 const UNUSABLE_INPUT = `Tool input was unusable (unparseable or truncated) ${MAX_INPUT_PARSE_RETRIES} times in a row; retries stopped, please send the request again`;
 
 interface Failure {
@@ -118,10 +119,18 @@ async function askPatiently<Snapshot>(run: Run<Snapshot>, withoutTools: boolean)
     };
     const answer = await askModel(transport, request, run.signal, progressOf(run));
     const delay = EMPTY_STREAM_RETRY_DELAYS_MS[retries];
-    const wasEmpty = answer.error?.includes(EMPTY_STREAM_MARK) && !answer.text && answer.toolCalls.length === 0;
-    if (!wasEmpty || delay === undefined) return answer;
+    if (!isEmpty(run, answer)) return answer;
+    if (delay === undefined) return { ...answer, error: answer.error ?? SAID_NOTHING };
     await pause(delay, run.signal);
   }
+}
+
+/** Some models end without a word. After its tools, one may have nothing to add. */
+function isEmpty<Snapshot>({ signal, executedCalls }: Run<Snapshot>, answer: Answer): boolean {
+  const { text, toolCalls, error, stopReason } = answer;
+  if (signal.aborted || text.trim() || toolCalls.length > 0) return false;
+  if (error !== undefined) return error.includes(EMPTY_STREAM_MARK);
+  return executedCalls.length === 0 && stopReason !== OUTPUT_LIMIT_REACHED;
 }
 
 function progressOf<Snapshot>(run: Run<Snapshot>): Parameters<typeof askModel>[3] {

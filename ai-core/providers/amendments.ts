@@ -54,6 +54,7 @@ export function amendmentFor({ message, status }: ModelError, sent: string): Ame
   if (/encrypted content.*could not be verified/i.test(message)) return withoutSealedThoughts;
   if (/bound to a different|`signature` in `thinking`|`thinking`.*cannot be modified/.test(message))
     return withoutThinking;
+  if (/'content' field must be|content type: <nil>|expected a string, got null/i.test(message)) return withoutNull;
   const field = OPTIONAL.find((name) => name in body && new RegExp(`\\b${name}\\b`, "i").test(message));
   if (field) return setting(field, undefined);
   return /encrypted content is not supported/i.test(message) && "include" in body
@@ -89,6 +90,12 @@ function withReasoning(text: string | undefined): Amendment {
     return { ...body, messages };
   };
 }
+
+/** Servers on people's own machines want a text even where a message has only calls. Others read more into an empty one. */
+const withoutNull: Amendment = (body) => {
+  const messages = asObjects(body.messages).map((message) => ({ ...message, content: message.content ?? "" }));
+  return { ...body, messages };
+};
 
 /** The provider can no longer open them: its keys have changed, or the person's. */
 const withoutSealedThoughts: Amendment = Object.assign(

@@ -31,14 +31,17 @@ interface Heard {
   error?: string;
 }
 
-const ADDRESSES: Record<ProtocolName | "responses" | "own", [protocol: ProtocolName, baseUrl: string, model: string]> =
-  {
-    openai: ["openai", "https://models.example/v1", "m"],
-    responses: ["openai", "https://api.openai.com/v1", "gpt-5.6-terra"],
-    own: ["openai", "http://localhost:1234/v1", "m"],
-    anthropic: ["anthropic", "https://api.anthropic.com", "claude-sonnet-5"],
-    gemini: ["gemini", "https://gemini.example/v1beta", "gemini-3.7-flash"],
-  };
+const ADDRESSES: Record<
+  ProtocolName | "responses" | "own" | "inTurns",
+  [protocol: ProtocolName, baseUrl: string, model: string]
+> = {
+  openai: ["openai", "https://models.example/v1", "m"],
+  responses: ["openai", "https://api.openai.com/v1", "gpt-5.6-terra"],
+  own: ["openai", "http://localhost:1234/v1", "m"],
+  inTurns: ["openai", "http://localhost:1234/v1", "devstral-small-2"],
+  anthropic: ["anthropic", "https://api.anthropic.com", "claude-sonnet-5"],
+  gemini: ["gemini", "https://gemini.example/v1beta", "gemini-3.7-flash"],
+};
 
 const fields = { path: { type: "string", maxLength: 8192 }, pattern: { type: "string", pattern: "\\S" } };
 const TOOL = { name: "find", description: "", inputSchema: { type: "object", properties: fields } };
@@ -268,12 +271,55 @@ test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, h
     () => Response.json({ code: 401, msg: "令牌已过期或验证不正确", success: false }),
     { error: "Error: 令牌已过期或验证不正确" },
   ],
+  [
+    "words where an answer should stand",
+    "openai",
+    () => Response.json({ code: 514, message: "Key is invalid", data: null }),
+    { error: "Error: Key is invalid" },
+  ],
+  [
+    "an answer that says of itself that it is one",
+    "openai",
+    () => stream({ code: 0, message: "Success", ...delta({ content: "Hello" }, "stop") }),
+    { text: "Hello" },
+  ],
   ["bare words", "openai", () => new Response("Unauthorized"), { error: "Error: Unauthorized" }],
+  [
+    "bare words in a stream",
+    "openai",
+    () => new Response("data: Bad gateway\n\n", EVENTS),
+    { error: "Error: Bad gateway" },
+  ],
   [
     "a login page",
     "openai",
-    () => new Response("<!DOCTYPE html><title>Sign in</title>", { headers: { "content-type": "text/html" } }),
+    () => new Response("<script>location = '/login'</script>", { headers: { "content-type": "text/html" } }),
     { error: "Error: A web page came in place of an answer" },
+  ],
+  [
+    "a login page that claims to be a stream",
+    "openai",
+    () => new Response("\n<!DOCTYPE html>\n<title>Sign in</title>", EVENTS),
+    { error: "Error: A web page came in place of an answer" },
+  ],
+  [
+    "a refusal that claims to be a stream",
+    "anthropic",
+    () => new Response(JSON.stringify({ error: { message: "Bad key" } }), EVENTS),
+    { error: "Error: Bad key" },
+  ],
+  [
+    "an answer whose connection breaks",
+    "openai",
+    () => {
+      const said = new TextEncoder().encode(`data: ${JSON.stringify(delta({ content: "Half" }))}\n\n`);
+      const body = new ReadableStream({
+        start: (pieces) => pieces.enqueue(said),
+        pull: (pieces) => pieces.error(Object.assign(new Error("read"), { code: "ECONNRESET" })),
+      });
+      return new Response(body, EVENTS);
+    },
+    { text: "Half", error: expect.stringContaining("connection to the AI provider was lost") },
   ],
 ])("%s", async (_, wire, answer, heard) => {
   expect(await ask(wire, async () => answer(), 0)).toEqual({
@@ -380,6 +426,49 @@ test("a server of one's own is spared what its grammars can't hold", async () =>
   await ask("openai", server);
   const bare = { path: { type: "string" }, pattern: { type: "string" } };
   expect(schemas).toEqual([{ type: "object", properties: bare }, TOOL.inputSchema]);
+});
+
+const CALLED: AgentMessage[] = [
+  HELLO,
+  { role: "assistant", text: "", toolCalls: [{ id: "a", name: "find", input: {} }] },
+  { role: "tool", results: [{ id: "a", name: "find", output: "Nothing" }] },
+];
+
+test("a server that wants a text beside each call gets an empty one, from then on at once", async () => {
+  const contents: unknown[] = [];
+  const server: HttpClient = async (_, { body }) => {
+    contents.push(JSON.parse(body).messages[1].content);
+    const message = "Invalid 'content': 'content' field must be a string or an array of objects.";
+    return contents.at(-1) === null ? Response.json({ error: message }, { status: 400 }) : fine();
+  };
+  for (let round = 0; round < 2; round++) expect((await ask("own", server, 0, CALLED)).text).toBe("Fine");
+  expect(contents).toEqual([null, "", ""]);
+});
+
+test("a model that wants the person and itself to speak in turns hears what was added as one message", async () => {
+  const image = { base64: "AAAA", mime: "image/png" };
+  const added: AgentMessage[] = [
+    { role: "user", text: "Only this year" },
+    { role: "user", text: "In euros" },
+    { role: "user", text: "Like this", images: [image] },
+  ];
+  let said: object[] = [];
+  const server: HttpClient = async (_, { body }) => {
+    said = JSON.parse(body).messages;
+    return fine();
+  };
+  await ask("inTurns", server, 0, [...CALLED, ...added]);
+  expect(said.slice(3)).toEqual([
+    { role: "assistant", content: expect.any(String) },
+    {
+      role: "user",
+      content: [
+        { type: "text", text: "Only this year\n\nIn euros" },
+        { type: "text", text: "Like this" },
+        { type: "image_url", image_url: { url: "data:image/png;base64,AAAA" } },
+      ],
+    },
+  ]);
 });
 
 test("a model that takes only some pictures gets the newest", async () => {

@@ -17,8 +17,8 @@ export interface Dialect {
   readonly countsUnasked: boolean;
   /** Earlier thoughts go back as they came; or each message with calls must have some; or none may. */
   readonly reasoning: "returned" | "required" | "refused";
-  /** Whether a person's message may follow at once on what a tool has returned. */
-  readonly personAfterTool: boolean;
+  /** The person and the model speak in turns: no message of the person's follows on another, or on a tool's. */
+  readonly takesTurns?: true;
   readonly callIds: RegExp;
   /** How many one request may hold. */
   readonly pictures: number;
@@ -40,7 +40,6 @@ const PROTOCOLS: Record<ProtocolName, Dialect> = {
     maxTokensField: "max_tokens",
     countsUnasked: false,
     reasoning: "returned",
-    personAfterTool: true,
     callIds: ANY_ID,
     pictures: PICTURES,
   },
@@ -50,7 +49,6 @@ const PROTOCOLS: Record<ProtocolName, Dialect> = {
     maxTokensField: "max_tokens",
     countsUnasked: true,
     reasoning: "returned",
-    personAfterTool: true,
     callIds: /^[\w-]{1,64}$/,
     pictures: PICTURES,
   },
@@ -59,14 +57,13 @@ const PROTOCOLS: Record<ProtocolName, Dialect> = {
     maxTokensField: "max_tokens",
     countsUnasked: true,
     reasoning: "returned",
-    personAfterTool: true,
     callIds: ANY_ID,
     pictures: PICTURES,
   },
 };
 
 /** Its models are trained on this order, so servers of other people's refuse the rest too. */
-const MISTRAL = { reasoning: "refused", personAfterTool: false, callIds: /^[a-zA-Z\d]{9}$/, pictures: 8 } as const;
+const MISTRAL = { reasoning: "refused", takesTurns: true, callIds: /^[a-zA-Z\d]{9}$/, pictures: 8 } as const;
 
 /**
  * Of those that speak as OpenAI does. The first whose pattern is found in "host model" holds: a provider by its host,

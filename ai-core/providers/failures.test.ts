@@ -23,9 +23,11 @@ test.each<[failure: ModelFailure, status: number, words: string]>([
   ["MODEL_NOT_ENABLED", 404, "ModelNotOpen Your account has not activated the model m."],
   ["MODEL_WITHOUT_TOOLS", 404, "No endpoints found that support tool use."],
   ["MODEL_REGION", 403, "Country, region, or territory not supported"],
+  ["MODEL_REGION", 403, "This model is not available in your region."],
   ["CONTENT_REFUSED", 400, "Content Exists Risk"],
   ["MODEL_UNAVAILABLE", 502, "A web page came in place of an answer"],
   ["MODEL_WEB_PAGE", 403, "A web page came in place of an answer"],
+  ["MODEL_WEB_PAGE", 511, "A web page came in place of an answer"],
 ])("%s: HTTP %i, %s", (failure, status, words) => {
   expect(modelFailureIn(`AI provider returned HTTP ${status}: ${words}`)).toBe(failure);
 });

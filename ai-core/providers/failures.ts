@@ -12,15 +12,15 @@ const PATTERNS = [
     "CONTEXT_TOO_LONG",
     /context.?(length|window|limit|size)|maximum context|(prompt|input|request) (is )?too (long|large)|too many (input )?tokens|token (count|limit)\b.*exceed|exceed.*token limit|range of input length|超长|HTTP 413\b/i,
   ],
-  // A gateway has a page for it too when what lies behind it is down.
-  ["MODEL_WEB_PAGE", new RegExp(`^(?!.*HTTP 5).*${WEB_PAGE}`)],
+  // A gateway has a page for it too when what lies behind it is down. Models never lead elsewhere, but login pages do.
+  ["MODEL_WEB_PAGE", new RegExp(`^(?!.*HTTP 5(?!11)).*${WEB_PAGE}|(unexpected|HTTP) redirect`)],
   [
     "CONTENT_REFUSED",
     /refused to answer|content.?(filter|policy|management)|data.?inspection|inappropriate content|exists risk|high risk|was flagged|new_sensitive|sensitive.?(words|content|information)|违规|敏感/i,
   ],
   [
     "MODEL_REGION",
-    /(location|region|country|territory)\b.{0,40}not supported|unsupported_country|request not allowed/i,
+    /(location|region|country|territory)\b.{0,40}not supported|unsupported.countr|request not allowed|not (available|supported) in (your|this) (region|country|location)/i,
   ],
   ["MODEL_QUOTA", /limit: 0\b|credits are depleted|(spending|usage) limit|is suspended.*billing/i],
   // Words about an empty account can stand beside these, though the limit is only one by the minute.
@@ -40,7 +40,7 @@ const PATTERNS = [
   ],
   [
     "MODEL_UNAUTHORIZED",
-    /HTTP 40[13]\b|(incorrect|invalid) api.?key|api.?key not valid|login fail|^unauthorized$|token.{0,4} (expired|invalid)|令牌/i,
+    /HTTP 40[13]\b|(incorrect|invalid) api.?key|\bkey (is )?(not valid|invalid)|login fail|^unauthorized$|token.{0,4} (expired|invalid)|令牌/i,
   ],
   ["MODEL_UNAVAILABLE", /HTTP 5\d\d\b|broke off its answer|overloaded|at capacity|server is busy|访问量过大/i],
   ["MODEL_RATE_LIMITED", /HTTP 429\b/],

@@ -49,7 +49,7 @@ function reasonInJson(body: string): string {
 export const WEB_PAGE = "A web page came in place of an answer";
 
 function isWebPage(text: string): boolean {
-  return /^\s*<(!doctype|html|head|body|\?xml)/i.test(text);
+  return /^\s*<[!?a-z]/i.test(text);
 }
 
 /** Wherever a provider puts the words of its refusal. Beside a text, a code in words tells more than the status does. */
@@ -76,9 +76,14 @@ const STATUS_OF: Readonly<Record<string, number>> = {
 
 /** The failure that an event of the answer tells of, if it does. `unnamed` stands for one without words. */
 export function failureIn(event: JsonObject, unnamed?: string): ModelError | undefined {
-  const { error, base_resp: minimax, success } = event;
+  const { error, base_resp: minimax, success, message, msg, choices } = event;
   const isFailed =
-    error || (isJsonObject(minimax) && minimax.status_code) || event.object === "error" || success === false;
+    error ||
+    (isJsonObject(minimax) && minimax.status_code) ||
+    event.object === "error" ||
+    success === false ||
+    // Words in place of an answer. Some say "Success" beside one.
+    (!choices && (asText(message) || asText(msg)));
   if (!isFailed) return undefined;
   const { code, type } = isJsonObject(error) ? error : event;
   const status = Number(code) || STATUS_OF[asText(type)] || STATUS_OF[asText(code)];

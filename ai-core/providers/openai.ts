@@ -221,12 +221,26 @@ function openAiMessages(message: AgentMessage, dialect: Dialect): JsonObject[] {
   ];
 }
 
-function inOrder(messages: readonly JsonObject[], { personAfterTool }: Dialect): JsonObject[] {
-  if (personAfterTool) return [...messages];
-  return messages.flatMap((message, index) => {
-    const isRefused = message.role === "user" && messages[index - 1]?.role === "tool";
-    return isRefused ? [{ role: "assistant", content: "Noted." }, message] : [message];
-  });
+function inOrder(messages: readonly JsonObject[], { takesTurns }: Dialect): JsonObject[] {
+  if (!takesTurns) return [...messages];
+  const ordered: JsonObject[] = [];
+  for (const message of messages) {
+    const before = ordered.at(-1);
+    const isPersons = message.role === "user";
+    if (isPersons && before?.role === "tool") ordered.push({ role: "assistant", content: "Noted." });
+    if (isPersons && before?.role === "user") ordered.splice(-1, 1, joined(before, message));
+    else ordered.push(message);
+  }
+  return ordered;
+}
+
+function joined(one: JsonObject, other: JsonObject): JsonObject {
+  if (typeof one.content === "string" && typeof other.content === "string") {
+    return { role: "user", content: `${one.content}\n\n${other.content}` };
+  }
+  const parts = ({ content }: JsonObject) =>
+    typeof content === "string" ? [{ type: "text", text: content }] : asObjects(content);
+  return { role: "user", content: [...parts(one), ...parts(other)] };
 }
 
 function userMessage(text: string, images: readonly AgentImage[] = []): JsonObject {

@@ -46,7 +46,7 @@ function pauseInWords(text: string): number {
   return Number(minutes) * 60_000 + Number(count) * (unit === "ms" ? 1 : 1000) || 0;
 }
 
-function isReset(error: unknown): boolean {
+export function isReset(error: unknown): boolean {
   if (errorMessage(error) === CONNECTION_LOST) return true;
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     if (RESET.test(`${errorCode(cause) ?? ""} ${cause.message}`.trim())) return true;

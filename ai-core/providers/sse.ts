@@ -5,6 +5,8 @@ import { ModelError, reasonIn } from "./model-error.ts";
 
 /** Some end their lines with two of these, which only makes another line that is empty. */
 const LINE_END = /[\r\n]/;
+/** Without a name it is a comment. */
+const FIELD = /^\s*(data|event|id|retry)?:/;
 
 export function isEventStream({ headers }: Response): boolean {
   return headers.get("content-type")?.toLowerCase().includes("text/event-stream") ?? false;
@@ -17,12 +19,20 @@ export async function* sseEvents(response: Response, heard: () => void): AsyncGe
     return;
   }
   if (!response.body) throw new Error("AI response has no stream body");
-  for await (const line of linesOf(response.body, heard)) yield* eventIn(line);
+  let isStream = false;
+  let other = "";
+  for await (const line of linesOf(response.body, heard)) {
+    isStream ||= FIELD.test(line);
+    if (isStream) yield* eventIn(line);
+    else other += `${line}\n`;
+  }
+  // Some proxies say of all that they send that it is a stream, their login page included.
+  if (!isStream) yield* wholeAnswer(other);
 }
 
 function* wholeAnswer(text: string): Generator<JsonObject> {
   // Some proxies forget to say that it is a stream.
-  if (/^\s*(data|event|id|retry)?:/.test(text)) {
+  if (FIELD.test(text)) {
     for (const line of text.split(LINE_END)) yield* eventIn(line);
     return;
   }
@@ -36,7 +46,8 @@ function* wholeAnswer(text: string): Generator<JsonObject> {
 function* eventIn(line: string): Generator<JsonObject> {
   const payload = line.startsWith("data:") ? line.slice("data:".length).trim() : "";
   if (payload === "" || payload === "[DONE]") return;
-  const event: JsonValue = JSON.parse(payload);
+  const event = orElse<JsonValue | undefined>(() => JSON.parse(payload), undefined);
+  if (event === undefined) throw new ModelError(reasonIn(payload));
   if (isJsonObject(event)) yield event;
 }
 
@@ -54,7 +65,7 @@ async function* linesOf(body: ReadableStream<Uint8Array>, heard: () => void): As
     }
     // The last line may lack its end, and is only a piece where the connection was lost.
     const last = unfinished + decoder.decode();
-    if (orElse(() => [...eventIn(last)].length > 0, false)) yield last;
+    if (!last.startsWith("data:") || orElse(() => [...eventIn(last)].length > 0, false)) yield last;
   } finally {
     // A reader that gives up early must not leave the connection open.
     await reader.cancel().catch(() => {});

@@ -1,7 +1,8 @@
 import { pause } from "../../shared/index.ts";
 import type { ModelRequest } from "../messages.ts";
 import { ask, type HttpClient } from "./asking.ts";
-import { PATIENCE_MS, Patience } from "./patience.ts";
+import { CONNECTION_LOST, ModelError } from "./model-error.ts";
+import { isReset, PATIENCE_MS, Patience } from "./patience.ts";
 import type { ModelConnection, ModelEvent } from "./protocol.ts";
 import { protocolOf } from "./protocols.ts";
 import { Silence } from "./silence.ts";
@@ -35,7 +36,8 @@ export async function* streamModel(
     } catch (error) {
       signal.throwIfAborted();
       const failure = silence.failure ?? error;
-      const wait = hasBegun ? undefined : patience.pauseAfter(failure);
+      if (hasBegun) throw isReset(failure) ? new ModelError(CONNECTION_LOST) : failure;
+      const wait = patience.pauseAfter(failure);
       if (wait === undefined) throw failure;
       await pause(wait, signal);
       signal.throwIfAborted();

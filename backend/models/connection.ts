@@ -34,7 +34,9 @@ export function httpClient(backend: Backend): HttpClient {
       goesDirect(new URL(url), []) ? request(init.signal) : givingUpAfterSleep(init.signal, request);
     return send().catch((error: Error) => {
       if (error instanceof ProxyError) throw error;
-      throw new Error(`${UNREACHABLE}: ${errorCode(error.cause) ?? errorMessage(error.cause ?? error)}`);
+      const reason = errorCode(error.cause) ?? errorMessage(error.cause ?? error);
+      // Who leads elsewhere has been reached.
+      throw new Error(reason === "unexpected redirect" ? reason : `${UNREACHABLE}: ${reason}`);
     });
   };
 }

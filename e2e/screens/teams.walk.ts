@@ -81,8 +81,8 @@ export const walk: Walk = async (home, camera) => {
       sales: { text: SALES },
       market: { status: 400, error: "The model small does not exist" },
       causes: { text: "华北的两家经销商在七月退出。", hold: true },
-      check: { text: "" },
-      draft: { text: "" },
+      check: { text: "两处口径一致。" },
+      draft: { text: "连锁渠道增长最快。" },
     },
     REPORT,
   );

@@ -3,16 +3,26 @@ import { MIB } from "../../../shared/index.ts";
 
 const SMALL_ENOUGH_BYTES = 1 * MIB;
 const LONGEST_SIDE = 2000;
+/** A long screenshot that is made narrower can no longer be read. */
+const LEAST_SHORT_SIDE = 1000;
+/** What is longer gets refused, however few bytes it has. */
+const LONGEST_TAKEN = 8000;
 const FORMAT = "image/jpeg";
 const QUALITY = 0.85;
 
 /** A smaller one for models to see. Nothing where the picture can be shown as it is, or can't be read. */
 export async function viewOfPicture(file: File): Promise<File | undefined> {
-  if (file.size <= SMALL_ENOUGH_BYTES || !/\.(png|jpe?g|gif|webp)$/i.test(file.name)) return undefined;
+  if (!/\.(png|jpe?g|gif|webp)$/i.test(file.name)) return undefined;
   const picture = await createImageBitmap(file).catch(() => undefined);
   if (!picture) return undefined;
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(picture.width, picture.height));
-  const canvas = new OffscreenCanvas(Math.ceil(picture.width * scale), Math.ceil(picture.height * scale));
+  const [short = 0, long = 0] = [picture.width, picture.height].sort((one, other) => one - other);
+  const isTaken = long <= LONGEST_TAKEN;
+  if (isTaken && file.size <= SMALL_ENOUGH_BYTES) {
+    picture.close();
+    return undefined;
+  }
+  const scale = Math.min(1, LONGEST_TAKEN / long, Math.max(LONGEST_SIDE / long, LEAST_SHORT_SIDE / short));
+  const canvas = new OffscreenCanvas(Math.floor(picture.width * scale) || 1, Math.floor(picture.height * scale) || 1);
   const context = canvas.getContext("2d");
   if (context) {
     // What is transparent would turn black.
@@ -23,5 +33,5 @@ export async function viewOfPicture(file: File): Promise<File | undefined> {
   }
   picture.close();
   const view = context && (await canvas.convertToBlob({ type: FORMAT, quality: QUALITY }).catch(() => undefined));
-  return view && view.size < file.size ? new File([view], "view.jpg", { type: FORMAT }) : undefined;
+  return view && (!isTaken || view.size < file.size) ? new File([view], "view.jpg", { type: FORMAT }) : undefined;
 }

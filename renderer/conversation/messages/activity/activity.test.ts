@@ -11,6 +11,11 @@ test.each([
   ["without tools, all is answer", replyOf(text("一"), thinking("想"), text("二")), "一二"],
   ["a remark before a tool is not", replyOf(text("先看看。"), call("a"), result("a"), text("\n\n好了")), "好了"],
   ["nor is it while the tool runs", replyOf(text("先看看。"), call("a")), ""],
+  [
+    "but stands when nothing follows",
+    replyOf(text("看。"), call("a"), text("改好了"), call("b"), done("completed")),
+    "改好了",
+  ],
   ["a result before a last tool is", replyOf(text("看。"), call("a"), text(LONG), call("b"), text("完")), `${LONG}完`],
   ["and so is a block", replyOf(text("```echarts\n{}\n```"), call("a")), "```echarts\n{}\n```"],
 ])("%s", (_, message, expected) => {

@@ -1,5 +1,6 @@
 /** Parts a reply into its answer, which is always in sight, and the work that led to it, which can be folded away. */
 import type { ChatMessage, TaskSegment, TextChunk } from "../../../../shared/conversation/index.ts";
+import { runStatusOf } from "./summary.ts";
 import { pairToolEvents, type ToolsEntry } from "./tool-calls.ts";
 
 interface WordsEntry<Kind> {
@@ -34,15 +35,20 @@ export function segmentsOf(message: ChatMessage): readonly TaskSegment[] {
 
 /**
  * Brief remarks on the way to a tool are part of the work. Anything more begins the answer, even when tools follow:
- * models often give their result first, and tick off their last task afterwards.
+ * models often give their result first, and tick off their last task afterwards. Where nothing follows on the last tool,
+ * the last remark has to do.
  */
 export function answerOf(message: ChatMessage): Answer {
   const lastCallAt = message.toolEvents?.findLast(({ type }) => type === "tool_use")?.timestamp;
   const chunks = segmentsOf(message).flatMap(({ textChunks = [] }) => textChunks);
   if (lastCallAt === undefined || chunks.length === 0) return { text: message.content, from: 0 };
+  chunks.sort((one, other) => one.timestamp - other.timestamp);
+  const lastRemark = runStatusOf(message) === "done" ? chunks.findLast(({ text }) => text.trim()) : undefined;
   let offset = 0;
-  for (const { timestamp, text } of chunks.sort((one, other) => one.timestamp - other.timestamp)) {
-    if (timestamp > lastCallAt || text.length > REMARK_MAX_LENGTH || NEEDS_SEEING.test(text))
+  for (const chunk of chunks) {
+    const { timestamp, text } = chunk;
+    const isAnswer = timestamp > lastCallAt || text.length > REMARK_MAX_LENGTH || NEEDS_SEEING.test(text);
+    if (isAnswer || chunk === lastRemark)
       return { text: message.content.slice(offset).replace(/^\n+/, ""), from: timestamp };
     offset += text.length;
   }

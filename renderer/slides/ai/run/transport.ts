@@ -86,7 +86,6 @@ const ANSWERS = defineMessages({
 } satisfies Record<ModelFailure, readonly [string, string]>);
 
 const NEED_SETTINGS: readonly ModelFailure[] = [
-  "MODEL_WEB_PAGE",
   "MODEL_REGION",
   "MODEL_NOT_ENABLED",
   "MODEL_WITHOUT_TOOLS",
