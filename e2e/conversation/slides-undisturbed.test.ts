@@ -106,6 +106,11 @@ test("a deck of one's own stays in sight under menus and toasts, begins a thread
   await userMenu.press("Enter");
   await menu.waitFor();
   expect(await view.isVisible()).toBe(true);
+  // A press that still went to the page beneath would close the menu too, and leave the keys there.
+  await until("the pointer over the editor", async () => {
+    await chat.window.mouse.move(700, 400);
+    return editor.page.evaluate<boolean>("document.documentElement.matches(':hover')");
+  });
   await until("the menu's end", async () => {
     await chat.window.mouse.click(700, 400);
     return !(await menu.isVisible());

@@ -12,6 +12,9 @@ const RED =
   '<a:p><a:r><a:rPr lang="en-US" sz="3000"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:rPr><a:t>Red</a:t></a:r></a:p>';
 
 const field = ({ page }: SlidesEditor) => page.getByRole("textbox", { name: "幻灯片文字" });
+/** Letters, Tab and an input method's words need a field or the stage. */
+const keysHaveAPlace = ({ page }: SlidesEditor) =>
+  expect.poll(() => page.evaluate("document.hasFocus() && document.activeElement !== document.body")).toBe(true);
 
 /** Where each place is, and what tells its text in the file. */
 const PLACES: Readonly<Record<string, { at: SlidePoint; end: string }>> = {
@@ -46,6 +49,7 @@ const OPENING: readonly (readonly [key: string, opened: (page: SlidesEditor["pag
   ["ControlOrMeta+k", (page) => page.getByRole("dialog", { name: "插入链接" })],
   ["ControlOrMeta+f", (page) => page.getByLabel("查找内容")],
   ["ControlOrMeta+h", (page) => page.getByLabel("替换为")],
+  ["Shift+F5", (page) => page.getByTestId("projection")],
 ];
 
 test.each(Object.entries(PLACES))("the keys of ribbon programs in %s", async (place, { at, end }) => {
@@ -75,15 +79,12 @@ test.each(Object.entries(PLACES))("the keys of ribbon programs in %s", async (pl
     await opened(editor.page).waitFor();
     await editor.press("Escape");
     await opened(editor.page).waitFor({ state: "detached" });
+    await keysHaveAPlace(editor);
   }
   await editor.press("F2");
   await field(editor).waitFor({ state: place === "a shape" ? "visible" : "detached" });
   await editor.press("ControlOrMeta+m");
   await editor.page.getByText("第 2 张，共 2 张").waitFor();
-  await editor.press("Shift+F5");
-  await editor.page.getByTestId("projection").waitFor();
-  await editor.press("Escape");
-  await editor.page.getByTestId("projection").waitFor({ state: "detached" });
 });
 
 test("arrows lead from cell to cell of a table, and other keys around the deck where nothing is selected", async () => {
@@ -117,8 +118,14 @@ test("arrows lead from cell to cell of a table, and other keys around the deck w
     await editor.press(key);
     await expect.poll(() => field(editor).textContent(), { message: key }).toBe(cell);
   }
-  await editor.press("Escape", "Escape", "Escape");
+  // The show ends on another slide than that of the text in which it began.
+  await editor.press("F5");
+  await editor.page.getByTestId("projection").waitFor();
+  await editor.press("ArrowRight", "Escape");
+  await editor.page.getByText("第 2 张，共 2 张").waitFor();
+  await keysHaveAPlace(editor);
   for (const [key, position] of [
+    ["Home", "第 1 张，共 2 张"],
     ["End", "第 2 张，共 2 张"],
     ["Home", "第 1 张，共 2 张"],
     ["ControlOrMeta+d", "第 2 张，共 3 张"],

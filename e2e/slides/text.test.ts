@@ -187,6 +187,8 @@ test("a link, the format painter and replacing across runs", async () => {
   await editor.button("全部替换").click();
   await editor.page.getByRole("status").getByText("已替换 1 处").waitFor();
   expect((await editor.save())(SLIDE)).toContain("<a:t>Plain talk</a:t>");
+  await editor.press("Escape");
+  await editor.page.getByLabel("查找内容").waitFor({ state: "detached" });
 });
 
 test("a group's member takes pasted text and a font, and a master takes typing", async () => {

@@ -2,7 +2,7 @@
 import { z } from "zod";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { accepts } from "../accepts.ts";
-import { flag, list, positive, record, shortText } from "../records/scalars.ts";
+import { filePath, flag, list, positive, record, shortText } from "../records/scalars.ts";
 import { singleNode } from "./nodes.ts";
 import { renderFillWireSchemaV1 } from "./styles.ts";
 
@@ -27,6 +27,7 @@ export const slideRecord = record({
   bgGraphicsHidden: flag.optional(),
   nodes: list(renderNodeWireSchemaV1),
   hidden: flag.optional(),
+  layoutPath: filePath.optional(),
 });
 
 export const renderSlideWireSchemaV1 = z.custom<RenderSlide>((value) => accepts(slideRecord, value));

@@ -50,5 +50,6 @@ export function buildRenderSlide(slide: SlideModel, size: SlideSize, options: Re
     bgGraphicsHidden: slide.masterSpHidden || undefined,
     nodes,
     hidden: readSlideHiddenXml(slide.bodyPrefix) || undefined,
+    layoutPath: slide.layoutPath,
   });
 }

@@ -17,14 +17,19 @@ export function editableText({ paragraphs, anchor = "top", numCol, spcCol }: Tex
   return compact({ paragraphs: paragraphs.map((at) => editableParagraph(at, metrics)), anchor, numCol, spcCol });
 }
 
-function editableParagraph(
-  { runs, pPrExplicit: _, emptySize: __, bullet, level = 0, ...format }: ParagraphModel,
-  metrics: TextMetrics,
-) {
+/** Named one by one: what else the document knows of a paragraph, such as its tabs, is kept there and not sent. */
+function spacingOf(paragraph: ParagraphModel) {
+  const { align, lineHeight, lineExact, spaceBefore, spaceAfter, spaceBeforePct, spaceAfterPct } = paragraph;
+  const { marL, indent, rtl } = paragraph;
+  return { align, lineHeight, lineExact, spaceBefore, spaceAfter, spaceBeforePct, spaceAfterPct, marL, indent, rtl };
+}
+
+function editableParagraph(paragraph: ParagraphModel, metrics: TextMetrics) {
+  const { runs, bullet, level = 0 } = paragraph;
   const mark = bullet?.type === "char" ? characterMark(bullet, metrics) : undefined;
   return {
     format: compact({
-      ...format,
+      ...spacingOf(paragraph),
       level: clamp(level, 0, DEEPEST_LEVEL) || undefined,
       bullet: bullet && compact({ ...bullet, char: mark?.text, font: mark?.fontFamily }),
     }),

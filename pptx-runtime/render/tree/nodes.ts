@@ -26,6 +26,8 @@ export interface RenderSlide extends Viewport {
   nodes: RenderNode[];
   /** Left out of the show. */
   hidden?: true;
+  /** The part of the layout that the slide follows. */
+  layoutPath?: string;
   /** The slide's durable id, which the editing workspace adds. */
   slideId?: string;
 }

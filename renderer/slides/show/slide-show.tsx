@@ -76,16 +76,21 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
   );
 }
 
-/** The element takes the focus, and what lies beside it takes no input, until it goes. */
+/**
+ * The element takes the focus, and what lies beside it takes no input, until it goes. What had the focus may have gone by
+ * then, as a text does when the show ends on another slide: the stage follows the element's own.
+ */
 function useTakeOver(isReady: boolean) {
   const root = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const focused = document.activeElement;
-    const editor = root.current?.previousElementSibling;
+    const show = root.current;
+    const editor = show?.previousElementSibling;
     editor?.toggleAttribute("inert", true);
-    root.current?.focus();
+    show?.focus();
     return () => {
       editor?.removeAttribute("inert");
+      show?.focus();
       if (focused instanceof HTMLElement) focused.focus();
     };
   }, []);

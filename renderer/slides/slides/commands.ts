@@ -2,7 +2,7 @@ import type { CanonicalOp } from "../../../pptx-runtime/contract/index.ts";
 import type { Submenu } from "../../ui-kit/index.ts";
 import { canEditSlide, type EditorCommand, type EditorState, selectedSlideIndices } from "../editor/index.ts";
 import { footersAfter } from "./footers.ts";
-import { emptyPlaceholders, layoutInUse } from "./layout-in-use.ts";
+import { emptyPlaceholders, layoutAfter } from "./layout-in-use.ts";
 import { layoutName } from "./layout-names.ts";
 import { t } from "./messages.ts";
 import {
@@ -18,16 +18,11 @@ import {
 
 export const ON_SLIDES = { enabled: canEditSlide, whyUnavailable: t.closeMaster };
 
-/** After the selected slides, and in the layout of the last of them. A title slide is followed by one with content. */
+/** After the selected slides. */
 export function addSlide(chosenLayout?: string): Promise<void> {
   return inTurn(async (state) => {
     const last = selectedSlideIndices(state).at(-1) ?? 0;
-    const before = layoutInUse(state.slides[last], state.layouts, state.size);
-    const usual =
-      (before?.layoutType === "title" ? undefined : before) ??
-      state.layouts.find(({ layoutType }) => layoutType === "obj") ??
-      state.layouts.find(({ placeholders }) => placeholders.some(({ type }) => type === "title"));
-    const layoutPath = chosenLayout ?? usual?.path;
+    const layoutPath = chosenLayout ?? layoutAfter(state.slides[last], state.layouts)?.path;
     const op = layoutPath ? ({ op: "addSlideWithLayout", layoutPath } as const) : ({ op: "addBlankSlide" } as const);
     const headerFooter = await footersAfter(state, last);
     return insertSlides(state, last + 1, 1, [{ ...op, ...onSlide(last), headerFooter }]);

@@ -34,7 +34,7 @@ function LayoutChoice({ close, pick, present }: LayoutChoiceProps) {
 }
 
 const LayoutPopup: PopupContent = ({ close }) => {
-  const present = useEditor((state) => layoutInUse(currentSlide(state), state.layouts, state.size));
+  const present = useEditor((state) => layoutInUse(currentSlide(state), state.layouts));
   return <LayoutChoice close={close} pick={setLayout} present={present} />;
 };
 

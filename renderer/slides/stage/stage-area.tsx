@@ -6,6 +6,7 @@ import { editor, hasSelection, type Point, reportFailure, shownSlide, useEditor 
 import { askThemeColors } from "../format/index.ts";
 import { allowPictureDrop, dropPictures } from "../pictures/index.ts";
 import { RegionEdit } from "../review/index.ts";
+import { holdTyping } from "../text/index.ts";
 import { Announcement } from "./announcement.tsx";
 import { selectNext } from "./commands.ts";
 import { elementMenu, SLIDE_MENU } from "./context-menu.ts";
@@ -127,14 +128,26 @@ function markReached(viewport: HTMLElement | null): () => void {
   return () => listening.abort();
 }
 
-/** Whoever opens a deck can type at once. A page that is not in use leaves the focus where it is. */
+/**
+ * Whoever opens a deck can type at once, and so can they whose field has just gone: that of a bar they closed, or of a text
+ * that ended during a show. A page that is not in use leaves the focus where it is.
+ */
 function takeIdleFocus(viewport: HTMLElement | null): () => void {
   const listening = new AbortController();
+  const isIdle = () => document.hasFocus() && document.activeElement === document.body;
   const take = () => {
-    if (document.hasFocus() && document.activeElement === document.body) viewport?.focus({ preventScroll: true });
+    if (!isIdle() || document.querySelector("[data-ui-dialog]")) return;
+    holdTyping();
+    if (isIdle()) viewport?.focus({ preventScroll: true });
   };
   take();
   window.addEventListener("focus", take, { signal: listening.signal });
+  // A pop-up has a way back of its own, which comes first. In a pane that stays, people go on there.
+  const follow = ({ target }: FocusEvent) => {
+    const place = target instanceof Element ? (target.closest("[data-ui-pane]") ?? target) : null;
+    setTimeout(() => place?.checkVisibility() || take());
+  };
+  window.addEventListener("focusout", follow, { signal: listening.signal });
   return () => listening.abort();
 }
 

@@ -8,9 +8,9 @@ import {
   isShape,
   type Point,
   pathTo,
+  sayWhyNot,
   select,
   selectedNode,
-  setStatus,
   shownSlide,
 } from "../editor/index.ts";
 import { t } from "./messages.ts";
@@ -42,10 +42,12 @@ function holdsText(node: RenderNode | undefined): boolean {
 export function beginTextEditing(target: TextTarget, caret: Caret = "end"): void {
   const state = editor.getState();
   const path = pathTo(shownSlide(state), target.sourceId);
+  const node = path.at(-1);
   const isCell = "row" in target;
-  if (!isCell && !holdsText(path.at(-1))) return;
-  if (isCell && state.master) setStatus(t.notInMaster());
-  else if (path.length > (isCell ? 1 : 2)) setStatus(t.ungroupFirst());
+  if (node?.type === "group" && node.diagram) sayWhyNot(t.inDiagram());
+  if (!isCell && !holdsText(node)) return;
+  if (isCell && state.master) sayWhyNot(t.notInMaster());
+  else if (path.length > (isCell ? 1 : 2)) sayWhyNot(t.ungroupFirst());
   else {
     void commitTransientEdits();
     typing.setState({ caret });

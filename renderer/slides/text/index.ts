@@ -9,6 +9,7 @@ export {
   type TextTarget,
 } from "./begin.ts";
 export { type CellTexts, copiedCells, fillCells, writeCells } from "./copied-cells.ts";
+export { holdTyping } from "./early-typing.tsx";
 export { EDITING_GROUP } from "./find/commands.ts";
 export { FindBar } from "./find/find-bar.tsx";
 export { FONT_GROUP } from "./format/font-group.tsx";

@@ -1,7 +1,7 @@
 /** Floats in the stage's corner, so that the slide can be read and edited while it is open. */
-import { type KeyboardEvent, useEffect, useRef } from "react";
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
 import { useStore } from "zustand";
-import { Button, Checkbox, IconButton, isComposing, TextInput } from "../../../ui-kit/index.ts";
+import { Button, Checkbox, IconButton, isComposing, keepFocus, TextInput } from "../../../ui-kit/index.ts";
 import { canEditSlide, reportFailure, useEditor } from "../../editor/index.ts";
 import { typing } from "../typing.ts";
 import styles from "./find-bar.module.css";
@@ -29,6 +29,13 @@ function onKeys(enter: (event: KeyboardEvent) => Promise<void>) {
   };
 }
 
+/** A press on a button leaves the keys in the bar: once all is replaced, that button is gone, and Escape still closes. */
+function keepKeysInBar(event: MouseEvent<HTMLElement>): void {
+  const bar = event.currentTarget;
+  keepFocus(event);
+  if (event.defaultPrevented && !bar.contains(document.activeElement)) bar.querySelector("input")?.focus();
+}
+
 export function FindBar() {
   const isOpen = useStore(search, ({ mode }) => mode !== null);
   return useEditor(canEditSlide) && isOpen ? <OpenBar /> : null;
@@ -48,7 +55,13 @@ function OpenBar() {
       ? t.count({ count: matches.length })
       : `${index + 1} / ${matches.length}`;
   return (
-    <search ref={bar} className={styles.bar} aria-label={t.findAndReplace()} data-density="compact">
+    <search
+      ref={bar}
+      className={styles.bar}
+      aria-label={t.findAndReplace()}
+      data-density="compact"
+      onMouseDown={keepKeysInBar}
+    >
       <TextInput
         aria-label={t.findWhat()}
         placeholder={t.findWhat()}
