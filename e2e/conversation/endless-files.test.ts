@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { MIB } from "../../shared/index.ts";
 import { startChat } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { docx, threadWithFiles } from "./preview-samples.ts";
@@ -19,6 +20,7 @@ const FILES = {
   "日志.md": LOG,
   "列表.md": NESTED_LISTS,
   "段落.docx": docx("<w:p><w:r><w:t>一</w:t></w:r></w:p>".repeat(1_000_000), {}),
+  "空白.docx": docx(" ".repeat(300 * MIB)),
   "嵌套.html": `${"<div>".repeat(100_000)}底`,
 };
 
@@ -47,6 +49,7 @@ test("no small file and no answer holds the window up, and each can still be rea
     ["日志.md", "[INFO]"],
     ["列表.md", "- 一"],
     ["段落.docx", "一"],
+    ["空白.docx", "文件过大"],
     ["嵌套.html", "<div>"],
   ] as const) {
     await open(name);

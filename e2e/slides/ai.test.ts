@@ -2,10 +2,18 @@ import { appendFileSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { zipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
-import type { ScriptStep } from "../../ai-core/testing/index.ts";
+import { SCRIPTED_HOST, type ScriptStep } from "../../ai-core/testing/index.ts";
 import { buildDeck, shapeXml, TINY_PNG } from "../../pptx-runtime/testing/index.ts";
 import { orElse } from "../../shared/index.ts";
-import { nextEditor, openDeck, pickPath, type SlidesEditor, startScriptedModel, startSlides } from "../driver/index.ts";
+import {
+  nextEditor,
+  openDeck,
+  pickPath,
+  type SlidesEditor,
+  startScriptedModel,
+  startSlides,
+  until,
+} from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { answered, calling, chatOf, composerOf, dropOnPanel, enterKey, KEY, send } from "./ai-panel.ts";
 
@@ -144,6 +152,33 @@ test("a generated page lands at its place in the chosen style, and every kind of
   await editor.button("撤回这次修改").click();
   await editor.page.getByRole("alertdialog").getByRole("button", { name: "撤回" }).click();
   await expect.poll(() => wordsOf(editor)).toEqual([["Left", "Right"], ["Last"]]);
+});
+
+test("a site learns nothing from a picture's address until the person allows it", async () => {
+  const { model, editor, outputs } = await openPanel();
+  const asked: string[] = [];
+  for (const path of ["/1.png?Left", "/2.png"]) {
+    model.serve(path, ({ url = "" }, response) => {
+      asked.push(url);
+      response.writeHead(200, { "Content-Type": "image/png" }).end(Buffer.from(TINY_PNG));
+    });
+  }
+  const site = `https://${SCRIPTED_HOST}`;
+  const question = editor.page.getByRole("alertdialog").filter({ hasText: SCRIPTED_HOST });
+  const askFor = async (tool: ScriptStep, answer?: string) => {
+    const requests = model.requests.length + 2;
+    model.script(tool, { text: "就这样" });
+    await send(editor, "配图");
+    if (answer) await question.getByRole("button", { name: answer }).click();
+    await until("the tool's answer", () => model.requests.length === requests);
+    await editor.button("发送").waitFor();
+  };
+  await askFor(calling("add_picture", { slideIndex: 0, url: `${site}/1.png?Left` }), "取消");
+  expect([asked, outputs()]).toEqual([[], [expect.stringContaining("refused")]]);
+  const spec = JSON.stringify({ elements: [{ type: "image", x: 0, y: 0, w: 90, h: 90, url: `${site}/1.png?Left` }] });
+  await askFor(calling("generate_page", { slideIndex: 1, spec, mode: "insert_at" }), "允许");
+  await askFor(calling("add_picture", { slideIndex: 0, url: `${site}/2.png` }));
+  expect(asked).toEqual(["/1.png?Left", "/2.png"]);
 });
 
 test("a new slide has the deck's title, text and number, and the model sees it", async () => {

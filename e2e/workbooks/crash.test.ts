@@ -1,6 +1,8 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { type WorkbookSaveRequest, workbookSaveRequestSchema } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
@@ -8,19 +10,26 @@ import { threadWithFiles } from "../conversation/preview-samples.ts";
 import { Chat, panelTab, shownWorkbook, startChat, startLauncher, until, workbookWithKeys } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
+afterAll(closeBrowser);
+
 test("what a person typed and never saved is offered after the program was killed", async () => {
   const home = testHome();
   let chat = await startChat(home);
   const budget = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><v>8</v></c></row>' }]);
   const { open, pathOf } = await threadWithFiles(chat, { "预算.xlsx": budget });
-  const cells = async () => cellsOf(await openWorkbookBytes(readFileSync(pathOf("预算.xlsx")), "a.xlsx"));
+  const cellsIn = async (path: string) => cellsOf(await openWorkbookBytes(readFileSync(path), "a.xlsx"));
+  const cells = () => cellsIn(pathOf("预算.xlsx"));
   const title = (await chat.page.getByRole("heading", { level: 1 }).textContent()) ?? "";
   await open("预算.xlsx");
   await workbookWithKeys(chat, "预算.xlsx");
   await chat.window.keyboard.type("42");
   await chat.window.keyboard.press("Enter");
+  await chat.window.keyboard.type("half a senten");
   const copies = join(home.userData, "xlsx-recovery-copies");
-  await until("the copy", () => existsSync(copies) && readdirSync(copies).some((name) => name.endsWith(".json")));
+  await until("the copy, with what is still being typed", async () => {
+    const copy = existsSync(copies) && readdirSync(copies).find((name) => name.endsWith(".xlsx"));
+    return copy && (await cellsIn(join(copies, copy)).catch(() => undefined))?.A2 !== undefined;
+  });
   const { program } = chat.launcher;
   await program.kill();
   expect(await cells()).toEqual({ A1: 7, B1: 8 });
@@ -33,5 +42,24 @@ test("what a person typed and never saved is offered after the program was kille
   await unsaved.waitFor();
   await view.getByRole("button", { name: "保存", exact: true }).first().click();
   await unsaved.waitFor({ state: "hidden" });
-  await expect.poll(cells).toEqual({ A1: 42, B1: 8 });
+  await expect.poll(cells).toEqual({ A1: 42, B1: 8, A2: "half a senten" });
+});
+
+test("the copy has what stands in the cell editor, and has it no longer once that is given up", async () => {
+  const copies: WorkbookSaveRequest[] = [];
+  const writeRecoveryCopy = (copy: WorkbookSaveRequest) => void copies.push(workbookSaveRequestSchema.parse(copy));
+  const bytes = smallWorkbook([{ rows: `<row r="1"><c r="A1"><v>7</v></c></row>` }]);
+  const { page, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx", answers: { writeRecoveryCopy } });
+  await page.getByText("已打开 a.xlsx").first().waitFor();
+  for (const [text, edit] of [
+    ["1250", { row: 0, column: 0, value: 1250 }],
+    ["=A1*2", { row: 0, column: 0, formula: "=A1*2" }],
+  ] as const) {
+    await page.keyboard.type(text);
+    await expect.poll(() => copies.at(-1)?.edits).toMatchObject([edit]);
+    await page.keyboard.press("Escape");
+    await expect.poll(() => copies.at(-1)?.edits).toEqual([]);
+  }
+  expect(problems).toEqual([]);
+  await close();
 });

@@ -6,6 +6,7 @@ import { compact } from "../../shared/index.ts";
 import {
   captureDiskStamp,
   type DiskStamp,
+  isRewritten,
   PRIVATE_FILE_MODE,
   removeQuietly,
   sameStamp,
@@ -38,7 +39,8 @@ export interface PreparedReplacement extends ReplaceTarget {
 }
 
 export interface CommitOptions {
-  readonly onExternalModification?: "overwrite";
+  /** A backup or a copy changes a file's stamp too, and nothing in it. */
+  readonly onExternalModification?: "overwrite" | "overwrite-unless-rewritten";
 }
 
 interface CommitResult {
@@ -171,6 +173,7 @@ async function checkTarget(target: ReplaceTarget, options: CommitOptions): Promi
     throw new FileReplaceError("EXTERNAL_MODIFICATION", "The source disappeared before replacement", { cause });
   });
   if (sameStamp(stamp, expectedStamp)) return "stable-handle-double-check";
-  if (options.onExternalModification === "overwrite") return "atomic-overwrite";
+  const { onExternalModification: way } = options;
+  if (way === "overwrite" || (way && !isRewritten(expectedStamp, stamp))) return "atomic-overwrite";
   throw new FileReplaceError("EXTERNAL_MODIFICATION", "The source changed after save preparation");
 }

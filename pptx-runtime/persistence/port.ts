@@ -41,6 +41,8 @@ export interface SaveSnapshot extends RecoverySnapshot {
   readonly documentId: string;
   /** A file that has disappeared is written anew, where it would otherwise stop a save in place. */
   readonly whateverIsThere?: boolean;
+  /** Another program's version is left alone, also when it comes while this one is being written. */
+  readonly ifUnchanged?: boolean;
 }
 
 export type CheckpointResult =

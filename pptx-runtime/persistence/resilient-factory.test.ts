@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, readdir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, it } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { openPptx } from "../file/index.ts";
 import { OsDocumentOwnershipGuard } from "../host-services/index.ts";
 import { scratchFolder } from "../testing/scratch.ts";
+import { FileReplaceGuard } from "./file-replace.ts";
 import { ResilientPersistenceFactory, reviewAbandonedWork } from "./index.ts";
-import { deckVersion, openTestDocument, RECOVERY_ID, versionOnDisk } from "./testing/test-document.ts";
+import { deckOfVersion, deckVersion, openTestDocument, RECOVERY_ID, versionOnDisk } from "./testing/test-document.ts";
 
 async function open(prepare?: (folder: string) => Promise<unknown>) {
   const folder = scratchFolder();
@@ -79,6 +80,43 @@ it.each(["save", "save-as"])("completes a %s whichever write first finds the sto
     await test.port.writeCleanClose();
     expect(await readdir(test.recovery)).toEqual([]);
   }
+});
+
+it.each(["save", "save-as"])("leaves the deck to be edited when a %s finds the whole disk full", async (kind) => {
+  const test = await open();
+  await test.port.checkpoint(test.edit());
+  const write = vi.spyOn(FileReplaceGuard.prototype, "prepareStream");
+  onTestFinished(() => write.mockRestore());
+  write.mockRejectedValue(new Error("no space left on device"));
+  test.onStep((step) => {
+    if (/^(blob|journal|manifest)-/.test(step)) throw Object.assign(new Error("no space left"), { code: "ENOSPC" });
+  });
+  const saving = async () =>
+    kind === "save" ? test.port.save(test.edit()) : test.port.saveAs(await test.target(), test.edit());
+  for (let tries = 0; tries < 2; tries++) {
+    await expect(saving()).rejects.toThrow("no space left");
+    expect(test.document.persistenceHealth).toBe("healthy");
+  }
+
+  write.mockRestore();
+  test.onStep();
+  expect(await test.port.checkpoint(test.edit())).toMatchObject({ kind: "checkpointed" });
+  await saving();
+  expect(await versionOnDisk(kind === "save" ? test.deck : test.copy)).toBe(5);
+  await test.port.checkpoint(test.edit());
+  await test.holds.dispose();
+  expect(await test.review("keep")).toEqual([6]);
+});
+
+it("leaves alone what another program writes while the deck is being saved, unless the person has decided", async () => {
+  const test = await open();
+  test.onStep((step) => (step === "before-second-check" ? writeFile(test.deck, deckOfVersion(90_000)) : undefined));
+  await expect(test.port.save({ ...test.edit(), ifUnchanged: true })).rejects.toMatchObject({
+    code: "EXTERNAL_MODIFICATION",
+  });
+  expect(await versionOnDisk(test.deck)).toBe(90_000);
+  await test.port.save(test.edit());
+  expect(await versionOnDisk(test.deck)).toBe(2);
 });
 
 it("takes up checkpoints again when the store has been deleted", async () => {

@@ -4,7 +4,7 @@
  * generation's life: it is held while its document is open, and goes when the document closes cleanly.
  */
 import { AsyncMutex, ended } from "../../shared/index.ts";
-import type { OwnershipLease, SaveAsTarget } from "../host-services/index.ts";
+import { captureDiskStamp, type OwnershipLease, type SaveAsTarget, sameStamp } from "../host-services/index.ts";
 import { persistedState } from "./document-state.ts";
 import { PersistenceCoordinatorError, RecoveryStoreError } from "./errors.ts";
 import { FileWorkspacePersistenceFactory, type PersistenceFactoryOptions } from "./factory.ts";
@@ -26,7 +26,7 @@ import {
   removeGeneration,
 } from "./recovery/generations.ts";
 import type { DurabilityPort } from "./recovery/store/store.ts";
-import { placeOf } from "./saving/save-in-place.ts";
+import { commitOptionsOf, placeOf } from "./saving/save-in-place.ts";
 import { applyDiscard, nextDiscard, targetAfterAttempt, writeUnjournaled } from "./saving/unjournaled.ts";
 
 interface Options extends PersistenceFactoryOptions, Generations {
@@ -108,7 +108,7 @@ class ResilientPort implements PersistencePort {
       const saved = isStuck ? undefined : await this.#unlessStoreFails((journal) => journal.save(snapshot));
       if (saved) return saved;
       const target = await placeOf(document, snapshot);
-      const publish = await writeUnjournaled(snapshot, target, { onExternalModification: "overwrite" });
+      const publish = await this.#orStayEditable(writeUnjournaled(snapshot, target, commitOptionsOf(snapshot)));
       await this.#dropGeneration();
       return publish(document);
     });
@@ -170,7 +170,9 @@ class ResilientPort implements PersistencePort {
       if (isHandedOn && this.#isHealthy) lease = await ownership.acquire(target.targetKey, RECOVERY_OWNER);
     }
     try {
-      const publish = await writeUnjournaled(snapshot, await targetAfterAttempt(target, attemptedOutput));
+      const publish = await this.#orStayEditable(
+        writeUnjournaled(snapshot, await targetAfterAttempt(target, attemptedOutput)),
+      );
       await this.#dropGeneration();
       const { recoveryId, canonicalPathKey: oldKey } = document;
       document.ownershipLease = await ownership.commitRekey(document.ownershipLease, lease);
@@ -180,6 +182,21 @@ class ResilientPort implements PersistencePort {
       return { ...saved, pathBinding: { saveId, recoveryId, oldKey, newKey: target.targetKey } };
     } catch (error) {
       await ended(ownership.release(lease));
+      throw error;
+    }
+  }
+
+  /**
+   * On a full disk a save fails, and so does the journal's note of that, which leaves the document in doubt. A file that is
+   * still the one that was known ends the doubt: the person goes on editing, and saves again once there is room.
+   */
+  async #orStayEditable<T>(writing: Promise<T>): Promise<T> {
+    try {
+      return await writing;
+    } catch (error) {
+      const { document } = this;
+      const found = await captureDiskStamp(document.path).catch(() => undefined);
+      if (this.#storeHasFailed && found && sameStamp(found, document.diskStamp)) document.persistenceHealth = "healthy";
       throw error;
     }
   }

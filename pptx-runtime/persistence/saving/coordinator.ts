@@ -14,7 +14,7 @@ import { referenceTo, serializePptx } from "./checkpoint-blob.ts";
 import { appendFor } from "./document-journal.ts";
 import { saveAndRekey } from "./save-as.ts";
 import type { PreparedSave, SaveServices } from "./save-attempt.ts";
-import { placeOf, saveInPlace } from "./save-in-place.ts";
+import { commitOptionsOf, placeOf, saveInPlace } from "./save-in-place.ts";
 import { applyDiscard, nextDiscard } from "./unjournaled.ts";
 
 const SUPERSEDED: CheckpointResult = { kind: "superseded" };
@@ -60,9 +60,11 @@ export class DocumentPersistenceCoordinator {
   }
 
   save(document: PersistentDocument, snapshot: SaveSnapshot): Promise<SaveResult> {
-    return this.#exclusive(document, async () =>
-      saveInPlace(this.#services, document, await this.#prepare(document, snapshot), await placeOf(document, snapshot)),
-    );
+    return this.#exclusive(document, async () => {
+      const prepared = await this.#prepare(document, snapshot);
+      const place = await placeOf(document, snapshot);
+      return saveInPlace(this.#services, document, prepared, place, commitOptionsOf(snapshot));
+    });
   }
 
   async saveAs(document: PersistentDocument, target: SaveAsTarget, snapshot: SaveSnapshot): Promise<SaveResult> {

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
 import { unlessMissing } from "../../host-services/index.ts";
 import { FileReplaceError, PersistenceCoordinatorError } from "../errors.ts";
-import type { ReplaceTarget } from "../file-replace.ts";
+import type { CommitOptions, ReplaceTarget } from "../file-replace.ts";
 import type { PersistentDocument, SaveResult, SaveSnapshot } from "../port.ts";
 import { type PreparedSave, SaveAttempt, type SaveServices } from "./save-attempt.ts";
 
@@ -14,17 +14,22 @@ export async function placeOf(
   return isGone ? { targetPath } : { targetPath, expectedStamp };
 }
 
-/** Replaces the document's file even if another program changed it; only a file that has disappeared stops it. */
+export function commitOptionsOf({ ifUnchanged }: SaveSnapshot): CommitOptions {
+  return { onExternalModification: ifUnchanged ? "overwrite-unless-rewritten" : "overwrite" };
+}
+
+/** Unless `options` say otherwise, the file is replaced even if another program changed it; only one that has disappeared stops it. */
 export async function saveInPlace(
   services: SaveServices,
   document: PersistentDocument,
   save: PreparedSave,
   destination: ReplaceTarget,
+  options: CommitOptions,
 ): Promise<SaveResult> {
   const attempt = new SaveAttempt(services, document, save, destination);
   try {
     await attempt.recordIntent();
-    return attempt.publish(await attempt.replaceFile({ onExternalModification: "overwrite" }));
+    return attempt.publish(await attempt.replaceFile(options));
   } catch (failure) {
     if (attempt.committedStamp) return attempt.publish(attempt.committedStamp);
     if (attempt.mayHaveReplacedFile(failure)) {

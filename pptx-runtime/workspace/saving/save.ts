@@ -24,6 +24,8 @@ import {
 interface SaveOptions {
   /** What the user decided on: another program's version is replaced, and a file that has gone comes back. */
   readonly whateverIsThere?: boolean;
+  /** For a save that nobody was asked about: it fails when another program has written the file. */
+  readonly ifUnchanged?: boolean;
   /** In the middle of an agent's run, what that may yet take back is left out. Otherwise the save is refused. */
   readonly besideRun?: boolean;
 }
@@ -89,7 +91,7 @@ export function saveCaptured(
   workspace: Workspace,
   captured: CapturedSave,
   actorId?: string,
-  { whateverIsThere = false }: SaveOptions = {},
+  { whateverIsThere = false, ifUnchanged = false }: SaveOptions = {},
 ): Promise<SaveStatus> {
   const { document, snapshot } = captured;
   const { savePolicy } = workspace.settings;
@@ -107,7 +109,8 @@ export function saveCaptured(
       const target = await savePolicy.reserveTarget(document.path, lessee);
       return withSaveAsTarget(workspace, target, (saveToTarget) => saveToTarget(captured));
     }
-    return publishPersistenceStatus(workspace, captured, await port.save({ ...snapshot, whateverIsThere }));
+    const saved = await port.save({ ...snapshot, whateverIsThere, ifUnchanged });
+    return publishPersistenceStatus(workspace, captured, saved);
   });
 }
 

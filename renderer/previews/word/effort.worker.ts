@@ -1,6 +1,6 @@
 /** Whether a Word document can be laid out while a person waits, and else its words. */
 import { inflateEntry, listZip } from "../../../ooxml/portable.ts";
-import { MIB, sumOf } from "../../../shared/index.ts";
+import { errorCode, MIB, sumOf } from "../../../shared/index.ts";
 
 /** Nothing is said of a document whose layout will say what is wrong with it. */
 export type WordEffort = { readonly isLarge: false } | { readonly isLarge: true; readonly text: string };
@@ -48,6 +48,11 @@ async function effortOf(bytes: Uint8Array): Promise<WordEffort> {
   return { isLarge: true, text: content.length > READ_SIZE ? `${text}\n……` : text };
 }
 
+/** What unpacks to far more than it should must not come before a reader that would unpack it all the same. */
+function effortOfUnreadable(error: unknown): WordEffort {
+  return errorCode(error) === "PPTX_ARCHIVE_UNSAFE" ? { isLarge: true, text: "" } : { isLarge: false };
+}
+
 self.onmessage = async ({ data }: MessageEvent<ArrayBuffer>) => {
-  self.postMessage(await effortOf(new Uint8Array(data)).catch((): WordEffort => ({ isLarge: false })));
+  self.postMessage(await effortOf(new Uint8Array(data)).catch(effortOfUnreadable));
 };

@@ -6,12 +6,13 @@ import { forHost, isAtLongWork, type ViewContext } from "../view/index.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
 import { buildSavePayload, otherChanges } from "./payload.ts";
 import { hasUserChanges, isBeingWritten } from "./save-state.ts";
+import { cellBeingTyped, type TypedCell, withTypedCell } from "./typed-cell.ts";
 import { projectUserState } from "./user-state.ts";
 
 const TICK_MS = 500;
 /** What a crash may cost is a few seconds of work. A workbook that takes long to write is written less often. */
 const PAUSE_MS = { least: 2000, most: 30_000 };
-const PAUSE_PER_COST = 30;
+const PAUSE_PER_COST = 10;
 /** Who never pauses is not waited for longer than so many pauses. */
 const PAUSES_AT_MOST = 4;
 /** Some changes come about without a word to the journal's listeners. */
@@ -25,12 +26,16 @@ interface Written {
   /** The journal never changes them in place, so the same ones are the same edits. */
   readonly visuals: readonly AddedVisual[];
   readonly rest: string;
+  readonly typed: TypedCell | undefined;
 }
+
+const isSameCell = (one?: TypedCell, other?: TypedCell) => JSON.stringify(one) === JSON.stringify(other);
 
 function isSame(now: Written, written: Written): boolean {
   return (
     now.sessionId === written.sessionId &&
     now.rest === written.rest &&
+    isSameCell(now.typed, written.typed) &&
     now.visuals.length === written.visuals.length &&
     now.visuals.every((visual, at) => visual === written.visuals[at])
   );
@@ -52,6 +57,8 @@ export function writeRecoveryCopies(
   /** The first and the last change that no copy has. */
   let changed: { readonly since: number; readonly last: number } | undefined;
   let isWriting = false;
+  /** As it was at the last tick. */
+  let typed: TypedCell | undefined;
 
   function isDue(now: number): boolean {
     if (!changed) return now - lookedAt >= LOOK_MS;
@@ -68,18 +75,31 @@ export function writeRecoveryCopies(
     const userState = projectUserState(state.editJournal, otherChanges(runtime, state));
     const { visualAdditions: _, ...rest } = userState.rest;
     const visuals = [...state.editJournal.visualAdds];
-    const now = { sessionId, visuals, rest: JSON.stringify([userState.cells, rest]) };
-    if ((written && isSame(now, written)) || !hasUserChanges(userState)) return;
-    const sent = forHost(state, buildSavePayload(runtime, state, { withResults: false }));
+    const now = { sessionId, visuals, rest: JSON.stringify([userState.cells, rest]), typed };
+    const hasChanges = hasUserChanges(userState) || typed !== undefined;
+    // What was typed and then given up is taken out of the copy again.
+    const isGivenUp = !hasChanges && written?.typed !== undefined && written.sessionId === sessionId;
+    if ((written && isSame(now, written)) || !(hasChanges || isGivenUp)) return;
+    const payload = buildSavePayload(runtime, state, { withResults: false });
+    const sent = forHost(state, typed ? { ...payload, edits: withTypedCell(payload.edits, typed) } : payload);
     const edits = await transferSaveEdits(bridge, sessionId, sent.edits);
-    await bridge.writeRecoveryCopy({ ...sent, ...edits, sessionId, mode: "save" });
+    const asInFile = isGivenUp && { restoreWriteBack: true as const };
+    await bridge.writeRecoveryCopy({ ...sent, ...edits, sessionId, mode: "save", ...asInFile });
     written = now;
     const pictures = visuals.reduce((bytes, { mediaDataUrl = "" }) => bytes + mediaDataUrl.length, 0);
     const pause = clamp((Date.now() - lookedAt) * PAUSE_PER_COST, PAUSE_MS.least, PAUSE_MS.most);
     pauseMs = pause * Math.min(1 + Math.floor(pictures / PICTURES_A_PAUSE), MOST_PAUSES);
   }
 
+  function lookAtEditor(): void {
+    const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
+    const now = runtime && state && cellBeingTyped(runtime, state);
+    if (!isSameCell(now, typed)) noteChange();
+    typed = now;
+  }
+
   const timer = setInterval(() => {
+    lookAtEditor();
     if (isWriting || isAtLongWork() || !isDue(Date.now())) return;
     isWriting = true;
     write()

@@ -41,7 +41,7 @@ export async function saveWithoutAsking(host: SlidesHost, editor: Editor): Promi
   const { dirty, documentId } = host.workspace.persistenceStatus(access);
   if (!dirty) return;
   await assertOursToReplace(host, documentId);
-  await host.workspace.save(access);
+  await host.workspace.save(access, undefined, { ifUnchanged: true });
 }
 
 /** Ahead of a save that the user didn't ask for. It fails, and they are told, when another program has changed the file. */
@@ -128,7 +128,7 @@ async function saveIfDue(host: SlidesHost, { access, views }: Group, now: number
   const saver = views.find((view) => owner === undefined || workspace.saveOwnerActorId(view.access) === owner);
   if (!saver) return;
   await workspace.assertUnchangedElsewhere(status.documentId);
-  await workspace.save(saver.access);
+  await workspace.save(saver.access, undefined, { ifUnchanged: true });
   resetAutoSave(host, workspace.persistenceStatus(access), now);
 }
 

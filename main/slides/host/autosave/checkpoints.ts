@@ -8,7 +8,7 @@ import { backOff, dirtySince, forgetAllBut, isDue, type RecoveryCheckpointState 
 const MAX_RECOVERY_CHECKPOINT_FAILURES = 5;
 /** What a crash may cost is a few seconds of work. A deck that takes long to write is written less often. */
 const IDLE_MS = { least: 2000, most: 30_000 };
-const IDLE_PER_COST = 30;
+const IDLE_PER_COST = 10;
 
 export async function runRecoveryCheckpoints(host: SlidesHost, now: number): Promise<void> {
   const accesses = new Map<string, string>();

@@ -2,7 +2,7 @@
 
 import { MAIN_PROCESS_SURFACE, type SaveAsTarget } from "../../../../pptx-runtime/host-services/index.ts";
 import { type SaveStatus, SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";
-import { compact, errorMessage } from "../../../../shared/index.ts";
+import { compact, errorCode, errorMessage } from "../../../../shared/index.ts";
 import { rebindConversationAfterSave } from "../ai/conversation-keys.ts";
 import { saveWithoutAsking } from "../autosave/autosave.ts";
 import { explain } from "../dialogs/error-box.ts";
@@ -34,12 +34,27 @@ export function saveInPlace(host: SlidesHost, editor: Editor, access: string): P
   return saveTo(host, editor, access, "in-place");
 }
 
+/** Nothing when another program has just written the file, of which the user must hear first. */
+export async function saveIfUnchanged(
+  host: SlidesHost,
+  editor: Editor,
+  access: string,
+): Promise<SaveAnswer | undefined> {
+  return saveTo(host, editor, access, "unchanged").catch((error) => {
+    if (errorCode(error) !== "EXTERNAL_MODIFICATION") throw error;
+    return undefined;
+  });
+}
+
+/** The deck's own file: whatever it is by now, or only as it was. */
+type Place = "in-place" | "unchanged";
+
 /** A failure to write is answered, in words for the user. The page has its own for a document that is not free. */
 async function saveTo(
   host: SlidesHost,
   editor: Editor,
   access: string,
-  target: SaveAsTarget | "in-place",
+  target: SaveAsTarget | Place,
 ): Promise<SaveAnswer> {
   try {
     const isHeld = host.workspace.isHeldByRun(access);
@@ -50,7 +65,8 @@ async function saveTo(
     await host.recentFiles.add(path);
     return { ok: true, besideAgent, path, sourceRevision, revision, stateId, dirty };
   } catch (error) {
-    if (error instanceof SlidesWorkspaceError) throw error;
+    const isOvertaken = target === "unchanged" && errorCode(error) === "EXTERNAL_MODIFICATION";
+    if (error instanceof SlidesWorkspaceError || isOvertaken) throw error;
     logHost(`save failed: ${errorMessage(error)}`, "WARN");
     return { ok: false, error: explain(error) };
   }
@@ -62,8 +78,11 @@ function saveAfterRun(host: SlidesHost, editor: Editor, access: string): void {
   saving.catch((error) => logHost(`save after an agent's run failed: ${errorMessage(error)}`, "WARN"));
 }
 
-function write({ workspace }: SlidesHost, editor: Editor, access: string, target: SaveAsTarget | "in-place") {
-  if (target === "in-place") return workspace.save(access, undefined, { whateverIsThere: true, besideRun: true });
+function write({ workspace }: SlidesHost, editor: Editor, access: string, target: SaveAsTarget | Place) {
+  if (target === "in-place" || target === "unchanged") {
+    const ifUnchanged = target === "unchanged";
+    return workspace.save(access, undefined, { whateverIsThere: true, ifUnchanged, besideRun: true });
+  }
   // While its page is dead, an access takes no ordinary Save As.
   const isContained = access === editor.containedAccess;
   return isContained

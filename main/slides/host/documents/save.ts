@@ -5,7 +5,7 @@ import { ask, type Question } from "../dialogs/questions.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { accessOf } from "../state/lookups.ts";
-import { type SaveAnswer, saveAs, saveInPlace } from "./save-as.ts";
+import { type SaveAnswer, saveAs, saveIfUnchanged, saveInPlace } from "./save-as.ts";
 
 const FILE_QUESTIONS: Record<"rewritten" | "missing", (name: string) => Question<"in-place" | "copy" | "cancel">> = {
   rewritten: (name) => ({
@@ -42,12 +42,13 @@ export async function needsAnswerToSave(host: SlidesHost, editor: Editor): Promi
 export async function saveForUser(host: SlidesHost, editor: Editor, access: string): Promise<SaveAnswer> {
   if (editor.file.untitled) return saveAs(host, editor, access);
   const condition = await host.workspace.fileCondition(access);
-  if (condition !== "unchanged") {
-    const answer = await ask(host, FILE_QUESTIONS[condition](fileNameOf(editor.file.path)), editor.window);
-    if (answer === "cancel") return { ok: false };
-    if (answer === "copy") return saveAs(host, editor, access);
+  if (condition === "unchanged") {
+    // Two programs may save one deck in the same moment.
+    return (await saveIfUnchanged(host, editor, access)) ?? saveForUser(host, editor, access);
   }
-  return saveInPlace(host, editor, access);
+  const answer = await ask(host, FILE_QUESTIONS[condition](fileNameOf(editor.file.path)), editor.window);
+  if (answer === "cancel") return { ok: false };
+  return answer === "copy" ? saveAs(host, editor, access) : saveInPlace(host, editor, access);
 }
 
 /** False when the user cancelled, or has been told why it failed. */

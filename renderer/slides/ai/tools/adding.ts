@@ -19,6 +19,7 @@ import { t } from "./labels.ts";
 import { applyOps, inDeckUnits } from "./ops.ts";
 import { freeBox, type PlacementBox, resolvePlacementBox } from "./placement.ts";
 import { attachmentAt, defineTool, edit, readSlide, slideIndex, type ToolCall, withoutScope } from "./tool.ts";
+import { allowWebPictures } from "./web-pictures.ts";
 
 /** On a fill of less luminance, white lettering reads well. */
 const DARK_FILL = 0.3;
@@ -167,6 +168,7 @@ const picture = defineTool({
   input: placed.extend({ attachment: z.int().min(1).optional().describe("Its number"), url: z.string().optional() }),
   isOffered: withoutScope,
   async run({ attachment, url, ...input }, call) {
+    if (url) await allowWebPictures([url], call);
     const box = await boxOf(input);
     const before = await readSlide(input.slideIndex);
     const where = { slideIndex: input.slideIndex, ...FIT_WIDTH };

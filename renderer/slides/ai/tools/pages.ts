@@ -10,6 +10,7 @@ import { useAi } from "../store.ts";
 import { t } from "./labels.ts";
 import { inDeckUnits, transact } from "./ops.ts";
 import { defineTool, edit, jsonText, parsed, slideIndex, type ToolCall, unlessStopped, withoutScope } from "./tool.ts";
+import { allowWebPictures, picturesOfSpec } from "./web-pictures.ts";
 
 /** Shows the new slide, unless the person is typing, and tells the model what came of it. */
 function tellLanded(slides: readonly RenderSlide[], slideIndex: number, notes: readonly string[] = []): string {
@@ -122,8 +123,10 @@ const local = defineTool({
 paragraphs: [{"runs": [{"text", "sizePt"?, "bold"?, "italic"?, "color"?, "font"?, "eaFont"?}], "align"?, "bullet"?: true, "lineSpacingPct"?, "spaceBeforePt"?, "spaceAfterPt"?}]. Colours are "#RRGGBB". Text has no insets.`,
   input: landing.extend({ spec: jsonText }),
   isOffered: withoutScope,
-  run: async ({ spec, ...place }, call) =>
-    land(await unlessStopped(call, api.localGeneratePage({ specJson: spec })), place, call),
+  async run({ spec, ...place }, call) {
+    await allowWebPictures(picturesOfSpec(spec), call);
+    return land(await unlessStopped(call, api.localGeneratePage({ specJson: spec })), place, call);
+  },
 });
 
 const cloud = defineTool({

@@ -4,17 +4,20 @@ import {
   ArrayValueObject,
   BaseReferenceObject,
   type BaseValueObject,
+  BooleanValueObject,
+  ERROR_TYPE_SET,
   ErrorType,
   ErrorValueObject,
   FormulaDataModel,
   type FunctionVariantType,
   IFormulaRuntimeService,
   NumberValueObject,
+  StringValueObject,
 } from "@univerjs/engine-formula";
 import { type CellArea, type CellPosition, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, resolveTableReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
-import { cellKeyOf, toFileIndex } from "../../journal/index.ts";
+import { type CellKey, cellKeyOf, toFileIndex } from "../../journal/index.ts";
 import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
@@ -29,6 +32,7 @@ function emptyResultToZero(result: FunctionVariantType): FunctionVariantType {
   return isEmpty(result) ? zero() : result;
 }
 
+const ERRORS: ReadonlySet<unknown> = ERROR_TYPE_SET;
 const zero = () => NumberValueObject.create(0);
 const isEmpty = (value: Nullable<BaseValueObject>) => !value || value.isNull();
 
@@ -80,21 +84,44 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
   const units = injector.get(IUniverInstanceService);
   const formulas = injector.get(FormulaDataModel);
 
-  /** The file marks the formulas that fill several cells. Any other one of its own stands for a single value. */
-  function ownFormulaOfFile(workbook: LazyWorkbook): string | undefined {
+  /** Where the formula that is computed stands in the file. Absent for one that people or agents have written since. */
+  function keyInFile(workbook: LazyWorkbook): CellKey | undefined {
     const { currentUnitId: unitId, currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
     if (unitId !== unitIdOf(workbook.file)) return undefined;
     if (workbook.editJournal.cells.get(sheetId)?.get(cellKeyOf(row, column))?.hasValue) return undefined;
     const ops = workbook.editJournal.structuralOps.get(sheetId) ?? [];
     const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
     if (fileRow === undefined || fileColumn === undefined) return undefined;
-    if (!workbook.formulaText.get(sheetId)?.has(cellKeyOf(fileRow, fileColumn))) return undefined;
+    const key = cellKeyOf(fileRow, fileColumn);
+    return workbook.formulaText.get(sheetId)?.has(key) ? key : undefined;
+  }
+
+  /**
+   * What the engine can't know, such as a value of another workbook, the file still has. The cell shows it, so the formulas
+   * that read the cell must find it too.
+   */
+  function resultInFile(workbook: LazyWorkbook): BaseValueObject | undefined {
+    const key = keyInFile(workbook);
+    const value = key && workbook.cachedFormulaValues.get(engine.currentSubUnitId)?.get(key);
+    if (typeof value === "number") return NumberValueObject.create(value);
+    if (typeof value === "boolean") return BooleanValueObject.create(value);
+    return typeof value === "string" && !ERRORS.has(value) ? StringValueObject.create(value) : undefined;
+  }
+
+  /** The file marks the formulas that fill several cells. Any other one of its own stands for a single value. */
+  function ownFormulaOfFile(workbook: LazyWorkbook): string | undefined {
+    if (keyInFile(workbook) === undefined) return undefined;
+    const { currentUnitId: unitId, currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
     const sheet = units.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET)?.getSheetBySheetId(sheetId);
     const isArray = sheet?.getCellMatrix().getValue(row, column)?.ref;
     return isArray ? undefined : (formulas.getFormulaStringByCell(row, column, sheetId, unitId) ?? undefined);
   }
 
   return wrapMethod(engine, "setRuntimeData", (setResult) => (result) => {
+    if (result instanceof ErrorValueObject && result.getErrorType() === ErrorType.NAME) {
+      const known = lazyWorkbookRef.current && resultInFile(lazyWorkbookRef.current);
+      return setResult(known ?? result);
+    }
     const isMany = result instanceof BaseReferenceObject || result instanceof ArrayValueObject;
     const workbook = isMany ? lazyWorkbookRef.current : undefined;
     const formula = workbook && ownFormulaOfFile(workbook);
