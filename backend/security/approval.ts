@@ -28,7 +28,7 @@ const OUTSIDE: readonly (Omit<SecurityPolicy, "enabled"> & { readonly id: Deed }
 function allPolicies(backend: Backend): Omit<SecurityPolicy, "enabled">[] {
   const ofConnectors = allConnectors(backend).map(({ id, name }) => ({
     id: placeOfConnector(id),
-    name: `「${name}」仅使用只读工具`,
+    name: `“${name}”仅使用只读工具`,
     description: "助手不能通过这个连接器修改数据",
   }));
   return [...OUTSIDE, ...ofConnectors];

@@ -34,7 +34,7 @@ test("a task made from a template runs by hand and by itself, is changed by an a
   await button(chat, "项目周报").click();
   await page.getByRole("region", { name: "最近执行" }).getByRole("link", { name: "查看结果" }).click();
   await chat.replies.filter({ hasText: "本周完成三项。" }).waitFor();
-  await chat.questions.getByText("由定时任务「项目周报」发送").waitFor();
+  await chat.questions.getByText("由定时任务“项目周报”发送").waitFor();
   const [task] = (await askBackend(page, "schedules", {})).tasks;
   expect(task).toMatchObject({ deliveryThreadId: chat.threadId, trigger: { expression: "30 16 * * 5" } });
 

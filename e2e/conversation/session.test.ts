@@ -1,5 +1,12 @@
 import { expect, test } from "vitest";
-import { changeSetting, pickFromMenu, pickFromUserMenu, sidebarOf, startLauncher } from "../driver/index.ts";
+import {
+  changeSetting,
+  offerFeatures,
+  pickFromMenu,
+  pickFromUserMenu,
+  sidebarOf,
+  startLauncher,
+} from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { askBackend, startThread } from "./behind-the-page.ts";
 
@@ -39,6 +46,7 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   await window.unrouteAll({ behavior: "wait" });
 
   // An editor's view makes way for as long as a menu touches its slot.
+  await offerFeatures(window, "cloudAccount");
   await go("/");
   await sidebarOf(page).waitFor();
   await page.evaluate(`document.querySelector("aside").setAttribute("data-native-surface-slot", "")`);
@@ -49,9 +57,10 @@ test("the page answers the desktop, keeps its looks, and lets in only who is log
   await pickFromMenu(page, "回收站");
   await expect.poll(overlays).toMatchObject({ activeOverlayCount: 0 });
 
-  // Who logs out stays out.
+  // Who logs out stays out. Only an edition with accounts offers it.
   await pickFromUserMenu(page, "退出登录");
   await page.waitForURL("**/login");
+  await window.unrouteAll({ behavior: "wait" });
   await go("/login/callback?code=made&state=up");
   await page.getByText("登录链接已失效").waitFor();
   await page.getByRole("button", { name: "重新登录" }).click();

@@ -3,6 +3,7 @@ import { askBackend, startThread, storeModel } from "../conversation/behind-the-
 import {
   changeSetting,
   fillModelForm,
+  offerFeatures,
   pickFromMenu,
   pickFromThreadMenu,
   pickFromUserMenu,
@@ -91,6 +92,7 @@ export const walk: Walk = async (home, camera) => {
     await camera.take(screen, "archive-and-search");
     await go("/models");
     await resizeWindow(window, 800, 640);
+    await offerFeatures(window, "cloudAccount");
     await page.getByText("office-vision-preview").waitFor();
     await camera.take(screen, "models-small");
     await window.routeWebSocket(/socket\.io/, (socket) => socket.close());

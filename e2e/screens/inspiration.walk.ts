@@ -37,7 +37,7 @@ export const walk: Walk = async (home, camera) => {
     await button("关闭").last().click();
   }
   await page.getByRole("textbox", { name: "搜索案例" }).fill("没有的东西");
-  await page.getByText("没有找到案例").waitFor();
+  await page.getByText("没有匹配的案例").waitFor();
   await camera.take(chat, "nothing");
   await button("清除筛选").click();
   await button("创建同款季度经营汇报").click();

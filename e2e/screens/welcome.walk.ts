@@ -34,7 +34,8 @@ export const walk: Walk = async (home, camera) => {
     { title: "儿童隐私声明" },
   ];
   const promotion = { url: "https://example.com/event", fromVersion: "0", belowVersion: "9" };
-  await answerPolicy(window, { agreements, promotion });
+  await answerPolicy(window, { features: ["cloudAccount"], agreements, promotion });
+  await chat.reload();
   await pickFromUserMenu(page, "退出登录");
   await button("同意并进入").waitFor();
   await camera.take(chat, "agreements");

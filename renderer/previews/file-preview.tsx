@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, Suspense, useCallback, useMemo, useState } from "react";
+import { type ComponentProps, type ComponentType, lazy, Suspense, useCallback, useMemo, useState } from "react";
 import { fileNameOf, MIB } from "../../shared/index.ts";
 import { parseInferenceReference } from "../../shared/reports/index.ts";
 import { ErrorBoundary } from "../rich-content/index.ts";
@@ -49,10 +49,10 @@ const LOADING = (
   </PreviewFrame>
 );
 
-function Failed({ message }: { readonly message: string }) {
+function Failed(failure: ComponentProps<typeof PreviewFailure>) {
   return (
     <PreviewFrame>
-      <PreviewFailure message={message} />
+      <PreviewFailure {...failure} />
     </PreviewFrame>
   );
 }
@@ -77,7 +77,7 @@ function FileView({ file, projectRevision, refreshes }: PreviewSession) {
     [path, projectPath, name, size, revision],
   );
   if (meta.status === "loading") return LOADING;
-  if (meta.status === "error") return <Failed message={meta.message} />;
+  if (meta.status === "error") return <Failed message={meta.message} isMissing />;
   const View = viewOf(source);
   return (
     <ErrorBoundary logAs="A preview failed" resetKey={source} fallback={<Failed message={t.loadFailed()} />}>

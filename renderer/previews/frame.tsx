@@ -1,10 +1,13 @@
 /** What all previews have around their content. */
 import type { ReactNode } from "react";
+import { isOpenableDocument } from "../../shared/conversation/index.ts";
 import { Button, EmptyState, Spinner } from "../ui-kit/index.ts";
+import { usePreviewHost } from "./host.ts";
 import styles from "./previews.module.css";
 import type { Loaded } from "./reading.ts";
 import { usePreviewSession } from "./session.ts";
 import { t } from "./texts.ts";
+import { openLocalInDefaultApp } from "./toolbar/items.ts";
 import { PreviewToolbar, type ToolbarProps } from "./toolbar/toolbar.tsx";
 
 /** The content is a flex item of a column, and scrolls by itself. */
@@ -27,15 +30,31 @@ export function PreviewLoading({ text = t.loading() }: { readonly text?: string 
   );
 }
 
-interface PreviewFailureProps {
-  readonly message: string;
-  /** What helps, where trying again does not. */
-  readonly remedy?: ReactNode;
+export function OpenExternalButton() {
+  const host = usePreviewHost();
+  const { file } = usePreviewSession();
+  if (!isOpenableDocument(file.path)) return null;
+  return (
+    <Button variant="primary" onClick={() => openLocalInDefaultApp(host, file)}>
+      {t.openExternal()}
+    </Button>
+  );
 }
 
-export function PreviewFailure({ message, remedy }: PreviewFailureProps) {
+interface PreviewFailureProps {
+  readonly message: string;
+  /** No program can open what isn't there. */
+  readonly isMissing?: boolean;
+}
+
+export function PreviewFailure({ message, isMissing = false }: PreviewFailureProps) {
   const { refresh } = usePreviewSession();
-  const action = remedy ?? <Button onClick={refresh}>{t.retry()}</Button>;
+  const action = (
+    <>
+      <Button onClick={refresh}>{t.retry()}</Button>
+      {!isMissing && <OpenExternalButton />}
+    </>
+  );
   return (
     <div role="alert" className={styles.notice}>
       <EmptyState icon="fileError" title={message} action={action} />

@@ -1,22 +1,10 @@
 import { isOpenableDocument } from "../../shared/conversation/index.ts";
 import { extensionOf } from "../rich-content/index.ts";
-import { Button, EmptyState } from "../ui-kit/index.ts";
-import { PreviewFrame } from "./frame.tsx";
-import { usePreviewHost } from "./host.ts";
+import { EmptyState } from "../ui-kit/index.ts";
+import { OpenExternalButton, PreviewFrame } from "./frame.tsx";
 import styles from "./previews.module.css";
 import type { PreviewProps } from "./source.ts";
 import { t } from "./texts.ts";
-import { openLocalInDefaultApp } from "./toolbar/items.ts";
-
-export function OpenExternalButton({ source }: PreviewProps) {
-  const host = usePreviewHost();
-  if (!isOpenableDocument(source.path)) return null;
-  return (
-    <Button variant="primary" onClick={() => openLocalInDefaultApp(host, source)}>
-      {t.openExternal()}
-    </Button>
-  );
-}
 
 /** The successors of formats that neither people nor agents can read here. */
 const READABLE_AS: Readonly<Record<string, string>> = {
@@ -41,7 +29,7 @@ export function NoPreview({ source }: PreviewProps) {
         icon="file"
         title={t.noPreview()}
         description={isOpenableDocument(source.path) ? hintFor(source.name) : undefined}
-        action={<OpenExternalButton source={source} />}
+        action={<OpenExternalButton />}
         className={styles.notice}
       />
     </PreviewFrame>

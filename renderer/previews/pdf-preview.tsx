@@ -22,8 +22,11 @@ function PdfFrame({ pdf, title }: { readonly pdf: Blob; readonly title: string }
     return () => URL.revokeObjectURL(made);
   }, [pdf]);
   if (!url) return null;
+  const src = `${url}#toolbar=0&navpanes=0&scrollbar=0&view=FitH`;
   return (
-    <iframe key={url} title={title} src={`${url}#toolbar=0&navpanes=0&scrollbar=0&view=FitH`} className={styles.page} />
+    <div className={styles.pdf}>
+      <iframe key={url} title={title} src={src} className={styles.page} />
+    </div>
   );
 }
 

@@ -7,20 +7,25 @@ interface ScriptFrameProps extends Pick<ComponentProps<"iframe">, "className" | 
   /** Completes the HTML each time that it is loaded, which the page can also do by itself. */
   readonly complete?: (html: string) => string | Promise<string>;
   readonly title: string;
+  /** The HTML is drawn, and not just the empty document. */
+  readonly onLoaded?: () => void;
 }
 
 /**
  * Foreign HTML whose scripts run, without an origin, and reach nothing but what it holds. As `srcdoc` it would inherit the page's policy, which lets none
  * run; so the frame loads an empty document, and that asks for the text.
  */
-export function ScriptFrame({ html, complete, title, ref, ...look }: ScriptFrameProps) {
+export function ScriptFrame({ html, complete, title, onLoaded, ref, ...look }: ScriptFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null);
+  const isFilled = useRef(false);
   useImperativeHandle<HTMLIFrameElement | null, HTMLIFrameElement | null>(ref, () => frame.current);
   useLayoutEffect(() => {
     async function answer({ source, data }: MessageEvent) {
       const inner = frame.current?.contentWindow;
       if (source !== inner || !isRecord(data) || !data.wantsHtml) return;
-      inner?.postMessage({ html: complete ? await complete(html) : html }, "*");
+      const whole = complete ? await complete(html) : html;
+      isFilled.current = true;
+      inner?.postMessage({ html: whole }, "*");
     }
     addEventListener("message", answer);
     return () => removeEventListener("message", answer);
@@ -32,6 +37,7 @@ export function ScriptFrame({ html, complete, title, ref, ...look }: ScriptFrame
       ref={frame}
       title={title}
       src={routePath("scriptFrame")}
+      onLoad={() => isFilled.current && onLoaded?.()}
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
       {...look}

@@ -39,6 +39,7 @@ const GLYPHS: Readonly<Record<string, IconName>> = {
 };
 
 const [BLUE, GREEN, RED, ORANGE, PURPLE, SLATE] = ["#2F7BEA", "#1F9D55", "#E0443E", "#E8772E", "#8457E0", "#6B7686"];
+const TEAL = "#0C8FA3";
 const RATIOS = [
   [1, 1],
   [2, 3],
@@ -70,7 +71,7 @@ export const PICTURES: ReadonlyMap<string, string> = new Map([
 
     "/icons/file.svg": fileIcon("alignLeft", SLATE),
     "/icons/file-gitignore.svg": fileIcon("none", SLATE),
-    "/icons/file-html.svg": fileIcon("globe", ORANGE),
+    "/icons/file-html.svg": fileIcon("globe", TEAL),
     "/icons/file-ini.svg": fileIcon("options", SLATE),
     "/icons/file-json.svg": fileIcon("code", PURPLE),
     "/icons/file-md.svg": fileIcon("number", BLUE),

@@ -109,12 +109,15 @@ export function sharedSwitches(profileFolder: string, settings: EngineSettings):
   ];
 }
 
+/** Its display would otherwise be smaller than any that people have. */
+const HEADLESS = ["--headless", "--screen-info={1920x1080}", "--password-store=basic", "--use-mock-keychain"];
+
 export function browserSwitches(profileFolder: string, settings: EngineSettings): string[] {
   return [
     ...ALWAYS,
     ...sharedSwitches(profileFolder, settings),
     ...proxySwitches(settings.proxy),
-    ...(settings.headless ? ["--headless", "--password-store=basic", "--use-mock-keychain"] : []),
+    ...(settings.headless ? HEADLESS : []),
     ...(settings.remoteDebuggingPort === undefined ? [] : [`--remote-debugging-port=${settings.remoteDebuggingPort}`]),
     ...(settings.hardwareAcceleration === false ? ["--disable-gpu"] : []),
   ];

@@ -1,6 +1,11 @@
 import { useState } from "react";
 import { useSearchParams } from "react-router";
-import { type AgentRecord, EXPERT_CATEGORIES, type ExpertCategory } from "../../../shared/conversation/index.ts";
+import {
+  type AgentRecord,
+  DEFAULT_AGENT_ID,
+  EXPERT_CATEGORIES,
+  type ExpertCategory,
+} from "../../../shared/conversation/index.ts";
 import { isFoundIn, isOneOf } from "../../../shared/index.ts";
 import {
   Button,
@@ -81,6 +86,8 @@ function Experts() {
   const found = agents.filter((expert) => !isTeam(expert) && isFound(filter, expert));
   const builtIn = found.filter(({ source }) => source === "seed");
   const own = found.filter((expert) => !builtIn.includes(expert)).reverse();
+  // Whoever answers without being named comes first.
+  builtIn.sort((a, b) => Number(b.id === DEFAULT_AGENT_ID) - Number(a.id === DEFAULT_AGENT_ID));
   const isFiltered = filter.query.trim() !== "" || filter.source !== "all" || filter.category !== "all";
   return (
     <>

@@ -15,7 +15,7 @@ export const t = defineMessages({
   search: ["搜索案例", "Search cases"],
   loadFailed: ["案例加载失败", "The cases failed to load"],
   retry: ["重试", "Try again"],
-  none: ["没有找到案例", "No cases found"],
+  none: ["没有匹配的案例", "No cases found"],
   noneHint: ["换个说法，或者清除筛选条件。", "Try other words, or clear the filters."],
   clear: ["清除筛选", "Clear the filters"],
 

@@ -1,7 +1,7 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
-  agent: ["智能体", "The agent"],
+  agent: ["助手", "The agent"],
   needsLeave: ["{name}需要你的授权", "{name} needs your permission"],
   refuse: ["拒绝", "Refuse"],
   global: ["始终允许", "Always allow"],

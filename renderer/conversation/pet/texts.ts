@@ -1,5 +1,5 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
-  agent: ["智能体", "The agent"],
+  agent: ["助手", "The agent"],
 });

@@ -44,7 +44,7 @@ export const t = defineMessages({
   done: ["完成", "Done"],
   none: ["还没有会话", "No threads yet"],
   noneText: ["发出第一条消息，就会出现在这里", "A thread appears here with its first message."],
-  noMatch: ["没有找到会话", "No thread was found"],
+  noMatch: ["没有匹配的会话", "No thread was found"],
   showAll: ["显示全部", "Show all"],
   loadFailed: ["会话列表加载失败", "The threads could not be loaded"],
   retry: ["重试", "Try again"],

@@ -30,7 +30,14 @@ const ITEMS: MenuItems<unknown> = [
     run: reportProblem,
   },
   "separator",
-  { id: "session.logOut", label: t.logOut, icon: "signOut", run: logoutAndRedirect },
+  {
+    id: "session.logOut",
+    label: t.logOut,
+    icon: "signOut",
+    // Without accounts, whoever sits at this computer is let in again.
+    hidden: () => !offers("cloudAccount"),
+    run: logoutAndRedirect,
+  },
 ];
 
 export function UserMenu() {

@@ -6,7 +6,7 @@ import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { ErrorText, reportErrorToast } from "../notices/index.ts";
 import { ShareButton } from "../online-shares/index.ts";
 import type { PanelTab } from "../panel/index.ts";
-import { fileKey } from "../surfaces/index.ts";
+import { fileKey, OpenElsewhere } from "../surfaces/index.ts";
 import { closePptEditorTab } from "./closing.ts";
 import { baseCopyAt, restoreBaseCopy } from "./copies.ts";
 import { isNowhere, NO_DECKS, type PptEditorTab, showDeckTab, usePptEditors } from "./deck-tabs.ts";
@@ -57,14 +57,19 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
   useEffect(() => void (isHostRunning && open()), [threadId, path, isHostRunning]);
 
   if (surface && isResident(surface) && !isControlLost) return <DeckView surface={surface} />;
+  const elsewhere = !tab.isOwn && <OpenElsewhere threadId={threadId} path={path} />;
   const error = attempt?.status === "failed" ? attempt.error : undefined;
   if (isControlLost || error) {
-    const copy = !isControlLost && errorCode(error) === "NOT_FOUND" ? baseCopyAt(threadId, path) : undefined;
+    const isMissing = !isControlLost && errorCode(error) === "NOT_FOUND";
+    const copy = isMissing ? baseCopyAt(threadId, path) : undefined;
     const restore = (requestId: string) => restoreBaseCopy(threadId, requestId).then(open, reportErrorToast);
     const action = copy ? (
       <Button onClick={() => restore(copy.requestId)}>{t.restoreCopy()}</Button>
     ) : (
-      <Button onClick={open}>{t.retry()}</Button>
+      <>
+        <Button onClick={open}>{t.retry()}</Button>
+        {!isControlLost && !isMissing && elsewhere}
+      </>
     );
     return (
       <EmptyState
@@ -83,7 +88,12 @@ function NativePptSurfacePanel({ threadId, tab }: { readonly threadId: string; r
       icon={hasFailed ? "fileError" : "fileSlides"}
       title={hasFailed ? t.cannotOpen() : t.released()}
       description={hasFailed ? t.notStarted() : surface.reclaimed && t.reclaimed()}
-      action={<Button onClick={open}>{t.reopen()}</Button>}
+      action={
+        <>
+          <Button onClick={open}>{t.reopen()}</Button>
+          {hasFailed && elsewhere}
+        </>
+      }
       className={styles.instead}
     />
   );

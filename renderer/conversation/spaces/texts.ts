@@ -5,7 +5,7 @@ export const t = defineMessages({
   space: ["选择空间", "Choose a space"],
   allSpaces: ["全部文档", "All documents"],
   searchSpaces: ["搜索空间", "Search spaces"],
-  noSpace: ["没有找到空间", "No space was found"],
+  noSpace: ["没有匹配的空间", "No space was found"],
   noSpaces: ["还没有空间", "There are no spaces yet"],
   loadingSpaces: ["加载中…", "Loading…"],
   spacesFailed: ["空间列表加载失败", "The spaces could not be loaded"],

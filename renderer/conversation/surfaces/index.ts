@@ -2,6 +2,7 @@
 export { handleOf, isResident, SurfaceClient, SurfaceRefusal } from "./client.ts";
 export type { DocumentEditors } from "./document-editors.ts";
 export { tellOfViews } from "./in-view.ts";
+export { OpenElsewhere } from "./open-elsewhere.tsx";
 export { fileKey, SurfaceOpenings } from "./openings.ts";
 export { followFiles, openOwnFile } from "./own-files.ts";
 export { SurfaceOpening, SurfaceView } from "./surface-view.tsx";

@@ -50,6 +50,7 @@ export function WishWallPage() {
       title={t.title()}
       description={t.description()}
       className={styles.wall}
+      isWide
       actions={
         <Button variant="primary" icon="add" onClick={() => setForm({ wish: undefined })}>
           {t.create()}

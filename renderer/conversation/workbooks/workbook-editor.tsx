@@ -3,7 +3,7 @@ import { type ReactNode, useEffect } from "react";
 import { ended, errorCode } from "../../../shared/index.ts";
 import { Button, EmptyState } from "../../ui-kit/index.ts";
 import { ErrorText } from "../notices/index.ts";
-import { fileKey, isResident, SurfaceOpening, SurfaceView } from "../surfaces/index.ts";
+import { fileKey, isResident, OpenElsewhere, SurfaceOpening, SurfaceView } from "../surfaces/index.ts";
 import { ensureWorkbook, takesThreads, useAttempts, useWorkbookSurfaces, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 import styles from "./workbooks.module.css";
@@ -44,7 +44,9 @@ export function WorkbookEditor({ threadId, path }: WorkbookEditorProps) {
         description={isLost ? t.controlLost() : <ErrorText error={error} fallback={t.unreadable()} />}
         action={canRetry ? t.retry() : undefined}
         onAction={open}
-      />
+      >
+        {!isLost && canRetry && errorCode(error) !== "NOT_FOUND" && <OpenElsewhere threadId={threadId} path={path} />}
+      </Instead>
     );
   }
   if (attempt || !surface) return opening;
@@ -64,10 +66,17 @@ interface InsteadProps {
   readonly description: ReactNode;
   readonly action: string | undefined;
   readonly onAction: () => void;
+  /** Beside the action. */
+  readonly children?: ReactNode;
 }
 
-function Instead({ title, description, action, onAction }: InsteadProps) {
-  const button = action && <Button onClick={onAction}>{action}</Button>;
+function Instead({ title, description, action, onAction, children }: InsteadProps) {
+  const button = action && (
+    <>
+      <Button onClick={onAction}>{action}</Button>
+      {children}
+    </>
+  );
   return (
     <EmptyState icon="fileSheet" title={title} description={description} action={button} className={styles.instead} />
   );

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { isRecord, resolveInProject } from "../../../shared/index.ts";
 import { ScriptFrame } from "../../rich-content/index.ts";
-import { Button, Icon, toast } from "../../ui-kit/index.ts";
+import { Button, classNames, Icon, toast } from "../../ui-kit/index.ts";
 import { PlainPreview } from "../code/index.ts";
-import { PreviewFrame, WhenLoaded } from "../frame.tsx";
+import { PreviewFrame, PreviewLoading, WhenLoaded } from "../frame.tsx";
 import { usePreviewHost } from "../host.ts";
 import { previewKindOf, slidePageNumber } from "../preview-kind.ts";
 import styles from "../previews.module.css";
@@ -32,6 +32,7 @@ function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) 
   const { complete, takeMessage } = usePageStorage(pageStorage);
   const { navigateTo } = usePreviewSession();
   const frame = useRef<HTMLIFrameElement>(null);
+  const [isThere, setThere] = useState(false);
   useEffect(() => {
     function follow({ source, data }: MessageEvent) {
       if (source !== frame.current?.contentWindow || !isRecord(data)) return;
@@ -51,7 +52,23 @@ function PageFrame({ page: { html, place }, title, onRefused }: PageFrameProps) 
     addEventListener("message", follow);
     return () => removeEventListener("message", follow);
   }, [place, navigateTo, openFile, openLink, saveFile, onRefused, takeMessage]);
-  return <ScriptFrame ref={frame} title={title} html={html} complete={complete} className={styles.page} />;
+  return (
+    <>
+      {!isThere && (
+        <div className={styles.beneath}>
+          <PreviewLoading />
+        </div>
+      )}
+      <ScriptFrame
+        ref={frame}
+        title={title}
+        html={html}
+        complete={complete}
+        onLoaded={() => setThere(true)}
+        className={classNames(styles.page, !isThere && styles.unpainted)}
+      />
+    </>
+  );
 }
 
 interface RefusedNoticeProps {

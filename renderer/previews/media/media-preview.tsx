@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
 import { PreviewFailure, PreviewFrame } from "../frame.tsx";
-import { OpenExternalButton } from "../no-preview.tsx";
 import { previewKindOf } from "../preview-kind.ts";
 import { fileUrl, type PreviewProps } from "../source.ts";
 import { AudioPreview } from "./audio-preview.tsx";
@@ -13,7 +12,7 @@ function Player({ source }: PreviewProps) {
   // Not before the element is on the page: React drops what it reports until then, be it its duration or its failure.
   useEffect(() => setSrc(fileUrl(source)), [source]);
   const fail = () => setFailed(true);
-  if (hasFailed) return <PreviewFailure message={t.cannotPlay()} remedy={<OpenExternalButton source={source} />} />;
+  if (hasFailed) return <PreviewFailure message={t.cannotPlay()} />;
   if (previewKindOf(source.name) === "audio") return <AudioPreview source={source} src={src} onError={fail} />;
   return (
     <section aria-label={source.name} className={styles.video}>

@@ -1,6 +1,5 @@
 import { useCallback } from "react";
 import { PreviewFailure, PreviewFrame, PreviewLoading } from "../frame.tsx";
-import { OpenExternalButton } from "../no-preview.tsx";
 import { usePreviewBytes } from "../reading.ts";
 import type { PreviewProps } from "../source.ts";
 import { useFinding } from "./find-bar.tsx";
@@ -19,9 +18,7 @@ export function WorkbookPreview({ source }: PreviewProps) {
   return (
     <PreviewFrame items={loaded.status === "ok" ? [find] : []}>
       {loaded.status === "loading" && <PreviewLoading text={t.parsing()} />}
-      {loaded.status === "error" && (
-        <PreviewFailure message={loaded.message} remedy={<OpenExternalButton source={source} />} />
-      )}
+      {loaded.status === "error" && <PreviewFailure message={loaded.message} />}
       {loaded.status === "ok" && loaded.value.mode === "workbook" && (
         <WorkbookSheetsView preview={loaded.value} title={name} finding={finding} />
       )}

@@ -11,7 +11,7 @@ export const t = defineMessages({
   inDiagram: ["SmartArt 图形里的文字不能在这里编辑", "Text in a SmartArt graphic can't be edited here"],
   notWritten: ["文字未能写入文稿", "The text could not be written to the presentation"],
   keptElsewhere: [
-    "您正在输入的对象已被删除，文字保留在新的文本框中",
+    "你正在输入的对象已被删除，文字保留在新的文本框中",
     "What you were typing in was deleted. Your text is now in a text box of its own",
   ],
   noNewRow: ["含有合并单元格的表格不能在这里插入行", "A row can't be added here, because cells are merged"],

@@ -30,7 +30,7 @@ let isRefused = false;
 export function setMessage(message: string): void {
   if (isRefused) return;
   useWindow.setState({ message });
-  showAppToast(message);
+  showAppToast(message, message === windowTexts.appSaved() ? "success" : "info");
 }
 
 /** Whoever asked for the change says next that it is done, not knowing better. */

@@ -2,7 +2,7 @@ import { defineMessages } from "../../../ui-kit/index.ts";
 
 export const t = defineMessages({
   title: ["模型", "Models"],
-  description: ["智能体通过这些模型回答问题、完成任务。", "The agents answer and work through these models."],
+  description: ["助手通过这些模型回答问题、完成任务。", "The agents answer and work through these models."],
   add: ["添加模型", "Add a model"],
   editTitle: ["编辑模型", "Edit model"],
   none: ["还没有模型", "No models yet"],
@@ -93,17 +93,17 @@ export const t = defineMessages({
   createAnyway: ["仍然创建", "Add it"],
   riskTitle: ["使用第三方模型服务", "Using another firm's model service"],
   risk: [
-    "你的消息、附件和智能体读取的文件内容会发送给 {host}，并按该服务的条款处理和计费。请确认它符合你所在单位的数据安全要求。",
+    "你的消息、附件和助手读取的文件内容会发送给 {host}，并按该服务的条款处理和计费。请确认它符合你所在单位的数据安全要求。",
     "Your messages, attachments and the files that agents read are sent to {host}, and handled and billed by its terms. Make sure that your organisation allows this.",
   ],
   localTitle: ["使用这台电脑上的模型", "Using a model on this computer"],
   local: [
-    "你的消息、附件和智能体读取的文件内容会交给这台电脑上的 {host}，不会发往外部服务，也不产生费用。请确认它是你自己启动的程序。",
+    "你的消息、附件和助手读取的文件内容会交给这台电脑上的 {host}，不会发往外部服务，也不产生费用。请确认它是你自己启动的程序。",
     "Your messages, attachments and the files that agents read are handed to {host} on this computer, and to no service outside. Make sure that you have started that program yourself.",
   ],
   agree: ["我已同意", "I agree"],
-  conflictTitle: ["模型正在被智能体使用", "Agents use this model"],
-  conflict: ["这些智能体会改用新的设置来回答。确定继续吗？", "These agents will answer with the new settings. Go on?"],
+  conflictTitle: ["助手正在使用这个模型", "Agents use this model"],
+  conflict: ["这些助手会改用新的设置来回答。确定继续吗？", "These agents will answer with the new settings. Go on?"],
   conflictRow: ["{model}：{agents}", "{model}: {agents}"],
   overwrite: ["继续更新", "Go on"],
   imported: ["模型接入成功", "The model was added"],
@@ -135,7 +135,7 @@ export const t = defineMessages({
     "A web page answers at this address. Check it, and whether this network wants you to sign in first.",
   ],
   noTools: [
-    "这个模型不能调用工具，智能体无法用它工作。请换一个支持工具调用的模型。",
+    "这个模型不能调用工具，助手无法用它工作。请换一个支持工具调用的模型。",
     "This model can't use tools, which agents need. Choose one that can.",
   ],
   region: [
