@@ -207,7 +207,7 @@ test("small controls: arrows skip what is disabled, the splitter sizes its pane,
   await role("tab", "宽屏 16:9").press("ArrowRight");
   await focused().toBe("标准 4:3");
   await role("separator", "窗格宽度").press("ArrowLeft");
-  expect((await role("complementary").boundingBox())?.width).toBe(316);
+  await expect.poll(async () => (await role("complementary").boundingBox())?.width).toBe(316);
   const password = page.getByLabel("密钥");
   await password.fill("secret");
   await role("button", "显示密码").click();

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { afterAll, describe, expect, onTestFinished, test, vi } from "vitest";
 import { launcherProxy } from "../../main/base/index.ts";
 import { recordingTools } from "../../packages/desktop/testing/recording-tools.ts";
 import type { ProxyConfig } from "../../shared/conversation/index.ts";
@@ -23,6 +23,7 @@ for (const name of ["http_proxy", "https_proxy", "all_proxy", "no_proxy"]) {
   vi.stubEnv(name, "");
   vi.stubEnv(name.toUpperCase(), "");
 }
+afterAll(() => void vi.unstubAllEnvs());
 
 async function officeNetwork(login?: string) {
   const configFolder = temporaryFolder();

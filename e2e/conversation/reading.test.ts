@@ -47,7 +47,7 @@ test("a long thread opens at its end, pages back in place, and follows a stream 
   answer.write(`${"又一段。\n\n".repeat(20)}后面\n\n`);
   await list.getByText("后面").waitFor();
   await expect.poll(fromEnd).toBeGreaterThan(900);
-  expect(await topOf("中间")).toBe(reading);
+  await expect.poll(() => topOf("中间")).toBe(reading);
 
   await toEnd.click();
   answer.end(`${"再一段。\n\n".repeat(20)}结尾`);

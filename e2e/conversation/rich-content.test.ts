@@ -31,6 +31,9 @@ test("a choice and a form reach the agent once, with what the person saw", async
   await button("提交申请").waitFor();
   await chat.idle();
   await chat.reload();
+  await button("提交申请").waitFor();
+  // The form fills the list, and the choice above it is drawn only once it comes near.
+  await chat.list.press("Home");
   await page.getByText("已回复：其他：海报").waitFor();
 
   await page.getByLabel("审批口令").fill("芝麻开门");

@@ -29,16 +29,28 @@ test("the clipboard keys take slides in the strip and elements on the stage", as
   await editor.press(COPY, "Home", PASTE);
   await thumbnail(editor, 5).waitFor();
   expect((await savedDeck(editor)).letters).toBe("ADBCD");
+  // Two more, without a pause in which the first could be done.
+  await Promise.all([PASTE, PASTE].map((key) => editor.window.keyboard.press(key)));
+  await thumbnail(editor, 7).waitFor();
+  expect((await savedDeck(editor)).letters).toBe("ADDDBCD");
 
   await thumbnail(editor, 1).click();
   await editor.click([900, 500]);
   // With nothing selected on the stage, a cut must not take the slide.
   await editor.press(CUT, "ControlOrMeta+a");
-  await editor.button("剪切").click();
+  await expect.poll(() => editor.page.getByTestId("selection").textContent()).not.toBe("");
+  // The next slide is chosen before the cut has begun.
+  await editor.button("剪切").evaluate(
+    (button: HTMLElement, next) => {
+      button.click();
+      next?.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+    },
+    await thumbnail(editor, 2).elementHandle(),
+  );
   await thumbnail(editor, 2).click();
   await editor.press(PASTE);
   await expect.poll(async () => (await savedDeck(editor)).slides[1]?.xml).toMatch(/>D<.*>A</s);
-  expect((await savedDeck(editor)).letters).toBe("_DBCD");
+  expect((await savedDeck(editor)).letters).toBe("_DDDBCD");
 });
 
 test("a slide pastes into another window in all three modes", async () => {

@@ -92,7 +92,7 @@ test("of a long deck only the slides in sight are drawn, as thumbnails or as an 
   await thumbnail(editor, 1).click();
   await editor.press("End");
   await thumbnail(editor, 200).waitFor();
-  expect(await editor.page.getByRole("tree").locator("canvas").count()).toBeLessThan(12);
+  await expect.poll(() => editor.page.getByRole("tree").locator("canvas").count()).toBeLessThan(12);
   await editor.tab("视图");
   await editor.button("大纲视图").click();
   await editor.page.getByRole("treeitem", { name: "200 Z" }).waitFor();

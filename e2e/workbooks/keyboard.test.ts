@@ -2,6 +2,7 @@ import type { CDPSession } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
 import { closeBrowser, gridHasKeyboard, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { deferred } from "../../shared/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, sheetXml } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
@@ -288,6 +289,30 @@ test("keys choose from a cell's list, filter a column and enter today's date", a
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
   expect(cellsOf(saved)).toMatchObject({ C1: "Open", D1: expect.any(Number) });
   expect(saved.file.sheets[0]?.filterColumns).toMatchObject([{ colId: 0, values: ["7"] }]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("what is pasted goes where it was asked for, though people have gone on by the time that the clipboard answers", async () => {
+  const answers = [deferred<{ text: string }>(), deferred<{ text: string }>()];
+  let asked = 0;
+  const { page, host, problems, close } = await openWorkbookPage({
+    ...{ bytes: smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]), name: "a.xlsx" },
+    answers: { readClipboard: () => answers[asked++]?.promise },
+  });
+  await page.getByText("已打开 a.xlsx").first().waitFor();
+  for (const key of ["ArrowDown", "ControlOrMeta+v", "ArrowDown", "ControlOrMeta+v", "ArrowDown"])
+    await page.keyboard.press(key);
+  await expect.poll(() => asked).toBe(2);
+  answers[1]?.resolve({ text: "42" });
+  answers[0]?.resolve({ text: "41" });
+  await page.getByText("有未保存的更改").waitFor();
+  const place = page.getByRole("textbox", { name: "名称框" });
+  await expect.poll(() => place.inputValue()).toBe("A4");
+  await page.keyboard.press("ControlOrMeta+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const cells = cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"));
+  expect(cells).toEqual({ A1: 7, A2: 41, A3: 42 });
   expect(problems).toEqual([]);
   await close();
 });

@@ -19,8 +19,11 @@ const workbooksIn = ({ windows }: Program) =>
 
 function workbookWindow(program: Program, name: string): Promise<{ window: Page; page: Frame }> {
   return until(`a window with ${name}`, async () => {
-    for (const one of workbooksIn(program))
-      if (await one.page.getByText(`已打开 ${name}`).first().isVisible()) return one;
+    for (const one of workbooksIn(program)) {
+      const isShown = one.page.getByText(`已打开 ${name}`).first().isVisible();
+      // A window may go while it is being asked.
+      if (await isShown.catch(() => false)) return one;
+    }
     return undefined;
   });
 }

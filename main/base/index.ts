@@ -43,5 +43,6 @@ export { launcherProxy } from "./proxy-hint.ts";
 export { readSetting } from "./settings.ts";
 export { CommittedShutdownError, ShutdownSequence, type ShutdownStep } from "./shutdown-sequence.ts";
 export { takeStill } from "./take-still.ts";
+export { TrustedInputs } from "./trusted-inputs.ts";
 export { withoutQueries } from "./without-queries.ts";
 export { resolveXlsxSurfaceMode } from "./xlsx-surface-mode.ts";

@@ -33,6 +33,7 @@ async function service(shown: { cert: string; key: string }): Promise<number> {
 test("only who holds our certificate's key is taken for our services, and only at their own port", async () => {
   const dataRoot = folderWith();
   vi.stubEnv("LUMARO_USER_DATA_ROOT", dataRoot);
+  onTestFinished(() => void vi.unstubAllEnvs());
   const ours = certificate();
   const port = await service(ours);
   expect(await isOwnService(`https://127.0.0.1:${port}/x`)).toBe(false);

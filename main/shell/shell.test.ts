@@ -90,7 +90,7 @@ describe.skipIf(process.platform === "win32")("the shell", () => {
     expect(nextRun.isPreventSleepEnabled()).toBe(true);
     // Somebody else ends it.
     host.app.system.dispose();
-    await vi.waitFor(() => expect(nextRun.isPreventSleepEnabled()).toBe(false));
+    await expect.poll(() => nextRun.isPreventSleepEnabled()).toBe(false);
   });
 
   it("repairs a wanted login item after a move, and remembers no choice that the system refused", async () => {

@@ -7,6 +7,7 @@ import { SSEServerTransport } from "@modelcontextprotocol/sdk/server/sse.js";
 import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import { onTestFinished } from "vitest";
 import { asObject } from "../../../ai-core/index.ts";
+import { freePort } from "../../../e2e/driver/free-port.ts";
 import { stockServer } from "./stock-server.ts";
 
 type Handler = (request: IncomingMessage, response: ServerResponse, message?: unknown) => Promise<void>;
@@ -28,17 +29,19 @@ export async function stockSite(kind: "streamable" | "sse") {
     if (request.headers.authorization === "Bearer open") void handle(request, response);
     else response.writeHead(401).end();
   });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  // One that the system hands out could be somebody else's by the time that the site is open again.
+  const port = Number(await freePort());
+  const open = () => new Promise<void>((resolve) => server.listen(port, "127.0.0.1", resolve));
+  await open();
   const close = () => {
     server.closeAllConnections();
     server.close();
   };
   onTestFinished(close);
-  const { port } = server.address() as AddressInfo;
   return {
     url: `http://127.0.0.1:${port}/mcp`,
     close,
-    reopen: () => new Promise<void>((resolve) => server.listen(port, "127.0.0.1", resolve)),
+    reopen: open,
     /** As a restart does. */
     forgetSessions() {
       handle = todaysProtocol();

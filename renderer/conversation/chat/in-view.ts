@@ -3,8 +3,8 @@
 import { withDeadline } from "../../../shared/index.ts";
 import { openThreadId } from "../base/index.ts";
 
-/** An editor that is busy keeps no message waiting. */
-const PATIENCE_MS = 1000;
+/** An editor that hangs keeps no message from its way. One on a slow machine is waited for: people write "these cells". */
+const PATIENCE_MS = 5000;
 
 /** Answers `undefined` at once while it has nothing in sight. */
 type Describe = () => Promise<string | undefined> | undefined;

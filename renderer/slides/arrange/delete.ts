@@ -7,13 +7,20 @@ import {
   hasSelection,
   inOneStep,
   knownId,
+  type Projection,
   projectEdit,
 } from "../editor/index.ts";
 import { ON_TOP_LEVEL } from "./availability.ts";
 import { t } from "./messages.ts";
 
-/** Elements at the top level of the shown slide, as one step of the history. */
-export async function deleteElements(sourceIds: readonly string[]): Promise<void> {
+/**
+ * Elements at the top level of the shown slide, as one step of the history. Whoever has waited for something before names
+ * the slide, since the person may have gone on to another.
+ */
+export async function deleteElements(
+  sourceIds: readonly string[],
+  slideIndex = editor.getState().current,
+): Promise<void> {
   if (editor.getState().master) {
     for (const sourceId of sourceIds) await editSlide(() => api.masterDeleteElement({ sourceId }));
     return;
@@ -23,20 +30,21 @@ export async function deleteElements(sourceIds: readonly string[]): Promise<void
     ...slide,
     nodes: slide.nodes.filter((node) => node.decoration || !doomed.includes(node.sourceId)),
   });
-  await projectEdit(without(sourceIds), async ({ slideIndex, redraw, keep }) => {
+  const send = async ({ redraw, keep }: Projection) => {
     const realIds = await Promise.all(sourceIds.map(knownId));
     keep(without(sourceIds.filter((_, at) => !realIds[at])));
     // An insert that has ended meanwhile may have drawn its element again.
     redraw(without(realIds));
-    const send = async () => {
+    const sendAll = async () => {
       const known = realIds.flatMap((id) => id ?? []);
       const acks = await Promise.all(
         known.map((sourceId) => api.deleteElement({ slideIndex, sourceId }, { projected: true })),
       );
       return acks.findLast((ack) => ack !== null) ?? null;
     };
-    return realIds.length > 1 ? inOneStep(send) : send();
-  });
+    return realIds.length > 1 ? inOneStep(sendAll) : sendAll();
+  };
+  await projectEdit(without(sourceIds), send, slideIndex);
 }
 
 export const deleteSelection: EditorCommand = {

@@ -46,7 +46,8 @@ export async function insertContent<Answer extends { readonly slide: RenderSlide
   sizeWithin: (room: Size, isPlaceholder: boolean) => Size,
   add: (slideIndex: number, frame: Frame) => Promise<Answer | null>,
 ): Promise<Answer | null> {
-  const slide = currentSlide(editor.getState());
+  const state = editor.getState();
+  const slide = currentSlide(state);
   if (!slide) return null;
   const slot = emptyContent(slide);
   if (!slot) {
@@ -57,8 +58,8 @@ export async function insertContent<Answer extends { readonly slide: RenderSlide
   const { x, y, w, h } = slot.box;
   const frame = framed(x, y, sizeWithin({ wPx: w, hPx: h }, true));
   return inOneStep(async () => {
-    await deleteElements([slot.sourceId]);
-    return editSlide((slideIndex) => add(slideIndex, frame));
+    await deleteElements([slot.sourceId], state.current);
+    return editSlide((slideIndex) => add(slideIndex, frame), state.current);
   });
 }
 
@@ -67,6 +68,7 @@ export async function insertContent<Answer extends { readonly slide: RenderSlide
  * where it is.
  */
 export async function moveIntoContent(sourceId: string): Promise<void> {
+  const { current } = editor.getState();
   const slide = currentSlide(editor.getState());
   const placeholder = slide && emptyContent(slide);
   const frame = framesOf(slide, [sourceId]).get(sourceId);
@@ -77,7 +79,8 @@ export async function moveIntoContent(sourceId: string): Promise<void> {
   const [w, h] = [frame.w * scale, frame.h * scale];
   const fitted = { ...frame, x: slot.x + (slot.w - w) / 2, y: slot.y + (slot.h - h) / 2, w, h };
   await inOneStep(async () => {
-    await deleteElements([placeholder.sourceId]);
-    await placeElements(new Map([[sourceId, fitted]]));
+    await deleteElements([placeholder.sourceId], current);
+    // Whoever has gone on to another slide finds the picture as it came.
+    if (editor.getState().current === current) await placeElements(new Map([[sourceId, fitted]]));
   });
 }

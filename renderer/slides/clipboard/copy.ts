@@ -1,7 +1,17 @@
 /** What is copied stays in the main process; the system's clipboard only gets a marker. */
+import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { deleteElements } from "../arrange/index.ts";
 import { slideToCanvas } from "../drawing/index.ts";
-import { api, type EditorState, hasSelection, knownId, selectedSlideIndices, setStatus } from "../editor/index.ts";
+import {
+  api,
+  currentSlide,
+  type EditorState,
+  editor,
+  hasSelection,
+  knownId,
+  selectedSlideIndices,
+  setStatus,
+} from "../editor/index.ts";
 import { inTurn, removeSlides } from "../slides/index.ts";
 import { t } from "./messages.ts";
 
@@ -26,12 +36,17 @@ export const hasCopiedSlidesLast = () => lastCopied === "slides";
 
 /** The selected elements, else the selected slides. A cut removes nothing that was not copied. */
 export function copySelection(removing: boolean): Promise<void> {
+  const asked = editor.getState();
   return inTurn(async (state) => {
-    const ofElements = hasSelection(state);
-    const count = await (ofElements ? copyElements(state) : copySlides(state));
+    // While earlier edits end, the person goes on, perhaps to the slide that the elements are meant for.
+    const elements = hasSelection(asked) ? { ...asked, current: placeOf(currentSlide(asked), state) } : undefined;
+    const count = await (elements ? copyElements(elements) : copySlides(state));
     if (count === 0) throw new Error(t.notCopied());
-    lastCopied = ofElements ? "elements" : "slides";
-    if (removing) await (ofElements ? deleteElements(state.selectedIds) : removeSlides(state));
-    else setStatus((ofElements ? t.copiedElements : t.copiedSlides)({ count }));
+    lastCopied = elements ? "elements" : "slides";
+    if (removing) await (elements ? deleteElements(elements.selectedIds, elements.current) : removeSlides(state));
+    else setStatus((elements ? t.copiedElements : t.copiedSlides)({ count }));
   });
 }
+
+const placeOf = (slide: RenderSlide | undefined, { slides }: EditorState) =>
+  slides.findIndex(({ slideId }) => slideId === slide?.slideId);

@@ -43,14 +43,14 @@ export async function pasteClipboard(): Promise<void> {
     if (content.kind === "slide") await pasteSlides(state, "theme");
     else if (content.kind === "image") await insertPicture(content);
     else if (content.kind === "text") text = content.text;
-    else await pasteElements();
+    else await pasteElements(state);
   });
   if (text !== undefined) await pasteText(text);
 }
 
 /** What this page has copied, where the system's clipboard can't be asked. */
 export function pasteCopied(): Promise<void> {
-  return inTurn((state) => (hasCopiedSlidesLast() ? pasteSlides(state, "theme") : pasteElements()));
+  return inTurn((state) => (hasCopiedSlidesLast() ? pasteSlides(state, "theme") : pasteElements(state)));
 }
 
 export function pasteSlidesAs(mode: PasteMode): Promise<void> {
@@ -102,10 +102,10 @@ async function pasteText(text: string): Promise<void> {
   if (added && editor.getState().current === state.current) select([added.sourceId]);
 }
 
-async function pasteElements(): Promise<void> {
+async function pasteElements({ current }: EditorState): Promise<void> {
   const pasted = await editSlide(
     (slideIndex) => api.pasteElements({ slideIndex, ...FIT_WIDTH }),
-    undefined,
+    current,
     ({ sourceIds }) => sourceIds,
   );
   if (!pasted) setStatus(t.nothingToPaste());

@@ -17,15 +17,15 @@ export interface Projection {
 }
 
 /**
- * Draws `expected` on the current slide, then sends. When `send` answers nothing or fails, the drawing is taken back.
- * Answers whether the edit was applied.
+ * Draws `expected` on the current slide, or on the one named, then sends. When `send` answers nothing or fails, the drawing
+ * is taken back. Answers whether the edit was applied.
  */
 export async function projectEdit(
   expected: Update,
   send: (projection: Projection) => Promise<DirectMutationAck | null>,
+  slideIndex = editor.getState().current,
 ): Promise<boolean> {
-  const { current: slideIndex, slides } = editor.getState();
-  let before = slides[slideIndex];
+  let before = editor.getState().slides[slideIndex];
   if (!before) return false;
   const { slideId } = before;
   const token = tracker.begin(slideIndex);

@@ -1,5 +1,6 @@
 import { ICommandService, type IMultiCommand } from "@univerjs/core";
 import { SheetCopyCommand, SheetCutCommand, SheetPasteCommand } from "@univerjs/sheets-ui";
+import { pasteInPlace } from "./paste-in-place.ts";
 import type { GridRuntime } from "./runtime.ts";
 
 const SHEET_COMMANDS = { copy: SheetCopyCommand, cut: SheetCutCommand, paste: SheetPasteCommand } as const;
@@ -10,11 +11,11 @@ export type ClipboardCommand = keyof typeof SHEET_COMMANDS;
  * it has the focus, so one that always runs stands before them until this one has begun.
  */
 export async function runSheetClipboardCommand(
-  { univer }: GridRuntime,
+  runtime: GridRuntime,
   kind: ClipboardCommand,
   pasteType?: string,
 ): Promise<boolean> {
-  const commands = univer.__getInjector().get(ICommandService);
+  const commands = runtime.univer.__getInjector().get(ICommandService);
   const own = SHEET_COMMANDS[kind];
   let result: Promise<boolean> | undefined;
   const always: IMultiCommand = {
@@ -25,7 +26,8 @@ export async function runSheetClipboardCommand(
     priority: 1000,
     preconditions: () => true,
     async handler(accessor, params) {
-      result = Promise.resolve(own.handler(accessor, params));
+      const run = async () => own.handler(accessor, params);
+      result = kind === "paste" ? pasteInPlace(runtime, run) : run();
       await result;
       return true;
     },

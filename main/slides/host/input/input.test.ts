@@ -37,3 +37,10 @@ test.each([
   now.mockRestore();
   expect(answers).toEqual([false, admits, false]);
 });
+
+test("two inputs that come before either is spent admit two actions", () => {
+  const broker = new PptxTrustedInputBroker();
+  broker.record(4);
+  broker.record(4);
+  expect([broker.consume(4), broker.consume(4), broker.consume(4)]).toEqual([true, true, false]);
+});

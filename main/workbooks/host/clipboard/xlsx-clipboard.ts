@@ -3,6 +3,7 @@ import type { Clipboard } from "@quorvel/desktop";
 import { z } from "zod";
 import { compact, MIB } from "../../../../shared/index.ts";
 import type { WorkbookClipboardContent } from "../../../../shared/workbook/index.ts";
+import { TrustedInputs } from "../../../base/index.ts";
 
 /** Long enough for a copy that first has to load what was selected. */
 const INPUT_LASTS_MS = 30_000;
@@ -22,22 +23,20 @@ type Authorize<Asker> = (sender: Asker, needs: { readonly focus: boolean }) => v
 export class XlsxClipboard<Asker extends From> {
   readonly #clipboard: Pick<Clipboard, "read" | "write">;
   readonly #authorize: Authorize<Asker>;
-  readonly #now: () => number;
-  /** By page, when its user last pressed. */
-  readonly #inputs = new Map<number, number>();
+  readonly #inputs: TrustedInputs;
 
-  constructor(clipboard: Pick<Clipboard, "read" | "write">, authorize: Authorize<Asker>, now = Date.now) {
+  constructor(clipboard: Pick<Clipboard, "read" | "write">, authorize: Authorize<Asker>, now?: () => number) {
     this.#clipboard = clipboard;
     this.#authorize = authorize;
-    this.#now = now;
+    this.#inputs = new TrustedInputs(INPUT_LASTS_MS, now);
   }
 
   record(pageId: number): void {
-    this.#inputs.set(pageId, this.#now());
+    this.#inputs.record(pageId);
   }
 
   revoke(pageId: number): void {
-    this.#inputs.delete(pageId);
+    this.#inputs.revoke(pageId);
   }
 
   /** The page's own word that its user has pressed. */
@@ -68,11 +67,7 @@ export class XlsxClipboard<Asker extends From> {
 
   #admit(sender: Asker, needs: { readonly focus: boolean }): void {
     this.#authorize(sender, needs);
-    const pressedAt = this.#inputs.get(sender.page.id);
-    this.revoke(sender.page.id);
-    if (pressedAt === undefined || this.#now() - pressedAt > INPUT_LASTS_MS) {
-      throw new Error("Clipboard access requires recent user input");
-    }
+    if (!this.#inputs.consume(sender.page.id)) throw new Error("Clipboard access requires recent user input");
   }
 }
 

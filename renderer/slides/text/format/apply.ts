@@ -47,7 +47,10 @@ export function changeElementFonts(
   }
   const { fontSize: fontSizePt, ...font } = change;
   return forAll(state, byGroup(state, holders), (elements) =>
-    editSlide((slideIndex) => api.setElementFont(compact({ slideIndex, ...elements, ...font, fontSizePt }))),
+    editSlide(
+      (slideIndex) => api.setElementFont(compact({ slideIndex, ...elements, ...font, fontSizePt })),
+      state.current,
+    ),
   );
 }
 
@@ -59,7 +62,7 @@ export function changeElementParagraphs(
   if (state.master || state.chosenCells)
     return rewriteAll(state, holders, (paragraph) => ({ ...paragraph, format: reformatted(paragraph.format, patch) }));
   return forAll(state, byGroup(state, holders), (elements) =>
-    editSlide((slideIndex) => api.setElementParagraphFormat({ slideIndex, ...elements, ...patch })),
+    editSlide((slideIndex) => api.setElementParagraphFormat({ slideIndex, ...elements, ...patch }), state.current),
   );
 }
 

@@ -46,7 +46,10 @@ function direction(vert: "horz" | NonNullable<TextLayout["vert"]>): EditorComman
         state,
         frames(state).filter(({ cell }) => !cell),
         ({ sourceId, groupId }) =>
-          editSlide((slideIndex) => api.setTextBodyProps(compact({ slideIndex, sourceId, groupId, props: { vert } }))),
+          editSlide(
+            (slideIndex) => api.setTextBodyProps(compact({ slideIndex, sourceId, groupId, props: { vert } })),
+            state.current,
+          ),
       );
     },
   };
@@ -61,10 +64,12 @@ function anchorTo(anchor: TextLayout["anchor"]): EditorCommand {
     async run(state) {
       await settle();
       await forAll(state, frames(state), ({ sourceId, groupId, cell }) =>
-        editSlide((slideIndex) =>
-          cell
-            ? api.setTableCellAnchor({ slideIndex, sourceId, ...cell, anchor })
-            : api.setTextAnchor(compact({ slideIndex, sourceId, groupId, anchor })),
+        editSlide(
+          (slideIndex) =>
+            cell
+              ? api.setTableCellAnchor({ slideIndex, sourceId, ...cell, anchor })
+              : api.setTextAnchor(compact({ slideIndex, sourceId, groupId, anchor })),
+          state.current,
         ),
       );
     },

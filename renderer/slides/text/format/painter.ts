@@ -79,9 +79,9 @@ async function paintSelection({ fillColor, stroke, run, align }: CapturedFormat)
     for (const node of selectedNodes(state)) {
       const element = compact({ sourceId: node.sourceId, groupId: groupIdOf(shownSlide(state), node.sourceId) });
       if (fillColor && isShape(node) && !node.line)
-        await editSlide((slideIndex) => api.editFill({ slideIndex, ...element, fill: fillColor }));
+        await editSlide((slideIndex) => api.editFill({ slideIndex, ...element, fill: fillColor }), state.current);
       if (stroke && (isShape(node) || node.type === "picture"))
-        await editSlide((slideIndex) => api.editStroke({ slideIndex, ...element, stroke }));
+        await editSlide((slideIndex) => api.editStroke({ slideIndex, ...element, stroke }), state.current);
     }
     if (run) await changeElementFonts(state, textHolders(state), run);
     if (align) await changeElementParagraphs(state, textHolders(state), { align });

@@ -1,0 +1,31 @@
+/** What the users of pages have pressed. Each press admits one action of that page, if it comes soon enough. */
+export class TrustedInputs {
+  readonly #lastsMs: number;
+  readonly #now: () => number;
+  /** By page, of those that have admitted nothing yet. Quick hands paste again before the first paste is done. */
+  readonly #pressedAt = new Map<number, readonly number[]>();
+
+  constructor(lastsMs: number, now = () => Date.now()) {
+    this.#lastsMs = lastsMs;
+    this.#now = now;
+  }
+
+  record(pageId: number): void {
+    this.#pressedAt.set(pageId, [...this.#recent(pageId), this.#now()]);
+  }
+
+  consume(pageId: number): boolean {
+    const [spent, ...others] = this.#recent(pageId);
+    this.#pressedAt.set(pageId, others);
+    return spent !== undefined;
+  }
+
+  revoke(pageId: number): void {
+    this.#pressedAt.delete(pageId);
+  }
+
+  #recent(pageId: number): readonly number[] {
+    const earliest = this.#now() - this.#lastsMs;
+    return this.#pressedAt.get(pageId)?.filter((pressedAt) => pressedAt >= earliest) ?? [];
+  }
+}
