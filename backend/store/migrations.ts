@@ -93,4 +93,5 @@ export const MIGRATIONS: readonly string[] = [
     cleaned_at INTEGER NOT NULL
   );
   `,
+  "ALTER TABLE made_files ADD COLUMN known_sha256 TEXT;",
 ];

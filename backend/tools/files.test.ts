@@ -116,6 +116,20 @@ test("an agent changes its own files unasked, and only as it said", async () => 
   expect(existsSync(join(projectPath, "a.docx"))).toBe(false);
 });
 
+test("what the person has corrected in a file of an agent's is read again before the file is replaced", async () => {
+  const { projectPath, run } = await threadWithModel();
+  const [path, file] = ["output/a.md", join(projectPath, "output", "a.md")];
+  const write = (content: string): Call => ["write_file", { path, content }];
+  const edit = (old_text: string, new_text: string): Call => ["edit_file", { path, old_text, new_text }];
+  await run(write("合格率 75%\n"), edit("75", "76"), write("# 摘要\n合格率 75%\n"));
+  writeFileSync(file, "# 摘要\n合格率 80%\n");
+  const told = await run(edit("# 摘要", "# 一"), write("# 一、摘要\n合格率 75%\n"));
+  expect(told.join()).toContain(`The person has changed ${path}`);
+  expect(readFileSync(file, "utf8")).toBe("# 一\n合格率 80%\n");
+  await run(read(path), write("# 一、摘要\n合格率 80%\n"));
+  expect(readFileSync(file, "utf8")).toBe("# 一、摘要\n合格率 80%\n");
+});
+
 test("nothing outside the project is delivered, and the backend's own folder and the skills can't even be asked for", async () => {
   const { dataRoot, projectPath, run } = await threadWithModel();
   symlinkSync(dataRoot, join(projectPath, "out"), "junction");

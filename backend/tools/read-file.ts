@@ -2,7 +2,15 @@ import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import { UPLOAD_MAX_BYTES } from "../../shared/conversation/index.ts";
 import { MIB } from "../../shared/index.ts";
-import { documentText, extensionOf, PIECE_LENGTH, pieceOf, readApart, shownPicture } from "../files/index.ts";
+import {
+  documentText,
+  extensionOf,
+  noteKnown,
+  PIECE_LENGTH,
+  pieceOf,
+  readApart,
+  shownPicture,
+} from "../files/index.ts";
 import { isPictureName, readPicture } from "../models/index.ts";
 import type { ToolResult } from "../office/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
@@ -31,6 +39,7 @@ export const readProjectFile = defineTool({
     }
     const text = await documentText(real, bytes, context.signal);
     if (text === undefined) throw new Error(`${path} is not a text file, nor a document that can be read`);
+    noteKnown(context.backend, context.thread, real, bytes);
     return pieceOf(text, offset);
   },
 });

@@ -24,7 +24,7 @@ import {
 } from "../reports/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type ToolContext } from "./tool.ts";
-import { allowChange, replaceFile, writeText } from "./write-file.ts";
+import { allowChange, changeFile, replaceFile, writeText } from "./write-file.ts";
 
 const CONTEXT_LENGTH = 400;
 
@@ -121,7 +121,7 @@ export const rewriteReportSelection = defineTool({
     const usesCrlf = [before, passage, after].some((text) => text.includes("\r\n"));
     const markdown = usesCrlf ? selection.markdown.replace(/\r?\n/g, "\r\n") : selection.markdown;
     const source = before + markdown + after;
-    await replaceFile(real, mark + source);
+    await changeFile(context, real, mark + source);
     const end = selection.start_byte + Buffer.byteLength(markdown);
     await recordRevision(context, real, highlightRanges(source, selection.start_byte, end));
     context.reply.add({ type: "send_file_ready", paths: [real] });

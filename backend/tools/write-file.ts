@@ -8,7 +8,7 @@ import { rename } from "@quorvel/service-host/held-files";
 import { z } from "zod";
 import { removeQuietly, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import { AsyncMutex } from "../../shared/index.ts";
-import { extensionOf, isMade, liesIn, makeFolder, newFileMode, noteMade } from "../files/index.ts";
+import { extensionOf, isKnown, isMade, liesIn, makeFolder, newFileMode, noteKnown, noteMade } from "../files/index.ts";
 import { authorize } from "../interactions/index.ts";
 import { fileStatus, pathInput, reach } from "./reach.ts";
 import { defineTool, type ToolContext } from "./tool.ts";
@@ -29,18 +29,22 @@ export const writeTextFile = defineTool({
 });
 
 export async function writeText(context: ToolContext, path: string, content: string): Promise<void> {
+  const { backend, thread, written } = context;
   const real = await reachText(context, path);
   const exists = (await unlessMissing(stat(real))) !== undefined;
   if (exists) {
     await fileStatus(real, path);
     await allowChange(context, real);
+    if (!isKnown(backend, thread, real, await readFile(real)))
+      throw new Error(`The person has changed ${path} since you last saw it. Read it again, and keep what is theirs.`);
   }
   // Without the mark, spreadsheet programs read it in the system's old code page.
   const needsMark = extensionOf(real) === "csv" && /\P{ASCII}/u.test(content) && !content.startsWith(BYTE_ORDER_MARK);
-  await replaceFile(real, needsMark ? BYTE_ORDER_MARK + content : content);
-  const { backend, thread, written } = context;
+  const text = needsMark ? BYTE_ORDER_MARK + content : content;
+  await replaceFile(real, text);
   written.add(real);
   if (!exists) noteMade(backend, thread, real);
+  noteKnown(backend, thread, real, text);
 }
 
 const EditSchema = z.object({
@@ -62,7 +66,7 @@ export const editTextFile = defineTool({
     // Nobody is asked about an edit that can't be made, and the file may change while they think it over.
     await edited(real, edit);
     await allowChange(context, real);
-    await editing.run(async () => replaceFile(real, await edited(real, edit)));
+    await editing.run(async () => changeFile(context, real, await edited(real, edit)));
     context.written.add(real);
     return `Edited ${edit.path}.`;
   },
@@ -89,6 +93,13 @@ async function edited(real: string, { path, old_text, new_text, replace_all }: z
   if (around.length === 1) throw new Error(`old_text does not stand in ${path}`);
   if (around.length > 2 && !replace_all) throw new Error(`old_text stands ${around.length - 1} times in ${path}`);
   return around.join(inItsLineEnds(new_text));
+}
+
+/** For a change of some of it: who knew what stood there knows what stands there now, and nobody else does. */
+export async function changeFile({ backend, thread }: ToolContext, real: string, content: string): Promise<void> {
+  const wasKnown = isKnown(backend, thread, real, await readFile(real));
+  await replaceFile(real, content);
+  if (wasKnown) noteKnown(backend, thread, real, content);
 }
 
 export async function replaceFile(real: string, content: string): Promise<void> {

@@ -23,8 +23,9 @@ export {
   pagePlanCellsForShell,
   pagePlanRolesForShell,
   planEntries,
-  planWithin,
+  planOf,
   type ShellExpectation,
+  withCells,
 } from "./deck/page-plan.ts";
 export { validateDeckPagePlan, validatePagePlan } from "./deck/page-plan-rules.ts";
 export { deckCanvasSchema, roleBackgroundOps, roleBackgroundsFileSchema } from "./deck/role-backgrounds.ts";

@@ -35,7 +35,7 @@ const PAGES = [
   }),
   titled("toc", "目录", undefined, { kind: "bullets", numbered: true, items: ["成效", "问题", "计划"] }),
   titled("section", "成效"),
-  titled("content", "Revenue and renewals beat their targets", 5, kpi, {
+  titled("content", "Revenue and renewals beat their targets", undefined, kpi, {
     kind: "text",
     role: "note",
     text: "Source: finance",
@@ -44,7 +44,7 @@ const PAGES = [
   titled("content", "三个理由", 4, { kind: "cards", items: cards }),
   titled("content", "分三步走", 7, { kind: "cards", items: cards }, { kind: "callout", text: "今天就要决定" }),
   titled("content", "三个节点", 8, { kind: "cards", items: cards }),
-  titled("content", "各区的目标", 9, {
+  titled("content", "各区的目标", undefined, {
     kind: "table",
     headers: ["", "目标"],
     rows: [

@@ -1,5 +1,6 @@
 /** The page plan that an agent writes beside the template: each final page's role, page type and block count. */
 import { isRecord } from "../../../shared/index.ts";
+import type { DeckPlanPage } from "../blocks/content-block.ts";
 
 export const PAGE_PLAN_FILE = "page-plan.json";
 export const CONTENT_ROLE = "content";
@@ -33,9 +34,20 @@ export function planEntries(plan: unknown): PlanEntry[] | undefined {
 }
 
 /** Pages that name their types are a plan by themselves. */
-export function planWithin(pages: readonly { readonly role: string; readonly cell?: number | undefined }[]) {
-  if (pages.every(({ cell }) => cell === undefined)) return undefined;
+export function planOf(pages: readonly Pick<DeckPlanPage, "role" | "cell">[]) {
   return { pages: pages.map(({ role, cell }, place) => ({ index: place + 1, role, cell })) };
+}
+
+const POINTS_CELL = 3;
+const CELL_OF_BLOCK: Readonly<Record<string, number | undefined>> = { cards: 4, kpi: 5, chart: 6, table: 9 };
+
+/** A content page that doesn't name its type is known by what it shows. */
+export function withCells(pages: readonly DeckPlanPage[]): DeckPlanPage[] {
+  return pages.map((page) => {
+    if (page.role !== CONTENT_ROLE || page.cell !== undefined) return page;
+    const [cell = POINTS_CELL] = page.blocks.flatMap(({ kind }) => CELL_OF_BLOCK[kind] ?? []);
+    return { ...page, cell };
+  });
 }
 
 /** The plan is that of the finished deck, and may name more body pages than a shell has yet. */

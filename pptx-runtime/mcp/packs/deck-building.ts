@@ -59,9 +59,11 @@ export function listedPages({ slideIds }: DeckSnapshot) {
   return slideIds.map((slideId, slideIndex) => ({ slideId, slideIndex }));
 }
 
-export function assertPlanHolds(tool: string, problems: readonly string[]): void {
+/** The plan lies beside the template, or `isWithin` the call. */
+export function assertPlanHolds(tool: string, problems: readonly string[], isWithin = false): void {
   if (problems.length === 0) return;
-  throw new ToolRefusal(
-    `${tool} 需要与之一致的 page-plan.json：${problems.map((problem) => `\n- ${problem}`).join("")}`,
-  );
+  const what = isWithin
+    ? `Nothing was built. Mend the pages, and call ${tool} again:`
+    : `${tool} 需要与之一致的 page-plan.json：`;
+  throw new ToolRefusal(what + problems.map((problem) => `\n- ${problem}`).join(""));
 }

@@ -17,10 +17,11 @@ import {
   planDeck,
   planDeckStructure,
   plannedContentOps,
-  planWithin,
+  planOf,
   roleBackgroundOps,
   roleBackgroundsFileSchema,
   validateDeckPagePlan,
+  withCells,
 } from "../../authoring/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
@@ -123,8 +124,8 @@ async function plan(request: Request, call: ToolCall) {
   );
   assertIsTemplateCopy(before, template);
   const roles = request.pages.map(({ role }) => role);
-  const pagePlan = template && (planWithin(request.pages) ?? (await readPagePlan(before.workingPath)));
-  if (template) assertPlanHolds("compose_deck", validateDeckPagePlan(pagePlan, roles));
+  const pagePlan = template && (await pagePlanOf(request, before.workingPath));
+  if (template) assertPlanHolds("compose_deck", validateDeckPagePlan(pagePlan, roles), request.look !== undefined);
   const cells = pagePlanCellsForDeck(pagePlan);
 
   const skipped: Skipped[] = [];
@@ -141,6 +142,11 @@ async function plan(request: Request, call: ToolCall) {
   // A page's ops stay in one batch, for they refer to one another.
   const batchOps = inBatches([...structureOps(roles, template).map((op) => [op]), ...pages.map(({ ops }) => ops)]);
   return { before, pages, batchOps, skipped, pagePlanCells: unlessEmpty(cells) };
+}
+
+function pagePlanOf({ pages, look }: Request, workingPath: string | undefined) {
+  if (look) return planOf(withCells(pages));
+  return pages.some(({ cell }) => cell !== undefined) ? planOf(pages) : readPagePlan(workingPath);
 }
 
 function inPackLook(

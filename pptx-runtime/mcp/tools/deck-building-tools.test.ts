@@ -96,6 +96,11 @@ test.each<[string, string[], object]>([
       look: LOOK,
     },
   ],
+  [
+    "Nothing was built. Mend the pages, and call compose_deck again:\n- 正文页只用了 1 种格（3）",
+    ["a"],
+    { pages: [saying("a"), saying("b")], rolePages: { content: 0 }, look: LOOK },
+  ],
   ["需要与之一致的 page-plan.json", ["a"], { pages: [saying("a")], rolePages: { content: 0 } }],
   [
     "compose_deck failed: ",

@@ -16,6 +16,24 @@ export function describeViews(describe: Describe): void {
   describers.push(describe);
 }
 
+/** Answers `undefined` unless an editor is just opening beside the thread. */
+type Opening = (threadId: string) => Promise<unknown> | undefined;
+
+const openings: Opening[] = [];
+
+/** From now on messages wait for these editors, since they may be about what opens there. */
+export function waitForEditors(opening: Opening): void {
+  openings.push(opening);
+}
+
+/** After that an agent opens the file by itself. */
+const OPENING_PATIENCE_MS = 15_000;
+
+export function editorsOpening(threadId: string): Promise<unknown> | undefined {
+  const waiting = openings.flatMap((opening) => opening(threadId) ?? []);
+  return waiting.length > 0 ? withDeadline(Promise.all(waiting), OPENING_PATIENCE_MS, () => undefined) : undefined;
+}
+
 export async function inView(threadId: string): Promise<string | undefined> {
   if (threadId !== openThreadId()) return undefined;
   for (const describe of describers) {

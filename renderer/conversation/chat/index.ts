@@ -1,7 +1,7 @@
 /** The messages and queues of the threads that the page follows, sending to them, and what their composers take over. */
 export { deleteExchange, deleteTeamMessage } from "./deleting.ts";
 export { loadOlderMessages, upsertSteeringMessage } from "./history.ts";
-export { describeViews, inView } from "./in-view.ts";
+export { describeViews, inView, waitForEditors } from "./in-view.ts";
 export {
   NEW_THREAD,
   type PendingChatInsert,
@@ -18,6 +18,7 @@ export {
   sendThreadMessage,
   stopTurn,
   trySending,
+  untilEditorsOpen,
 } from "./sending.ts";
 export { followConversations } from "./socket-events.ts";
 export { isRunning, messageKey, type ThreadState } from "./thread-state.ts";

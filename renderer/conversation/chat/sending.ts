@@ -9,7 +9,7 @@ import { LruCache } from "../../../shared/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { BackendError, callBackend } from "../backend-access/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { inView } from "./in-view.ts";
+import { editorsOpening, inView } from "./in-view.ts";
 import { catchUp } from "./rooms.ts";
 import { t } from "./texts.ts";
 import { withMessage, withoutOutgoing } from "./thread-state.ts";
@@ -68,12 +68,7 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
   }
   doubtful.delete(threadId);
   const idempotencyKey = isRepeat ? earlier.idempotencyKey : (message.idempotencyKey ?? crypto.randomUUID());
-  const { content, displayContentBlocks = [], attachments = [] } = message;
-  const contentBlocks = [...displayContentBlocks, ...attachments];
-  const shown: ChatMessage = { id: idempotencyKey, type: "user", content, contentBlocks, timestamp: Date.now() };
-  changeThreadState(threadId, (state) =>
-    state.queue.queue.length > 0 || isRepeat ? state : { ...state, outgoing: [...state.outgoing, shown] },
-  );
+  const hide = isRepeat ? () => {} : showOutgoing(threadId, idempotencyKey, message);
   try {
     const seen = message.inView ?? (await inView(threadId));
     const { pptxSurface, toolVisibilityProfile, pptxTranslation, secrets, slides } = message;
@@ -88,8 +83,27 @@ export async function trySending(threadId: string, message: OutgoingMessage): Pr
     reportErrorToast(error, { fallbackTitle: t.sendFailed() });
     return isRefusal(error) ? "refused" : "unknown";
   } finally {
-    changeThreadState(threadId, (state) => withoutOutgoing(state, [shown]));
+    hide();
   }
+}
+
+/** It stands in the thread at once, though it isn't there yet. Answers how it goes again. */
+function showOutgoing(threadId: string, id: string, message: OutgoingMessage): () => void {
+  const { content, displayContentBlocks = [], attachments = [] } = message;
+  const contentBlocks = [...displayContentBlocks, ...attachments];
+  const shown: ChatMessage = { id, type: "user", content, contentBlocks, timestamp: Date.now() };
+  changeThreadState(threadId, (state) =>
+    state.queue.queue.length > 0 ? state : { ...state, outgoing: [...state.outgoing, shown] },
+  );
+  return () => changeThreadState(threadId, (state) => withoutOutgoing(state, [shown]));
+}
+
+/** For a message that may be about the document whose editor is just opening. */
+export async function untilEditorsOpen(threadId: string, message: OutgoingMessage): Promise<void> {
+  const opening = editorsOpening(threadId);
+  if (!opening) return;
+  const hide = showOutgoing(threadId, crypto.randomUUID(), message);
+  await opening.finally(hide);
 }
 
 /** The message that was answered here, to be sent once more with all that it carried. */

@@ -32,7 +32,7 @@ async function residentOrNew(threadId: string, path: string): Promise<SurfaceHan
   return surface;
 }
 
-export const { ensure: ensureSurface, settled: deckSettled, useAttempts } = new SurfaceOpenings(residentOrNew);
+export const { ensure: ensureSurface, settled: deckSettled, useAttempts } = new SurfaceOpenings(slides, residentOrNew);
 
 interface OpenRequest extends Opening {
   readonly threadId: string;

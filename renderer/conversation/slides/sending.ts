@@ -1,6 +1,6 @@
 import { ended, fileNameOf, toProjectRelativePath } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
-import { messageAgain, type OutgoingMessage, type SendOutcome, trySending } from "../chat/index.ts";
+import { messageAgain, type OutgoingMessage, type SendOutcome, trySending, untilEditorsOpen } from "../chat/index.ts";
 import { findThread } from "../threads/index.ts";
 import { deckPathOf, isOwnDeck, shownDeckTab } from "./deck-tabs.ts";
 import { control, residentHandle } from "./surface-control.ts";
@@ -37,6 +37,7 @@ function isOriginal(threadId: string, surfaceId: string): boolean {
 
 /** As `sendThreadMessage`. The agent begins at the message's own presentation, or else at the one in the panel. */
 export async function sendBesideDeck(threadId: string, message: OutgoingMessage): Promise<boolean> {
+  await untilEditorsOpen(threadId, message);
   const surface = residentHandle(message.pptxSurface?.surfaceId ?? shownDeckTab(threadId)?.surfaceId);
   return (await (surface ? sendForSurface(threadId, surface, message) : trySending(threadId, message))) === "accepted";
 }

@@ -1,6 +1,6 @@
 /** The page's line to the editors that the main process lays over it, and what it last heard of them. */
 import { create } from "zustand";
-import { AsyncMutex, CodedError } from "../../../shared/index.ts";
+import { AsyncMutex, CodedError, withDeadline } from "../../../shared/index.ts";
 import type {
   SurfaceControl,
   SurfaceControlData,
@@ -8,11 +8,15 @@ import type {
   SurfaceControlRequest,
   SurfaceHandle,
   SurfaceHostSnapshot,
+  SurfaceLifecycle,
   SurfaceSnapshot,
 } from "../../../shared/surfaces/index.ts";
 
 /** The main process has heard the request, and refused it. */
 export class SurfaceRefusal extends CodedError {}
+
+const OPENING: readonly SurfaceLifecycle[] = ["opening-access", "awaiting-handshake"];
+const SHOWING_MS = 1000;
 
 /** One for each kind of document. */
 export class SurfaceClient {
@@ -55,6 +59,25 @@ export class SurfaceClient {
     });
     return this.#nextReading;
   };
+
+  /** Waits until people see its document, or can't be expected to. */
+  readonly opened = async (surfaceId: string): Promise<void> => {
+    await this.#leaves(surfaceId, OPENING);
+    // It may have been opened behind another one.
+    await withDeadline(this.#leaves(surfaceId, ["ready-hidden"]), SHOWING_MS, () => undefined);
+  };
+
+  #leaves(surfaceId: string, lifecycles: readonly SurfaceLifecycle[]): Promise<void> {
+    const isThere = () => lifecycles.includes(this.find(surfaceId)?.lifecycle ?? "disposed");
+    if (!isThere()) return Promise.resolve();
+    return new Promise((resolve) => {
+      const stop = this.useHost.subscribe(() => {
+        if (isThere()) return;
+        stop();
+        resolve();
+      });
+    });
+  }
 
   readonly find = (surfaceId: string | undefined, host = this.useHost.getState()): SurfaceSnapshot | undefined =>
     host?.surfaces.find((surface) => surface.surfaceId === surfaceId);

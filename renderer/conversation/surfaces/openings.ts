@@ -1,6 +1,8 @@
 import { create } from "zustand";
 import { normalizePath } from "../../../shared/index.ts";
 import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
+import { waitForEditors } from "../chat/index.ts";
+import type { SurfaceClient } from "./client.ts";
 
 type OpeningAttempt =
   | { readonly status: "opening"; readonly surface: Promise<SurfaceHandle> }
@@ -13,10 +15,18 @@ export const fileKey = (threadId: string, path: string) => `${threadId}\n${norma
 export class SurfaceOpenings {
   /** Those under way, and those that failed and have not been tried again, by `fileKey`. */
   readonly useAttempts = create<Readonly<Record<string, OpeningAttempt | undefined>>>(() => ({}));
+  readonly #client: SurfaceClient;
   readonly #open: (threadId: string, path: string) => Promise<SurfaceHandle>;
+  /** Until the documents can be worked on, by `fileKey`. */
+  readonly #loading = new Map<string, Promise<void>>();
 
-  constructor(open: (threadId: string, path: string) => Promise<SurfaceHandle>) {
+  constructor(client: SurfaceClient, open: (threadId: string, path: string) => Promise<SurfaceHandle>) {
+    this.#client = client;
     this.#open = open;
+    waitForEditors((threadId) => {
+      const loading = [...this.#loading].filter(([key]) => key.startsWith(fileKey(threadId, "")));
+      return loading.length > 0 ? Promise.all(loading.map(([, ready]) => ready)) : undefined;
+    });
   }
 
   /** Callers that come at the same time share one attempt, so that a file never gets two editors. */
@@ -26,6 +36,11 @@ export class SurfaceOpenings {
     if (running?.status === "opening") return running.surface;
     const surface = this.#open(threadId, path);
     this.useAttempts.setState({ [key]: { status: "opening", surface } });
+    const isReady = surface.then(({ surfaceId }) => this.#client.opened(surfaceId));
+    this.#loading.set(
+      key,
+      isReady.catch(() => {}).finally(() => this.#loading.delete(key)),
+    );
     surface.then(
       () => this.useAttempts.setState({ [key]: undefined }),
       (error) => this.useAttempts.setState({ [key]: { status: "failed", error } }),

@@ -66,7 +66,11 @@ async function residentOrNew(threadId: string, path: string): Promise<SurfaceHan
   return register(resident ?? (await openArtifact(threadId, path)), threadId);
 }
 
-export const { ensure: ensureWorkbook, settled: workbookSettled, useAttempts } = new SurfaceOpenings(residentOrNew);
+export const {
+  ensure: ensureWorkbook,
+  settled: workbookSettled,
+  useAttempts,
+} = new SurfaceOpenings(workbooks, residentOrNew);
 
 /** From here on its thread's agents work in it. */
 async function register(surface: SurfaceHandle, threadId: string): Promise<SurfaceHandle> {

@@ -155,6 +155,22 @@ test("who watches goes along to the sheet that a plan is about, and who works in
   expect(shown()).toBe("Summary");
 });
 
+test("the person's selection stays on its cells, wherever a plan moves them", async () => {
+  const book = await openForAgents(SALES);
+  const workbook = book.runtime.api.getActiveWorkbook();
+  const selected = () => workbook?.getActiveRange()?.getA1Notation();
+  workbook?.getActiveSheet().getRange("B3").activate();
+  await book.change({ op: "insert_rows", sheetId, row: 2, count: 2 });
+  expect(selected()).toBe("B5");
+  await book.change(
+    { op: "insert_cols", sheetId, column: "A", count: 1 },
+    { op: "delete_rows", sheetId, row: 2, count: 1 },
+    { op: "merge_cells", sheetId, range: "A10:C10" },
+    { op: "insert_rows", sheetId: report, row: 1, count: 1 },
+  );
+  expect([selected(), workbook?.getActiveCell()?.getA1Notation()]).toEqual(["C4", "C4"]);
+});
+
 test("rules, links and notes reach the file", async () => {
   const book = await openForAgents(SALES);
   book.state.appliedDvSheets.add(sheetId);

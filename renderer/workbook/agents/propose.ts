@@ -32,8 +32,8 @@ export interface PlanSurface extends WorkbookAccess {
   publishEdits(): void;
   /** Charts, shapes and pictures have changed. */
   refreshVisuals(): void;
-  /** What the user is typing is theirs, and is kept before cells change under it. */
-  untilTyped(): Promise<void>;
+  /** What the user is typing is theirs, and is kept before cells change under it. Answers whether they are to go on. */
+  untilTyped(): Promise<boolean>;
   /** Nobody works in the grid: the person is in the conversation beside it, say, and watches the agent. */
   isWatched(): boolean;
   /** The page's own workbook was changed by a plan, and the grid is to show it. */
@@ -128,13 +128,14 @@ export async function carryOutPlan(
           .map(({ id, name }): CreatedObject => ({ op: "add_sheet", id, name }));
         return { ok: true, changes, created };
       }
-      await surface.untilTyped();
+      const isTyping = await surface.untilTyped();
       if (!task.isCurrent()) throw new Error(STALE);
       const target = targetOf(surface, task);
       const { failure, step } = await applyToFile(target, operations);
       await target.settle();
       const shown = failure ? undefined : goAlong(surface, target, operations);
       await restoreSight(surface);
+      if (isTyping) target.workbook.startEditing();
       if (failure) return { ok: false, ...failure };
       // A read that names no sheet means the active one.
       const told = shown === undefined ? changes : `The active sheet is now "${shown}".\n${changes}`;

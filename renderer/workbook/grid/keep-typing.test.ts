@@ -1,31 +1,54 @@
-import type { FWorkbook } from "@univerjs/sheets/facade";
-import { expect, test, vi } from "vitest";
+import type { FRange } from "@univerjs/sheets/facade";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { untilTyped } from "./keep-typing.ts";
 
-test("somebody in the middle of a cell is waited for, unless they go elsewhere", async () => {
-  let isAtIt = true;
-  let isEditing = true;
-  vi.stubGlobal("document", { hasFocus: () => isAtIt });
-  const endEditingAsync = vi.fn(async () => {
-    isEditing = false;
-    return true;
-  });
-  const workbook: Pick<FWorkbook, "isCellEditing" | "endEditingAsync"> = {
-    isCellEditing: () => isEditing,
-    endEditingAsync,
-  };
+let page: EventTarget & { hasFocus(): boolean };
 
-  setTimeout(() => {
-    isEditing = false;
-  }, 120);
-  await untilTyped(workbook);
-  expect([isEditing, endEditingAsync.mock.calls]).toEqual([false, []]);
+beforeEach(() => {
+  vi.useFakeTimers();
+  page = Object.assign(new EventTarget(), { hasFocus: () => true });
+  vi.stubGlobal("document", page);
+});
 
-  isEditing = true;
-  setTimeout(() => {
-    isAtIt = false;
-  }, 120);
-  await untilTyped(workbook);
-  expect([isEditing, endEditingAsync.mock.calls]).toEqual([false, [[true]]]);
+afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllGlobals();
+});
+
+/** Somebody types in B2, and with Enter the grid goes on to the next cell. */
+function typing() {
+  const at = { isEditing: true, cell: "B2" };
+  const workbook = {
+    isCellEditing: () => at.isEditing,
+    endEditingAsync: async () => {
+      Object.assign(at, { isEditing: false, cell: "B3" });
+      return true;
+    },
+    getActiveRange: () => at.cell as unknown as FRange,
+    setActiveRange: (range: FRange) => Object.assign(at, { cell: range }) as never,
+  };
+  return { at, typed: untilTyped(workbook) };
+}
+
+test("somebody who types on is waited for, however long that takes", async () => {
+  const { at, typed } = typing();
+  for (let count = 0; count < 6; count++) {
+    await vi.advanceTimersByTimeAsync(10_000);
+    page.dispatchEvent(new Event("keydown"));
+  }
+  expect(at.isEditing).toBe(true);
+  at.isEditing = false;
+  await vi.advanceTimersByTimeAsync(100);
+  expect(await typed).toBe(false);
+});
+
+test("who thinks for long is to go on in the same cell, and who has gone elsewhere is not", async () => {
+  const thinking = typing();
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect([await thinking.typed, thinking.at]).toEqual([true, { isEditing: false, cell: "B2" }]);
+
+  page.hasFocus = () => false;
+  const gone = typing();
+  await vi.advanceTimersByTimeAsync(100);
+  expect([await gone.typed, gone.at.isEditing]).toEqual([false, false]);
 });

@@ -1,8 +1,10 @@
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { pause } from "../../../shared/index.ts";
 
+type Typing = Pick<FWorkbook, "isCellEditing" | "endEditingAsync" | "getActiveRange" | "setActiveRange">;
+
 /** Ends the typing in a cell, so that a command sees what was typed and acts on that cell. */
-export async function keepTyping(workbook: FWorkbook): Promise<void> {
+export async function keepTyping(workbook: Typing): Promise<void> {
   if (!workbook.isCellEditing()) return;
   const selected = workbook.getActiveRange();
   // As after Enter, the grid goes on to the next cell.
@@ -14,10 +16,20 @@ const PATIENCE_MS = 15_000;
 
 /**
  * For whoever changes cells unasked: the rest of a word would go to another cell. People who have left a cell open and work
- * elsewhere, or think for long, are not waited for.
+ * elsewhere, or think for long, are not waited for. Answers whether somebody is to go on typing in the selected cell.
  */
-export async function untilTyped(workbook: Pick<FWorkbook, "isCellEditing" | "endEditingAsync">): Promise<void> {
-  const end = Date.now() + PATIENCE_MS;
-  while (workbook.isCellEditing() && document.hasFocus() && Date.now() < end) await pause(50);
-  if (workbook.isCellEditing()) await workbook.endEditingAsync(true);
+export async function untilTyped(workbook: Typing): Promise<boolean> {
+  let end = Date.now() + PATIENCE_MS;
+  const onKey = () => {
+    end = Date.now() + PATIENCE_MS;
+  };
+  document.addEventListener("keydown", onKey, true);
+  try {
+    while (workbook.isCellEditing() && document.hasFocus() && Date.now() < end) await pause(50);
+  } finally {
+    document.removeEventListener("keydown", onKey, true);
+  }
+  const isCutShort = workbook.isCellEditing() && document.hasFocus();
+  await keepTyping(workbook);
+  return isCutShort;
 }

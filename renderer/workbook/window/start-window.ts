@@ -103,7 +103,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
       refreshVisuals,
       async untilTyped() {
         const workbook = runtime.api.getActiveWorkbook();
-        if (workbook) await untilTyped(workbook);
+        return workbook ? untilTyped(workbook) : false;
       },
       isWatched: () => !document.hasFocus(),
       showEngineWorkbook: showUntitledWorkbook,

@@ -15,7 +15,7 @@ export async function openForAgents(...file: Parameters<typeof openInGrid>) {
     publishEdits() {},
     refreshVisuals() {},
     showEngineWorkbook() {},
-    async untilTyped() {},
+    untilTyped: async () => false,
     isWatched: () => false,
   };
   const tools = createToolHost(

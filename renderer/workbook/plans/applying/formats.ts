@@ -13,7 +13,7 @@ import { makeRoom, roomFor } from "../../grid/index.ts";
 import { styleEditToGridStyle } from "../../journal/index.ts";
 import { areaOf, MAX_WRITTEN_CELLS } from "../range-checks.ts";
 import { idsOf, type PlacedCell, runCommand, writeGridCells } from "./grid-cells.ts";
-import { changeJournal, type Executors, type PlanTarget, sheetOf } from "./target.ts";
+import { changeJournal, type Executors, inPlace, type PlanTarget, sheetOf } from "./target.ts";
 
 /** Files count degrees up to 90, and those down from 91 on; 255 stacks the letters. */
 function fileRotation(rotation: number | "vertical" | null): number {
@@ -94,11 +94,11 @@ export const FORMAT_EXECUTORS: Executors<"format_range" | "merge_cells" | "unmer
 
   merge_cells(target, { sheetId, range }) {
     const area = areaOf(range);
-    if (cellCountOf(area) > 1) roomFor(sheetOf(target, sheetId), area).merge();
+    if (cellCountOf(area) > 1) inPlace(target, () => roomFor(sheetOf(target, sheetId), area).merge());
   },
 
   unmerge_cells(target, { sheetId, range }) {
-    roomFor(sheetOf(target, sheetId), areaOf(range)).breakApart();
+    inPlace(target, () => roomFor(sheetOf(target, sheetId), areaOf(range)).breakApart());
   },
 };
 

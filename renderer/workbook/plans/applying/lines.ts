@@ -1,6 +1,6 @@
 import { columnOfLabel, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
 import { makeRoom } from "../../grid/index.ts";
-import { type Executors, type PlanTarget, sheetOf } from "./target.ts";
+import { type Executors, inPlace, type PlanTarget, sheetOf } from "./target.ts";
 
 /** The lines from `first` on, for which the grid has room afterwards. */
 function linesOf(target: PlanTarget, sheetId: string, what: "row" | "column", first: number, count: number) {
@@ -37,10 +37,12 @@ export const LINE_EXECUTORS: Executors<
   | "set_cols_hidden"
   | "set_freeze"
 > = {
-  insert_rows: (target, op) => void rowsOf(target, op).insertRowsBefore(op.row - 1, op.count),
-  delete_rows: (target, op) => void rowsOf(target, op).deleteRows(op.row - 1, op.count),
-  insert_cols: (target, op) => void columnsOf(target, op).insertColumnsBefore(columnOfLabel(op.column), op.count),
-  delete_cols: (target, op) => void columnsOf(target, op).deleteColumns(columnOfLabel(op.column), op.count),
+  insert_rows: (target, op) => inPlace(target, () => rowsOf(target, op).insertRowsBefore(op.row - 1, op.count)),
+  delete_rows: (target, op) => inPlace(target, () => rowsOf(target, op).deleteRows(op.row - 1, op.count)),
+  insert_cols: (target, op) =>
+    inPlace(target, () => columnsOf(target, op).insertColumnsBefore(columnOfLabel(op.column), op.count)),
+  delete_cols: (target, op) =>
+    inPlace(target, () => columnsOf(target, op).deleteColumns(columnOfLabel(op.column), op.count)),
   set_row_height: (target, op) =>
     void rowsOf(target, op).setRowHeightsForced(op.row - 1, op.count, Math.round(op.heightPoints * POINTS_TO_PIXELS)),
   set_col_width: (target, op) =>

@@ -1,5 +1,5 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { type Executors, type PlanTarget, setJournalEntry, sheetOf } from "./target.ts";
+import { type Executors, inPlace, type PlanTarget, setJournalEntry, sheetOf } from "./target.ts";
 
 function assertFreeName({ workbook }: PlanTarget, name: string, own?: FWorksheet): void {
   const wanted = name.toLowerCase();
@@ -73,7 +73,7 @@ export const SHEET_EXECUTORS: Executors<
     if (hidden === sheet.isSheetHidden()) return;
     if (hidden) assertAnotherVisible(target, sheet);
     if (hidden) sheet.hideSheet();
-    else sheet.showSheet();
+    else inPlace(target, () => sheet.showSheet());
   },
 
   move_sheet(target, { sheetId, position }) {

@@ -12,7 +12,7 @@ import { areaOf, sizeOf } from "../range-checks.ts";
 import { keepTableLook, namePlainCells } from "./delete-table.ts";
 import { gridContent, writeGridCells } from "./grid-cells.ts";
 import { describedTable, showTableLook } from "./table-look.ts";
-import { changeJournal, type Executors, type PlanTarget, sheetOf } from "./target.ts";
+import { changeJournal, type Executors, inPlace, type PlanTarget, sheetOf } from "./target.ts";
 
 const DEFAULT_STYLE = "TableStyleMedium2";
 
@@ -205,7 +205,7 @@ export const TABLE_EXECUTORS: Executors<
     const { area } = table;
     const dataRows = area.endRow - area.startRow;
     if (row !== undefined && row > dataRows + 1) throw new Error(`Table "${table.name}" has only ${dataRows} row(s).`);
-    sheetOf(target, sheetId).insertRowsBefore(area.startRow + (row ?? dataRows + 1), count);
+    inPlace(target, () => sheetOf(target, sheetId).insertRowsBefore(area.startRow + (row ?? dataRows + 1), count));
     resize(target, table, { area: { ...area, endRow: area.endRow + count } });
   },
 
@@ -213,7 +213,7 @@ export const TABLE_EXECUTORS: Executors<
     const table = findTable(target, sheetId, tableName);
     const { area } = table;
     assertCount(table, "row", row, count);
-    sheetOf(target, sheetId).deleteRows(area.startRow + row, count);
+    inPlace(target, () => sheetOf(target, sheetId).deleteRows(area.startRow + row, count));
     resize(target, table, { area: { ...area, endRow: area.endRow - count } });
   },
 
@@ -226,7 +226,7 @@ export const TABLE_EXECUTORS: Executors<
     const wanted = Array.from({ length: count }, (_, at) => (at === 0 ? columnName : `${columnName}${at + 1}`));
     const names = distinctNames(wanted, columnNames);
     const first = area.startColumn + position - 1;
-    sheetOf(target, sheetId).insertColumnsBefore(first, count);
+    inPlace(target, () => sheetOf(target, sheetId).insertColumnsBefore(first, count));
     writeHeaders(target, sheetId, { ...area, startColumn: first }, names);
     resize(target, table, {
       area: { ...area, endColumn: area.endColumn + count },
@@ -238,7 +238,7 @@ export const TABLE_EXECUTORS: Executors<
     const table = findTable(target, sheetId, tableName);
     const { area, columnNames } = table;
     assertCount(table, "column", column, count);
-    sheetOf(target, sheetId).deleteColumns(area.startColumn + column - 1, count);
+    inPlace(target, () => sheetOf(target, sheetId).deleteColumns(area.startColumn + column - 1, count));
     resize(target, table, {
       area: { ...area, endColumn: area.endColumn - count },
       columnNames: columnNames.toSpliced(column - 1, count),

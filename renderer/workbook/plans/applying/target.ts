@@ -6,7 +6,7 @@ import type {
   WorkbookOperationOf,
 } from "../../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
-import { type JournalChange, pushUndoHook } from "../../journal/index.ts";
+import { type JournalChange, mapAreaToCurrent, pushUndoHook } from "../../journal/index.ts";
 import type { AreaCells } from "../../reading/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 
@@ -49,6 +49,21 @@ export function sheetOf({ workbook }: PlanTarget, sheetId: string): FWorksheet {
   const sheet = workbook.getSheetBySheetId(sheetId);
   if (!sheet) throw new Error(`Unknown sheet: ${sheetId}`);
   return sheet;
+}
+
+/**
+ * The grid selects what it inserts or merges, and shows its sheet, where the user's next word would end up. So they get
+ * back to the cells that they had selected, wherever these are by then.
+ */
+export function inPlace({ workbook, state }: PlanTarget, change: () => unknown): void {
+  const sheet = workbook.getActiveSheet();
+  const selected = workbook.getActiveRange()?.getRange();
+  const movesOf = () => state.editJournal.structuralOps.get(sheet.getSheetId()) ?? [];
+  const { length } = movesOf();
+  change();
+  if (workbook.getActiveSheet().getSheetId() !== sheet.getSheetId()) workbook.setActiveSheet(sheet);
+  const area = selected && mapAreaToCurrent(movesOf().slice(length), selected);
+  if (area) workbook.setActiveRange(sheet.getRange(area));
 }
 
 /** A change that the grid itself knows nothing of; undo and redo take it back and make it again. */
