@@ -6,6 +6,7 @@ import { LruCache } from "../../shared/index.ts";
 import type { JsonObject, JsonValue } from "../messages.ts";
 import { asObject, asObjects, asText } from "./foreign-json.ts";
 import type { ModelError } from "./model-error.ts";
+import { inTurns, oneCallAtATime } from "./turn-taking.ts";
 
 export interface Amendment {
   (body: JsonObject): JsonObject;
@@ -18,7 +19,8 @@ const OPTIONAL = ["temperature", "stream_options", "reasoning_effort", "thinking
 const SMALLEST_LIMIT = 256;
 /** Some want the thoughts of earlier models too, and take no empty ones. */
 const FORGOTTEN = "(no longer known)";
-const REFUSED_AS_SENT = [400, 402, 404, 422];
+/** Servers on people's own machines refuse with a failure of theirs, or in what should be the answer. */
+const REFUSED_AS_SENT = [0, 400, 402, 404, 422, 500];
 
 /** By address and model, so that a later request is right at once. */
 const learned = new LruCache<string, Amendment[]>(64);
@@ -55,6 +57,7 @@ export function amendmentFor({ message, status }: ModelError, sent: string): Ame
   if (/bound to a different|`signature` in `thinking`|`thinking`.*cannot be modified/.test(message))
     return withoutThinking;
   if (/'content' field must be|content type: <nil>|expected a string, got null/i.test(message)) return withoutNull;
+  if (/roles must alternate/i.test(message)) return takingTurns;
   const field = OPTIONAL.find((name) => name in body && new RegExp(`\\b${name}\\b`, "i").test(message));
   if (field) return setting(field, undefined);
   return /encrypted content is not supported/i.test(message) && "include" in body
@@ -96,6 +99,8 @@ const withoutNull: Amendment = (body) => {
   const messages = asObjects(body.messages).map((message) => ({ ...message, content: message.content ?? "" }));
   return { ...body, messages };
 };
+
+const takingTurns: Amendment = (body) => ({ ...body, messages: inTurns(oneCallAtATime(asObjects(body.messages))) });
 
 /** The provider can no longer open them: its keys have changed, or the person's. */
 const withoutSealedThoughts: Amendment = Object.assign(

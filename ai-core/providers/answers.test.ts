@@ -47,8 +47,14 @@ const fields = { path: { type: "string", maxLength: 8192 }, pattern: { type: "st
 const TOOL = { name: "find", description: "", inputSchema: { type: "object", properties: fields } };
 const HELLO: AgentMessage = { role: "user", text: "Hello" };
 
-async function ask(wire: keyof typeof ADDRESSES, http: HttpClient, patienceMs?: number, messages = [HELLO]) {
-  const [protocol, baseUrl, model] = ADDRESSES[wire];
+async function ask(
+  wire: keyof typeof ADDRESSES,
+  http: HttpClient,
+  patienceMs?: number,
+  messages = [HELLO],
+  model = ADDRESSES[wire][2],
+) {
+  const [protocol, baseUrl] = ADDRESSES[wire];
   const request = { system: "", messages, tools: [TOOL] };
   const heard: Heard = { text: "", thinking: "", thoughts: [], calls: [] };
   const connection = { protocol, baseUrl, model, apiKey: "key" };
@@ -220,6 +226,12 @@ test.each<[name: string, wire: keyof typeof ADDRESSES, answer: () => Response, h
     { text: "Half", error: expect.stringContaining("connection to the AI provider was lost") },
   ],
   [
+    "a context that was full before the answer",
+    "own",
+    () => stream(delta({ reasoning_content: "Let me" }), delta({ content: "" }, "length")),
+    { thoughts: ["Let me"], error: expect.stringContaining("context was full") },
+  ],
+  [
     "a refusal in words",
     "openai",
     () => stream(delta({ refusal: "I can't " }), delta({ refusal: "help" }), delta({}, "stop")),
@@ -355,6 +367,8 @@ test("what passes is asked again, as long as nothing has been said", async () =>
   expect(await outcomes(() => stream({ error: { code: 502, message: "Upstream" } }), fine)).toEqual(["Fine", 2]);
   const outOfCredit = () => refused(429, "You exceeded your current quota");
   expect(await outcomes(outOfCredit, fine)).toEqual([expect.stringContaining("HTTP 429"), 1]);
+  const cut = () => refused(500, "No user query found in messages.");
+  expect(await outcomes(cut, fine)).toEqual([expect.stringContaining("HTTP 500"), 1]);
   const late = () => refused(429, "Slow down", { "retry-after": "3600" });
   expect(await outcomes(late, fine)).toEqual([expect.stringContaining("Slow down"), 1]);
   const broken = () => new Response(`data: ${JSON.stringify(delta({ content: "Half" }))}\n\n`, EVENTS);
@@ -469,6 +483,46 @@ test("a model that wants the person and itself to speak in turns hears what was 
       ],
     },
   ]);
+});
+
+test("a model that can't see answers without the picture, however its server refuses it", async () => {
+  const refusals: [model: string, refuse: () => Response][] = [
+    ["a", () => refused(500, "image input is not supported - hint: you may need to provide the mmproj")],
+    ["b", () => Response.json({ error: "Model does not support images. Please use a model that does." })],
+    ["c", () => stream({ error: { message: "Model does not support images. Please use a model that does." } })],
+  ];
+  const seeing: AgentMessage[] = [{ role: "user", text: "See", images: [{ base64: "AAAA", mime: "image/png" }] }];
+  for (const [model, refuse] of refusals) {
+    const shown: boolean[] = [];
+    const server: HttpClient = async (_, { body }) => {
+      shown.push(body.includes('"image_url"'));
+      return shown.at(-1) ? refuse() : fine();
+    };
+    for (let round = 0; round < 2; round++) expect((await ask("own", server, 0, seeing, model)).text).toBe("Fine");
+    expect(shown).toEqual([true, false, false]);
+  }
+});
+
+test("a model to which tools speak as the person does gets everything in turns, once its server has said so", async () => {
+  const call = (id: string) => ({ id, name: "find", input: {} });
+  const messages: AgentMessage[] = [
+    HELLO,
+    { role: "assistant", text: "", toolCalls: [call("a"), call("b")] },
+    { role: "tool", results: ["a", "b"].map((id) => ({ id, name: "find", output: `Of ${id}` })) },
+    { role: "user", text: "Only this year" },
+  ];
+  const said: string[][] = [];
+  const server: HttpClient = async (_, { body }) => {
+    const sent: { role: string; content: string }[] = JSON.parse(body).messages;
+    said.push(sent.flatMap(({ role, content }) => (role === "assistant" ? [] : content)));
+    const isInTurns = sent.every(({ role }, index) => (role === "assistant") === (index % 2 === 1));
+    const error = "Conversation roles must alternate user/assistant/user/assistant/...";
+    return isInTurns
+      ? fine()
+      : stream({ error: { message: `Error rendering prompt with jinja template: "${error}"` } });
+  };
+  for (let round = 0; round < 2; round++) expect((await ask("own", server, 0, messages, "gemma-3")).text).toBe("Fine");
+  expect(said).toEqual(Array(3).fill(["Hello", "Of a", "Of b", "Only this year"]));
 });
 
 test("a model that takes only some pictures gets the newest", async () => {

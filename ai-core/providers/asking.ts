@@ -4,11 +4,13 @@ import type { JsonObject, ModelRequest } from "../messages.ts";
 import { type Amendment, amendmentFor, learn, learnedFor } from "./amendments.ts";
 import { dialectOf } from "./dialects.ts";
 import { fittingCalls, withoutLimits } from "./fitting.ts";
-import { httpError } from "./model-error.ts";
+import { httpError, ModelError } from "./model-error.ts";
 import { countPictures, keepingPictures, PICTURE_DROPPED, PICTURE_REFUSED } from "./pictures.ts";
-import type { ModelConnection, ProtocolRequest } from "./protocol.ts";
+import type { ModelConnection, ModelEvent, ProtocolRequest } from "./protocol.ts";
 import { protocolOf } from "./protocols.ts";
 import { credentialsFor } from "./provider-table.ts";
+import type { Silence } from "./silence.ts";
+import { wholeAnswer } from "./whole-answer.ts";
 
 const MOST_MAX_TOKENS = 131_072;
 const MOST_AMENDMENTS = 6;
@@ -16,7 +18,7 @@ const MOST_AMENDMENTS = 6;
 /** Nothing says beforehand whether a model sees. A request that was refused with pictures is made again without. */
 const REFUSED_WITH_PICTURES = [400, 404, 413, 415, 422];
 const SEES_NONE =
-  /unknown variant .?image_url|content\.type|support (image|vision|multi-?modal)|image\w*( inputs?)? (is|are) not supported|不支持.*图/i;
+  /unknown variant .?image_url|content\.type|support (image|vision|multi-?modal)|image\w*( inputs?)? (is|are) not supported|required for image input|不支持.*图/i;
 const TOO_MANY = /(?:at most|up to|max(?:imum)?(?: of| is|:)?) (\d+)|(\d+) images? (?:is|are) allowed/i;
 /** How many a model takes, by address and model, where it has said so. */
 const pictureLimits = new LruCache<string, number>(64);
@@ -27,44 +29,51 @@ export type HttpClient = (
   init: { method: "POST"; headers: Record<string, string>; body: string; signal: AbortSignal; redirect: "error" },
 ) => Promise<Response>;
 
-/** A refusal that stands is thrown. */
-export async function ask(
+/** The answer, as it comes. A refusal that stands is thrown, whether by its status or in place of the answer. */
+export async function* ask(
   http: HttpClient,
   connection: ModelConnection,
   request: ModelRequest,
-  signal: AbortSignal,
-): Promise<Response> {
+  { signal, heard }: Pick<Silence, "signal" | "heard">,
+): AsyncGenerator<ModelEvent> {
   const { protocol, baseUrl, model, apiKey, headers } = connection;
   const known = `${baseUrl} ${model}`;
   const amendments: Amendment[] = [];
   let pictureLimit = pictureLimits.get(known) ?? dialectOf(connection).pictures;
-  for (;;) {
+  for (let hasBegun = false; ; ) {
     const note = pictureLimit > 0 ? PICTURE_DROPPED : PICTURE_REFUSED;
     const messages = keepingPictures(request.messages, pictureLimit, note);
     const shown = countPictures(messages);
     const { path, body } = write(connection, { ...request, messages });
     const sent = amended(body, [...learnedFor(known), ...amendments]);
-    const response = await http(baseUrl.replace(/\/$/, "") + path, {
-      method: "POST",
-      headers: { "Content-Type": "application/json", ...credentialsFor(protocol, apiKey), ...headers },
-      body: sent,
-      signal,
-      redirect: "error",
-    });
-    if (response.ok) {
-      learn(known, amendments);
-      return response;
+    try {
+      const response = await http(baseUrl.replace(/\/$/, "") + path, {
+        method: "POST",
+        headers: { "Content-Type": "application/json", ...credentialsFor(protocol, apiKey), ...headers },
+        body: sent,
+        signal,
+        redirect: "error",
+      });
+      if (!response.ok) throw httpError(response, await response.text().catch(() => ""));
+      for await (const event of wholeAnswer(response, connection, heard)) {
+        if (!hasBegun) learn(known, amendments);
+        hasBegun = true;
+        yield event;
+      }
+      return;
+    } catch (error) {
+      if (hasBegun || !(error instanceof ModelError)) throw error;
+      const amendment = amendments.length < MOST_AMENDMENTS ? amendmentFor(error, sent) : undefined;
+      const { status, message } = error;
+      if (amendment && amended(body, [...learnedFor(known), ...amendments, amendment]) !== sent)
+        amendments.push(amendment);
+      else if (shown > 0 && (REFUSED_WITH_PICTURES.includes(status) || SEES_NONE.test(message))) {
+        const [, most, allowed] = (/image/i.test(message) && TOO_MANY.exec(message)) || [];
+        const named = Number(most ?? allowed ?? 0);
+        pictureLimit = named < shown ? named : 0;
+        if (pictureLimit > 0 || SEES_NONE.test(message)) pictureLimits.set(known, pictureLimit);
+      } else throw error;
     }
-    const error = httpError(response, await response.text().catch(() => ""));
-    const amendment = amendments.length < MOST_AMENDMENTS ? amendmentFor(error, sent) : undefined;
-    if (amendment && amended(body, [...learnedFor(known), ...amendments, amendment]) !== sent)
-      amendments.push(amendment);
-    else if (REFUSED_WITH_PICTURES.includes(error.status) && shown > 0) {
-      const [, most, allowed] = (/image/i.test(error.message) && TOO_MANY.exec(error.message)) || [];
-      const named = Number(most ?? allowed ?? 0);
-      pictureLimit = named < shown ? named : 0;
-      if (pictureLimit > 0 || SEES_NONE.test(error.message)) pictureLimits.set(known, pictureLimit);
-    } else throw error;
   }
 }
 

@@ -24,6 +24,8 @@ export interface Dialect {
   readonly pictures: number;
   /** Makes a grammar of the tools' schemas, and refuses the whole request for a long text or a pattern in them. */
   readonly readsSchemasStrictly?: true;
+  /** An answer ends at its limit only when the model's whole context is full. */
+  readonly fillsContext?: true;
   /** Further fields of a request, and those of one with tools. */
   readonly fields?: JsonObject;
   readonly fieldsWithTools?: JsonObject;
@@ -87,7 +89,7 @@ const DIALECTS: readonly (readonly [pattern: RegExp, dialect: Partial<Dialect>])
 ];
 
 /** Servers that people run themselves fill the model's whole context, and refuse to be asked for more. */
-const OWN = { maxTokens: undefined, readsSchemasStrictly: true } as const;
+const OWN = { maxTokens: undefined, readsSchemasStrictly: true, fillsContext: true } as const;
 
 export function dialectOf({ protocol, baseUrl, model }: Endpoint & { readonly model: string }): Dialect {
   const spoken = PROTOCOLS[protocol];

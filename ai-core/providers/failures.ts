@@ -1,7 +1,11 @@
 /** Failures reach pages and the store as texts. This tells what one means, for people to be told in their own language. */
 import { EMPTY_STREAM_MARK } from "../messages.ts";
-import { CONNECTION_LOST, WEB_PAGE } from "./model-error.ts";
+import { CONNECTION_LOST, CONTEXT_FULL, WEB_PAGE } from "./model-error.ts";
 import { SILENT } from "./silence.ts";
+
+/** For an agent's instructions, its tools and a document. Programs on people's own machines begin with less. */
+export const LEAST_CONTEXT = 16_384;
+const TOO_SMALL = String.raw`(n_ctx|context (length|size|window))\D{0,12}(\d{1,4}|1[0-5]\d{3})\b(?!,\d)`;
 
 /**
  * The first that matches holds. Providers agree on few statuses: a wrong key may be a 400 or a 200 too, and an unpaid
@@ -9,8 +13,16 @@ import { SILENT } from "./silence.ts";
  */
 const PATTERNS = [
   [
+    "CONTEXT_TOO_SMALL",
+    // What was cut to fit may hold nothing of the person's any more.
+    new RegExp(
+      `${TOO_SMALL}|larger context length|context size[.,] try increasing|no user query found|${CONTEXT_FULL}`,
+      "i",
+    ),
+  ],
+  [
     "CONTEXT_TOO_LONG",
-    /context.?(length|window|limit|size)|maximum context|(prompt|input|request) (is )?too (long|large)|too many (input )?tokens|token (count|limit)\b.*exceed|exceed.*token limit|range of input length|超长|HTTP 413\b/i,
+    /n_ctx|context.?(length|window|limit|size)|maximum context|(prompt|input|request) (is )?too (long|large)|too many (input )?tokens|token (count|limit)\b.*exceed|exceed.*token limit|range of input length|超长|HTTP 413\b/i,
   ],
   // A gateway has a page for it too when what lies behind it is down. Models never lead elsewhere, but login pages do.
   ["MODEL_WEB_PAGE", new RegExp(`^(?!.*HTTP 5(?!11)).*${WEB_PAGE}|(unexpected|HTTP) redirect`)],
@@ -30,9 +42,10 @@ const PATTERNS = [
     /HTTP 402\b|insufficient.?(user.?)?(quota|balance|credit)|balance is insufficient|overdue|arrearage|free tier.*exhausted|reached the set inference limit|exceeded your current quota|credit balance|any credits|额度(不足|已用尽)|余额不足|欠费|resource pack/i,
   ],
   ["MODEL_NOT_ENABLED", /not activated|must be verified|matching your data policy|未开通/i],
+  ["MODEL_TOOLS_OFF", /requires? --(jinja|enable-auto-tool-choice)/i],
   [
     "MODEL_WITHOUT_TOOLS",
-    /(not|n't) support (tools?|function)|endpoints found that support tool|enable-auto-tool-choice|tool (use|calling|choice).*not (supported|enabled)/i,
+    /(not|n't) support (tools?|function)|endpoints found that support tool|tool (use|calling|choice).*not (supported|enabled)/i,
   ],
   [
     "MODEL_NOT_FOUND",
@@ -42,6 +55,7 @@ const PATTERNS = [
     "MODEL_UNAUTHORIZED",
     /HTTP 40[13]\b|(incorrect|invalid) api.?key|\bkey (is )?(not valid|invalid)|login fail|^unauthorized$|token.{0,4} (expired|invalid)|令牌/i,
   ],
+  ["MODEL_LOADING", /(^|: )loading model\W*$/i],
   ["MODEL_UNAVAILABLE", /HTTP 5\d\d\b|broke off its answer|overloaded|at capacity|server is busy|访问量过大/i],
   ["MODEL_RATE_LIMITED", /HTTP 429\b/],
   ["MODEL_REJECTED", /HTTP (400|405|415|422)\b/],

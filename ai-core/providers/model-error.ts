@@ -100,4 +100,7 @@ export function brokenOff(reason: string, words = ""): ModelError {
   return new ModelError(`The AI provider broke off its answer (${reason})${words && `: ${words}`}`, 500);
 }
 
+/** Some cut what doesn't fit without a word, and then have no room for an answer. */
+export const CONTEXT_FULL = "The model's context was full before it could answer";
+
 export const CONNECTION_LOST = "The connection to the AI provider was lost before its answer was complete";

@@ -15,6 +15,7 @@ import { asCount, asObject, asObjects, asText, isJsonObject, parseToolInput } fr
 import { InlineThinking } from "./inline-thinking.ts";
 import { brokenOff, failureIn, refusal } from "./model-error.ts";
 import { type ModelEvent, NO_CONTENT, type Protocol } from "./protocol.ts";
+import { inTurns } from "./turn-taking.ts";
 
 const LIMIT_REASONS = ["length", "max_tokens", "model_context_window_exceeded"];
 const REFUSAL_REASONS = ["content_filter", "sensitive", "refusal", "safety"];
@@ -22,6 +23,7 @@ const FAILURE_REASONS = ["error", "network_error", "insufficient_system_resource
 
 export const OPENAI: Protocol = {
   write({ model, maxTokens }, { system, messages, tools }, dialect) {
+    const said = messages.flatMap((message) => openAiMessages(message, dialect));
     return {
       path: "/chat/completions",
       body: {
@@ -29,10 +31,7 @@ export const OPENAI: Protocol = {
         [dialect.maxTokensField]: maxTokens ?? dialect.maxTokens,
         messages: [
           ...(system ? [{ role: "system", content: system }] : []),
-          ...inOrder(
-            messages.flatMap((message) => openAiMessages(message, dialect)),
-            dialect,
-          ),
+          ...(dialect.takesTurns ? inTurns(said) : said),
         ],
         ...(tools.length > 0 && {
           tools: tools.map(({ name, description, inputSchema }) => ({
@@ -219,28 +218,6 @@ function openAiMessages(message: AgentMessage, dialect: Dialect): JsonObject[] {
       images?.length ? [userMessage(`Returned by ${name}:`, images)] : [],
     ),
   ];
-}
-
-function inOrder(messages: readonly JsonObject[], { takesTurns }: Dialect): JsonObject[] {
-  if (!takesTurns) return [...messages];
-  const ordered: JsonObject[] = [];
-  for (const message of messages) {
-    const before = ordered.at(-1);
-    const isPersons = message.role === "user";
-    if (isPersons && before?.role === "tool") ordered.push({ role: "assistant", content: "Noted." });
-    if (isPersons && before?.role === "user") ordered.splice(-1, 1, joined(before, message));
-    else ordered.push(message);
-  }
-  return ordered;
-}
-
-function joined(one: JsonObject, other: JsonObject): JsonObject {
-  if (typeof one.content === "string" && typeof other.content === "string") {
-    return { role: "user", content: `${one.content}\n\n${other.content}` };
-  }
-  const parts = ({ content }: JsonObject) =>
-    typeof content === "string" ? [{ type: "text", text: content }] : asObjects(content);
-  return { role: "user", content: [...parts(one), ...parts(other)] };
 }
 
 function userMessage(text: string, images: readonly AgentImage[] = []): JsonObject {

@@ -11,7 +11,14 @@ const BUSY = [429, 503, 529];
 const HICCUPS = [408, 409, 425, 500, 502, 504, 520, 521, 522, 523, 524];
 const HICCUPS_BORNE = 3;
 /** Under the same statuses some say that the money has run out, that there is no such model, or that this is too much. */
-const LASTING: readonly (ModelFailure | undefined)[] = ["MODEL_QUOTA", "MODEL_NOT_FOUND", "CONTEXT_TOO_LONG"];
+const LASTING: readonly (ModelFailure | undefined)[] = [
+  "MODEL_QUOTA",
+  "MODEL_NOT_FOUND",
+  "MODEL_WITHOUT_TOOLS",
+  "MODEL_TOOLS_OFF",
+  "CONTEXT_TOO_LONG",
+  "CONTEXT_TOO_SMALL",
+];
 const RESET = /ECONNRESET|EPIPE|UND_ERR_SOCKET|socket hang up|other side closed|^terminated$/;
 
 const FIRST_PAUSE_MS = 500;
@@ -30,7 +37,8 @@ export class Patience {
   pauseAfter(error: unknown): number | undefined {
     const { status, pauseMs } = error instanceof ModelError ? error : { status: 0, pauseMs: 0 };
     const failure = modelFailureIn(errorMessage(error));
-    const isBusy = failure === "MODEL_RATE_LIMITED" || (BUSY.includes(status) && !LASTING.includes(failure));
+    if (LASTING.includes(failure)) return undefined;
+    const isBusy = failure === "MODEL_RATE_LIMITED" || BUSY.includes(status);
     const isHiccup = HICCUPS.includes(status) || isReset(error);
     if (!isBusy && !(isHiccup && this.#hiccups++ < HICCUPS_BORNE)) return undefined;
     // Requests that were refused together don't come back together.

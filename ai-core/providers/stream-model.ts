@@ -4,9 +4,7 @@ import { ask, type HttpClient } from "./asking.ts";
 import { CONNECTION_LOST, ModelError } from "./model-error.ts";
 import { isReset, PATIENCE_MS, Patience } from "./patience.ts";
 import type { ModelConnection, ModelEvent } from "./protocol.ts";
-import { protocolOf } from "./protocols.ts";
 import { Silence } from "./silence.ts";
-import { wholeAnswer } from "./whole-answer.ts";
 
 export interface StreamOptions {
   /** How long a busy provider is asked again; 75 seconds unless stated. */
@@ -25,8 +23,7 @@ export async function* streamModel(
   for (let hasBegun = false; ; ) {
     const silence = new Silence(signal);
     try {
-      const response = await ask(http, connection, request, silence.signal);
-      for await (const event of wholeAnswer(response, protocolOf(connection), silence.heard)) {
+      for await (const event of ask(http, connection, request, silence)) {
         signal.throwIfAborted();
         hasBegun = true;
         yield event;

@@ -1,6 +1,8 @@
 import { type AgentToolCall, EMPTY_STREAM_MARK, OUTPUT_LIMIT_REACHED } from "../messages.ts";
-import { CONNECTION_LOST, ModelError } from "./model-error.ts";
-import type { ModelEvent, Protocol } from "./protocol.ts";
+import { dialectOf } from "./dialects.ts";
+import { CONNECTION_LOST, CONTEXT_FULL, ModelError } from "./model-error.ts";
+import type { ModelConnection, ModelEvent } from "./protocol.ts";
+import { protocolOf } from "./protocols.ts";
 import { isEventStream, sseEvents } from "./sse.ts";
 
 const CONTENT: readonly ModelEvent["type"][] = ["delta", "thinking", "tool-call"];
@@ -8,20 +10,22 @@ const CONTENT: readonly ModelEvent["type"][] = ["delta", "thinking", "tool-call"
 /** Fails when the end is missing, and marks the call that the output limit has cut off. `heard`: with each piece. */
 export async function* wholeAnswer(
   response: Response,
-  protocol: Protocol,
+  connection: ModelConnection,
   heard: () => void,
 ): AsyncGenerator<ModelEvent> {
   let stopReason: string | undefined;
   let isEmpty = true;
+  let hasSaid = false;
   /** The last call, if it could be a piece of one. */
   let doubtful: AgentToolCall | undefined;
-  for await (const event of protocol.read(sseEvents(response, heard))) {
+  for await (const event of protocolOf(connection).read(sseEvents(response, heard))) {
     if (doubtful && CONTENT.includes(event.type)) {
       yield { type: "tool-call", toolCall: doubtful };
       doubtful = undefined;
     }
     if (event.type === "stop") stopReason = event.reason;
     isEmpty &&= event.type === "usage";
+    hasSaid ||= event.type === "tool-call" || (event.type === "delta" && event.text.trim() !== "");
     if (event.type === "tool-call" && isDoubtful(event.toolCall)) doubtful = event.toolCall;
     else if (event.type === "usage" && doubtful) {
       yield { type: "tool-call", toolCall: settled(doubtful, stopReason) };
@@ -32,6 +36,8 @@ export async function* wholeAnswer(
   if (isEmpty) throw new Error(`The AI provider sent no answer ${EMPTY_STREAM_MARK}`);
   if (stopReason === undefined && isEventStream(response)) throw new ModelError(CONNECTION_LOST);
   if (doubtful) yield { type: "tool-call", toolCall: settled(doubtful, stopReason) };
+  const isFull = stopReason === OUTPUT_LIMIT_REACHED && connection.maxTokens === undefined;
+  if (isFull && !hasSaid && dialectOf(connection).fillsContext) throw new ModelError(CONTEXT_FULL);
 }
 
 function isDoubtful({ input, inputError }: AgentToolCall): boolean {

@@ -3,6 +3,7 @@ import {
   type AgentTransport,
   createModelTransport,
   type HttpClient,
+  isOwnServer,
   likelierAddress,
   type ModelConnection,
   ModelError,
@@ -23,6 +24,8 @@ export const KEY_MISSING = "The model's key has not been kept";
 export const UNREACHABLE = "The AI provider cannot be reached";
 
 const TEST_TIMEOUT_MS = 30_000;
+/** People's own machines load the model first, and are slow readers. */
+const OWN_TEST_TIMEOUT_MS = 240_000;
 /** What servers say to an address at which no model is: nothing there, or a page for people. */
 const ELSEWHERE = [200, 404, 405];
 
@@ -69,6 +72,15 @@ const TEST_REQUEST: ModelRequest = {
   ],
 };
 
+/**
+ * As long as a first message with a presentation open, at six tokens a sentence. Programs on people's own machines take
+ * no more than they are set to, which is often less; elsewhere it would only cost money.
+ */
+const LONG_TEST_REQUEST: ModelRequest = {
+  ...TEST_REQUEST,
+  system: `${TEST_REQUEST.system}\n${"Nothing in this line matters. ".repeat(1500)}`,
+};
+
 /** Sends what a conversation sends. An address that lacks its usual end is tried with it too. */
 export async function testConnection(backend: Backend, connection: ModelConnection): Promise<ModelTestResult> {
   const given = await testAt(backend, connection);
@@ -79,9 +91,11 @@ export async function testConnection(backend: Backend, connection: ModelConnecti
 }
 
 async function testAt(backend: Backend, connection: ModelConnection): Promise<ModelTestResult> {
-  const signal = AbortSignal.timeout(TEST_TIMEOUT_MS);
+  const isOwn = isOwnServer(new URL(connection.baseUrl).hostname);
+  const signal = AbortSignal.timeout(isOwn ? OWN_TEST_TIMEOUT_MS : TEST_TIMEOUT_MS);
+  const request = isOwn ? LONG_TEST_REQUEST : TEST_REQUEST;
   try {
-    for await (const _ of streamModel(httpClient(backend), connection, TEST_REQUEST, signal, { patienceMs: 0 }));
+    for await (const _ of streamModel(httpClient(backend), connection, request, signal, { patienceMs: 0 }));
     return { ok: true, status: 200, message: "" };
   } catch (error) {
     if (signal.aborted) return { ok: false, status: 504, message: "The request timed out" };

@@ -1,4 +1,4 @@
-import { type ModelFailure, modelFailureIn } from "../../ai-core/index.ts";
+import { LEAST_CONTEXT, type ModelFailure, modelFailureIn } from "../../ai-core/index.ts";
 import type { ErrorFallback } from "../../shared/conversation/index.ts";
 import { PROXY_FAILED, PROXY_REFUSED } from "../network/index.ts";
 import { KEY_MISSING, MODEL_MISSING, UNREACHABLE } from "./connection.ts";
@@ -16,15 +16,19 @@ const NEARBY: readonly (readonly [pattern: RegExp, code: string, text: string])[
 const TEXTS: Record<ModelFailure, string> = {
   MODEL_WEB_PAGE: "模型服务的地址返回了一个网页。请检查接口地址，并确认当前网络不需要先登录。",
   CONTEXT_TOO_LONG: "对话内容超过了这个模型能处理的长度。请新建会话，或换用上下文更长的模型。",
+  CONTEXT_TOO_SMALL: `模型的上下文长度太小，放不下助手要用的内容。请在运行模型的程序（如 LM Studio、Ollama）中把上下文长度调到 ${LEAST_CONTEXT} 以上，重新加载模型后重试；不能调整的，请换用上下文更长的模型。`,
   CONTENT_REFUSED: "模型服务拒绝了这次的内容，请调整后重试。",
   MODEL_REGION: "这个模型服务不支持当前网络所在的地区，请换一个模型。单位有代理的，请在“设置”的“网络”中填写。",
   MODEL_NOT_ENABLED: "服务商账户还没有开通这个模型，请在服务商网站开通后重试，或换一个模型。",
-  MODEL_WITHOUT_TOOLS: "这个模型不能调用工具，智能体无法用它工作，请换一个模型。",
+  MODEL_WITHOUT_TOOLS: "这个模型不能调用工具，助手无法用它工作，请换一个模型。",
+  MODEL_TOOLS_OFF:
+    "运行模型的程序没有打开工具调用。请加上启动参数后重新启动它：llama.cpp 用 --jinja，vLLM 用 --enable-auto-tool-choice 和 --tool-call-parser。",
   MODEL_QUOTA: "模型服务的账户余额或额度不足，请充值或更换模型后重试。",
   MODEL_UNAUTHORIZED: "模型服务拒绝了请求，请在模型配置中检查 API Key 及其权限。",
   MODEL_NOT_FOUND: "模型服务找不到这个模型，请检查接口地址和模型名称。",
   MODEL_RATE_LIMITED: "请求过于频繁或额度已用尽，请稍后重试。",
   MODEL_REJECTED: "模型服务不接受这次请求，原因见错误详情。可以换一个模型重试。",
+  MODEL_LOADING: "模型还在加载，请等它加载完再重试。",
   MODEL_UNAVAILABLE: "模型服务暂时不可用，请稍后重试。",
   MODEL_SILENT: "模型长时间没有响应，请重试。",
   MODEL_CONNECTION_LOST: "与模型服务的连接已中断，回答没有说完，请重试。",

@@ -39,6 +39,16 @@ test("a test sends what a conversation does, and finds the address that was mean
     baseUrl: `${model.url}/v1`,
   });
   expect(model.requests).toMatchObject([{ tools: ["read_calendar"], toolOutputs: ["Monday"] }]);
+
+  // A program on one's own computer that has room for a greeting, but not for an agent's instructions.
+  model.fallback = ({ body }) =>
+    JSON.stringify(body).split(" ").length > 4096
+      ? { status: 400, error: "Cannot truncate prompt with n_keep (9100) >= n_ctx (4096)" }
+      : { text: "OK" };
+  expect(await client.call("testModel", { body: { ...form, baseUrl: `${model.url}/v1` } })).toMatchObject({
+    ok: false,
+    status: 400,
+  });
 });
 
 test("the desktop may use the model of the latest conversation, and never sees its key", async () => {

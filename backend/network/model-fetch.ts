@@ -38,8 +38,8 @@ interface Proxy {
 /** Failures of the proxy, and of what lies behind it, are thrown as a `ProxyError`. */
 export async function fetchModel(backend: Backend, address: string, request: Request): Promise<Response> {
   const proxy = await proxyFor(backend, new URL(address));
-  if (!proxy) return fetch(address, request);
   try {
+    if (!proxy) return await fetch(address, request);
     const dispatcher = await backend.proxies.agentFor(proxy);
     const undici = await loadUndici();
     const { body, status, headers } = await undici.fetch(address, { ...request, dispatcher });
@@ -49,7 +49,9 @@ export async function fetchModel(backend: Backend, address: string, request: Req
     request.signal.throwIfAborted();
     const first = firstCause(error);
     const reason = errorMessage(first) || errorCode(first);
-    throw new ProxyError(reason?.includes("(407)") ? PROXY_REFUSED : `${PROXY_FAILED}: ${reason}`);
+    // Of an answer 407 `fetch` tells without a word. It may come from a proxy in the way that nobody has set.
+    if (!reason || reason.includes("(407)")) throw new ProxyError(PROXY_REFUSED);
+    throw proxy ? new ProxyError(`${PROXY_FAILED}: ${reason}`) : error;
   }
 }
 

@@ -80,11 +80,14 @@ test("a proxy that isn't there is named in the thread, and a model on this compu
   const { proxy, model, moveModel, ask, save } = await officeNetwork();
   await proxy.close();
   await save({});
+  // From a proxy in the way that nobody has set.
+  model.script({ status: 407 });
+  expect(await ask()).toMatchObject({ extra: { errorFallback: { error_code: "PROXY_UNAUTHORIZED" } } });
   expect(await ask()).toMatchObject({ content: "到了" });
   await moveModel("https://models.example.com");
   const rawError = expect.stringContaining("ECONNREFUSED");
   expect(await ask()).toMatchObject({ extra: { errorFallback: { error_code: "PROXY_UNREACHABLE", rawError } } });
-  expect(model.requests).toHaveLength(1);
+  expect(model.requests).toHaveLength(2);
 });
 
 test("the launcher is told of the proxy at each save and start", async () => {

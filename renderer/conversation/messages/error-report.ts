@@ -30,7 +30,7 @@ export function needsProxySetup({ error_code = "" }: ErrorFallback): boolean {
 /** These pass by themselves, so the same request may well succeed in a moment. */
 export function isTransient({ error_code = "" }: ErrorFallback): boolean {
   const codes = ["MODEL_RATE_LIMITED", "MODEL_UNAVAILABLE", "MODEL_UNREACHABLE", "MODEL_CONNECTION_LOST"];
-  return [...codes, "MODEL_SILENT", "MODEL_EMPTY"].includes(error_code);
+  return [...codes, "MODEL_LOADING", "MODEL_SILENT", "MODEL_EMPTY"].includes(error_code);
 }
 
 /** Plain text, to hand to whoever helps. */

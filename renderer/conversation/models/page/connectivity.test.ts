@@ -30,9 +30,10 @@ test.each<[failures: [status: number, message: string][], summary: string, servi
   ],
   [[[400, "Unauthorized for image models"]], "1个模型连通性检测失败"],
   [[[400, "Unsupported parameter: 'max_tokens' is not supported with this model"]], "1个模型连通性检测失败"],
+  [[[400, "gemma:2b does not support tools"]], "这个模型不能调用工具，助手无法用它工作。请换一个支持工具调用的模型。"],
   [
-    [[400, "gemma:2b does not support tools"]],
-    "这个模型不能调用工具，智能体无法用它工作。请换一个支持工具调用的模型。",
+    [[200, "Cannot truncate prompt with n_keep (9100) >= n_ctx (4096)"]],
+    "模型的上下文长度太小，放不下助手要用的内容。请在运行模型的程序（如 LM Studio、Ollama）中把上下文长度调到 16384 以上，重新加载模型后再试。",
   ],
   [[[401, "AI provider returned HTTP 401"]], "服务商拒绝了这个 API Key，请核对后重试。"],
   [[[400, "AI provider returned HTTP 400: API key not valid"]], "服务商拒绝了这个 API Key，请核对后重试。"],

@@ -68,6 +68,9 @@ const ADVICE: Partial<Record<ModelFailure, () => string>> = {
   MODEL_QUOTA: t.noCredit,
   MODEL_NOT_ENABLED: t.enableFirst,
   MODEL_WITHOUT_TOOLS: t.noTools,
+  MODEL_TOOLS_OFF: t.toolsOff,
+  MODEL_LOADING: t.loading,
+  CONTEXT_TOO_SMALL: t.contextTooSmall,
   MODEL_UNAUTHORIZED: t.checkKey,
 };
 /** Reasons that only the status gives. */

@@ -1,3 +1,4 @@
+import { LEAST_CONTEXT } from "../../../../ai-core/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 
 export const t = defineMessages({
@@ -137,6 +138,15 @@ export const t = defineMessages({
   noTools: [
     "这个模型不能调用工具，助手无法用它工作。请换一个支持工具调用的模型。",
     "This model can't use tools, which agents need. Choose one that can.",
+  ],
+  toolsOff: [
+    "运行模型的程序没有打开工具调用。请加上启动参数后重新启动它：llama.cpp 用 --jinja，vLLM 用 --enable-auto-tool-choice 和 --tool-call-parser。",
+    "The program that runs the model was started without tools. Start llama.cpp with --jinja, or vLLM with --enable-auto-tool-choice and --tool-call-parser.",
+  ],
+  loading: ["模型还在加载，请等它加载完再测试。", "The model is still being loaded. Test it once it is there."],
+  contextTooSmall: [
+    `模型的上下文长度太小，放不下助手要用的内容。请在运行模型的程序（如 LM Studio、Ollama）中把上下文长度调到 ${LEAST_CONTEXT} 以上，重新加载模型后再试。`,
+    `The model's context is too short for agents. Raise it to ${LEAST_CONTEXT} or more in the program that runs the model (such as LM Studio or Ollama), load the model again, and try again.`,
   ],
   region: [
     "这个服务商不支持当前网络所在的地区。请换一个服务商，或在“设置”的“网络”中填写单位的代理。",

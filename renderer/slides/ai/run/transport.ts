@@ -3,6 +3,7 @@ import {
   type AgentImage,
   type AgentMessage,
   createIpcTransport,
+  LEAST_CONTEXT,
   type ModelFailure,
   modelFailureIn,
 } from "../../../../ai-core/index.ts";
@@ -52,6 +53,10 @@ const ANSWERS = defineMessages({
     "对话内容超过了这个模型能处理的长度，请开始新对话。",
     "The chat is longer than this model can take. Begin a new one.",
   ],
+  CONTEXT_TOO_SMALL: [
+    `模型的上下文长度太小。请在运行模型的程序中把它调到 ${LEAST_CONTEXT} 以上，重新加载模型后重试。`,
+    `The model's context is too short. Raise it to ${LEAST_CONTEXT} or more in the program that runs the model, load the model again, and try again.`,
+  ],
   CONTENT_REFUSED: [
     "模型服务拒绝了这次的内容，请调整后重试。",
     "The model's service won't answer this. Change the request.",
@@ -68,6 +73,10 @@ const ANSWERS = defineMessages({
     "这个模型不能调用工具，请换一个模型。",
     "This model can't use tools, which the panel needs. Choose another one.",
   ],
+  MODEL_TOOLS_OFF: [
+    "运行模型的程序没有打开工具调用。请加上它要求的启动参数后重试。",
+    "The program that runs the model was started without tools. Start it with the option that it asks for.",
+  ],
   MODEL_QUOTA: ["账户余额或额度不足。", "The account has run out of credit."],
   MODEL_UNAUTHORIZED: ["模型服务拒绝了密钥，请检查 AI 设置。", "The key was refused. Check the AI settings."],
   MODEL_NOT_FOUND: [
@@ -76,6 +85,7 @@ const ANSWERS = defineMessages({
   ],
   MODEL_RATE_LIMITED: ["请求过于频繁，请稍后再试。", "Too many requests. Try again later."],
   MODEL_REJECTED: ["模型服务不接受这次请求。", "The model's service refuses this request."],
+  MODEL_LOADING: ["模型还在加载，请等它加载完再重试。", "The model is still being loaded. Try again once it is there."],
   MODEL_UNAVAILABLE: ["模型服务暂时不可用，请稍后再试。", "The model's service is unavailable. Try again later."],
   MODEL_SILENT: ["模型长时间没有响应。", "The model did not answer in time."],
   MODEL_CONNECTION_LOST: [

@@ -1,0 +1,40 @@
+/** Many models know only a person and themselves, who speak in turns. Their servers refuse any other order. */
+import type { JsonObject } from "../messages.ts";
+import { asObjects } from "./foreign-json.ts";
+
+/** No message of the person's follows on another, or on a tool's. In the words of OpenAI's chat completions. */
+export function inTurns(messages: readonly JsonObject[]): JsonObject[] {
+  const ordered: JsonObject[] = [];
+  for (const message of messages) {
+    const before = ordered.at(-1);
+    const isPersons = message.role === "user";
+    if (isPersons && before?.role === "tool") ordered.push({ role: "assistant", content: "Noted." });
+    if (isPersons && before?.role === "user") ordered.splice(-1, 1, joined(before, message));
+    else ordered.push(message);
+  }
+  return ordered;
+}
+
+/** Each call in a message of its own, its result behind it. To some, a tool's message is one of the person's too. */
+export function oneCallAtATime(messages: readonly JsonObject[]): JsonObject[] {
+  return messages.flatMap((message, index) => {
+    const calls = asObjects(message.tool_calls);
+    if (message.role === "tool") return [];
+    if (calls.length === 0) return [message];
+    const next = messages.findIndex(({ role }, at) => at > index && role !== "tool");
+    const results = messages.slice(index + 1, next < 0 ? undefined : next);
+    return calls.flatMap((call, place) => [
+      { ...(place === 0 ? message : { role: "assistant", content: "" }), tool_calls: [call] },
+      ...results.filter(({ tool_call_id }) => tool_call_id === call.id),
+    ]);
+  });
+}
+
+function joined(one: JsonObject, other: JsonObject): JsonObject {
+  if (typeof one.content === "string" && typeof other.content === "string") {
+    return { role: "user", content: `${one.content}\n\n${other.content}` };
+  }
+  const parts = ({ content }: JsonObject) =>
+    typeof content === "string" ? [{ type: "text", text: content }] : asObjects(content);
+  return { role: "user", content: [...parts(one), ...parts(other)] };
+}
