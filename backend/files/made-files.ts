@@ -1,8 +1,10 @@
 /** Which files of a project an agent has made in this thread. Those it changes unasked. */
 import { sha256 } from "../../pptx-runtime/host-services/index.ts";
 import type { Thread } from "../../shared/conversation/index.ts";
+import { getOrCreate } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";
 import { pathFrom } from "./paths.ts";
+import { pieceEnd } from "./text-piece.ts";
 
 type Content = string | Uint8Array;
 
@@ -20,6 +22,30 @@ export function noteKnown({ store }: Backend, { id, projectPath }: Thread, path:
   const place = pathFrom(projectPath, path);
   const known = sha256(content);
   store.run("UPDATE made_files SET known_sha256 = ? WHERE thread_id = ? AND path = ?", known, id, place);
+}
+
+/** How far agents have read into files whose end they haven't seen yet, by thread and path. */
+const partlyRead = new WeakMap<Backend, Map<string, { readonly sha256: string; readonly end: number }>>();
+
+/** A file is known once it has been read from its beginning to its end, as it stands there. */
+export function notePieceRead(
+  backend: Backend,
+  thread: Thread,
+  path: string,
+  { content, text, offset }: { content: Content; text: string; offset: number },
+): void {
+  const files = getOrCreate(partlyRead, backend, () => new Map());
+  const key = `${thread.id} ${path}`;
+  const before = files.get(key);
+  const hash = sha256(content);
+  const readTo = before?.sha256 === hash ? before.end : 0;
+  const end = offset > readTo ? readTo : Math.max(readTo, pieceEnd(text, offset));
+  if (end < text.length) {
+    files.set(key, { sha256: hash, end });
+    return;
+  }
+  files.delete(key);
+  noteKnown(backend, thread, path, content);
 }
 
 /** Not of a file of theirs that somebody else has changed since, the person most likely. */

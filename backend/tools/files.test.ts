@@ -128,6 +128,13 @@ test("what the person has corrected in a file of an agent's is read again before
   expect(readFileSync(file, "utf8")).toBe("# 一\n合格率 80%\n");
   await run(read(path), write("# 一、摘要\n合格率 80%\n"));
   expect(readFileSync(file, "utf8")).toBe("# 一、摘要\n合格率 80%\n");
+
+  const long = `${"长".repeat(24_000)}的结尾\n`;
+  writeFileSync(file, long);
+  await run(read(path), write("短"));
+  expect(readFileSync(file, "utf8")).toBe(long);
+  await run(["read_file", { path, offset: 24_000 }], write("短"));
+  expect(readFileSync(file, "utf8")).toBe("短");
 });
 
 test("nothing outside the project is delivered, and the backend's own folder and the skills can't even be asked for", async () => {

@@ -5,7 +5,7 @@ import { MIB } from "../../shared/index.ts";
 import {
   documentText,
   extensionOf,
-  noteKnown,
+  notePieceRead,
   PIECE_LENGTH,
   pieceOf,
   readApart,
@@ -39,7 +39,7 @@ export const readProjectFile = defineTool({
     }
     const text = await documentText(real, bytes, context.signal);
     if (text === undefined) throw new Error(`${path} is not a text file, nor a document that can be read`);
-    noteKnown(context.backend, context.thread, real, bytes);
+    notePieceRead(context.backend, context.thread, real, { content: bytes, text, offset });
     return pieceOf(text, offset);
   },
 });

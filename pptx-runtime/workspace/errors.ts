@@ -10,6 +10,8 @@ export type SlidesWorkspaceErrorCode =
   | "DOCUMENT_BUSY"
   | "STALE_REVISION"
   | "STALE_SLIDE_REVISION"
+  /** An agent would have replaced words that it doesn't know of. */
+  | "CHANGED_BY_PERSON"
   | "DOCUMENT_OPEN_FAILED"
   | "DOCUMENT_NOT_ACCEPTING_WRITES"
   | "MASTER_EDIT_ACTIVE"

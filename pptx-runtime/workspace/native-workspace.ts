@@ -5,6 +5,7 @@ import * as quiesce from "./closing/quiesce.ts";
 import { isShutdownCommitted, shutdown } from "./closing/shutdown.ts";
 import { DocumentMutationCoordinator } from "./concurrency/document-chain.ts";
 import { refreshDerivedState } from "./editing/derived-state.ts";
+import * as knownTexts from "./editing/known-texts.ts";
 import * as mutations from "./editing/mutations.ts";
 import { revisionForSlideEdit } from "./editing/page-scope.ts";
 import * as runs from "./editing/runs.ts";
@@ -86,6 +87,8 @@ export class NativeSlidesWorkspace {
   readonly mutateBatch = this.#bind(mutations.mutateBatch);
   readonly replaceLastMutationBatch = this.#bind(mutations.replaceLastMutationBatch);
   readonly mutateEditScript = this.#bind(mutations.mutateEditScript);
+  readonly noteTextsRead = this.#bind(knownTexts.noteTextsRead);
+  readonly tellUnknownTexts = this.#bind(knownTexts.tellUnknownTexts);
   readonly undo = this.#bind(mutations.undo);
   readonly redo = this.#bind(mutations.redo);
   readonly runOwnedOperation = this.#bind(runOwnedOperation);

@@ -25,7 +25,10 @@ const GATHERED =
 
 const EDITED_SINCE = "The person has edited the deck since you last looked at it. Read what you want to change again.";
 
-/** In the middle of a run nothing is refused for it: whoever types without a pause would stop the agent for good. */
+/**
+ * In the middle of a run only what would replace their words is refused, by the editor: whoever types without a pause
+ * would stop the agent for good.
+ */
 const EDITING_TOO =
   "\n[System] The person is editing the deck too. What they have changed is theirs: read a page again before you change what is on it.";
 
@@ -191,7 +194,7 @@ export class DeckSession {
       try {
         return await this.#mcp.call(name, { ...input, expectedRevision: revision });
       } catch (error) {
-        if (attempt === ATTEMPTS || !errorMessage(error).includes('"STALE_REVISION"')) throw error;
+        if (attempt === ATTEMPTS || !isStale(error)) throw error;
       }
     }
   }
@@ -205,7 +208,8 @@ export class DeckSession {
         return await this.#mcp.call("save_pptx", { expectedRevision: revision });
       } catch (error) {
         if (attempt === ATTEMPTS) throw error;
-        await setTimeout(attempt * SAVE_RETRY_MS);
+        // The save has just taken over what the person was typing: at once, before they type on.
+        if (!isStale(error)) await setTimeout(attempt * SAVE_RETRY_MS);
       }
     }
   }
@@ -247,6 +251,10 @@ export class DeckSession {
     if (!state) throw new Error("The slides editor did not tell the deck's state");
     return state;
   }
+}
+
+function isStale(error: unknown): boolean {
+  return errorMessage(error).includes('"STALE_REVISION"');
 }
 
 function metaOf(output: string): DeckState | undefined {

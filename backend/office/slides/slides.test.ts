@@ -118,6 +118,37 @@ test("a new deck begins in the chosen style, also when it is made a message late
   expect((await outputs())[0]).not.toContain("style");
 });
 
+test("a title that the person types on the blank cover is not composed away unseen, and ends up in the saved file", async () => {
+  const { client, id, model, server, outputs, delivered } = await withEditor();
+  const say = (role: string, text: string) => ({ role, cell: 3, blocks: [{ kind: "text", role: "title", text }] });
+  const compose = (title: string): Call => ["compose_deck", { pages: [say("cover", title), say("closing", "谢谢")] }];
+  const calls = (...all: Call[]) => ({ toolCalls: all.map(([name, input]) => ({ name, input })) });
+  const typed = deferred<void>();
+  model.script(
+    calls(NEW_DECK),
+    { ...calls(compose("新品介绍"), compose("年度总结")), hold: typed.promise },
+    { text: "好了。" },
+  );
+  await client.send(id, "[[quick_action:幻灯片]] 新品介绍", { slides: { style: "jade", guided: false } });
+  await until(() => expect(model.requests).toHaveLength(2));
+  const token = server.editors.get("新品.pptx")?.sourceAccessToken ?? "";
+  const [{ address } = { address: undefined }] = server.workspace.readSearchableTexts(token);
+  const command = {
+    op: "setText",
+    target: { slide: 0, el: address?.sourceId },
+    paragraphs: [{ runs: [{ text: "年度总结" }] }],
+  };
+  await server.workspace.mutate(token, { command, expectedRevision: 0 });
+  typed.resolve();
+  await until(async () => expect(await delivered()).toHaveLength(1));
+  const [, refused, composed] = await outputs();
+  expect([refused, composed]).toEqual([
+    expect.stringContaining('page 1: "年度总结"'),
+    expect.stringContaining('"composed"'),
+  ]);
+  expect(await textOf((await delivered())[0]?.paths[0])).toContain("年度总结");
+});
+
 test("no address of a picture is told to its host unless the person agrees", async () => {
   const { client, begin, outputs } = await withEditor();
   const url = "https://pictures.example/1.png?words=of-the-thread";
@@ -301,6 +332,19 @@ test.each([1, 99])("a save that fails %i times is tried again, and never passed 
   const notices = (await answered(client, id))?.extra?.notices ?? [];
   expect([(await delivered()).length, notices.length]).toEqual(failures === 1 ? [1, 0] : [0, 1]);
   expect(asPerson("新品.pptx").pages()).toBe(2);
+});
+
+test("a deck is saved also while the person types on it without a pause", async () => {
+  let type = async () => {};
+  const { run, delivered, asPerson } = await withEditor(() => type());
+  let typedAt = 0;
+  type = async () => {
+    if (Date.now() - typedAt < 240) return;
+    await asPerson("新品.pptx").edit({ op: "setNotes", target: { slide: 0 }, text: `${Date.now()}` });
+    typedAt = Date.now();
+  };
+  await run(NEW_DECK, page("市场"));
+  expect(await delivered()).toHaveLength(1);
 });
 
 test("without the editor a turn goes on, and the model hears why it can't open a deck", async () => {

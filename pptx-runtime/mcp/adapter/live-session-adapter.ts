@@ -42,6 +42,8 @@ export class LiveMcpSessionAdapter {
   readonly readSlideState = this.#bind(reads.readSlideState);
   readonly readPage = this.#bind(reads.readPage);
   readonly suggestFontSize = this.#bind(reads.suggestFontSize);
+  readonly noteTextsRead = this.#bind(reads.noteTextsRead);
+  readonly tellUnknownTexts = this.#bind(reads.tellUnknownTexts);
   readonly readTemplateStructure = this.#bind(reads.readTemplateStructure);
   readonly readSlideTemplate = this.#bind(reads.readSlideTemplate);
   readonly copyElements = this.#bind(reads.copyElements);

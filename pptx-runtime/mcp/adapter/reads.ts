@@ -64,6 +64,15 @@ export function suggestFontSize(adapter: Adapter, capability: string, request: F
   return adapter.workspace.queryFontSizeSuggestion(authorize(adapter, capability).accessToken, request);
 }
 
+/** What a tool has told the agent of a page's texts, or of all. */
+export function noteTextsRead(adapter: Adapter, capability: string, slideIndex?: number): void {
+  adapter.workspace.noteTextsRead(authorize(adapter, capability).accessToken, slideIndex);
+}
+
+export function tellUnknownTexts(adapter: Adapter, capability: string): string | undefined {
+  return adapter.workspace.tellUnknownTexts(authorize(adapter, capability).accessToken);
+}
+
 export function readTemplateStructure(adapter: Adapter, capability: string) {
   return adapter.workspace.queryTemplateStructure(authorize(adapter, capability).accessToken);
 }

@@ -139,6 +139,8 @@ async function plan(request: Request, call: ToolCall) {
       `page ${index + 1} ("${role}") needs ${ops.length} ops, above the ${MAX_BATCH_OPS}-op atomic batch limit; split it into fewer or smaller blocks.`,
     );
   }
+  const unknown = call.adapter.tellUnknownTexts(call.capability);
+  if (unknown) throw new ToolRefusal(unknown);
   // A page's ops stay in one batch, for they refer to one another.
   const batchOps = inBatches([...structureOps(roles, template).map((op) => [op]), ...pages.map(({ ops }) => ops)]);
   return { before, pages, batchOps, skipped, pagePlanCells: unlessEmpty(cells) };

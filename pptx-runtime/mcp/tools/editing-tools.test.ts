@@ -26,6 +26,50 @@ test("a batch is rehearsed, rejected whole, or applied in part", async () => {
   expect(json).not.toHaveProperty("layoutAudit");
 });
 
+test("an agent replaces what the person has written since it last read only when it knows of it", async () => {
+  const { agent, workspace, human, texts } = await agentOn(reportDeck());
+  const paragraphs = (text: string) => [{ runs: [{ text }] }];
+  const onTitle = (text: string, el = "e_2") => ({
+    op: "setText",
+    target: { slide: 0, el },
+    paragraphs: paragraphs(text),
+  });
+  const [{ sourceId: el = "" } = {}] = workspace
+    .readSearchableTexts(human)
+    .map(({ address }) => address)
+    .filter(({ slideIndex }) => slideIndex === 0);
+  const type = (text: string) =>
+    workspace.mutate(human, {
+      command: onTitle(text, el),
+      expectedRevision: workspace.documentMetrics(human).revision,
+    });
+  const write = (...ops: object[]) => agent.call("apply_ops", { ops });
+
+  await write(onTitle("Draft"));
+  await agent.callAtRevision("undo");
+  await agent.callAtRevision("begin_ai_run");
+  await write(onTitle("Draft"));
+  await agent.callAtRevision("cancel_ai_run");
+  await agent.callAtRevision("begin_ai_run", { acknowledgeRollback: true });
+  await write(onTitle("Draft"));
+  await type("Mine");
+  await write(onTitle("Beside it", "e_3"), { op: "setNotes", target: { slide: 0 }, text: "Say it" });
+  expect(await agent.refusal("apply_ops", { ops: [onTitle("Final")] })).toMatch(/CHANGED_BY_PERSON.*page 1: .*Mine/);
+  expect(texts(0)).toEqual(["Mine", "Beside it"]);
+  await write(onTitle("Final"));
+
+  await type("Mine again");
+  await agent.call("read_slide", { slideIndex: 0 });
+  await write(onTitle("Agreed"));
+  await type("Mine at last");
+  expect(
+    await agent.refusal("delete_slide", {
+      slideId: "s_1",
+      expectedRevision: workspace.documentMetrics(human).revision,
+    }),
+  ).toContain("Mine at last");
+});
+
 test("a failed op is told as the agent sent it, by its place among the agent's own", async () => {
   const { agent } = await agentOn(reportDeck());
   const sent = moveTo(0, 80, "e_99");

@@ -44,6 +44,9 @@ export const getDeckOutlineTool = defineTool({
       elements: elements.map((element) => ({ ...element, id: project(element.id, index) })),
     }));
     const outline = formatNativeDeckOutline({ ...snapshot, outlineSlides }, options);
+    // The compact view has no texts but the titles.
+    for (const slide of options.detail === "compact" ? [] : (options.slides ?? [undefined]))
+      call.adapter.noteTextsRead(call.capability, slide);
     return ok(outline + metadata(snapshot, { slideIds: snapshot.slideIds }));
   },
 });
@@ -58,6 +61,7 @@ export const readSlideTool = defineTool({
   run({ slideIndex, detail }, call) {
     const snapshot = call.readSnapshot();
     const page = requirePage(snapshot, slideIndex);
+    call.adapter.noteTextsRead(call.capability, page.slideIndex);
     if (detail === "state") return call.answer(stateInPixels(call, snapshot, page), snapshot);
     return ok(pageDump(call, page) + call.metadata(snapshot));
   },

@@ -12,6 +12,7 @@ import type { Access } from "../session/records.ts";
 import { saveOwnerOf, type Workspace } from "../session/workspace.ts";
 import { fitTexts } from "./autofit/fit-texts.ts";
 import { draftOf } from "./drafts.ts";
+import { asOwnStep, assertKeepsTexts, followOwnWrite } from "./known-texts.ts";
 import { type PageScope, validatePageMutation } from "./page-scope.ts";
 import { includingReplacedStep, renderChangeOf } from "./render-change.ts";
 
@@ -134,7 +135,8 @@ function travel(
     operationId: newId(direction),
     async run(access) {
       const traveller = compact({ ownerToken, runId, isPersons: isPersons(access) });
-      const receipt = workspace.scheduler[direction](access.document, await resolveRevision(expected), traveller);
+      const revision = await resolveRevision(expected);
+      const receipt = asOwnStep(access, () => workspace.scheduler[direction](access.document, revision, traveller));
       if (runId === undefined) letRunGoOnFromHere(access);
       return receipt;
     },
@@ -166,6 +168,7 @@ async function executeBatch(
 ): Promise<BatchReceipt> {
   const { token: ownerToken, document, fitWidthPx } = access;
   let transaction: TxnResult = { applied: false };
+  let written: [DocumentState, DocumentState] | undefined;
 
   const stage = (base: DocumentState): StageResult => {
     const edited = draftOf(base, { ops, isolation, dryRun });
@@ -178,8 +181,10 @@ async function executeBatch(
       transaction.records ?? [],
       slideRenderer(workspace, fitWidthPx, document.documentId),
     );
+    assertKeepsTexts(access, base, fitted.draft);
     const records = [...(transaction.records ?? []), ...fitted.records];
     transaction = { ...transaction, records };
+    written = [base, fitted.draft];
     const change = renderChangeOf(records, fitted.draft);
     const payload = step === "mutate" ? change : includingReplacedStep(change, document.state, fitted.draft);
     const changed = compact<OutboxEvent>({ kind: "document-changed", payload, projectedViewToken });
@@ -192,6 +197,7 @@ async function executeBatch(
 
   const request = { ownerToken, runId, expectedRevision, continuesLastStep, isPersons: isPersons(access), stage };
   const receipt = await workspace.scheduler[step](document, request);
+  if (written) followOwnWrite(access, ...written);
   if (runId === undefined && receipt.kind === "committed") letRunGoOnFromHere(access);
   return { ...receipt, transaction };
 }

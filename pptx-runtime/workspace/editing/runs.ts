@@ -24,6 +24,7 @@ import {
 } from "../session/operations.ts";
 import type { Access, SettledRun } from "../session/records.ts";
 import { documentOf, requireAccess, type Workspace } from "../session/workspace.ts";
+import { asOwnStep } from "./known-texts.ts";
 
 const RUN_OPERATION = "ai-run:";
 const COMPOUND_OPERATION = "compound-operation:";
@@ -165,11 +166,13 @@ export function restoreAiSnapshot(
 ): Promise<MutationReceipt> {
   return runWrite(workspace, ownerToken, {
     operationId: newId(`restore-ai-snapshot:${snapshotId}`),
-    run({ document }) {
+    run(access) {
+      const { document } = access;
       const snapshot = document.aiSnapshots.get(snapshotId);
       if (!snapshot) throw invalidRequest(`AI snapshot ${snapshotId} does not exist`);
       const reason = `ai-snapshot:${snapshotId}`;
-      const receipt = workspace.scheduler.restoreSnapshot(document, { ownerToken, expectedRevision, snapshot, reason });
+      const request = { ownerToken, expectedRevision, snapshot, reason };
+      const receipt = asOwnStep(access, () => workspace.scheduler.restoreSnapshot(document, request));
       document.aiSnapshots.remove(snapshotId);
       return receipt;
     },
@@ -188,7 +191,8 @@ function asWriter<T>(workspace: Workspace, accessToken: string, step: (access: A
 }
 
 async function cancelRun(workspace: Workspace, access: Access, runId: string, reason: string) {
-  const receipt = workspace.scheduler.cancelExclusive(access.document, { runId, ownerToken: access.token });
+  const run = { runId, ownerToken: access.token };
+  const receipt = asOwnStep(access, () => workspace.scheduler.cancelExclusive(access.document, run));
   access.settledRun = { runId, status: "rolled_back", reason };
   await cancelled(workspace, access, RUN_OPERATION + runId);
   return receipt;

@@ -1,5 +1,6 @@
 /** Gives an actor an access to a document that is open. */
 import { compact } from "../../../shared/index.ts";
+import { textsKnownAt } from "../editing/known-texts.ts";
 import { SlidesWorkspaceError } from "../errors.ts";
 import { assertFitWidth, assertPermission, assertWorkspaceAccepting } from "../session/admission.ts";
 import { newId } from "../session/operations.ts";
@@ -12,7 +13,7 @@ export interface OpenResult {
   readonly slideCount: number;
 }
 
-type NewAccess = Pick<Access, "document" | "actor" | "fitWidthPx" | "inheritedSaveOwner">;
+type NewAccess = Pick<Access, "document" | "actor" | "fitWidthPx" | "inheritedSaveOwner" | "knownTexts">;
 
 export function attachActor(workspace: Workspace, newAccess: NewAccess): Promise<OpenResult> {
   return workspace.mutex.run(() => {
@@ -40,7 +41,9 @@ export async function attachActorToAccess(
     }
     const fitWidthPx = ownFitWidthPx ?? source.fitWidthPx;
     assertFitWidth(fitWidthPx);
-    return addAccess(workspace, { document, actor, fitWidthPx, inheritedSaveOwner: saveOwnerOf(source) });
+    const knownTexts = actor.kind === "agent" ? textsKnownAt(document.state) : undefined;
+    const inherited = { inheritedSaveOwner: saveOwnerOf(source) };
+    return addAccess(workspace, compact({ document, actor, fitWidthPx, ...inherited, knownTexts }));
   });
 }
 

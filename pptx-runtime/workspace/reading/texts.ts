@@ -18,7 +18,7 @@ const FIELD_STAND_IN = "\ufffc";
 const EMPTY_BODY: TextBodyModel = { paragraphs: [], insets: { l: 0, t: 0, r: 0, b: 0 }, autofit: "none", wrap: true };
 
 /** Edits reach no deeper than a group's own shapes. */
-function textsOf(element: SlideElement): { place: TextPlace; body: TextBodyModel | undefined }[] {
+export function textsOf(element: SlideElement): { place: TextPlace; body: TextBodyModel | undefined }[] {
   const sourceId = element.id;
   if (element.type === "group") {
     const members = element.children.filter(isShapeElement);

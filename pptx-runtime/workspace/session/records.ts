@@ -6,6 +6,7 @@ import type { DocumentIdentity } from "../../host-services/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { PersistencePort, PersistentDocument, RecoverySnapshot } from "../../persistence/index.ts";
 import type { AiSnapshots } from "../editing/ai-snapshots.ts";
+import type { KnownTexts } from "../editing/known-texts.ts";
 import type { PageVersions } from "../editing/page-versions.ts";
 import type { EventBroker } from "../events/broker.ts";
 import type { HistoryAvailability } from "../events/records.ts";
@@ -80,6 +81,8 @@ export interface Access {
   readonly fitWidthPx: number;
   /** For an access that was attached to another one: the actor that it saves for. */
   readonly inheritedSaveOwner?: string;
+  /** An agent's. */
+  readonly knownTexts?: KnownTexts;
   state: AccessState;
   /** What runs through the access now, by operation id. A close or a quiesce waits for these. */
   readonly operations: Map<string, AccessOperation>;

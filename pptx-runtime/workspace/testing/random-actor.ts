@@ -10,6 +10,7 @@ import { agent, FIT_WIDTH, move, person } from "./edits.ts";
 const EXPECTED_REFUSALS = new Set([
   "ACCESS_CLOSING",
   "ACCESS_NOT_FOUND",
+  "CHANGED_BY_PERSON",
   "DOCUMENT_BUSY",
   "DOCUMENT_NOT_ACCEPTING_WRITES",
   "REDO_EMPTY",

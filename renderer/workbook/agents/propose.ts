@@ -108,6 +108,7 @@ export async function carryOutPlan(
   surface: PlanSurface,
   { operations, summary }: Pick<ProposedOperations, "operations" | "summary">,
   revision: number,
+  refusal?: (operations: WorkbookPlan["operations"]) => Promise<string | undefined>,
 ): Promise<PlanResult> {
   const refused = (error: unknown): PlanResult => ({ ok: false, message: errorMessage(error), isPartial: false });
   try {
@@ -131,6 +132,12 @@ export async function carryOutPlan(
       const isTyping = await surface.untilTyped();
       if (!task.isCurrent()) throw new Error(STALE);
       const target = targetOf(surface, task);
+      const reason = await refusal?.(operations);
+      if (!task.isCurrent()) throw new Error(STALE);
+      if (reason !== undefined) {
+        if (isTyping) target.workbook.startEditing();
+        return refused(reason);
+      }
       const { failure, step } = await applyToFile(target, operations);
       await target.settle();
       const shown = failure ? undefined : goAlong(surface, target, operations);

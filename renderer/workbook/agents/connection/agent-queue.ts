@@ -1,7 +1,7 @@
 import type { IUndoRedoItem } from "@univerjs/core";
 import { z } from "zod";
 import { AsyncMutex, errorMessage } from "../../../../shared/index.ts";
-import { workbookOperationSchema } from "../../../../shared/workbook/index.ts";
+import { type WorkbookOperation, workbookOperationSchema } from "../../../../shared/workbook/index.ts";
 import { historyOf, LONGEST_HISTORY } from "../../grid/index.ts";
 import { carryOutPlan, type PlanSurface } from "../propose.ts";
 import type { PlanOutcome } from "../tool-host.ts";
@@ -14,6 +14,8 @@ export interface QueuedPlan {
   /** Absent for the view's own plans. */
   readonly capability?: string;
   readonly operationId?: string;
+  /** A last look, when everything before it is done and the person has ended what they were typing. */
+  readonly refusal?: (operations: readonly WorkbookOperation[]) => Promise<string | undefined>;
 }
 
 /** Plans are carried out one after the other, in the order in which they come. */
@@ -32,7 +34,7 @@ export const CELLS_MOVED =
 const operationsSchema = z.array(workbookOperationSchema).min(1);
 
 /** After one of these, the same address may mean another cell. */
-const MOVES_CELLS = /^(insert|delete)_(rows|cols)$|^(add|delete)_table_(row|column)$|^sort_range$/;
+export const MOVES_CELLS = /^(insert|delete)_(rows|cols)$|^(add|delete)_table_(row|column)$|^sort_range$/;
 
 export function createAgentQueue(surface: PlanSurface, isCapable: (capability: string) => boolean): AgentQueue {
   const turns = new AsyncMutex();
@@ -45,6 +47,7 @@ export function createAgentQueue(surface: PlanSurface, isCapable: (capability: s
     summary,
     expectedRevision,
     capability,
+    refusal,
   }: QueuedPlan): Promise<PlanOutcome> {
     const refuse = (code: string, message: string): PlanOutcome => ({ ok: false, revision, code, message });
     if (capability !== undefined && !isCapable(capability))
@@ -56,7 +59,7 @@ export function createAgentQueue(surface: PlanSurface, isCapable: (capability: s
     if (!parsed.success) return refuse("XLSX_OPERATIONS_INVALID", z.prettifyError(parsed.error));
     if (expectedRevision !== undefined && expectedRevision < lastMove)
       return refuse("XLSX_REVISION_STALE", CELLS_MOVED);
-    const result = await carryOutPlan(surface, { operations: parsed.data, summary }, revision);
+    const result = await carryOutPlan(surface, { operations: parsed.data, summary }, revision, refusal);
     if (!result.ok && !result.isPartial) return refuse("XLSX_PLAN_REFUSED", result.message);
     revision++;
     if (parsed.data.some(({ op }) => MOVES_CELLS.test(op))) lastMove = revision;

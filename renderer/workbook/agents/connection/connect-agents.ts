@@ -17,6 +17,7 @@ import type { PlanOutcome, XlsxToolHost } from "../tool-host.ts";
 import { type AgentQueue, CELLS_MOVED, createAgentQueue } from "./agent-queue.ts";
 import { XlsxBridgeState } from "./bridge-state.ts";
 import { onCellsMoved } from "./cell-moves.ts";
+import { watchCorrections } from "./corrections.ts";
 import { parseRecoveryArtifact } from "./recovery-artifact.ts";
 import { callReadTool, isReadTool } from "./tool-calls.ts";
 
@@ -73,6 +74,7 @@ function withUndone(answer: Answer, undone: readonly string[]): Answer {
 export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentConnection {
   const queue: AgentQueue = createAgentQueue(surface, (capability) => capability === state.capability);
   const tools = createToolHost(surface, queue);
+  const corrections = watchCorrections(surface);
   /** It waits for the handshake that names its epoch. */
   let resynced: ResyncedWorkbook | undefined;
 
@@ -117,11 +119,12 @@ export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentCo
       if (!isRecord(input) || !Array.isArray(input.operations))
         return failed("XLSX_OPERATIONS_INVALID", "operations must be a list");
       const { operations, summary, capability } = input;
-      const plan = { operations, summary: String(summary ?? ""), expectedRevision: revision };
+      const { refusal } = corrections;
+      const plan = { operations, summary: String(summary ?? ""), expectedRevision: revision, refusal };
       return planAnswer(await queue.enqueueXlsxPlan({ ...plan, capability: String(capability ?? "") }));
     }
     if (!isReadTool(tool)) return failed("XLSX_TOOL_UNKNOWN", `The workbook has no tool named ${tool}.`);
-    return { ok: true, result: await callReadTool(tools, tool, input) };
+    return { ok: true, result: await callReadTool(corrections.knowing(tools), tool, input) };
   }
 
   /** When the user has moved cells since an agent last looked, its addresses may mean others now. */
@@ -179,6 +182,7 @@ export function connectAgents(surface: AgentSurface, relay: AgentRelay): AgentCo
     dispose() {
       for (const unsubscribe of subscriptions) unsubscribe();
       watch?.dispose();
+      corrections.dispose();
       state.dispose();
     },
   };

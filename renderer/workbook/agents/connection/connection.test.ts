@@ -98,6 +98,36 @@ test("an agent hears once of an edit of its own that the person has undone, and 
   expect(await read()).toBe("A1: 1");
 });
 
+test("what the person has put into a cell since an agent read it is replaced only by one who knows of it", async () => {
+  const { ask, send, ready, sheet, runtime } = await connect();
+  send("handshake", HANDSHAKE);
+  await expect.poll(() => ready).toHaveBeenCalled();
+  const read = (range: string) => ask("read_range", { range });
+  const write = (...operations: object[]) => ask("propose_operations", { summary: "s", capability: "c1", operations });
+  const column = { op: "set_range", sheetId: "Sheet1", start: "A1", values: [[1], [2], [3]] };
+  const cell = (row: number) => sheet.getRange(row, 0);
+  cell(0).setValue(70);
+  await read("A1:A3");
+  expect(await write(column)).toMatchObject({ ok: true });
+
+  cell(1).setValue(9500);
+  cell(2).setFontWeight("bold");
+  expect(await write({ ...column, start: "B1" })).toMatchObject({ ok: true });
+  expect(await write(column)).toMatchObject({
+    ok: false,
+    error: { message: expect.stringContaining("hold A2: 9500.") },
+  });
+  expect(cell(1).getValue()).toBe(9500);
+  expect(await write(column)).toMatchObject({ ok: true });
+
+  cell(1).setValue("mine");
+  await read("A1:A3");
+  expect(await write(column)).toMatchObject({ ok: true });
+
+  await runtime.api.undo();
+  expect(await write({ op: "insert_rows", sheetId, row: 1, count: 1 }, column)).toMatchObject({ ok: false });
+});
+
 test("a page that takes over after a crash makes the agents' writes again before it is ready", async () => {
   const { ask, send, ready, state } = await connect();
   const write = (value: number) => ({
