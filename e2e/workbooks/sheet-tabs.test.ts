@@ -48,3 +48,27 @@ test("sheets are copied, renamed, coloured, hidden and deleted from their tabs",
   expect(problems).toEqual([]);
   await close();
 });
+
+test("a double click names a sheet, shown before or not, and leaves formulas alone", async () => {
+  const { page, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
+  await page.getByText("已打开 季度.xlsx").first().waitFor();
+  await gridHasKeyboard(page);
+  const tabs = page.getByRole("tablist", { name: "Sheet tabs" }).getByRole("tab");
+  for (const [at, name] of ["年初", "年中"].entries()) {
+    await tabs.nth(at).dblclick();
+    await tabs.nth(at).locator("[contenteditable]").and(page.locator(":focus")).waitFor();
+    await page.keyboard.type(name);
+    await page.keyboard.press("Enter");
+    // As long as it takes the grid to drag a tab that is held.
+    await page.waitForTimeout(600);
+  }
+  expect(await tabs.allTextContents()).toEqual(["年初", "年中", "草稿"]);
+
+  await page.keyboard.type("=A1+");
+  await tabs.nth(2).dblclick();
+  await page.keyboard.type("1");
+  await page.keyboard.press("Enter");
+  expect(await tabs.allTextContents()).toEqual(["年初", "年中", "草稿"]);
+  expect(problems).toEqual([]);
+  await close();
+});

@@ -32,13 +32,19 @@ function isNumeric(cell: Cell): boolean {
 const numberOf = (cell: Cell) => (isNumeric(cell) ? Number(cell) : 0);
 const textOf = (cell: Cell) => (isEmpty(cell) ? "" : String(cell)).slice(0, MAX_TEXT);
 
+interface Detecting {
+  readonly numericCategoryColumn?: boolean;
+  /** The shape of the block says it otherwise. */
+  readonly byRow?: boolean | undefined;
+}
+
 export function detectChartSeries(
   block: readonly (readonly Cell[])[],
-  { numericCategoryColumn = false } = {},
+  { numericCategoryColumn = false, byRow: isGivenByRow }: Detecting = {},
 ): DetectedChartData | undefined {
   const width = block[0]?.length ?? 0;
   if (width === 0) return undefined;
-  const byRow = width > 1 && block.length <= width;
+  const byRow = isGivenByRow ?? (width > 1 && block.length <= width);
   const rows = byRow ? Array.from({ length: width }, (_, at) => block.map((row) => row[at])) : block;
   const [first = []] = rows;
   const isWord = (cell: Cell) => !isEmpty(cell) && !isNumeric(cell);

@@ -9,6 +9,7 @@ import type {
 } from "../../../shared/workbook/index.ts";
 import { absoluteReference, columnArea, detectChartSeries } from "./chart-series.ts";
 import { dateCategories, type FormatAt, withDateLabels } from "./date-labels.ts";
+import { type MarkedLines, onlyMarked } from "./marked-lines.ts";
 
 export type ChartKind = WorkbookOperationOf<"add_chart">["chartType"];
 
@@ -51,19 +52,34 @@ interface ChartPlace {
   /** What the chart stands beside. */
   readonly area: CellArea;
   readonly anchorCell?: { readonly row: number; readonly column: number };
+  /** What is on the sheet already. */
+  readonly others: readonly VisualObject[];
+}
+
+/** Moved down until it covers none of the charts. */
+function clearOfCharts(anchor: DrawingAnchor, others: readonly VisualObject[]): DrawingAnchor {
+  const lastRows = others.flatMap(({ chart, anchor: { fromRow, toRow, fromColumn, toColumn } }) => {
+    const isApart =
+      toRow < anchor.fromRow || fromRow > anchor.toRow || toColumn < anchor.fromColumn || fromColumn > anchor.toColumn;
+    return chart && !isApart ? toRow : [];
+  });
+  if (lastRows.length === 0) return anchor;
+  const fromRow = Math.max(...lastRows) + 1;
+  return clearOfCharts({ ...anchor, fromRow, toRow: fromRow + anchor.toRow - anchor.fromRow }, others);
 }
 
 export function chartVisual(
-  { id, sheetId, chartType, area, anchorCell }: ChartPlace,
+  { id, sheetId, chartType, area, anchorCell, others }: ChartPlace,
   title: string,
   series: ChartSeries[],
 ): VisualObject {
   const { row, column } = anchorCell ?? { row: area.startRow, column: area.endColumn + 2 };
+  const anchor = frameAt(row, column, FRAME.rows, FRAME.columns);
   return {
     id,
     sheetId,
     kind: "chart",
-    anchor: frameAt(row, column, FRAME.rows, FRAME.columns),
+    anchor: anchorCell ? anchor : clearOfCharts(anchor, others),
     chart: {
       ...PLOTS[chartType],
       title,
@@ -76,18 +92,21 @@ export function chartVisual(
 
 interface NewChartVisual extends ChartPlace {
   readonly sheetName: string;
+  /** Of the whole area. */
   readonly values: readonly (readonly CellScalar[])[];
+  readonly marked?: MarkedLines | undefined;
   readonly formatAt: FormatAt;
   readonly title?: string;
 }
 
 /** Absent when the cells hold nothing that can be drawn. */
 export function buildChartVisual(chart: NewChartVisual): VisualObject | undefined {
-  const { sheetName, chartType, area, values, formatAt, title } = chart;
+  const { sheetName, chartType, area, values, marked, formatAt, title } = chart;
   // The points of a scatter chart need numbers to stand at.
   const isScatter = chartType === "scatter";
-  const data = detectChartSeries(isScatter ? values : withDateLabels(values, area, formatAt), {
+  const data = detectChartSeries(onlyMarked(isScatter ? values : withDateLabels(values, area, formatAt), marked), {
     numericCategoryColumn: isScatter,
+    byRow: marked?.byRow,
   });
   if (!data) return undefined;
   const labels = columnArea(area, data, 0);
@@ -95,7 +114,8 @@ export function buildChartVisual(chart: NewChartVisual): VisualObject | undefine
     .slice(labels.startRow - area.startRow, labels.endRow - area.startRow + 1)
     .flatMap((row) => row.slice(labels.startColumn - area.startColumn, labels.endColumn - area.startColumn + 1));
   const dates = data.hasCategoryColumn && !isScatter ? dateCategories(labelValues, labels, formatAt) : undefined;
-  const refOf = (column: number) => absoluteReference(sheetName, columnArea(area, data, column));
+  const refOf = (column: number) =>
+    absoluteReference(sheetName, columnArea(area, data, marked?.lines[column] ?? column));
   const series = data.series.map(
     ({ name, values: points, column }): ChartSeries => ({
       name,

@@ -14,7 +14,7 @@ import { absoluteReference } from "./chart-series.ts";
 import { buildChartVisual } from "./chart-visual.ts";
 import { dateCategories, formatsOf } from "./date-labels.ts";
 import { editedChart } from "./edited-chart.ts";
-import { findVisual } from "./file-visuals.ts";
+import { findVisual, shownVisuals } from "./file-visuals.ts";
 import { replaceAdded } from "./visual-change.ts";
 
 const MAX_CHART_CELLS = 2_000;
@@ -92,6 +92,7 @@ export const CHART_EXECUTORS: Executors<"add_chart" | "edit_chart"> = {
       area,
       values,
       formatAt: formatsOf(sheet),
+      others: shownVisuals(target.state, sheetId),
       ...(title !== undefined && { title }),
       ...(anchorCell !== undefined && { anchorCell: cellAt(anchorCell) }),
     });

@@ -9,6 +9,7 @@ export { dateCategories, formatsOf, withDateLabels } from "./date-labels.ts";
 export { editedChart } from "./edited-chart.ts";
 export { findVisual, shownVisuals } from "./file-visuals.ts";
 export { forgetLiveSeries, type SeriesData, setLiveSeries, withSeriesData } from "./live-series.ts";
+export { type MarkedLines, markedLines, onlyMarked } from "./marked-lines.ts";
 export { chartPalette, paletteColor, pointColor, seriesColor } from "./palette.ts";
 export { readPicture } from "./picture-reads.ts";
 export { anchorFor, fittedPicture, PICTURE_EXECUTORS } from "./pictures.ts";

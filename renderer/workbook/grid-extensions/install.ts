@@ -9,6 +9,7 @@ import { installArrowMoveGuard } from "./guards/arrow-moves.ts";
 import { installBackwardMoves } from "./guards/backward-moves.ts";
 import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
 import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
+import { followCycledReferences } from "./guards/cycled-references.ts";
 import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
 import { installSelectionFill } from "./guards/fill-selection.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
@@ -88,6 +89,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installMovedLines(runtime),
         installCopiedRuleOrder(runtime),
         installEditorScrollFollow(runtime),
+        followCycledReferences(runtime),
       ];
       return inReverse(started);
     }),

@@ -4,6 +4,7 @@ import { followLinkClicks } from "../features/index.ts";
 import { readSelectionState, watchList } from "../panels/index.ts";
 import { forgetPageBreakPreviews } from "./commands/page-breaks.ts";
 import { followTypedNumbers } from "./commands/room-for-numbers.ts";
+import { renameByDoubleClick } from "./commands/sheets.tsx";
 import { sortAsPeopleDo } from "./commands/sort-filter.ts";
 import { followContextMenu } from "./context-menu.tsx";
 import { installGridKeys } from "./keys/grid-keys.ts";
@@ -57,6 +58,7 @@ export function connectRibbon(host: RibbonHost): () => void {
   const typedNumbers = followTypedNumbers(runtime, host.commandContext());
   const keys = installGridKeys(host);
   const links = grid && followLinkClicks(grid, host.commandContext);
+  const tabNames = grid && renameByDoubleClick(runtime, grid);
   refreshSoon();
   return () => {
     cancelAnimationFrame(frame);
@@ -66,6 +68,7 @@ export function connectRibbon(host: RibbonHost): () => void {
     typedNumbers.dispose();
     keys();
     links?.();
+    tabNames?.();
     ribbonStore.setState({ host: null });
   };
 }

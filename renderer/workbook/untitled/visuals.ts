@@ -49,6 +49,7 @@ export const VISUAL_CHANGES: SessionOperations<
       area: areaOf(dataRange),
       values: valuesOf(draft, sheet, dataRange),
       formatAt: (row, column) => formatAt(sheet, row, column),
+      others: sheet.visuals,
       ...(title !== undefined && { title }),
       ...(anchor && { anchorCell: { row: anchor.startRow, column: anchor.startColumn } }),
     });

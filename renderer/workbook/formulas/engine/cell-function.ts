@@ -11,11 +11,12 @@ import {
 import { columnLabel, type WorkbookFile } from "../../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
 import { firstValue } from "../../../../xlsx-runtime/functions/index.ts";
+import { measureMaxDigitWidth } from "../../grid/index.ts";
 import { describeNumberFormat } from "./format-code.ts";
 
 interface CellFunctionContext {
   /** The workbook file that is shown, if one is. */
-  readonly file: () => Pick<WorkbookFile, "name" | "path"> | undefined;
+  readonly file: () => Pick<WorkbookFile, "name" | "path" | "styles" | "normalFontName"> | undefined;
 }
 
 const PREFIXES: Readonly<Record<number, string>> = {
@@ -37,8 +38,11 @@ export function createCellFunction(own: BaseFunction, { file }: CellFunctionCont
       const elsewhere = kind === "address" ? this.#addressElsewhere(reference) : undefined;
       if (elsewhere) return StringValueObject.create(elsewhere);
       const answer = kind === "filename" ? this.#fileName(reference) : looksOf(kind, reference);
+      const ownAnswer = () => own.calculate(...([infoType, reference] as BaseValueObject[])) as FunctionVariantType;
+      if (kind === "width" && reference instanceof BaseReferenceObject)
+        return NumberValueObject.create(inDigits(Number(firstValue(ownAnswer()).getValue()), file()));
       return answer === undefined
-        ? own.calculate(...([infoType, reference] as BaseValueObject[]))
+        ? ownAnswer()
         : typeof answer === "number"
           ? NumberValueObject.create(answer)
           : StringValueObject.create(answer);
@@ -64,6 +68,13 @@ export function createCellFunction(own: BaseFunction, { file }: CellFunctionCont
     }
   }
   return new CellFunction(own.name);
+}
+
+const CELL_MARGINS = 5;
+
+/** The engine tells a column's width in pixels. */
+function inDigits(pixels: number, file: ReturnType<CellFunctionContext["file"]>): number {
+  return Math.max(0, Math.round((pixels - CELL_MARGINS) / measureMaxDigitWidth(file ?? { styles: [] })));
 }
 
 function looksOf(kind: string, reference?: FunctionVariantType): string | number | undefined {

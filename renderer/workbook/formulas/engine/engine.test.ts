@@ -74,6 +74,8 @@ test("formulas that people type get the value that they expect", async () => {
     // The engine's own function throws without a reference.
     N1: ['=CELL("width")', "#VALUE!"],
     N2: ['=IFERROR(CELL("width"),7)', 7],
+    // The columns here are 88 pixels wide.
+    N3: ['=CELL("width",A1)', 12],
     F12: ["=SUM(A2:A3*{1;10})", 310],
     F13: ["=IFS(TRUE,Z9)", 0],
     F14: ['=SWITCH("b","a",1,Z9)', 0],

@@ -1,8 +1,9 @@
-/** The menu on the right button over the sheets' tabs. The press itself has the grid show that sheet. */
+/** The menu on the right button over the sheets' tabs, and their names. A press has the grid show that sheet. */
+import { IEditorBridgeService } from "@univerjs/sheets-ui";
 import { ColorPicker, confirm, defineMessages, type MenuEntry, PopoverAt } from "../../../ui-kit/index.ts";
-import { keepTyping } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, keepTyping } from "../../grid/index.ts";
 import { type GridTarget, gridCommand, gridTarget, onSelection } from "../../view/index.ts";
-import { defineAction, defineCommand, type Opening, send, sends } from "../command.ts";
+import { defineAction, defineCommand, type Opening, send, sendCommand, sends } from "../command.ts";
 import type { RibbonState } from "../state.ts";
 
 const t = defineMessages({
@@ -21,6 +22,8 @@ const t = defineMessages({
   showSheet: ["取消隐藏", "Unhide"],
   lastSheet: ["工作簿至少要有一张可见的工作表", "A workbook shows at least one sheet"],
 });
+
+const TAB = '[data-u-comp="slide-tab-item"]';
 
 /** One of the grid's own commands for the shown sheet. What is being typed is kept first. */
 async function change({ api, workbook, sheet }: GridTarget, id: string, params?: object): Promise<unknown> {
@@ -68,7 +71,7 @@ const deleteSheet = defineCommand("delete-sheet", {
   }),
 });
 function TabColors({ host, target, onClose }: Opening) {
-  const tab = host.gridElement()?.querySelector('[data-u-comp="slide-tab-item"][aria-selected="true"]');
+  const tab = host.gridElement()?.querySelector(`${TAB}[aria-selected="true"]`);
   const { x = 0, y = 0 } = tab?.getBoundingClientRect() ?? {};
   function choose(color: string) {
     onClose();
@@ -96,8 +99,49 @@ const hideSheet = defineCommand("hide-sheet", {
   run: ofSheet("sheet.command.set-worksheet-hidden"),
 });
 
+function tabOf(target: EventTarget | null): Element | null {
+  return target instanceof Element ? target.closest(TAB) : null;
+}
+
 export function isSheetTab(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('[data-u-comp="slide-tab-item"]') !== null;
+  return tabOf(target) !== null;
+}
+
+/** No shorter than what the grid takes for a double click. */
+const SECOND_PRESS_MS = 400;
+
+/**
+ * A double click renames a sheet. The grid would begin at the second press. If the name is done half a second later, it
+ * takes the tab for one that is being dragged; and a sheet that wasn't shown before it only shows. So it is not told of
+ * that press.
+ */
+export function renameByDoubleClick({ univer }: GridRuntime, grid: HTMLElement): Disposer {
+  let last: { readonly tab: Element | null; readonly at: number } | undefined;
+  const press = (event: PointerEvent) => {
+    const tab = tabOf(event.target);
+    const isSecond = tab !== null && tab === last?.tab && event.timeStamp - last.at < SECOND_PRESS_MS;
+    if (isSecond && event.button === 0) event.stopPropagation();
+    last = { tab, at: event.timeStamp };
+  };
+  // Whoever is writing a formula goes to the sheet for its cells.
+  const isInFormula = () => univer.__getInjector().get(IEditorBridgeService).isForceKeepVisible();
+  const rename = ({ target }: MouseEvent) => {
+    const tab = tabOf(target);
+    if (tab && !tab.querySelector("[contenteditable]") && !isInFormula())
+      whenShown(tab, () => void sendCommand(renameSheet.id));
+  };
+  grid.addEventListener("pointerdown", press, { capture: true });
+  grid.addEventListener("dblclick", rename);
+  return () => {
+    grid.removeEventListener("pointerdown", press, { capture: true });
+    grid.removeEventListener("dblclick", rename);
+  };
+}
+
+/** The first press may only just have had the sheet shown, and the tabs follow a little later. */
+function whenShown(tab: Element, act: () => void, framesLeft = 60): void {
+  if (tab.ariaSelected === "true") setTimeout(act);
+  else if (framesLeft > 0) requestAnimationFrame(() => whenShown(tab, act, framesLeft - 1));
 }
 
 export function sheetMenu({ host }: RibbonState): readonly MenuEntry<RibbonState>[] {

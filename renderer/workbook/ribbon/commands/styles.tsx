@@ -1,5 +1,7 @@
+import { CFNumberOperator, CFRuleType, CFSubRuleType } from "@univerjs/sheets-conditional-formatting";
+import { ISidebarService } from "@univerjs/ui";
 import { defineMessages, type MenuEntry, type RibbonGroup, type RibbonItem } from "../../../ui-kit/index.ts";
-import { onSelection } from "../../view/index.ts";
+import { type GridTarget, onSelection } from "../../view/index.ts";
 import { defineAction, send, sends } from "../command.ts";
 import { hasSelection, type RibbonState } from "../state.ts";
 import { CELL_STYLES } from "./cell-styles.ts";
@@ -36,13 +38,36 @@ const RULE_PANELS = {
   "clear-sheet": 10,
 } as const;
 
+const NEW_RULES: readonly string[] = ["new", "highlight"] satisfies (keyof typeof RULE_PANELS)[];
+
+/** A header may come first. Whole rows and columns may come without bounds. */
+function holdsNumbers({ sheet, range }: GridTarget): boolean {
+  const [row, column] = [range.getRow() || 0, range.getColumn() || 0];
+  const rows = range.getHeight() === 1 ? [row] : [row, row + 1];
+  return rows.some((one) => typeof sheet.getRange(one, column).getRawValue() === "number");
+}
+
+/** The form of a new rule begins with texts. It is shown again at once, as if this one had been begun. */
+function beginWithNumbers({ runtime }: GridTarget): void {
+  const panel = runtime.univer.__getInjector().get(ISidebarService);
+  const rule = {
+    type: CFRuleType.highlightCell,
+    subType: CFSubRuleType.number,
+    operator: CFNumberOperator.greaterThan,
+  };
+  const form = { rule: {}, ...panel.options.children };
+  const children = { ...form, rule: { ...form.rule, rule }, key: crypto.randomUUID() };
+  panel.open({ ...panel.options, children });
+}
+
 const openRules = defineAction(
   "conditional-format",
-  onSelection(({ api }, panel) =>
-    api.executeCommand("sheet.operation.open.conditional.formatting.panel", {
+  onSelection((target, panel) => {
+    target.api.syncExecuteCommand("sheet.operation.open.conditional.formatting.panel", {
       value: new Map<string, number>(Object.entries(RULE_PANELS)).get(panel),
-    }),
-  ),
+    });
+    if (NEW_RULES.includes(panel) && holdsNumbers(target)) beginWithNumbers(target);
+  }),
 );
 const rule = (choice: keyof typeof RULE_PANELS, label: () => string) => sends(openRules, { choice, label });
 

@@ -1,13 +1,24 @@
 /** New charts over the selected cells. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
-import { areaAddress, type CellArea, type DrawingAnchor } from "../../../../shared/workbook/index.ts";
+import {
+  areaAddress,
+  areaAround,
+  areaContains,
+  boundedArea,
+  type CellArea,
+  type CellScalar,
+  type DrawingAnchor,
+} from "../../../../shared/workbook/index.ts";
 import {
   addedId,
   buildChartVisual,
   type ChartKind,
   chartVisual,
   formatsOf,
+  type MarkedLines,
+  markedLines,
+  onlyMarked,
   withDateLabels,
 } from "../../drawings/index.ts";
 import { type PivotChart, pivotChartAt, pivotSeries } from "../../pivots/index.ts";
@@ -19,6 +30,7 @@ import { addVisual } from "../editing/visual-changes.ts";
 import { refreshVisuals, selectVisual } from "../layer/visual-store.ts";
 import { CHART_NAMES, t } from "../messages.ts";
 import { openSheet } from "../new-visual.ts";
+import { sheetVisuals } from "../shown-visuals.ts";
 import { type RecommendedCharts, recommendCharts } from "./recommend-charts.ts";
 
 function isChartKind(kind: string): kind is ChartKind {
@@ -49,6 +61,15 @@ export function insertChartThroughPlan(context: ViewContext, kind: string) {
   }
 }
 
+interface ChartCells {
+  readonly area: CellArea;
+  readonly values: CellScalar[][];
+  readonly marked?: MarkedLines;
+  readonly pivot?: PivotChart;
+}
+
+type ReadValues = (area: CellArea) => Promise<CellScalar[][]>;
+
 /** A lone cell means the data around it, whole columns what they hold, and cells of a pivot table all of it but totals. */
 async function readSelection(context: ViewCommandContext) {
   const target = openSheet(context);
@@ -58,13 +79,40 @@ async function readSelection(context: ViewCommandContext) {
     return undefined;
   }
   const { lazy, sheet, range } = target;
-  const readValues = async (area: CellArea) =>
+  const readValues: ReadValues = async (area) =>
     (await readRangeValues(lazy, runtime, sheet.getSheetId(), areaAddress(area))).map((row) =>
       row.map((value) => value ?? null),
     );
   const found = await pivotChartAt(lazy, sheet.getSheetId(), range.getRange(), readValues);
-  const area = found?.location ?? (await dataAreaOf(target, context));
-  return { ...target, area, values: found ? blockOf(found.chart) : await readValues(area), pivot: found?.chart };
+  const cells: ChartCells = found
+    ? { area: found.location, values: blockOf(found.chart), pivot: found.chart }
+    : ((await readMarked(sheet, readValues)) ?? (await readArea(await dataAreaOf(target, context), readValues)));
+  return { ...target, ...cells };
+}
+
+async function readArea(area: CellArea, readValues: ReadValues): Promise<ChartCells> {
+  return { area, values: await readValues(area) };
+}
+
+/** Several areas that were marked with Ctrl. What lies between them may be much, and isn't read. */
+async function readMarked(sheet: FWorksheet, readValues: ReadValues): Promise<ChartCells | undefined> {
+  const areas = (sheet.getSelection()?.getActiveRangeList() ?? []).map((range) =>
+    boundedArea(range.getRange(), sheet.getLastRow() + 1, sheet.getLastColumn() + 1),
+  );
+  const marked = markedLines(areas);
+  if (!marked) return undefined;
+  const area = areas.reduce(areaAround);
+  const read = await Promise.all(areas.map(async (part) => ({ part, values: await readValues(part) })));
+  const valueAt = (row: number, column: number) => {
+    const found = read.find(({ part }) => areaContains(part, row, column));
+    return found?.values[row - found.part.startRow]?.[column - found.part.startColumn] ?? null;
+  };
+  const values = Array.from({ length: area.endRow - area.startRow + 1 }, (_, down) =>
+    Array.from({ length: area.endColumn - area.startColumn + 1 }, (__, right) =>
+      valueAt(area.startRow + down, area.startColumn + right),
+    ),
+  );
+  return { area, values, marked };
 }
 
 const blockOf = ({ series, categories }: PivotChart) => [
@@ -91,13 +139,14 @@ export async function insertChart(context: ViewCommandContext, kind: string): Pr
     await runWorkbookTask(context, async ({ isCurrent }) => {
       const read = await readSelection(context);
       if (!read || !isCurrent()) return;
-      const { lazy, sheet, area, values, pivot } = read;
+      const { lazy, sheet, area, values, marked, pivot } = read;
       const id = addedId("added-chart-", lazy.editJournal.visualAdds.length);
-      const place = { id, sheetId: sheet.getSheetId(), chartType: kind, area };
+      const sheetId = sheet.getSheetId();
+      const place = { id, sheetId, chartType: kind, area, others: sheetVisuals(context, sheetId) };
       const sheetName = sheet.getSheetName();
       const visual = pivot
         ? chartVisual(place, pivot.title, pivotSeries(pivot, sheetName))
-        : buildChartVisual({ ...place, sheetName, values, formatAt: formatsOf(sheet) });
+        : buildChartVisual({ ...place, sheetName, values, marked, formatAt: formatsOf(sheet) });
       if (!visual?.chart?.series.length) return setMessage(t.appChartNeedsNumericColumn());
       addVisual(context, visual);
       bringIntoView(sheet, visual.anchor);
@@ -114,8 +163,9 @@ export async function readRecommendedCharts(context: ViewCommandContext): Promis
   try {
     const read = await readSelection(context);
     if (!read) return undefined;
-    const { values, area, sheet, pivot } = read;
-    const recommended = recommendCharts(pivot ? values : withDateLabels(values, area, formatsOf(sheet)));
+    const { values, area, marked, sheet, pivot } = read;
+    const labelled = pivot ? values : onlyMarked(withDateLabels(values, area, formatsOf(sheet)), marked);
+    const recommended = recommendCharts(labelled, marked?.byRow);
     if (!recommended) setMessage(t.appChartNeedsNumericColumn());
     return recommended;
   } catch (error) {

@@ -61,17 +61,18 @@ function hasNumericCategories(
   parsed: DetectedChartData,
 ): boolean {
   if (parsed.hasCategoryColumn || parsed.series.length < 2) return false;
-  const again = detectChartSeries(values, { numericCategoryColumn: true });
+  const again = detectChartSeries(values, { numericCategoryColumn: true, byRow: parsed.byRow });
   return again !== undefined && isTimeLikeCategories(again.categories);
 }
 
 export function recommendCharts(
   values: readonly (readonly (CellScalar | undefined)[])[],
+  byRow?: boolean,
 ): RecommendedCharts | undefined {
-  const first = detectChartSeries(values);
+  const first = detectChartSeries(values, { byRow });
   if (!first) return undefined;
   const parsed = hasNumericCategories(values, first)
-    ? (detectChartSeries(values, { numericCategoryColumn: true }) ?? first)
+    ? (detectChartSeries(values, { numericCategoryColumn: true, byRow }) ?? first)
     : first;
   const { categories, series, hasCategoryColumn } = parsed;
   const [n, r] = [categories.length, series.length];

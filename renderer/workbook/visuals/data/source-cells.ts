@@ -1,6 +1,7 @@
 /** The cells that charts and sparklines are drawn from. */
+import { IDefinedNamesService } from "@univerjs/engine-formula";
 import type { CellArea, CellScalar } from "../../../../shared/workbook/index.ts";
-import { areaAddress } from "../../../../shared/workbook/index.ts";
+import { areaAddress, parseArea } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
 import { mapAreaToCurrent } from "../../journal/index.ts";
 import { readRangeValues } from "../../reading/index.ts";
@@ -11,8 +12,33 @@ export interface SourceCells {
   readonly area: CellArea;
 }
 
-/** Absent for anything but one area of a sheet. References of the file use its own names and cells. */
+/**
+ * Absent for anything but one area of a sheet, or a name for one. References of the file use its own sheets' names and
+ * cells.
+ */
 export function locateSource(
+  view: ViewContext,
+  reference: string | null | undefined,
+  isOfFile: boolean,
+): SourceCells | undefined {
+  return locateArea(view, reference, isOfFile) ?? locateName(view, reference?.replace(/^.*!/s, "") ?? "");
+}
+
+/** The grid keeps the names of the workbook up to date; those of single sheets stay as the file has them. */
+function locateName(view: ViewContext, name: string): SourceCells | undefined {
+  const runtime = view.gridRef.current;
+  const unitId = runtime?.api.getActiveWorkbook()?.getId();
+  if (!runtime || unitId === undefined || name === "") return undefined;
+  const known = runtime.univer.__getInjector().get(IDefinedNamesService).getValueByName(unitId, name);
+  const ofFile = view.lazyWorkbookRef.current?.file.definedNames.find(
+    (one) => one.sheetIndex !== undefined && one.name.toLowerCase() === name.toLowerCase(),
+  );
+  const formula = known?.formulaOrRefString ?? ofFile?.formula ?? "";
+  const isReference = parseArea(formula.replace(/^.*!/s, "")) !== undefined;
+  return isReference ? locateArea(view, formula, !known) : undefined;
+}
+
+function locateArea(
   { gridRef, lazyWorkbookRef }: ViewContext,
   reference: string | null | undefined,
   isOfFile: boolean,

@@ -1,10 +1,10 @@
 /** The cells from which each series of a chart is drawn. */
 import { useState } from "react";
 import { errorMessage } from "../../../../shared/index.ts";
-import type { ChartSeries, VisualObject } from "../../../../shared/workbook/index.ts";
+import { type ChartSeries, parseArea, type VisualObject } from "../../../../shared/workbook/index.ts";
 import { Button, Dialog, defineMessages, Field, IconButton, TextInput } from "../../../ui-kit/index.ts";
 import { useRangePicker } from "../../dialogs/index.ts";
-import { dateCategories, formatsOf } from "../../drawings/index.ts";
+import { absoluteReference, dateCategories, formatsOf } from "../../drawings/index.ts";
 import type { ChartEdit } from "../../journal/index.ts";
 import { view } from "../../view/index.ts";
 import { locateSource, readSource } from "../data/source-cells.ts";
@@ -30,6 +30,16 @@ interface Row {
   readonly valuesRef: string;
   readonly categoriesRef: string;
   readonly before?: ChartSeries | undefined;
+}
+
+/** A range that says no sheet is one of the chart's own. Files take a name only together with where it belongs. */
+function withSheet(typed: string, { sheetId }: VisualObject): string {
+  const reference = typed.trim().replaceAll("：", ":");
+  if (reference.includes("!")) return reference;
+  const area = parseArea(reference);
+  const source = area ? { sheetId, area } : locateSource(view, reference, false);
+  const sheet = source && view.gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(source.sheetId);
+  return sheet ? absoluteReference(sheet.getSheetName(), source.area) : reference;
 }
 
 type SeriesSet = NonNullable<ChartEdit["seriesSet"]>;
@@ -100,7 +110,12 @@ export function ChartDataDialog({ visual: opened, onClose }: Props) {
   async function submit(): Promise<void> {
     if (rows.length === 0) return setFailure(t.needed());
     try {
-      const seriesSet = await Promise.all(rows.map(seriesOf));
+      const whole = rows.map((row) => ({
+        ...row,
+        valuesRef: withSheet(row.valuesRef, visual),
+        categoriesRef: withSheet(row.categoriesRef, visual),
+      }));
+      const seriesSet = await Promise.all(whole.map(seriesOf));
       editChart(view, visual, { seriesSet });
       onClose();
     } catch (error) {

@@ -27,12 +27,15 @@ const progress = {
   done: "计算完成",
 };
 
+/** As those of new workbooks are called, with a number. */
+const tabs = { ...sheets.sheets.tabs, sheet: "Sheet" };
+
 export const locales: ILocales = {
   [LocaleType.ZH_CN]: mergeLocales(
     design,
     ui,
     docsUi,
-    sheets,
+    { ...sheets, sheets: { ...sheets.sheets, tabs } },
     sheetsUi,
     { ...formulas, "sheets-formula": { ...formulas["sheets-formula"], progress } },
     formulaUi,

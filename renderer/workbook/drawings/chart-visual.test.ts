@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import { areaAround, type CellArea, parseArea } from "../../../shared/workbook/index.ts";
+import { buildChartVisual } from "./chart-visual.ts";
+import { markedLines } from "./marked-lines.ts";
+
+const ROWS = [
+  ["", "Sales", "Cost", "Rest"],
+  ["Jan", 10, 7, 3],
+  ["Feb", 20, 12, 8],
+  ["Mar", 30, 25, 5],
+];
+
+function chartOf(addresses: readonly string[], others: Parameters<typeof buildChartVisual>[0]["others"] = []) {
+  const areas = addresses.flatMap((address) => parseArea(address) ?? []);
+  const area = areas.reduce(areaAround);
+  return buildChartVisual({
+    id: "new",
+    sheetId: "s",
+    sheetName: "Data",
+    chartType: "column",
+    area,
+    values: valuesIn(area),
+    marked: markedLines(areas),
+    formatAt: () => undefined,
+    others,
+  });
+}
+
+const valuesIn = ({ startRow, endRow, startColumn, endColumn }: CellArea) =>
+  ROWS.slice(startRow, endRow + 1).map((row) => row.slice(startColumn, endColumn + 1));
+
+test.each([
+  { marked: ["A1:A4", "C1:C4"], names: ["Cost"], values: ["C2:C4"], categories: "A2:A4" },
+  { marked: ["C1:D4", "A1:A4"], names: ["Cost", "Rest"], values: ["C2:C4", "D2:D4"], categories: "A2:A4" },
+  { marked: ["A1:D1", "A3:D3"], names: ["Feb"], values: ["B3:D3"], categories: "B1:D1" },
+])("a chart of $marked leaves out what lies between", ({ marked, names, values, categories }) => {
+  const reference = (address: string) => `'Data'!${address.replace(/([A-Z])(\d)/g, "$$$1$$$2")}`;
+  const series = chartOf(marked)?.chart?.series ?? [];
+  expect(series.map(({ name }) => name)).toEqual(names);
+  expect(series.map(({ valuesRef }) => valuesRef)).toEqual(values.map(reference));
+  expect(new Set(series.map(({ categoriesRef }) => categoriesRef))).toEqual(new Set([reference(categories)]));
+});
+
+test("a new chart stands below those that are there", () => {
+  const first = chartOf(["A1:B4"]);
+  const second = first && chartOf(["A1:C4"], [first]);
+  const third = first && second && chartOf(["A1:B4"], [second, first]);
+  const rows = [first, second, third].map((visual) => [visual?.anchor.fromRow, visual?.anchor.toRow]);
+  expect(rows).toEqual([
+    [0, 15],
+    [16, 31],
+    [32, 47],
+  ]);
+});
