@@ -76,6 +76,14 @@ function marked(...colors: string[]): TextLayout {
   return { lines, insets, anchor: "top", fontScale: 1, contentHeight: 30, wrap: true, autofit: "none" };
 }
 
+/** A bullet whose picture stands on a baseline 20 pixels down. */
+function bulleted(dataUrl: string): TextLayout {
+  const text = marked(BLACK);
+  const [line] = text.lines;
+  const run: GlyphRun = { ...line!.runs[0]!, text: "•", highlight: undefined, fontSizePx: 20, baselineY: 20, dataUrl };
+  return { ...text, lines: [{ ...line!, runs: [run] }] };
+}
+
 const cell = (col: number) => ({ x: 30 * col, y: 0, w: 30, h: 40, row: 0, col, fill: solid(RED), text: marked(GREEN) });
 const table: TableRenderNode = {
   ...base,
@@ -107,6 +115,7 @@ describe("what is painted where", () => {
     ["so do those of a shape", shape({ softEdgePx: 6 }), [[20, 30, "#fff"], [50, 30, RED]]],
     ["a line does not blunt its arrow", shape({ line: { ...arrow, points: [...arrow.points] }, stroke }), [[78, 25, WHITE], [62, 18, BLACK], [76, 30, BLACK]]],
     ["an open outline has its arrow", shape({ fill: { kind: "none" }, pathData: "M 0 20 L 60 20", tailEnd: arrow.tailEnd, stroke }), [[78, 25, WHITE], [62, 18, BLACK], [76, 30, BLACK]]],
+    ["a bullet shows its picture on the baseline", shape({ text: bulleted("flag") }), [[25, 25, GREEN], [35, 25, BLUE], [25, 15, RED], [25, 32, RED]]],
     ["text is not mirrored with its shape", shape({ text: marked(GREEN), box: { ...box, flipH: true } }), [[25, 15, GREEN], [75, 15, RED]]],
   ])("%s", (_, node, probes) => {
     const at = painted(node);
@@ -158,10 +167,12 @@ test("every picture that a slide can show is collected", () => {
     shape({ fill: image("1"), fillOverlay: image("2") }),
     picture({ fill: image("3"), dataUrl: "4" }),
     { ...table, bgFill: image("5"), cells: [{ ...cell(0), fill: image("6") }] },
+    shape({ text: bulleted("a") }),
+    { ...table, cells: [{ ...cell(0), text: bulleted("b") }] },
     { ...base, ...lists, type: "chart", bgFill: image("7"), plotRect: { ...box, fill: image("8") } },
   ];
   const slide = { ...slideOf({ ...base, type: "group", children }), background: image("0") };
-  expect([...collectSlideImageUrls([slide])].join("")).toBe("012345678");
+  expect([...collectSlideImageUrls([slide])].join("")).toBe("0123456ab78");
 });
 
 test("colours take the canvas's notation", () => {

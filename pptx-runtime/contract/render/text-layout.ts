@@ -13,7 +13,7 @@ import {
   url,
 } from "../records/scalars.ts";
 import { outlineLevel, textAlign, textAnchor, textAutofit } from "../records/text.ts";
-import { edge, glow, gradient, plainShadow } from "./styles.ts";
+import { edge, glow, gradient, pictureAddress, plainShadow } from "./styles.ts";
 
 const glyphRun = record({
   text: bodyText,
@@ -46,6 +46,7 @@ const glyphRun = record({
     rotate90: flag,
     rotate270: flag,
     isBullet: flag,
+    dataUrl: pictureAddress,
     rtl: flag,
     srcRunIdx: nonNegativeInteger,
     link: url,

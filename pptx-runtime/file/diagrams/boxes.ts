@@ -2,7 +2,8 @@
 
 import { escapeXmlText } from "../../../ooxml/index.ts";
 import { EMU_PER_PX, HUNDREDTHS_PER_POINT } from "../../../shared/index.ts";
-import type { OwnFill } from "./data-model.ts";
+import { type ColorContext, luminance, resolveColor } from "../model/index.ts";
+import type { DiagramText, OwnFill } from "./data-model.ts";
 import { rgbXml } from "./preview-shape.ts";
 
 /** In EMU from the frame's top-left corner. */
@@ -11,15 +12,17 @@ export type Rect = readonly [x: number, y: number, width: number, height: number
 /** A colour "#RRGGBB", or what a node brings itself. */
 export type BoxFill = string | OwnFill;
 
-export interface DiagramLine {
-  readonly text: string;
+export interface DiagramLine extends DiagramText {
   /** Zero for a plain line, more for the levels of bullets. */
   readonly lvl: number;
   readonly sizePt: number;
   readonly bold?: boolean;
 }
 
-/** Unless it says otherwise, a rectangle without fill or line, with white text in its middle. */
+/**
+ * Unless it says otherwise, a rectangle without fill or line, with text in its middle that is white or, on a pale fill of
+ * the node's own, dark. What the text states itself comes first.
+ */
 export interface DiagramBox {
   readonly rect: Rect;
   readonly fill?: BoxFill;
@@ -35,6 +38,10 @@ export interface DiagramBox {
   readonly textColor?: string;
 }
 
+export const DARK_TEXT = "#333333";
+/** The luminance from which on white text is lost. */
+const PALE = 0.5;
+
 export const BULLET_MARGIN_EMU = 228600;
 const BULLET_INDENT_EMU = -114300;
 
@@ -43,9 +50,9 @@ export function centredAt(x: number, y: number, width: number, height: number): 
 }
 
 /** A box as the text of a `p:sp`. */
-export function dgmSp(box: DiagramBox): string {
+export function dgmSp(box: DiagramBox, ctx: ColorContext): string {
   const line = box.stroke ? `<a:ln w="${EMU_PER_PX}">${fillXml(box.stroke)}</a:ln>` : "";
-  return `<p:sp><p:spPr>${transformXml(box)}${geometryXml(box)}${fillXml(box.fill)}${line}</p:spPr>${textXml(box)}</p:sp>`;
+  return `<p:sp><p:spPr>${transformXml(box)}${geometryXml(box)}${fillXml(box.fill)}${line}</p:spPr>${textXml(box, ctx)}</p:sp>`;
 }
 
 function transformXml({ rect, rot }: DiagramBox): string {
@@ -70,15 +77,26 @@ function fillXml(fill: BoxFill | undefined): string {
   return typeof fill === "string" ? `<a:solidFill>${rgbXml(fill)}</a:solidFill>` : fill.xml;
 }
 
-function textXml({ lines = [], anchor = "ctr", align = "ctr", textColor = "#FFFFFF" }: DiagramBox): string {
+function automaticTextColor({ fill }: DiagramBox, ctx: ColorContext): string {
+  const own = typeof fill === "object" ? resolveColor(fill.element, ctx) : undefined;
+  return own && (luminance(own) ?? 0) > PALE ? DARK_TEXT : "#FFFFFF";
+}
+
+function textXml(box: DiagramBox, ctx: ColorContext): string {
+  const { lines = [], anchor = "ctr", align = "ctr", textColor = automaticTextColor(box, ctx) } = box;
   if (lines.length === 0) return "";
-  const paragraphs = lines.map(({ text, lvl, sizePt, bold }) => {
+  const paragraphs = lines.map(({ runs, lvl, sizePt, bold }) => {
     const properties =
       lvl > 0
         ? `<a:pPr algn="${align}" marL="${BULLET_MARGIN_EMU * lvl}" indent="${BULLET_INDENT_EMU}"><a:buChar char="•"/></a:pPr>`
         : `<a:pPr algn="${align}"><a:buNone/></a:pPr>`;
-    const style = `<a:rPr sz="${Math.round(HUNDREDTHS_PER_POINT * sizePt)}"${bold ? ' b="1"' : ""}>${fillXml(textColor)}</a:rPr>`;
-    return `<a:p>${properties}<a:r>${style}<a:t>${escapeXmlText(text)}</a:t></a:r></a:p>`;
+    const size = Math.round(HUNDREDTHS_PER_POINT * sizePt);
+    const pieces = runs.map((run) => {
+      const weight = (run.bold ?? bold) ? ' b="1"' : "";
+      const style = `<a:rPr sz="${size}"${weight}>${fillXml(run.color ?? textColor)}</a:rPr>`;
+      return `<a:r>${style}<a:t>${escapeXmlText(run.text)}</a:t></a:r>`;
+    });
+    return `<a:p>${properties}${pieces.join("")}</a:p>`;
   });
   return `<p:txBody><a:bodyPr anchor="${anchor}"/>${paragraphs.join("")}</p:txBody>`;
 }

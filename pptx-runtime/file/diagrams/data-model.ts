@@ -3,16 +3,29 @@
 import { sliceSpan, tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
 import { compact, getOrCreate } from "../../../shared/index.ts";
 
-/** A point's own `a:solidFill`, kept as written so that scheme colours and their modifiers resolve with the shape. */
+/** An `a:solidFill` of a point or of its text, kept as written so that scheme colours and their modifiers resolve with the shape. */
 export interface OwnFill {
   readonly xml: string;
   readonly element: XmlElement;
 }
 
+/** A piece of text with what it states of its look itself. */
+export interface DiagramRun {
+  readonly text: string;
+  readonly color?: OwnFill;
+  readonly bold?: boolean;
+}
+
+/** A paragraph. */
+export interface DiagramText {
+  readonly text: string;
+  readonly runs: readonly DiagramRun[];
+}
+
 export interface DiagramNode {
   readonly id: string;
   /** The paragraphs that are not empty. */
-  readonly texts: readonly string[];
+  readonly texts: readonly DiagramText[];
   readonly fill?: OwnFill;
   /** An assistant in an organisation chart. */
   readonly asst?: true;
@@ -33,13 +46,21 @@ export function pointsOf(model: XmlElement | undefined): XmlElement[] {
   return model?.child("dgm:ptLst")?.all("dgm:pt") ?? [];
 }
 
-function collectDgmTexts(point: XmlElement): string[] {
-  const paragraphText = (paragraph: XmlElement) =>
-    paragraph
-      .all("a:r")
-      .map((run) => run.child("a:t")?.text ?? "")
-      .join("");
-  return (point.child("dgm:t")?.all("a:p") ?? []).map(paragraphText).filter(Boolean);
+function collectDgmTexts(dataXml: string, point: XmlElement): DiagramText[] {
+  const readRun = (run: XmlElement) => {
+    const look = run.child("a:rPr");
+    const text = run.child("a:t")?.text ?? "";
+    return compact<DiagramRun>({ text, color: ownFillOf(dataXml, look), bold: look?.flag("b") });
+  };
+  return (point.child("dgm:t")?.all("a:p") ?? [])
+    .map((paragraph) => paragraph.all("a:r").map(readRun))
+    .map((runs) => ({ runs, text: runs.map(({ text }) => text).join("") }))
+    .filter(({ text }) => text !== "");
+}
+
+function ownFillOf(dataXml: string, owner: XmlElement | undefined): OwnFill | undefined {
+  const fill = owner?.given("a:solidFill");
+  return fill && { xml: sliceSpan(dataXml, fill), element: fill };
 }
 
 /** The children of the document point. Each point is placed once, so connections that loop come to an end. */
@@ -62,17 +83,16 @@ export function readDiagramRoots(dataXml: string): DiagramNode[] {
       unplaced.delete(id);
       return point ?? [];
     });
-    return claimed.map((point) => {
-      const fill = point.child("dgm:spPr")?.given("a:solidFill");
-      return compact<DiagramNode>({
+    return claimed.map((point) =>
+      compact<DiagramNode>({
         id: idOf(point),
-        texts: collectDgmTexts(point),
-        fill: fill && { xml: sliceSpan(dataXml, fill), element: fill },
+        texts: collectDgmTexts(dataXml, point),
+        fill: ownFillOf(dataXml, point.child("dgm:spPr")),
         asst: point.attr("type") === "asst" || undefined,
         hierBranch: branchStyles.get(idOf(point)),
         children: childrenOf(point, depth + 1),
-      });
-    });
+      }),
+    );
   };
   return childrenOf(documentPoint, 1);
 }

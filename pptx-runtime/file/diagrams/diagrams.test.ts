@@ -72,14 +72,17 @@ describe("layoutDiagramFallback", () => {
     ["hList1", 6, "rect"],
     ["hList3", 4, "rect"],
     ["pList2", 7, "roundRect"],
-    ["list1", 6, "roundRect"],
+    ["list1", 7, "roundRect"],
     ["vList5", 4, "roundRect"],
     ["vList2", 3, "roundRect"],
     ["vProcess5", 5, "downArrow"],
+    ["matrix1", 3, "roundRect"],
     ["bList2", 9, "ellipse"],
     ["lProcess1", 7, "ellipse"],
     ["equation1", 5, "mathEqual"],
+    ["process4", 3, "roundRect"],
     ["pyramid1", 3, "trapezoid"],
+    ["pyramid2", 4, "triangle"],
     ["PictureStrips", 3, "rect"],
     ["chevron2", 9, "chevron"],
     ["chevron1", 5, "chevron"],
@@ -112,6 +115,17 @@ describe("layoutDiagramFallback", () => {
       { fill: { color: "#010203" } },
     ]);
     expect(layout("a")).toMatchObject([{ fill: { color: `#${THEME_COLORS.accent1}` } }]);
+  });
+
+  it("lets texts keep their own look, and stay legible on a pale fill", () => {
+    const run = (text: string, look = "") => `<a:r><a:rPr>${look}</a:rPr><a:t>${text}</a:t></a:r>`;
+    const red = run("red", `<a:solidFill>${rgb("FF0000")}</a:solidFill>`).replace("<a:rPr>", '<a:rPr b="1">');
+    const pale = `<dgm:spPr><a:solidFill>${rgb("F3F9FB")}</a:solidFill></dgm:spPr>`;
+    const own = `<dgm:pt modelId="b">${pale}<dgm:t><a:p>${run("plain ")}${red}</a:p></dgm:t></dgm:pt>`;
+    expect(layout("a b", undefined, own)[1]!.text!.paragraphs[0]!.runs).toMatchObject([
+      { text: "plain ", color: "#333333", bold: false },
+      { text: "red", color: "#FF0000", bold: true },
+    ]);
   });
 
   it("survives loops, endless chains and broken data", () => {

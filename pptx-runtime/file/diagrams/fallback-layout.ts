@@ -10,11 +10,11 @@ import { diagramCycleColors } from "./colors.ts";
 import { readDiagramRoots } from "./data-model.ts";
 import { arrowRing, cycle, cycleMatrix, radial } from "./families/cycles.ts";
 import type { Diagram, Family } from "./families/family.ts";
-import { blocks, cards, flatGrid } from "./families/grids.ts";
+import { blocks, cards, flatGrid, quarters } from "./families/grids.ts";
 import { hierarchy, orgChart } from "./families/hierarchies.ts";
 import { columns, pictureList, tableList } from "./families/horizontal-lists.ts";
 import { chevronRow, colProcess, equation, procCards, ruleArrow, stepped } from "./families/processes.ts";
-import { boxList, chevronList, pyramid, sideList, stacked, strips } from "./families/vertical-lists.ts";
+import { boxList, chevronList, pyramid, pyramidList, sideList, stacked, strips } from "./families/vertical-lists.ts";
 import { previewShape } from "./preview-shape.ts";
 import { withFittingText } from "./text-fit.ts";
 
@@ -29,11 +29,13 @@ const FAMILIES: readonly (readonly [RegExp, Family])[] = [
   [/^list/, boxList],
   [/^vList5$|^Bracket/, sideList],
   [/^vProcess5$/, stepped],
-  [/^(vList|vProcess)/, stacked],
+  [/^(vList|vProcess|process[24]$)/, stacked],
+  [/^matrix1$/, quarters],
   [/^bList/, cards],
   [/^(process|hProcess|bProcess)/, procCards],
   [/^lProcess/, colProcess],
   [/^equation/, equation],
+  [/^pyramid2$/, pyramidList],
   [/^pyramid/, pyramid],
   [/^Picture/, strips],
   [/^chevron2$/, chevronList],
@@ -62,7 +64,11 @@ export function layoutDiagramFallback(
   const colors = diagramCycleColors(colorsXml, ctx);
   const diagram: Diagram = { roots: [first, ...others], width: frameCx, height: frameCy, colors, ctx, layoutXml };
   const boxes = familyOf(diagram, layoutId)(diagram);
-  return parseXml(withFittingText(boxes).map(dgmSp).join("")).children.map((shape) => previewShape(shape, ctx));
+  return parseXml(
+    withFittingText(boxes)
+      .map((box) => dgmSp(box, ctx))
+      .join(""),
+  ).children.map((shape) => previewShape(shape, ctx));
 }
 
 function familyOf({ roots }: Diagram, layoutId = ""): Family {

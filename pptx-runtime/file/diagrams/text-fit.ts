@@ -2,7 +2,7 @@
 import { EMU_PER_PT } from "../../../shared/index.ts";
 import { DEFAULT_BODY_INSETS } from "../model/index.ts";
 import { BULLET_MARGIN_EMU, type DiagramBox, type DiagramLine } from "./boxes.ts";
-import type { DiagramNode } from "./data-model.ts";
+import type { DiagramNode, DiagramText } from "./data-model.ts";
 
 const LINE_HEIGHT_EM = 1.35;
 const CHARACTER_WIDTH_EM = 0.62;
@@ -20,15 +20,18 @@ export function fitSize(height: number, lineCount: number, cap = DEFAULT_CAP_PT)
 }
 
 /** The size at which texts fit a box when they wrap, and no word is broken. */
-export function fitSizeW(height: number, width: number, texts: readonly string[], cap = DEFAULT_CAP_PT): number {
+export function fitSizeW(height: number, width: number, texts: readonly DiagramText[], cap = DEFAULT_CAP_PT): number {
   const minSize = 6;
   const widthPt = (width / EMU_PER_PT) * 0.92;
   const heightPt = (height / EMU_PER_PT) * 0.9;
   if (widthPt <= 0 || heightPt <= 0) return minSize;
 
-  const longestWord = texts.flatMap((text) => text.split(/\s+/)).reduce((most, word) => Math.max(most, word.length), 0);
+  const longestWord = texts
+    .flatMap(({ text }) => text.split(/\s+/))
+    .reduce((most, word) => Math.max(most, word.length), 0);
   let size = Math.min(fitSize(height, texts.length, cap), widthPt / (CHARACTER_WIDTH_EM * longestWord));
-  const wrappedLines = (text: string) => Math.max(1, Math.ceil((CHARACTER_WIDTH_EM * text.length * size) / widthPt));
+  const wrappedLines = ({ text }: DiagramText) =>
+    Math.max(1, Math.ceil((CHARACTER_WIDTH_EM * text.length * size) / widthPt));
   for (let attempt = 0; attempt < 3; attempt++) {
     const needed = LINE_HEIGHT_EM * texts.reduce((sum, text) => sum + wrappedLines(text), 0) * size;
     if (needed <= heightPt) break;
@@ -43,16 +46,19 @@ export function fitSizeW(height: number, width: number, texts: readonly string[]
  */
 export function withFittingText(boxes: readonly DiagramBox[]): DiagramBox[] {
   const kindOf = ({ rect, prst }: DiagramBox) => [prst, Math.round(rect[2]), Math.round(rect[3])].join();
-  const scales = new Map<string, number>();
-  for (const box of boxes) scales.set(kindOf(box), Math.min(fittingScale(box), scales.get(kindOf(box)) ?? 1));
-  return boxes.map((box) => {
-    const scale = scales.get(kindOf(box)) ?? 1;
-    if (!box.lines || scale === 1) return box;
-    return {
-      ...box,
-      lines: box.lines.map((line) => ({ ...line, sizePt: Math.max(MIN_SIZE_PT, line.sizePt * scale) })),
-    };
-  });
+  const sizes = new Map<string, number>();
+  const keyOf = (box: DiagramBox, { lvl }: DiagramLine) => [kindOf(box), lvl].join();
+  for (const box of boxes) {
+    const scale = fittingScale(box);
+    for (const line of box.lines ?? []) {
+      const size = Math.min(line.sizePt * scale, sizes.get(keyOf(box, line)) ?? Infinity);
+      sizes.set(keyOf(box, line), Math.max(size, MIN_SIZE_PT));
+    }
+  }
+  return boxes.map((box) => ({
+    ...box,
+    lines: box.lines?.map((line) => ({ ...line, sizePt: sizes.get(keyOf(box, line)) ?? line.sizePt })),
+  }));
 }
 
 function fittingScale({ rect, prst = "rect", lines = [] }: DiagramBox): number {
@@ -85,19 +91,19 @@ function longestPieceEm(word: string): number {
   return Math.max(...word.split(FULL_WIDTH).map((piece) => AVERAGE_WIDTH_EM * piece.length), 0);
 }
 
-export function plainLines(texts: readonly string[], sizePt: number, bold?: boolean): DiagramLine[] {
-  return texts.map((text) => ({ text, lvl: 0, sizePt, bold }));
+export function plainLines(texts: readonly DiagramText[], sizePt: number, bold?: boolean): DiagramLine[] {
+  return texts.map((text) => ({ ...text, lvl: 0, sizePt, bold }));
 }
 
 /** The texts of a node's descendants as bullets, each node's before its children's. */
 export function dgmBulletLines(node: DiagramNode, sizePt: number, lvl = 1): DiagramLine[] {
   return node.children.flatMap((child) => [
-    ...child.texts.map((text) => ({ text, lvl, sizePt })),
+    ...child.texts.map((text) => ({ ...text, lvl, sizePt })),
     ...dgmBulletLines(child, sizePt, lvl + 1),
   ]);
 }
 
-export function bulletTexts(node: DiagramNode): string[] {
+export function bulletTexts(node: DiagramNode): DiagramText[] {
   return node.children.flatMap((child) => [...child.texts, ...bulletTexts(child)]);
 }
 
@@ -112,6 +118,11 @@ export function fittedBullets(node: DiagramNode, height: number, cap: number, li
 }
 
 /** Texts fitted to a box in which they wrap. */
-export function wrappedTexts(texts: readonly string[], height: number, width: number, cap?: number): DiagramLine[] {
+export function wrappedTexts(
+  texts: readonly DiagramText[],
+  height: number,
+  width: number,
+  cap?: number,
+): DiagramLine[] {
   return plainLines(texts, fitSizeW(height, width, texts, cap));
 }

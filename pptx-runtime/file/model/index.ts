@@ -50,6 +50,7 @@ export type {
   ChartSeriesModel,
   ChartStock,
   ChartSunburst,
+  ChartTimeUnit,
   ChartUserLine,
 } from "./records/chart.ts";
 export type { AvTarget, ColorContext, MediaRels, SlideParseContext } from "./records/context.ts";

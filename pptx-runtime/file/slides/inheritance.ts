@@ -30,9 +30,12 @@ export interface SlideInheritance
 }
 
 const readLayoutPlaceholders = themedReading(parsePlaceholderMap);
-export const readMasterStyles = themedReading((xml, theme) => {
+export const readMasterStyles = themedReading((xml, theme, mediaRels) => {
   const top = readablePartTop(xml);
-  return { masterPlaceholders: parsePlaceholderMap(top, theme), masterTextStyles: parseMasterTextStyles(top, theme) };
+  return {
+    masterPlaceholders: parsePlaceholderMap(top, theme, mediaRels),
+    masterTextStyles: parseMasterTextStyles(top, theme, mediaRels),
+  };
 });
 export const readDefaultTextStyle = themedReading(parseDefaultTextStyle);
 

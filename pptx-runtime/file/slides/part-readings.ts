@@ -5,7 +5,7 @@
 
 import { resolveTarget } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
-import { parseTheme, type ThemeModel } from "../model/index.ts";
+import { type MediaRels, parseTheme, type ThemeModel } from "../model/index.ts";
 import { type PackageArchive, PRESENTATION_PATH } from "../package/index.ts";
 
 export const TABLE_STYLES_PATH = "ppt/tableStyles.xml";
@@ -27,13 +27,15 @@ function themeVariants(themeXml: string): { plain: ThemeModel; mapped: Map<strin
 
 const NO_THEME = {};
 
-/** Caches a reader whose result depends on a part's text and on a theme from `readTheme`. */
-export function themedReading<T>(read: (xml: string, theme: ThemeModel | undefined) => T) {
+/** Caches a reader whose result depends on a part's text, its pictures and a theme from `readTheme`. */
+export function themedReading<T>(read: (xml: string, theme: ThemeModel | undefined, mediaRels: MediaRels) => T) {
   const withReadings = (xml: string) => ({ xml, byTheme: new WeakMap<object, { value: T }>() });
   return (archive: PackageArchive, path: string | undefined, theme: ThemeModel | undefined): T | undefined => {
     const part = path === undefined ? undefined : archive.derive(path, withReadings);
     if (!part) return undefined;
-    return getOrCreate(part.byTheme, theme ?? NO_THEME, () => ({ value: read(part.xml, theme) })).value;
+    return getOrCreate(part.byTheme, theme ?? NO_THEME, () => ({
+      value: read(part.xml, theme, partMediaRels(archive, path ?? "")),
+    })).value;
   };
 }
 

@@ -1,12 +1,17 @@
-import type { RenderFill, RenderNode, RenderSlide } from "../../render/portable.ts";
+import type { RenderFill, RenderNode, RenderSlide, TextLayout } from "../../render/portable.ts";
 
 /** The address of every picture that painting these slides will ask for. */
 export function collectSlideImageUrls(slides: readonly RenderSlide[], urls = new Set<string>()): Set<string> {
   const addFills = (fills: readonly (RenderFill | undefined)[]) => {
     for (const fill of fills) if (fill?.kind === "image" && fill.dataUrl) urls.add(fill.dataUrl);
   };
+  const addBullets = (text: TextLayout | undefined) => {
+    for (const { runs } of text?.lines ?? []) for (const { dataUrl } of runs) if (dataUrl) urls.add(dataUrl);
+  };
   const addNode = (node: RenderNode) => {
     addFills(fillsOf(node));
+    if (node.type === "shape" || node.type === "text") addBullets(node.text);
+    if (node.type === "table") for (const cell of node.cells) addBullets(cell.text);
     if (node.type === "picture" && node.dataUrl) urls.add(node.dataUrl);
     if (node.type === "group") node.children.forEach(addNode);
   };

@@ -22,9 +22,11 @@ const REFLECTION: RenderReflection = { blurPx: 0.5, startAlpha: 0.45, endPos: 0.
 export function paintText(surface: Surface, text: TextLayout, lines: readonly TextLine[] = text.lines): void {
   const { ctx } = surface;
   const { insets, extrusion } = text;
-  const runs = lines.flatMap((line) => line.runs);
-  if (runs.length === 0) return;
-  const stretches = lines.flatMap((line) => stretchesOf(line.runs));
+  const all = lines.flatMap((line) => line.runs);
+  if (all.length === 0) return;
+  const isText = ({ dataUrl }: GlyphRun) => !dataUrl || surface.images.get(dataUrl) === null;
+  const runs = all.filter(isText);
+  const stretches = lines.flatMap((line) => stretchesOf(line.runs.filter(isText)));
   isolated(ctx, () => {
     ctx.translate(insets.l, insets.t);
     for (const run of runs) paintHighlight(ctx, run);
@@ -41,6 +43,21 @@ export function paintText(surface: Surface, text: TextLayout, lines: readonly Te
       });
     }
     paintStretches(ctx, stretches);
+    for (const run of all) if (run.dataUrl) paintPictureBullet(surface, run);
+  });
+}
+
+/** As large as fits the place of the run, upon its baseline. */
+function paintPictureBullet({ ctx, images }: Surface, run: GlyphRun): void {
+  const picture = images.get(run.dataUrl ?? "");
+  if (!picture?.width || !picture.height) return;
+  const pivot = TURN_PIVOT_EM * run.fontSizePx;
+  const share = Math.min(run.widthPx / picture.width, pivot / picture.height);
+  const [w, h] = [share * picture.width, share * picture.height];
+  isolated(ctx, () => {
+    ctx.translate(run.x, run.baselineY - pivot);
+    if (run.rotate90 || run.rotate270) ctx.rotate(run.rotate90 ? Math.PI / 2 : -Math.PI / 2);
+    ctx.drawImage(picture, (run.widthPx - w) / 2, pivot - h, w, h);
   });
 }
 

@@ -141,6 +141,24 @@ test("a picture is clipped by its preset and mirrored by a flat camera", async (
   });
 });
 
+test("a bullet shows the picture that the slide or its master names", async () => {
+  const blip = '<a:buBlip><a:blip r:embed="rId101"/></a:buBlip>';
+  const paragraph = (properties = "") => `<a:p><a:pPr>${properties}</a:pPr><a:r><a:t>x</a:t></a:r></a:p>`;
+  const textStyles = `<p:txStyles><p:bodyStyle><a:lvl1pPr>${blip}</a:lvl1pPr></p:bodyStyle></p:txStyles>`;
+  const paragraphs = paragraph() + paragraph(blip) + paragraph('<a:buChar char="-"/>');
+  const rel = (target: string) => [{ id: "rId101", type: "image", target: `../media/${target}.png` }];
+  const slide = await readSlide(
+    { shapes: shapeXml({ placeholder: 'idx="1"', paragraphs }), rels: rel("own") },
+    {
+      masters: [{ textStyles, rels: rel("master") }],
+      parts: { "ppt/media/own.png": TINY_PNG, "ppt/media/master.png": TINY_PNG },
+    },
+  );
+  const [node] = buildRenderSlide(slide, SIZE, { fitWidthPx: 960, media: (path) => path }).nodes;
+  const bullets = node && "text" in node ? node.text?.lines.map(({ runs }) => runs[0]!.dataUrl) : [];
+  expect(bullets).toEqual(["ppt/media/master.png", "ppt/media/own.png", undefined]);
+});
+
 describe("a table", () => {
   test("grows its rows to their text and takes the width of its grid", async () => {
     const table = tableXml([["a\nb"], ["c"]], BOX);

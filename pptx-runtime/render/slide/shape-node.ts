@@ -30,6 +30,7 @@ export function buildShape(shape: ShapeElement, box: RenderBox, context: NodeCon
           boxWidthPx: box.w,
           boxHeightPx: box.h,
           metrics,
+          media,
           vp: viewport,
           ...compact({ margins: textMargins(shape, box) }),
         })

@@ -153,13 +153,16 @@ function cellBorders({ l, r, t, b }: CellBorders, rtl: boolean, viewport: Viewpo
 function cellText(
   { text: body }: TableCellModel,
   w: number,
-  { metrics, viewport: vp }: NodeContext,
+  { metrics, media, viewport: vp }: NodeContext,
 ): GridCell["textIn"] {
   if (!body?.paragraphs.length) return () => undefined;
   let last: { h: number; layout: TextLayout } | undefined;
   return (h) => {
     if (!last || (heightMatters(body) && Math.abs(h - last.h) > SAME_HEIGHT_PX)) {
-      last = { h, layout: layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, vp, trimEdgeSpacing: true }) };
+      last = {
+        h,
+        layout: layoutText({ body, boxWidthPx: w, boxHeightPx: h, metrics, media, vp, trimEdgeSpacing: true }),
+      };
     }
     return last.layout;
   };

@@ -31,7 +31,7 @@ function editableParagraph(paragraph: ParagraphModel, metrics: TextMetrics) {
     format: compact({
       ...spacingOf(paragraph),
       level: clamp(level, 0, DEEPEST_LEVEL) || undefined,
-      bullet: bullet && compact({ ...bullet, char: mark?.text, font: mark?.fontFamily }),
+      bullet: bullet && compact({ ...bullet, char: mark?.text, font: mark?.fontFamily, mediaRef: undefined }),
     }),
     runs: (runs.length > 0 ? runs : [{ text: "" }]).map((run) => editableRun(run, metrics)),
   };

@@ -98,6 +98,8 @@ export interface GlyphRun extends GlyphEffects {
   logicalOrder?: number;
   ascentPx: number;
   isBullet?: true;
+  /** Of a bullet: the picture that is painted in place of the text. */
+  dataUrl?: string;
   /** Added after each code point by justification. */
   justifyExtraPx?: number;
   /** Drawn turned a quarter clockwise. */

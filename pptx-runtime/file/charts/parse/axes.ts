@@ -28,6 +28,7 @@ const AUTOMATIC_GRID_COLOR = "#E6E6E6";
 const MAX_LABEL_ROTATION = 90 * ANGLE_UNITS_PER_DEGREE;
 
 const TICK_MARKS = ["in", "out", "cross"] as const;
+const TIME_UNITS = ["days", "months", "years"] as const;
 
 type ChartAxes = Pick<ChartModel, "catAxis" | "valAxis" | "valAxis2">;
 
@@ -45,6 +46,8 @@ export function readAxes(plotArea: XmlElement, plots: Plots, theme: MaybeTheme):
   const catAxis = compact<ChartAxisModel>({
     ...parseAxis(category, theme),
     isDate: flag(category?.name === "c:dateAx"),
+    baseTimeUnit: timeUnit(category, "c:baseTimeUnit"),
+    majorTimeUnit: timeUnit(category, "c:majorTimeUnit"),
     edgeToEdge: flag(val(values, "c:crossBetween") === "midCat"),
   });
   return {
@@ -52,6 +55,10 @@ export function readAxes(plotArea: XmlElement, plots: Plots, theme: MaybeTheme):
     valAxis: parseAxis(values, theme),
     valAxis2: parseAxis(plots.secondaryAxis, theme),
   };
+}
+
+function timeUnit(axis: MaybeElement, name: string): ChartAxisModel["baseTimeUnit"] {
+  return TIME_UNITS.find((unit) => unit === val(axis, name));
 }
 
 /** The one that shows, if any does. */

@@ -6,7 +6,7 @@ import type { ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
 import { resolveSchemeColor } from "../../model/portable.ts";
 import { categoryAxisOf, readAxes } from "./axes.ts";
 import { readDataLabels } from "./data-labels.ts";
-import { dateText } from "./date-serial.ts";
+import { dateText, writesDates } from "./date-serial.ts";
 import { readLegend } from "./legend.ts";
 import { applyStyleShades, themePaletteOf } from "./palettes.ts";
 import { read3DSettings, readDataTable, readPlotSettings, readStock } from "./plot-settings.ts";
@@ -57,13 +57,16 @@ export function readChartSpace(
 
   const themePalette = themePaletteOf(theme);
   const axes = readAxes(plotArea, plots, theme);
-  const { categories, categoryDates, ...content } = data;
+  const { categories, categoryDates, categoryDateFormat, ...content } = data;
   const dateFormat = unlinkedFormat(categoryAxisOf(plotArea));
   return compact<ChartModel>({
     kind: plots.chosen.kind,
     ...content,
     categories: categories.map((text, at) => dateText(categoryDates?.[at], dateFormat) ?? text),
-    categoryDates: axes.catAxis?.isDate && categoryDates,
+    ...(axes.catAxis?.isDate && {
+      categoryDates,
+      categoryDateFormat: [dateFormat, categoryDateFormat].find(writesDates),
+    }),
     series: applyStyleShades(data.series, intVal(space, "c:style"), themePalette),
     ...read3DSettings(chart.child("c:view3D"), plotArea),
     ...readPlotSettings(plots.chosen, plotArea),

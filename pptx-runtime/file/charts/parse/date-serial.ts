@@ -10,3 +10,7 @@ export function dateText(serial: number | undefined, code: string | undefined): 
     return undefined;
   }
 }
+
+export function writesDates(code: string | undefined): boolean {
+  return dateText(1, code) !== undefined;
+}

@@ -24,7 +24,7 @@ import {
   val,
 } from "./settings.ts";
 
-type ChartData = Pick<ChartModel, "series" | "categories" | "categoryDates" | "categoryGroups">;
+type ChartData = Pick<ChartModel, "series" | "categories" | "categoryDates" | "categoryDateFormat" | "categoryGroups">;
 
 /** Every series is kept and drawn over all categories, and a few bytes can claim thousands of either. */
 const MAX_GAPS = 500_000;
@@ -34,6 +34,7 @@ export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | unde
   const series: ChartSeriesModel[] = [];
   let categories: string[] | undefined;
   let categoryDates: ChartModel["categoryDates"];
+  let categoryDateFormat: string | undefined;
   let categoryGroups: ChartCategoryGroup[] | undefined;
   let longest = 0;
   let present = 0;
@@ -44,6 +45,7 @@ export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | unde
       series.push(model);
       categories ??= nonEmpty(readStrPoints(ser.child("c:cat")));
       categoryDates ??= nonEmpty(readNumPoints(ser.child("c:cat")));
+      categoryDateFormat ??= readCacheFormat(ser.child("c:cat"));
       categoryGroups ??= nonEmpty(readCategoryGroups(ser));
       const { values, xValues, bubbleSizes, pointLabels, pointColors, pointExplosionPct } = model;
       const lists = [categories, values, xValues, bubbleSizes, pointLabels, pointColors, pointExplosionPct];
@@ -54,7 +56,7 @@ export function readChartData(plots: Plots, theme: MaybeTheme): ChartData | unde
   }
   if (series.length === 0) return undefined;
   categories ??= new Array<string>(series.reduce((most, { values }) => Math.max(most, values.length), 0)).fill("");
-  return { categories, series, categoryDates, categoryGroups };
+  return { categories, series, categoryDates, categoryDateFormat, categoryGroups };
 }
 
 function readSeries(ser: XmlElement, plot: Plot, plots: Plots, theme: MaybeTheme): ChartSeriesModel | undefined {

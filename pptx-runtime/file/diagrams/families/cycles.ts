@@ -1,11 +1,11 @@
 /** Families that set their items around the frame's centre. */
 import { ANGLE_UNITS_PER_DEGREE, clamp, EMU_PER_PT } from "../../../../shared/index.ts";
 import { resolveColor } from "../../model/index.ts";
-import { centredAt, type DiagramBox } from "../boxes.ts";
+import { centredAt, DARK_TEXT, type DiagramBox } from "../boxes.ts";
 import { dgmTint } from "../colors.ts";
 import type { DiagramNode } from "../data-model.ts";
 import { dgmBulletLines, fittedTexts, plainLines } from "../text-fit.ts";
-import { DARK_TEXT, type Diagram, eachRoot, headAndItems, LIST_TEXT } from "./family.ts";
+import { type Diagram, eachRoot, headAndItems, LIST_TEXT } from "./family.ts";
 
 /** Clockwise from the top left: the angle at which the wedge starts, and its direction from the centre. */
 const QUADRANTS = [

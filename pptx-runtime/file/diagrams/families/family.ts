@@ -1,6 +1,6 @@
 /** What a layout family is given, and the colours and measures that the families share. */
 import { DEFAULT_ACCENT, type SlideParseContext } from "../../model/index.ts";
-import type { BoxFill, DiagramBox } from "../boxes.ts";
+import { type BoxFill, DARK_TEXT, type DiagramBox } from "../boxes.ts";
 import { type CycleColors, dgmTint } from "../colors.ts";
 import type { DiagramNode } from "../data-model.ts";
 
@@ -17,7 +17,6 @@ export interface Diagram {
 /** Gives its boxes in drawing order, the last on top. */
 export type Family = (diagram: Diagram) => DiagramBox[];
 
-export const DARK_TEXT = "#333333";
 /** Of a box that holds a list of bullets. */
 export const LIST_TEXT = { textColor: DARK_TEXT, align: "l", anchor: "t" } as const;
 

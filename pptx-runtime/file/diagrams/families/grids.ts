@@ -1,5 +1,5 @@
 /** Families that fill the frame with a grid of equal cells. */
-import type { DiagramBox, Rect } from "../boxes.ts";
+import { centredAt, DARK_TEXT, type DiagramBox, type Rect } from "../boxes.ts";
 import { dgmTint } from "../colors.ts";
 import {
   bulletTexts,
@@ -10,7 +10,7 @@ import {
   plainLines,
   wrappedTexts,
 } from "../text-fit.ts";
-import { type Diagram, eachRoot, extent, LIST_TEXT, lineColorOf } from "./family.ts";
+import { colorOf, type Diagram, eachRoot, extent, headAndItems, LIST_TEXT, lineColorOf, tinted } from "./family.ts";
 
 interface GridStyle {
   /** In cell widths, as is `aspect`, the cell's height. */
@@ -61,6 +61,21 @@ export function blocks(diagram: Diagram): DiagramBox[] {
     const size = fitSizeW(h, w, [...node.texts, ...bulletTexts(node)]);
     return { rect, fill, align: "l", lines: [...plainLines(node.texts, size), ...dgmBulletLines(node, 0.8 * size)] };
   });
+}
+
+/** Four quarters, and what they have in common over the middle. */
+export function quarters(diagram: Diagram): DiagramBox[] {
+  const { width, height, colors } = diagram;
+  const [head, items] = headAndItems(diagram);
+  const [w, h] = [width / 2, height / 2];
+  const cells = items.slice(0, 4).map((item, index): DiagramBox => {
+    const rect: Rect = [(index % 2) * w, Math.floor(index / 2) * h, w, h];
+    return { rect, fill: colorOf(item, index, colors), stroke: "#FFFFFF", lines: wrappedTexts(item.texts, 0.7 * h, w) };
+  });
+  const middle = centredAt(w, h, 0.3 * width, 0.25 * height);
+  const lines = wrappedTexts(head.texts, middle[3], middle[2]);
+  const fill = tinted(colorOf(head, 0, colors), 0.4);
+  return [...cells, { rect: middle, prst: "roundRect", fill, stroke: "#FFFFFF", textColor: DARK_TEXT, lines }];
 }
 
 /** An outlined list over a titled footer with a round badge. */

@@ -1,6 +1,6 @@
 /** Families that set their items one below the other. */
 import { ANGLE_UNITS_PER_DEGREE, PERCENT_SCALE } from "../../../../shared/index.ts";
-import { centredAt, type DiagramBox } from "../boxes.ts";
+import { centredAt, DARK_TEXT, type DiagramBox, type Rect } from "../boxes.ts";
 import {
   bulletTexts,
   dgmBulletLines,
@@ -11,7 +11,7 @@ import {
   plainLines,
   wrappedTexts,
 } from "../text-fit.ts";
-import { DARK_TEXT, type Diagram, eachRoot, LIST_TEXT, lineColorOf, share, tinted } from "./family.ts";
+import { type Diagram, eachRoot, LIST_TEXT, lineColorOf, share, tinted } from "./family.ts";
 
 const LEFT_DARK_TEXT = { textColor: DARK_TEXT, align: "l" } as const;
 
@@ -90,22 +90,37 @@ export function boxList(diagram: Diagram): DiagramBox[] {
   const body = 0.9 * title;
   return eachRoot(diagram, (node, index, fill) => {
     const y = (index + 0.04) * pitch;
-    return [
-      {
-        rect: [0.053 * width, y, 0.692 * width, title],
-        prst: "roundRect",
-        fill,
-        align: "l",
-        lines: fittedTexts(node, title, 14, 2),
-      },
-      {
-        rect: [0, y + 0.5 * title, width, body],
-        stroke: lineColorOf(fill),
-        ...LIST_TEXT,
-        lines: fittedBullets(node, body, 16),
-      },
-    ];
+    const free = body - 0.5 * title;
+    const label: DiagramBox = {
+      rect: [0.053 * width, y, 0.692 * width, title],
+      prst: "roundRect",
+      fill,
+      align: "l",
+      lines: fittedTexts(node, title, 14, 2),
+    };
+    const list: DiagramBox = {
+      rect: [0, y + title, width, free],
+      ...LIST_TEXT,
+      lines: fittedBullets(node, free, 16),
+    };
+    const frame: DiagramBox = { rect: [0, y + 0.5 * title, width, body], stroke: lineColorOf(fill) };
+    return [frame, label, ...(node.children.length > 0 ? [list] : [])];
   });
+}
+
+/** Boxes down the right half of one triangle. */
+export function pyramidList(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height, colors } = diagram;
+  const side = Math.min(width / 1.15, height);
+  const left = (width - 1.15 * side) / 2;
+  const gap = (0.09 * side) / roots.length;
+  const h = share(0.75 * side, roots.length, gap);
+  const boxes = eachRoot(diagram, (node, index, fill) => {
+    const rect: Rect = [left + 0.5 * side, 0.12 * side + index * (h + gap), 0.65 * side, h];
+    const lines = wrappedTexts([...node.texts, ...bulletTexts(node)], h, rect[2], 20);
+    return { rect, prst: "roundRect", fill: "#FFFFFF", stroke: lineColorOf(fill), textColor: DARK_TEXT, lines };
+  });
+  return [{ rect: [left, 0, side, side], prst: "triangle", fill: colors[0] }, ...boxes];
 }
 
 export function pyramid(diagram: Diagram): DiagramBox[] {

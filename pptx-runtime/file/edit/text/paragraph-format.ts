@@ -98,7 +98,9 @@ function setBullet(paragraph: ParagraphModel, { bullet, bulletChar, bulletHangEm
 function styleBullet(paragraph: ParagraphModel, { bulletSizePct, bulletColor }: ParagraphFormatPatch): Stated {
   const bullet = shownBullet(paragraph);
   if (!bullet || (bulletSizePct === undefined && !bulletColor)) return [];
-  paragraph.bullet = { ...bullet, ...compact({ sizePct: bulletSizePct, color: bulletColor || undefined }) };
+  // What is written from here on is the character.
+  const { mediaRef: _, ...written } = bullet;
+  paragraph.bullet = { ...written, ...compact({ sizePct: bulletSizePct, color: bulletColor || undefined }) };
   return ["bullet"];
 }
 

@@ -2,6 +2,7 @@ import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { type PartSource, readablePartTop } from "../part-source.ts";
+import type { MediaRels } from "../records/context.ts";
 import type { PlaceholderEntry, PlaceholderMap, PlaceholderPresetGeom } from "../records/inheritance.ts";
 import type { ThemeModel } from "../records/theme.ts";
 import { ANCHOR_MAP, statedAutofit, statedInsets } from "../text/body-properties.ts";
@@ -12,15 +13,20 @@ const FILL_ELEMENTS = new Set(["a:solidFill", "a:gradFill", "a:blipFill", "a:pat
 
 /**
  * The top-level placeholder shapes of a layout or master; none when the part doesn't parse.
- * Colours and fonts of their list styles are resolved against `theme` and its colour map.
+ * Colours and fonts of their list styles are resolved against `theme` and its colour map, pictures by the part's own
+ * `mediaRels`.
  */
-export function parsePlaceholderMap(part: PartSource | undefined, theme?: ThemeModel): PlaceholderMap {
+export function parsePlaceholderMap(
+  part: PartSource | undefined,
+  theme?: ThemeModel,
+  mediaRels?: MediaRels,
+): PlaceholderMap {
   const top = readablePartTop(part);
   const tree = (top?.child("p:sldLayout") ?? top?.child("p:sldMaster"))?.at("p:cSld", "p:spTree");
-  return { entries: (tree?.all("p:sp") ?? []).flatMap((shape) => parseEntry(shape, theme) ?? []) };
+  return { entries: (tree?.all("p:sp") ?? []).flatMap((shape) => parseEntry(shape, theme, mediaRels) ?? []) };
 }
 
-function parseEntry(shape: XmlElement, theme: ThemeModel | undefined): PlaceholderEntry | undefined {
+function parseEntry(shape: XmlElement, theme?: ThemeModel, mediaRels?: MediaRels): PlaceholderEntry | undefined {
   const ph = shape.at("p:nvSpPr", "p:nvPr", "p:ph");
   if (!ph?.hasContent) return undefined;
   const spPr = shape.child("p:spPr");
@@ -28,7 +34,7 @@ function parseEntry(shape: XmlElement, theme: ThemeModel | undefined): Placehold
   const bodyPr = shape.at("p:txBody", "a:bodyPr");
   const inheritable = unlessEmpty({
     transform: xfrm?.child("a:off") || xfrm?.child("a:ext") ? parseXfrm(xfrm) : undefined,
-    textStyle: parseLstStyleLevels(shape.at("p:txBody", "a:lstStyle"), theme),
+    textStyle: parseLstStyleLevels(shape.at("p:txBody", "a:lstStyle"), theme, mediaRels),
     anchor: ANCHOR_MAP.get(bodyPr?.attr("anchor")),
     insets: statedInsets(bodyPr),
     fillSpPr: spPr?.children.some(({ name }) => FILL_ELEMENTS.has(name)) ? spPr : undefined,

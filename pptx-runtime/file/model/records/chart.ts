@@ -12,8 +12,10 @@ export interface ChartModel {
   /** Of a combination chart, the kind of its first plot in the order bar, area, line. */
   kind: ChartKind;
   categories: string[];
-  /** The day numbers of categories that are dates, by which a date axis orders them. */
+  /** The day numbers of categories that are dates, by which a date axis orders and spaces them. */
   categoryDates?: (number | undefined)[];
+  /** Only beside `categoryDates`: how their axis writes a date. Absent where they are plain numbers. */
+  categoryDateFormat?: string;
   /** At least one. */
   series: ChartSeriesModel[];
   /** The outer labels of multi-level categories, by ascending `start`. */
@@ -150,12 +152,17 @@ export interface ChartSeriesModel {
   pointExplosionPct?: (number | undefined)[];
 }
 
+export type ChartTimeUnit = "days" | "months" | "years";
+
 export interface ChartAxisModel {
   hidden?: true;
   min?: number;
   max?: number;
   reversed?: true;
   isDate?: true;
+  /** The width of a date axis's slots, and the unit in which `majorUnit` counts there. */
+  baseTimeUnit?: ChartTimeUnit;
+  majorTimeUnit?: ChartTimeUnit;
   /** The first and last category stand on the plot's edges, rather than each in the middle of its slot. */
   edgeToEdge?: true;
 

@@ -50,6 +50,8 @@ export interface TextWarp {
 export interface BulletModel {
   type: "none" | "char" | "number";
   char?: string;
+  /** The package path of the picture that is shown in the character's place. */
+  mediaRef?: string;
   /** The numbering scheme, such as "arabicPeriod". */
   numType?: string;
   /** Present only above 1. */

@@ -4,6 +4,7 @@ import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT, unlessEmpty } from "../../../../shared/index.ts";
 import { parsePlainShadow } from "../drawing/effects.ts";
 import { type PartSource, readablePartTop } from "../part-source.ts";
+import type { MediaRels } from "../records/context.ts";
 import type { LevelStyle, MasterTextStyles, TextStyle } from "../records/inheritance.ts";
 import type { ThemeModel } from "../records/theme.ts";
 import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
@@ -14,32 +15,48 @@ import { ALIGN_MAP, parseBullet, parseTabs, SPACINGS, spcPct, spcPts } from "./p
 const LEVEL_ELEMENTS = Array.from({ length: 9 }, (_, level) => `a:lvl${level + 1}pPr`);
 
 /** A master that doesn't parse has no styles. */
-export function parseMasterTextStyles(master: PartSource | undefined, theme?: ThemeModel): MasterTextStyles {
+export function parseMasterTextStyles(
+  master: PartSource | undefined,
+  theme?: ThemeModel,
+  mediaRels?: MediaRels,
+): MasterTextStyles {
   const styles = readablePartTop(master)?.at("p:sldMaster", "p:txStyles");
   return compact({
-    title: parseLstStyleLevels(styles?.child("p:titleStyle"), theme),
-    body: parseLstStyleLevels(styles?.child("p:bodyStyle"), theme),
-    other: parseLstStyleLevels(styles?.child("p:otherStyle"), theme),
+    title: parseLstStyleLevels(styles?.child("p:titleStyle"), theme, mediaRels),
+    body: parseLstStyleLevels(styles?.child("p:bodyStyle"), theme, mediaRels),
+    other: parseLstStyleLevels(styles?.child("p:otherStyle"), theme, mediaRels),
   });
 }
 
 /** The style of all text outside placeholders, from the presentation part. */
-export function parseDefaultTextStyle(presentation: PartSource | undefined, theme?: ThemeModel): TextStyle | undefined {
-  return parseLstStyleLevels(readablePartTop(presentation)?.at("p:presentation", "p:defaultTextStyle"), theme);
+export function parseDefaultTextStyle(
+  presentation: PartSource | undefined,
+  theme?: ThemeModel,
+  mediaRels?: MediaRels,
+): TextStyle | undefined {
+  return parseLstStyleLevels(
+    readablePartTop(presentation)?.at("p:presentation", "p:defaultTextStyle"),
+    theme,
+    mediaRels,
+  );
 }
 
 /** Reads an element whose children are list levels; absent when none of them says anything. */
-export function parseLstStyleLevels(list: XmlElement | undefined, theme?: ThemeModel): TextStyle | undefined {
+export function parseLstStyleLevels(
+  list: XmlElement | undefined,
+  theme?: ThemeModel,
+  mediaRels?: MediaRels,
+): TextStyle | undefined {
   if (!list?.children.length) return undefined;
-  const levels = LEVEL_ELEMENTS.map((name) => parseLvlPPr(list.child(name), theme));
+  const levels = LEVEL_ELEMENTS.map((name) => parseLvlPPr(list.child(name), theme, mediaRels));
   return levels.some(Boolean) ? { levels } : undefined;
 }
 
-function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel): LevelStyle | undefined {
+function parseLvlPPr(level: XmlElement | undefined, theme?: ThemeModel, mediaRels?: MediaRels): LevelStyle | undefined {
   if (!level) return undefined;
   const fields: LevelStyle = {
     align: ALIGN_MAP.get(level.attr("algn")),
-    bullet: parseBullet(level, { theme }, (size) => statedAttr(size, "val", THOUSANDTHS_PER_PERCENT)),
+    bullet: parseBullet(level, { theme, mediaRels }, (size) => statedAttr(size, "val", THOUSANDTHS_PER_PERCENT)),
     rtl: level.flag("rtl"),
     marL: level.int("marL"),
     indent: level.int("indent"),

@@ -2,7 +2,7 @@
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PT, HUNDREDTHS_PER_POINT, THOUSANDTHS_PER_PERCENT } from "../../../../shared/index.ts";
-import type { ColorContext } from "../records/context.ts";
+import type { ColorContext, MediaRels, SlideParseContext } from "../records/context.ts";
 import type { BulletModel, ParagraphProperties, TabStop, TextAlign } from "../records/text.ts";
 import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
@@ -26,7 +26,7 @@ export const MARGINS = ["marL", "indent"] as const;
 /** An inch. */
 export const DEFAULT_TAB_SPACING = 72 * EMU_PER_PT;
 
-/** Stands in for a picture, which text has no room for. */
+/** Where the picture can't be shown, and once an edit rewrites the bullet. */
 const PICTURE_BULLET = "•";
 
 const TAB_ALIGNS: ReadonlyMap<string | undefined, TabStop["align"]> = new Map([
@@ -55,14 +55,16 @@ export function spcPts(spacing: XmlElement | undefined): number | undefined {
   return statedAttr(spacing?.child("a:spcPts"), "val", HUNDREDTHS_PER_POINT);
 }
 
+type BulletContext = ColorContext & Pick<SlideParseContext, "mediaRels">;
+
 /** A bullet's colour, font and size count only beside a bullet of the same element. */
 export function parseBullet(
   pPr: XmlElement,
-  ctx: ColorContext,
+  ctx: BulletContext,
   readSize = (size: XmlElement | undefined) => scaledAttr(size, "val", THOUSANDTHS_PER_PERCENT),
 ): BulletModel | undefined {
   if (pPr.child("a:buNone")) return { type: "none" };
-  const mark = bulletMark(pPr);
+  const mark = bulletMark(pPr, ctx.mediaRels);
   if (!mark) return undefined;
   return compact({
     ...mark,
@@ -72,10 +74,14 @@ export function parseBullet(
   });
 }
 
-function bulletMark(pPr: XmlElement): BulletModel | undefined {
+function bulletMark(pPr: XmlElement, mediaRels: MediaRels | undefined): BulletModel | undefined {
   const char = pPr.child("a:buChar")?.attr("char");
   if (char !== undefined) return { type: "char", char };
-  if (pPr.child("a:buBlip")) return { type: "char", char: PICTURE_BULLET };
+  const picture = pPr.child("a:buBlip");
+  if (picture) {
+    const mediaRef = mediaRels?.get(picture.child("a:blip")?.attr("r:embed") ?? "");
+    return compact({ type: "char", char: PICTURE_BULLET, mediaRef });
+  }
   const numbering = pPr.given("a:buAutoNum");
   if (!numbering) return undefined;
   const startAt = numbering.int("startAt") ?? 1;

@@ -21,7 +21,7 @@ export function parseTextBody(
   inheritedInsets?: Partial<Sides>,
 ): TextBodyModel {
   const bodyPr = txBody.child("a:bodyPr");
-  const chain = [parseLstStyleLevels(txBody.child("a:lstStyle"), ctx.theme), ...layers];
+  const chain = [parseLstStyleLevels(txBody.child("a:lstStyle"), ctx.theme, ctx.mediaRels), ...layers];
   const shrink = bodyPr?.child("a:normAutofit");
   const columns = bodyPr?.int("numCol") ?? 1;
   return compact({

@@ -25,8 +25,9 @@ const GROUP_TAGS: Readonly<Record<PPrGroup, readonly string[]>> = {
 };
 
 function patchedPPrGroup(pPr: string, group: PPrGroup, paragraph: ParagraphModel, flags: PPrDirtyFlags): string {
-  // The model knows no picture bullets, so having no bullet there is no reason to drop one.
-  const keepsPicture = group === "bullet" && !paragraph.bullet && ownChild(pPr, ["a:buBlip"]);
+  // An edit that replaces a picture bullet takes its picture out of the model, and puts another bullet there.
+  const replaced = paragraph.bullet && !paragraph.bullet.mediaRef;
+  const keepsPicture = group === "bullet" && !replaced && ownChild(pPr, ["a:buBlip"]);
   if (flags[group] && !keepsPicture) return buildPPrGroup(paragraph, group);
   return ownChildrenXml(pPr, GROUP_TAGS[group]).join("");
 }

@@ -1,14 +1,25 @@
 /** What category labels do when they are wider than their slots: they wrap if that is enough, and else turn. */
 import { maxOf } from "../../../../shared/index.ts";
+import type { ChartModel } from "../../../file/index.ts";
 import { D2R, type Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
-import { slotCount } from "../series-values.ts";
 import { axisLabelStyle } from "./axes.ts";
 import { wrapToWidth } from "./wrap.ts";
 
-export type LabelFit = { height: number /** Every how many categories are labelled. */; every: number } & (
+export interface AxisLabel {
+  text: string;
+  /** Its category, or on a date axis its slot. */
+  place: number;
+}
+
+export type LabelFit = {
+  labels: readonly AxisLabel[];
+  height: number;
+  /** Every how many labels are shown. */
+  every: number;
+} & (
   | { kind: "turned"; rotationDeg: number }
-  /** The lines of each category. */
+  /** The lines of each label. */
   | { kind: "level"; lines: string[][] }
 );
 
@@ -22,12 +33,17 @@ const TURNED_PITCH = 1.1;
 const TOLERATED_WIDTH = 0.97;
 const WRAP_WIDTH = 0.95;
 
-export function fitCategoryLabels(canvas: ChartCanvas, plotWidth: number): LabelFit {
-  const { catAxis, categories } = canvas.model;
+export function categoryLabels({ categories }: ChartModel): AxisLabel[] {
+  return categories.map((text, place) => ({ text, place }));
+}
+
+/** `slot` is the room that each label has. */
+export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: readonly AxisLabel[]): LabelFit {
+  const { catAxis } = canvas.model;
+  const texts = labels.map(({ text }) => text);
   const style = axisLabelStyle(canvas, catAxis);
   const size = style.fontSizePx;
-  const widest = Math.max(canvas.widest(categories, style), 1);
-  const slot = plotWidth / slotCount(canvas.model);
+  const widest = Math.max(canvas.widest(texts, style), 1);
   const every = catAxis?.tickLblSkip ?? 1;
   const turned = (rotationDeg: number): LabelFit => {
     const spread = slot * Math.abs(Math.sin(rotationDeg * D2R));
@@ -35,6 +51,7 @@ export function fitCategoryLabels(canvas: ChartCanvas, plotWidth: number): Label
     const extent = widest * Math.abs(Math.sin(rotationDeg * D2R)) + size * Math.abs(Math.cos(rotationDeg * D2R));
     return {
       kind: "turned",
+      labels,
       rotationDeg,
       every: catAxis?.tickLblSkip ?? fitting,
       height: Math.min(extent, 0.35 * canvas.h) + 0.2 * size,
@@ -44,6 +61,7 @@ export function fitCategoryLabels(canvas: ChartCanvas, plotWidth: number): Label
     const lineCounts = lines.map(({ length }) => length);
     return {
       kind: "level",
+      labels,
       lines,
       every,
       height: (CATEGORY_LABEL_DROP + CATEGORY_LINE_HEIGHT * maxOf(lineCounts, 1) + 0.15) * size,
@@ -52,10 +70,10 @@ export function fitCategoryLabels(canvas: ChartCanvas, plotWidth: number): Label
   if (catAxis?.labelRotDeg !== undefined) return turned(catAxis.labelRotDeg);
 
   const room = slot * every;
-  const overflows = (rooms: number) => categories.length >= 2 && widest > rooms * room;
-  const wrapped = overflows(TOLERATED_WIDTH) && wrapAll(categories, room, (text) => canvas.measure(text, style));
+  const overflows = (rooms: number) => texts.length >= 2 && widest > rooms * room;
+  const wrapped = overflows(TOLERATED_WIDTH) && wrapAll(texts, room, (text) => canvas.measure(text, style));
   if (wrapped) return level(wrapped);
-  return overflows(1) ? turned(-45) : level(categories.map((text) => [text]));
+  return overflows(1) ? turned(-45) : level(texts.map((text) => [text]));
 }
 
 /** Nothing unless wrapping makes every label fit. */
@@ -74,17 +92,17 @@ export function drawFittedLabels(
   canvas: ChartCanvas,
   fit: LabelFit,
   style: LabelStyle,
-  footOf: (category: number) => Point,
+  footOf: (place: number) => Point,
   drop: (lineCount: number) => number,
 ): void {
-  for (const [category, text] of canvas.model.categories.entries()) {
-    if (!text || category % fit.every !== 0) continue;
-    const [x, y] = footOf(category);
+  for (const [at, { text, place }] of fit.labels.entries()) {
+    if (!text || at % fit.every !== 0) continue;
+    const [x, y] = footOf(place);
     if (fit.kind === "turned") {
       drawTurnedLabel(canvas, text, [x, y], style, fit.rotationDeg);
       continue;
     }
-    const lines = fit.lines[category] ?? [];
+    const lines = fit.lines[at] ?? [];
     for (const [index, line] of lines.entries()) {
       const top = y + (drop(lines.length) + CATEGORY_LINE_HEIGHT * index) * style.fontSizePx;
       canvas.label(line, [x, top], style, "middle");

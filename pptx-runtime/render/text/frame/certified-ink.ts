@@ -19,7 +19,7 @@ export function bakeCertifiedInk(lines: readonly TextLine[], metrics: TextMetric
 
 /** Whether the font's upright outlines at their own advances are all that the run paints. */
 export function hasPlainGlyphs(run: GlyphRun): boolean {
-  const decorated = run.underline || run.strike || run.highlight;
+  const decorated = run.dataUrl || run.underline || run.strike || run.highlight;
   const hasEffect = run.outline || run.shadow || run.glow || run.reflection;
   const rearranged = run.rtl || run.letterSpacingPx || run.justifyExtraPx || run.rotate90 || run.rotate270;
   return !(decorated || hasEffect || rearranged);

@@ -1,6 +1,6 @@
 /** The part of a box that its text may fill. */
 import { DEFAULT_BODY_INSETS, type Sides, type TextBodyModel } from "../../../file/index.ts";
-import { emuToPx, type Viewport } from "../../tree/index.ts";
+import { emuToPx, type MediaResolver, type Viewport } from "../../tree/index.ts";
 import type { TextMetrics } from "../metrics.ts";
 
 export interface TextLayoutInput {
@@ -8,6 +8,8 @@ export interface TextLayoutInput {
   readonly boxWidthPx: number;
   readonly boxHeightPx: number;
   readonly metrics: TextMetrics;
+  /** Finds the pictures of bullets. */
+  readonly media?: MediaResolver | undefined;
   readonly vp: Viewport;
   /** What the outline of the shape takes off the box before the insets do, in pixels. */
   readonly margins?: Sides;

@@ -9,7 +9,7 @@ import { shrinkToFit } from "./shrink.ts";
 import { bottomOf, moveLine, stackParagraphs, type TextStack } from "./stack.ts";
 
 export function layoutTextHorizontal(input: TextLayoutInput): TextLayout {
-  const { body, metrics } = input;
+  const { body, metrics, media } = input;
   const { scale } = input.vp;
   const { anchor = "top", wrap = true, autofit = "none", extrusion3d } = body;
   const { insets, width, height } = contentArea(input);
@@ -18,7 +18,7 @@ export function layoutTextHorizontal(input: TextLayoutInput): TextLayout {
   const columnWidth = Math.max((width - (columns - 1) * gap) / columns, 1);
 
   const { stack, shrinkage } = shrinkToFit(body, height * columns, (tried) =>
-    stackParagraphs(body.paragraphs, columnWidth, { metrics, scale, wrap, ...tried }, input.trimEdgeSpacing),
+    stackParagraphs(body.paragraphs, columnWidth, { metrics, media, scale, wrap, ...tried }, input.trimEdgeSpacing),
   );
   const { lines, contentHeight, inkBottom } =
     columns > 1 ? flowIntoColumns(stack, height, columns, columnWidth + gap) : stack;

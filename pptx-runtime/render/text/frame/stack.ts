@@ -21,6 +21,8 @@ export interface TextStack {
 
 /** The format's limit, and the page's: it refuses a whole deck for one line of another level. */
 const MAX_LEVEL = 8;
+/** A picture bullet stands on the baseline and is as high as a letter that rises from it. */
+const PICTURE_BULLET_EM = 0.8;
 
 export function stackParagraphs(
   paragraphs: readonly ParagraphModel[],
@@ -84,7 +86,8 @@ function paragraphMargins(
 }
 
 function bulletRun({ text, style, look }: Bullet, x: number, metrics: TextMetrics): GlyphRun {
-  return { ...glyphRun(text, metrics.measure(text, style), style, look, metrics), x, italic: false, isBullet: true };
+  const width = look.dataUrl ? PICTURE_BULLET_EM * style.fontSizePx : metrics.measure(text, style);
+  return { ...glyphRun(text, width, style, look, metrics), x, italic: false, isBullet: true };
 }
 
 /** The paragraph's lines with their runs at their final x. From right to left, margin and bullet change sides. */

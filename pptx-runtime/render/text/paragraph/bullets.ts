@@ -1,4 +1,5 @@
 /** The bullets and numbers in front of a frame's paragraphs. */
+import { compact } from "../../../../shared/index.ts";
 import type { BulletModel, ParagraphModel, RunModel } from "../../../file/index.ts";
 import { isBlank } from "../characters.ts";
 import type { TextMetrics, TextRunStyle } from "../metrics.ts";
@@ -88,7 +89,8 @@ export function characterMark({ char, font = "" }: BulletModel, metrics: TextMet
   return { text: address === code ? text : String.fromCharCode(address), fontFamily: font };
 }
 
-function styledBullet(mark: Mark, bullet: BulletModel, first: RunModel, { scale, fontScale }: Typesetting): Bullet {
+function styledBullet(mark: Mark, bullet: BulletModel, first: RunModel, setting: Typesetting): Bullet {
+  const { scale, fontScale, media } = setting;
   const style = runStyle(first, scale, fontScale);
   return {
     text: mark.text,
@@ -97,6 +99,10 @@ function styledBullet(mark: Mark, bullet: BulletModel, first: RunModel, { scale,
       fontFamily: mark.fontFamily ?? style.fontFamily,
       fontSizePx: style.fontSizePx * ((bullet.sizePct ?? 100) / 100),
     },
-    look: { color: bullet.color ?? first.color ?? DEFAULT_TEXT_COLOR, underline: false },
+    look: compact<RunLook>({
+      color: bullet.color ?? first.color ?? DEFAULT_TEXT_COLOR,
+      underline: false,
+      dataUrl: bullet.mediaRef && media?.(bullet.mediaRef),
+    }),
   };
 }

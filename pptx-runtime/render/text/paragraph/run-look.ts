@@ -15,7 +15,7 @@ import {
 import type { TextMetrics, TextRunStyle } from "../metrics.ts";
 
 export type RunLook = GlyphEffects &
-  Pick<GlyphRun, "srcFontFamily" | "color" | "underline" | "strike" | "highlight" | "link">;
+  Pick<GlyphRun, "srcFontFamily" | "color" | "underline" | "strike" | "highlight" | "link" | "dataUrl">;
 
 export const DEFAULT_TEXT_COLOR = "#000000";
 const TRANSPARENT = "#00000000";

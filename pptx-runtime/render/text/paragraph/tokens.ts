@@ -1,6 +1,6 @@
 /** A paragraph's runs cut into the units between which a line may break. */
 import type { ParagraphModel, RunModel } from "../../../file/index.ts";
-import { ptToPx, RAISED_TEXT_SCALE } from "../../tree/index.ts";
+import { type MediaResolver, ptToPx, RAISED_TEXT_SCALE } from "../../tree/index.ts";
 import { applyCap, codePointCount, graphemes, isWideChar, segmenterBy, segments } from "../characters.ts";
 import type { TextMetrics, TextRunStyle } from "../metrics.ts";
 import { runStyle } from "../run-style.ts";
@@ -10,6 +10,7 @@ import { type RunLook, runLook } from "./run-look.ts";
 /** What all text of a frame is set with. */
 export interface Typesetting {
   readonly metrics: TextMetrics;
+  readonly media?: MediaResolver | undefined;
   /** The viewport's. */
   readonly scale: number;
   /** The share of its size at which shrunk text is set. */

@@ -1,12 +1,7 @@
 /** The category axis: its gridlines, its labels, and the groups of multi-level categories below them. */
-import type { ChartCanvas } from "../../canvas.ts";
+import type { ChartCanvas, GridStroke } from "../../canvas.ts";
 import { axisLabelStyle, axisStroke, showsLabels } from "../../elements/axes.ts";
-import {
-  CATEGORY_LABEL_DROP,
-  CATEGORY_LINE_HEIGHT,
-  drawFittedLabels,
-  fitCategoryLabels,
-} from "../../elements/category-labels.ts";
+import { CATEGORY_LABEL_DROP, CATEGORY_LINE_HEIGHT, drawFittedLabels } from "../../elements/category-labels.ts";
 import { majorGridStroke, minorGridStroke } from "../../elements/grid-strokes.ts";
 import { drawDataTable } from "./data-table.ts";
 import { type CategoryPlot, crossingY } from "./plot.ts";
@@ -24,29 +19,28 @@ export function drawCategoryAxis(canvas: ChartCanvas, plot: CategoryPlot): void 
   drawGroups(canvas, plot);
 }
 
-/** Major lines run between the slots, minor ones through their middles. */
-function drawGrid(canvas: ChartCanvas, { wall, slots, slotWidth }: CategoryPlot): void {
+/** Major lines run between the slots, minor ones midway. */
+function drawGrid(canvas: ChartCanvas, { rect, wall, marks, markX }: CategoryPlot): void {
   const axis = canvas.model.catAxis;
   const [major, minor] = [majorGridStroke(canvas, axis), minorGridStroke(canvas, axis)];
-  const [right, bottom] = [wall.x + wall.w, wall.y + wall.h];
-  for (let slot = 0; slot <= slots; slot += axis?.tickMarkSkip ?? 1) {
-    const edge = wall.x + slot * slotWidth;
-    const middle = edge + slotWidth / 2;
-    if (major && slot > 0 && edge <= right + 1) canvas.gridLine([edge, wall.y], [edge, bottom], major);
-    if (minor && middle < right) canvas.gridLine([middle, wall.y], [middle, bottom], minor);
+  const line = (x: number, stroke: GridStroke) =>
+    canvas.gridLine([x + wall.x - rect.x, wall.y], [x + wall.x - rect.x, wall.y + wall.h], stroke);
+  for (const [at, mark] of marks.entries()) {
+    const next = marks[at + 1];
+    if (major && mark > 0) line(markX(mark), major);
+    if (minor && next !== undefined) line(markX((mark + next) / 2), minor);
   }
 }
 
 function drawLabels(canvas: ChartCanvas, plot: CategoryPlot): void {
   const { catAxis, valAxis } = canvas.model;
   const style = { ...axisLabelStyle(canvas, catAxis), bold: catAxis?.labelBold };
-  // Fitted anew, since a manual layout or a back wall changes the width for which room was kept.
-  const fit = fitCategoryLabels(canvas, plot.rect.w);
+  const fit = plot.labels;
   const atZero = plot.reserves.labelsAtZero && fit.kind === "level";
   const y = atZero ? crossingY(plot) : plot.rect.y + plot.rect.h;
   const drop = (lineCount: number) =>
     atZero && valAxis?.reversed ? -(1.75 + CATEGORY_LINE_HEIGHT * (lineCount - 1)) : CATEGORY_LABEL_DROP;
-  drawFittedLabels(canvas, fit, style, (category) => [plot.xOf(category), y], drop);
+  drawFittedLabels(canvas, fit, style, (place) => [plot.labelX(place), y], drop);
 }
 
 function drawGroups(canvas: ChartCanvas, { rect, slots, slotWidth, firstSlot, reserves }: CategoryPlot): void {

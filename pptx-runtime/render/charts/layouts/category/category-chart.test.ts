@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { ChartSeriesModel } from "../../../../file/index.ts";
+import type { ChartAxisModel, ChartSeriesModel } from "../../../../file/index.ts";
 import { BOX, draw, labelOf, near, plotLayout, texts } from "../../testing/draw-chart.ts";
 
 it("centres clustered columns in their slots", () => {
@@ -181,4 +181,38 @@ it("writes the numbers below their categories and inside the chart", () => {
   expect(cell.x + 10).toBeCloseTo(header.x + 2.5);
   expect(cell.y).toBeGreaterThan(header.y);
   expect(cell.y + 10).toBeLessThan(BOX.h);
+});
+
+const day = (year: number, month: number, date = 1) =>
+  (Date.UTC(year, month - 1, date) - Date.UTC(1899, 11, 30)) / 864e5;
+
+it.each([
+  [[day(2024, 1, 1), day(2024, 1, 2), day(2024, 1, 11)], {}, [0.5 / 11, 1.5 / 11, 10.5 / 11], "1/1"],
+  [[day(2024, 3, 31), day(2024, 1, 31), day(2024, 12, 31)], {}, [0.5 / 12, 2.5 / 12, 11.5 / 12], "1/31"],
+  [[day(2024, 1), day(2024, 2), day(2025, 1)], { baseTimeUnit: "years" }, [0.25, 0.25, 0.75], "1/1"],
+] satisfies [number[], ChartAxisModel, number[], string][])(
+  "spaces the points of a date axis by time: %j with %j",
+  (categoryDates, axis, places, firstLabel) => {
+    const chart = { kind: "line", categoryDates, categoryDateFormat: "m/d", plotLayout } as const;
+    const node = draw([[1, 2, 3]], { ...chart, catAxis: { isDate: true, ...axis } });
+    const { x1, x2 } = node.axisLines[0]!;
+    expect(node.polylines[0]!.points.filter((_, at) => at % 2 === 0)).toEqual(
+      near(...places.map((place) => x1 + place * (x2 - x1))),
+    );
+    expect(texts(node).find((text) => text.includes("/"))).toBe(firstLabel);
+  },
+);
+
+it("labels a date axis at round steps that fit, or at its own", () => {
+  const dates = {
+    categoryDates: [day(2020, 1, 31), day(2022, 6, 30), day(2023, 12, 31)],
+    categoryDateFormat: "yyyy-mm-dd",
+  };
+  const labels = (catAxis: object) =>
+    texts(draw([[1, 2, 3]], { kind: "line", ...dates, catAxis, plotLayout })).filter((text) => text.includes("-"));
+  expect(labels({ baseTimeUnit: "days" })).toEqual(
+    [2020, 2021, 2022, 2023].flatMap((year) => [`${year}-01-31`, `${year}-07-31`]),
+  );
+  const own = { baseTimeUnit: "days", majorUnit: 13, majorTimeUnit: "months" };
+  expect(labels(own)).toEqual(["2020-01-31", "2021-02-28", "2022-03-31", "2023-04-30"]);
 });

@@ -6,6 +6,9 @@ import { dataLabel, labelBar } from "../../elements/data-labels.ts";
 import { isStacked } from "../../series-values.ts";
 import type { CategoryPlot } from "./plot.ts";
 
+/** A day's column on an axis of years is still seen. */
+const MIN_BAR_WIDTH = 1;
+
 /** Stacked columns have their labels inside, clustered ones beyond their tips, unless the chart says otherwise. */
 export function drawColumns(canvas: ChartCanvas, { series, primary, depth, slotWidth, xOf }: CategoryPlot): void {
   const { model } = canvas;
@@ -13,7 +16,7 @@ export function drawColumns(canvas: ChartCanvas, { series, primary, depth, slotW
   for (const { seriesIndex, category, offset, thickness, value, from, to } of arrangeBars(model, columns, primary)) {
     const [fromY, toY] = [primary.yOf(from), primary.yOf(to)];
     const [top, bottom] = [Math.min(fromY, toY), Math.max(fromY, toY)];
-    const [x, w] = [xOf(category, offset), thickness * slotWidth];
+    const [x, w] = [xOf(category, offset), Math.max(thickness * slotWidth, MIN_BAR_WIDTH)];
     const color = pointColor(model, seriesIndex, category);
     drawBar(canvas, seriesIndex, { x, y: top, w, h: Math.max(bottom - top, MIN_BAR_LENGTH), color });
 

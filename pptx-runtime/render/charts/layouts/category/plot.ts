@@ -6,10 +6,12 @@ import type { PxRect } from "../../../tree/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { placedPlot } from "../../elements/axes.ts";
 import { gapRatio } from "../../elements/bars.ts";
+import type { LabelFit } from "../../elements/category-labels.ts";
 import { isStacked, slotCount } from "../../series-values.ts";
 import { type AxisScale, fractionOf } from "../../ticks.ts";
 import { measureReserves, type Reserves } from "./reserves.ts";
 import { type CategorySeries, valueScales } from "./series.ts";
+import { fitAxisLabels, timeLineOf } from "./time-line.ts";
 
 export interface ValueAxis extends AxisScale {
   yOf(value: number): number;
@@ -33,6 +35,13 @@ export interface CategoryPlot {
   firstSlot: number;
   /** The categories from left to right: in the data's order, or by their dates. */
   order: readonly number[];
+  /** Fitted to this plot: a manual layout or a back wall changes the width for which room was kept. */
+  labels: LabelFit;
+  labelX(place: number): number;
+  /** The major ticks, in slots from the axis's start. */
+  marks: readonly number[];
+  /** Where a mark lies. */
+  markX(mark: number): number;
   /** A place in a category's slot, from 0 at its left to 1 at its right; by default its middle. */
   xOf(category: number, offset?: number): number;
 }
@@ -42,14 +51,20 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
   const scales = valueScales(canvas, series);
   const reserves = measureReserves(canvas, scales);
   const room = placedPlot(canvas, reserves.remainder);
-  const depth = wallDepth(model, series, room);
+  const time = timeLineOf(model);
+  const slots = time?.slots ?? slotCount(model);
+  const depth = wallDepth(model, series, room, slots);
   const rect = { x: room.x + depth, y: room.y + depth, w: room.w - 3 * depth, h: room.h - depth };
-  const slots = slotCount(model);
-  const edgeToEdge = runsEdgeToEdge(model, series);
-  const slotWidth = rect.w / (edgeToEdge ? slots - 1 : slots);
+  const edgeToEdge = slots > 1 && runsEdgeToEdge(model, series);
+  const intervals = edgeToEdge ? slots - 1 : slots;
+  const slotWidth = rect.w / intervals;
   const firstSlot = edgeToEdge ? rect.x - slotWidth / 2 : rect.x;
-  const order = categoryOrder(model, slots);
-  const places = new Map(order.map((category, place) => [category, place]));
+  const order = categoryOrder(model);
+  const places = time?.places ?? placesIn(order);
+  const labels = fitAxisLabels(canvas, rect.w);
+  const reversed = model.catAxis?.reversed;
+  const slotX = (slot: number, offset = 0.5) => firstSlot + ((reversed ? slots - 1 - slot : slot) + offset) * slotWidth;
+  const xOf = (category: number, offset?: number) => slotX(places[category] ?? category, offset);
   return {
     series,
     reserves,
@@ -62,20 +77,32 @@ export function placePlot(canvas: ChartCanvas, series: readonly CategorySeries[]
     slotWidth,
     firstSlot,
     order,
-    xOf(category, offset = 0.5) {
-      const place = places.get(category) ?? category;
-      return firstSlot + ((model.catAxis?.reversed ? slots - 1 - place : place) + offset) * slotWidth;
-    },
+    labels,
+    marks: time ? labels.labels.map(({ place }) => place) : everyMark(intervals, model.catAxis?.tickMarkSkip),
+    markX: (mark) => rect.x + (reversed ? intervals - mark : mark) * slotWidth,
+    labelX: time ? (slot) => slotX(slot) : xOf,
+    xOf,
   };
 }
 
 /** Bars need their slots whole. */
 function runsEdgeToEdge(model: ChartModel, series: readonly CategorySeries[]): boolean {
-  return model.catAxis?.edgeToEdge === true && slotCount(model) > 1 && !series.some(({ kind }) => kind === "bar");
+  return model.catAxis?.edgeToEdge === true && !series.some(({ kind }) => kind === "bar");
 }
 
-function categoryOrder({ categoryDates: dates }: ChartModel, slots: number): number[] {
-  const inData = Array.from({ length: slots }, (_, category) => category);
+function everyMark(intervals: number, step = 1): number[] {
+  return Array.from({ length: Math.floor(intervals / step) + 1 }, (_, at) => at * step);
+}
+
+function placesIn(order: readonly number[]): number[] {
+  const places: number[] = [];
+  for (const [place, category] of order.entries()) places[category] = place;
+  return places;
+}
+
+function categoryOrder(model: ChartModel): number[] {
+  const { categoryDates: dates } = model;
+  const inData = Array.from({ length: slotCount(model) }, (_, category) => category);
   return dates ? inData.sort((a, b) => (dates[a] ?? Infinity) - (dates[b] ?? Infinity) || a - b) : inData;
 }
 
@@ -88,10 +115,10 @@ export function crossingY({ depth, rect, primary }: CategoryPlot): number {
   return depth > 0 ? rect.y + rect.h : primary.zeroY;
 }
 
-function wallDepth(model: ChartModel, series: readonly CategorySeries[], room: PxRect): number {
+function wallDepth(model: ChartModel, series: readonly CategorySeries[], room: PxRect, slots: number): number {
   const columns = series.filter(({ kind }) => kind === "bar").length;
   if (!model.pseudo3D || model.kind !== "bar" || columns === 0) return 0;
-  const columnWidth = room.w / slotCount(model) / ((isStacked(model) ? 1 : columns) + gapRatio(model));
+  const columnWidth = room.w / slots / ((isStacked(model) ? 1 : columns) + gapRatio(model));
   return Math.min(0.8 * columnWidth, 0.06 * room.w, 0.15 * room.h);
 }
 

@@ -14,12 +14,12 @@ import {
   tickText,
   uprightAxisTitles,
 } from "../../elements/axes.ts";
-import { fitCategoryLabels } from "../../elements/category-labels.ts";
 import { areaBesideLegend, type Insets, type Legend, measureLegend, seriesEntries } from "../../elements/legend.ts";
 import { fmtDataLabel } from "../../number-format.ts";
 import type { AxisScale } from "../../ticks.ts";
 import { dataTableHeight, seriesNameRoom } from "./data-table.ts";
 import type { Scales } from "./series.ts";
+import { fitAxisLabels } from "./time-line.ts";
 
 export interface Reserves {
   /** What margin and legend leave. */
@@ -62,7 +62,7 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
   const left = area.left + (titles.left?.band ?? 0) + besidePlot;
   const top = area.top + (reservesLabels(valAxis) ? TOP_OVERHANG * size : 0);
   const right = area.right - (secondary ? secondaryWidth + 10 : RIGHT_OVERHANG * size);
-  const fit = fitCategoryLabels(canvas, Math.max(right - left, MIN_PLOT_SIZE));
+  const fit = fitAxisLabels(canvas, Math.max(right - left, MIN_PLOT_SIZE));
   const labelsAtZero = fit.kind === "level" && mayLabelAtZero(canvas, primary);
   const bandBelow = dataTable ? dataTableHeight(canvas, dataTable, right - left) : categoryBand(canvas, fit.height);
   const below = labelsAtZero ? 0.6 * size : bandBelow;

@@ -18,7 +18,7 @@ export function drawStock(canvas: ChartCanvas, plot: CategoryPlot, stock: ChartS
   const yOf = (price: number) => axis.yOf(clamp(price, axis.min, axis.max));
   const hasBoxes = stock.upDownBars && series.length >= 4;
   const halfWidth = plot.slotWidth / (1 + gapRatio(stock)) / 2;
-  for (let category = 0; category < plot.slots; category++) {
+  for (const category of plot.order) {
     const prices = series.map(({ values }) => values[category]);
     const present = prices.filter((price) => price !== undefined);
     if (present.length < 2) continue;

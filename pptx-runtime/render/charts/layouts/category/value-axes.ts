@@ -46,12 +46,10 @@ function minorTicks({ min, max, step, ticks }: AxisScale, minorUnit: number | un
 }
 
 export function drawAxisLines(canvas: ChartCanvas, plot: CategoryPlot): void {
-  const { rect, wall, primary, slotWidth, depth } = plot;
+  const { rect, wall, primary, depth } = plot;
   const { catAxis, valAxis } = canvas.model;
   const y = crossingY(plot);
-  const step = catAxis?.tickMarkSkip ?? 1;
-  const marks = Math.floor(Math.round(rect.w / slotWidth) / step) + 1;
-  const edges = Array.from({ length: marks }, (_, at): Point => [rect.x + at * step * slotWidth, y]);
+  const edges = plot.marks.map((mark): Point => [plot.markX(mark), y]);
   const across: [Point, Point] = [
     [rect.x, y],
     [rect.x + rect.w, y],

@@ -17,8 +17,9 @@ import {
   tickText,
   uprightAxisTitles,
 } from "../../elements/axes.ts";
-import { drawFittedLabels, fitCategoryLabels, type LabelFit } from "../../elements/category-labels.ts";
+import { categoryLabels, drawFittedLabels, fitCategoryLabels, type LabelFit } from "../../elements/category-labels.ts";
 import { areaBesideLegend, type Insets, type Legend, measureLegend, seriesEntries } from "../../elements/legend.ts";
+import { slotCount } from "../../series-values.ts";
 import { type AxisScale, fractionOf } from "../../ticks.ts";
 import { type Corner, fitSolid, MIN_SIZE, type Proportions, type Solid } from "./projection.ts";
 
@@ -54,8 +55,10 @@ export function fitStage(canvas: ChartCanvas, view: ChartArea3D, scale: AxisScal
     const surroundings = surroundingsOf(canvas, view, scale, categoryBand);
     const solid = fitSolid(surroundings.room, view, fit);
     const frontWidth = solid.project([solid.width, 0, 0])[0] - solid.project([0, 0, 0])[0];
+    const slot = frontWidth / slotCount(canvas.model);
+    const labelFit = fitCategoryLabels(canvas, slot, categoryLabels(canvas.model));
     const yOf = (value: number) => solid.height * (1 - fractionOf(scale, value));
-    return { ...surroundings, ...solid, scale, yOf, labelFit: fitCategoryLabels(canvas, frontWidth) };
+    return { ...surroundings, ...solid, scale, yOf, labelFit };
   };
   const stage = fitAbove(fit.hasCategoryBand ? 1.6 * axisLabelStyle(canvas, catAxis).fontSizePx : 0);
   const { labelFit } = stage;
