@@ -351,6 +351,23 @@ test("the chat survives Save As, a torn last record and a restart, also a very l
   expect(await chatOf(again).textContent()).toMatch(/^长{9}.*记住了还在吗另存之后继续/);
   expect(model.requests.at(-1)?.assistantTexts).toEqual(["记住了", "另存之后"]);
 
+  const manage = async (project: string, command: string) => {
+    await again.button(`管理“${project}”`).click();
+    await again.choose(command);
+  };
+  await again.button("项目").click();
+  await manage("年报", "查看最近对话…");
+  await again.page.getByRole("listitem").filter({ hasText: "AI 助手：接着说" }).getByText("other.pptx").waitFor();
+  await again.press("Escape");
+  await manage("年报", "重命名…");
+  await again.page.getByLabel("项目名称").fill("年度报告");
+  await again.press("Enter");
+  await manage("年度报告", "删除…");
+  await again.button("删除").click();
+  await again.page.getByRole("button", { name: "默认项目 1 个文件", disabled: true }).waitFor();
+  expect(await again.page.getByRole("button", { name: "年度报告" }).count()).toBe(0);
+  await again.button("项目").click();
+
   await again.button("新对话").click();
   await chatOf(again).waitFor({ state: "detached" });
   model.script({ text: "从头来" });

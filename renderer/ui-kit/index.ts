@@ -44,6 +44,7 @@ export { Tag } from "./layout/tag.tsx";
 export { currentLanguage, defineMessages, type Language, setLanguage, type Text, textOf } from "./messages.ts";
 export { playSpriteWhileVisible } from "./motion/sprite.ts";
 export { watchVisibility } from "./motion/visibility.ts";
+export { askName } from "./overlays/ask-name.tsx";
 export { closePopups } from "./overlays/close-popups.ts";
 export { Dialog } from "./overlays/dialog.tsx";
 export { confirm, showDialog } from "./overlays/dialog-host.tsx";

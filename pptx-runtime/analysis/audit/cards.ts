@@ -59,7 +59,8 @@ export function cardNotes(slide: RenderSlide): CardNotes {
 /** A text frame that fills its card, with a few lines at its top. */
 export function topAnchoredFindings(entries: readonly AuditEntry[]): LayoutFindings {
   const findings: LayoutFindings = { issues: [], warnings: [] };
-  const panels = entries.filter(isSolidPanel);
+  // A page whose background is a drawn shape is no card.
+  const panels = entries.filter((entry) => isSolidPanel(entry) && !entry.isBackground);
   for (const entry of entries) {
     const { text } = entry;
     if (entry.node.type !== "text" || text?.anchor !== "top" || text.contentHeight >= BODY_SHARE * entry.h) continue;

@@ -1,7 +1,7 @@
 /** The style in which something is added to a page: the page's own, in the sizes and colours that the whole deck keeps to. */
 import { clamp, compact, roundTo } from "../../../shared/index.ts";
 import { chromaOf, contrastRatio, luminance } from "../../file/portable.ts";
-import type { RenderSlide, TableRenderNode } from "../../render/index.ts";
+import type { RenderNode, RenderSlide, TableRenderNode } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { opaqueColor } from "../audit/paint.ts";
 import { hex6, solidHex6 } from "../reading/node-colors.ts";
@@ -20,6 +20,7 @@ const PAGE_LEEWAY = 0.75;
 const DETAIL = { ratio: 0.75, least: 12, most: 20 };
 const READABLE_CONTRAST = 4.5;
 const BOLD_CONTRAST = 3;
+const COVERING = 0.98;
 /** What can lead a page's colours. */
 const VIVID = { chroma: 60, contrast: 1.8 };
 
@@ -47,7 +48,7 @@ export function houseStyle(
   const styles = slides.map((slide) => inferPageStyle(slide, deckAccent));
   const own = styles[slideIndex] ?? { accent: deckAccent };
   const slide = slides[slideIndex];
-  const background = (slide && hex6(opaqueColor(slide.background))) ?? themeColors.get("bg1") ?? "#FFFFFF";
+  const background = (slide && groundColor(slide)) ?? themeColors.get("bg1") ?? "#FFFFFF";
   const accent = own.palette?.find((color) => isVivid(color, background)) ?? deckAccent;
   const color = readableOn(background, READABLE_CONTRAST, own.dominantText?.color, themeColors.get("tx1"));
   const usualPt = median(styles.flatMap(({ dominantText }) => dominantText?.fontSize ?? [])) ?? DEFAULT_BODY_PT;
@@ -59,6 +60,15 @@ export function houseStyle(
     body: { fill: background, text: color },
   };
   return { ...own, accent, background, detail, table: nearestTable(slides, slideIndex) ?? plainTable };
+}
+
+/** Some decks draw their background as a shape that covers the page. */
+function groundColor({ nodes, background, widthPx, heightPx }: RenderSlide): string | undefined {
+  const covers = ({ box: { w, h } }: RenderNode) => w >= COVERING * widthPx && h >= COVERING * heightPx;
+  const drawn = nodes.flatMap((node) =>
+    (node.type === "shape" || node.type === "text") && covers(node) ? (hex6(opaqueColor(node.fill)) ?? []) : [],
+  );
+  return drawn.at(-1) ?? hex6(opaqueColor(background));
 }
 
 function isVivid(color: string, ground: string): boolean {

@@ -11,27 +11,30 @@ import {
   tally,
 } from "../../analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
+import { type DeckFrame, deckFrame, isFigure, placeholderOf, withoutFrame } from "./page-frame.ts";
 
 const COVER_TYPES = ["ctrTitle", "subTitle"];
-const FOOTER_TYPES = ["ftr", "sldNum", "dt"];
 /** In shares of the page. */
 const TITLE_ZONE = { bottom: 0.3, minW: 0.25 };
 const BODY = { minW: 0.55, minH: 0.15 };
-/** How many pages must show an element in one place for it to belong to the deck rather than to a page. */
-const FIXTURE_PAGES = { least: 3, share: 0.3 };
-const PLACE_BUCKET_PX = 8;
+/** Each element is an op in the making of the copy, and the editor's page sends at most 100 at once. */
+const MOST_CONTENT = 80;
 /** Smaller text, against the deck's running text, is a note. */
 const LEAST_BODY_SHARE = 0.75;
 
-export interface ModelPage {
+/** A page of which a new one can be a copy. */
+export interface CopiedPage {
   readonly slideIndex: number;
+  /** What only this page says or shows. The footer, the number, logos and menus are not among it. */
+  readonly content: readonly NodeInfo[];
+}
+
+export interface ModelPage extends CopiedPage {
   readonly title: NodeInfo;
   /** Its running text. */
   readonly body?: NodeInfo;
   /** The running text stands in a place that the template has for it. */
   readonly hasTextPlace: boolean;
-  /** What only this page says or shows. The footer, the number, logos and menus are not among it. */
-  readonly content: readonly NodeInfo[];
 }
 
 interface Wanted {
@@ -51,12 +54,12 @@ export function modelPage(
   anchor: number,
   { needsBody, isRightToLeft, onAnyTemplate }: Wanted,
 ): ModelPage | undefined {
-  const counts = placeCounts(slides);
+  const frame = deckFrame(slides);
   const models = [...slides.keys()]
     .sort((a, b) => Math.abs(a - anchor) - Math.abs(b - anchor) || a - b)
     .flatMap((slideIndex) => {
       const slide = slides[slideIndex];
-      return (slide && takenApart(slide, slideIndex, counts, slides.length)) ?? [];
+      return (slide && takenApart(slide, slideIndex, frame)) ?? [];
     });
   const usual = (candidates: readonly ModelPage[], part: (model: ModelPage) => NodeInfo | undefined) => {
     const [look] = tally(candidates.map((model) => [lookOf(part(model)), 1]))[0] ?? [];
@@ -95,59 +98,49 @@ function lookOf(text: NodeInfo | undefined): string | undefined {
   return text && [text.fontSizePt, text.textColor, text.align].join(" ");
 }
 
-/** The page's footer and number, and what it shows just as others do, such as a logo that the template lacks. */
-export function sharedElements(slides: readonly RenderSlide[], slideIndex: number): NodeInfo[] {
-  const slide = slides[slideIndex];
-  if (!slide) return [];
-  const [counts, nodes] = [placeCounts(slides), nodeIndex(slide)];
-  return collectNodeInfos(slide).filter(
-    (info) => !info.locked && !info.inGroup && isFixture(info, nodes.get(info.id), counts, slides.length),
-  );
-}
-
-function isFixture(
-  info: NodeInfo,
-  node: RenderNode | undefined,
-  counts: ReadonlyMap<string, number>,
-  pageCount: number,
-) {
-  if (FOOTER_TYPES.includes(placeholderOf(node) ?? "")) return true;
-  const shownOn = counts.get(placeKey(info, node)) ?? 0;
-  return shownOn >= FIXTURE_PAGES.least && shownOn >= FIXTURE_PAGES.share * pageCount;
-}
-
-function takenApart(
-  slide: RenderSlide,
-  slideIndex: number,
-  counts: ReadonlyMap<string, number>,
-  pageCount: number,
-): ModelPage | undefined {
+function takenApart(slide: RenderSlide, slideIndex: number, frame: DeckFrame): ModelPage | undefined {
   const nodes = nodeIndex(slide);
-  const own = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
+  const own = ownElements(slide);
   const typeOf = ({ id }: NodeInfo) => placeholderOf(nodes.get(id));
-  if (slide.hidden || isCover(slide) || own.some(({ id }) => !id.startsWith("e_"))) return undefined;
+  if (slide.hidden || isCover(slide) || !own) return undefined;
 
   const texts = own.filter((info) => hasText(info) && info.type !== "table");
   const titled = texts.find((info) => typeOf(info) === "title");
-  // The first page of a deck that is drawn without placeholders is its cover.
-  const title = titled ?? (slideIndex > 0 ? drawnTitle(slide, texts) : undefined);
+  // The first page of a deck that is drawn without placeholders is its cover, unless it is the only one.
+  const title = titled ?? (slideIndex > 0 || frame.pageCount === 1 ? drawnTitle(slide, texts) : undefined);
   if (!title) return undefined;
-  const others = own.filter((info) => info !== title && !isFixture(info, nodes.get(info.id), counts, pageCount));
+  const others = withoutFrame(slide, own, frame, [title]);
   const running = others
     .filter((info) => texts.includes(info) && isPlain(nodes.get(info.id)) && info.y >= title.y)
     .filter(({ w, h }) => w >= BODY.minW * slide.widthPx && h >= BODY.minH * slide.heightPx)
     .sort((a, b) => Number(Boolean(typeOf(b))) - Number(Boolean(typeOf(a))) || areaOf(b) - areaOf(a));
   const [body] = running;
   const hasTextPlace = body !== undefined && typeOf(body) !== undefined;
-  return { slideIndex, title, ...(body && { body }), hasTextPlace, content: others.filter((info) => info !== body) };
+  const content = body ? withoutFrame(slide, own, frame, [title, body]) : others;
+  if (content.length > MOST_CONTENT) return undefined;
+  return { slideIndex, title, ...(body && { body }), hasTextPlace, content };
 }
 
-/** On a deck without placeholders: the largest type at the top, if it is larger than all below it. */
+/** For a deck whose pages have neither placeholders nor a title to go by: the anchor, of which its frame stays. */
+export function framedPage(slides: readonly RenderSlide[], slideIndex: number): CopiedPage | undefined {
+  const slide = slides[slideIndex];
+  const own = slide && ownElements(slide);
+  const content = own && withoutFrame(slide, own, deckFrame(slides), []);
+  return content && content.length <= MOST_CONTENT ? { slideIndex, content } : undefined;
+}
+
+/** Undefined where they can't be told apart. */
+function ownElements(slide: RenderSlide): NodeInfo[] | undefined {
+  const own = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
+  return own.every(({ id }) => id.startsWith("e_")) ? own : undefined;
+}
+
+/** On a deck without placeholders: the largest type at the top, if it is larger than all below it but figures. */
 function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | undefined {
   const { bottom, minW } = TITLE_ZONE;
   const atTop = texts.filter((info) => bottomOf(info) <= bottom * slide.heightPx && info.w >= minW * slide.widthPx);
   const title = likeliestTitle(atTop, slide);
-  const isLargest = texts.every(({ fontSizePt = 0 }) => fontSizePt <= (title?.fontSizePt ?? 0));
+  const isLargest = texts.every(({ fontSizePt = 0, text }) => fontSizePt <= (title?.fontSizePt ?? 0) || isFigure(text));
   return isLargest ? title : undefined;
 }
 
@@ -159,30 +152,4 @@ function isPlain(node: RenderNode | undefined): boolean {
   );
   const hasBullet = openings.map(({ runs }) => runs.some(({ isBullet }) => isBullet));
   return node.fill.kind === "none" && new Set(hasBullet).size === 1;
-}
-
-/** Its pages have their looks from whoever drew them, and none from the template. */
-export function isDrawnFreely(slides: readonly RenderSlide[]): boolean {
-  return !slides.some(({ nodes }) => nodes.some(placeholderOf));
-}
-
-function placeholderOf(node: RenderNode | undefined): string | undefined {
-  return node && "placeholder" in node ? node.placeholder : undefined;
-}
-
-/** On how many pages each element is shown in the same place. Numbers in its text may differ. */
-function placeCounts(slides: readonly RenderSlide[]): Map<string, number> {
-  const counts = new Map<string, number>();
-  for (const slide of slides) {
-    const nodes = nodeIndex(slide);
-    const keys = collectNodeInfos(slide).map((info) => placeKey(info, nodes.get(info.id)));
-    for (const key of new Set(keys)) counts.set(key, (counts.get(key) ?? 0) + 1);
-  }
-  return counts;
-}
-
-function placeKey({ type, x, y, w, h, text, fill }: NodeInfo, node: RenderNode | undefined): string {
-  const place = [x, y, w, h].map((side) => Math.round(side / PLACE_BUCKET_PX));
-  const image = node?.type === "picture" ? node.dataUrl : undefined;
-  return JSON.stringify([type, ...place, text.replace(/\d+/g, "#"), fill, image]);
 }

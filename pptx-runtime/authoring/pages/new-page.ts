@@ -2,17 +2,21 @@
 import { compact, isRecord, mapValues } from "../../../shared/index.ts";
 import {
   type BlockRegion,
+  bottomOf,
   centreInside,
   contentArea,
+  depthFirst,
   freeRoom,
   type HouseStyle,
   houseStyle,
   type TemplateLayout,
+  tally,
 } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
-import { emuBox, nodeOp } from "../node-ops.ts";
-import { isDrawnFreely, type ModelPage, modelPage, sharedElements } from "./model-page.ts";
+import { emuBox, nodeOp, textNodes } from "../node-ops.ts";
+import { type CopiedPage, framedPage, type ModelPage, modelPage } from "./model-page.ts";
+import { isDrawnFreely, movedPageNumber, sharedElements } from "./page-frame.ts";
 
 /** A text further down is no title, in shares of the page. */
 const TITLE_ZONE = 0.3;
@@ -24,6 +28,10 @@ const TYPED_BULLET = /^\s*[•·▪●◦–—*-]\s+/;
 /** Of a title in a deck that shows none: how much larger than running text it is, and its place in shares of the page. */
 const TITLE_SCALE = 1.6;
 const TITLE_BAND = { top: 0.05, height: 0.15 };
+/** In shares of the page, on a deck without placeholders. */
+const BELOW_TITLE = 0.04;
+const FOOTER_TOP = 0.9;
+const WIDEST_MARGIN = 0.08;
 /** What the house style's small text is of its running text. */
 const DETAIL_SHARE = 0.75;
 const ADDING_OPS = ["addElement", "addChart", "addTable", "addPicture", "addMedia"];
@@ -67,52 +75,85 @@ export function planNewPage(
   const bodyOp = rest.find((op) => names(op, "body")) ?? likelyBody(rest);
   const wanted = { title: titleOp, body: bodyOp };
 
+  // Such a deck's layouts know nothing of its looks.
+  const hasOwnLooks = isDrawnFreely(slides) && slides.some((slide) => textNodes(slide).length > 0);
   const needsBody = bodyOp !== undefined;
   const isRightToLeft = RIGHT_TO_LEFT.test(textOf((bodyOp ?? titleOp)?.paragraphs));
   const likeAnchor = modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: false });
   // A text that someone drew somewhere on a page is a poor place for another, when the template has one of its own.
-  const textLayout = needsBody && !likeAnchor?.hasTextPlace ? layoutBehind(likeAnchor, slides, layouts) : undefined;
-  const layout = textLayout ?? (likeAnchor ? undefined : layoutWithTitle(layouts, page, layoutPath));
+  const offered = hasOwnLooks ? [] : layouts;
+  const textLayout = needsBody && !likeAnchor?.hasTextPlace ? layoutBehind(likeAnchor, slides, offered) : undefined;
+  const layout = textLayout ?? (likeAnchor ? undefined : layoutWithTitle(offered, page, layoutPath));
   const model = layout
     ? undefined
     : (likeAnchor ?? modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: true }));
+  const copied: CopiedPage | undefined = model ?? (hasOwnLooks ? framedPage(slides, anchor) : undefined);
   const places: Places = model ? { title: model.title, ...(model.body && { body: model.body }) } : placesOf(layout);
   const unfilled = (["title", "body"] as const).flatMap((role) => (wanted[role] ? [] : (places[role] ?? [])));
   const remove = ({ id }: { id: string }) => nodeOp("deleteElement", slideIndex, { id }, {});
 
   const making: OpRecord[] = [];
-  if (model) {
-    making.push({ op: "duplicateSlide", target: { slide: model.slideIndex }, clearText: true });
+  if (copied) {
+    // What a freely drawn page says of its deck stands in texts like any others.
+    making.push({
+      op: "duplicateSlide",
+      target: { slide: copied.slideIndex },
+      ...(!hasOwnLooks && { clearText: true }),
+    });
     // The copy stands after its model.
-    if (model.slideIndex !== anchor)
-      making.push({ op: "moveSlide", target: { slide: model.slideIndex + 1 }, to: slideIndex });
-    making.push(...model.content.map(remove));
+    if (copied.slideIndex !== anchor)
+      making.push({ op: "moveSlide", target: { slide: copied.slideIndex + 1 }, to: slideIndex });
+    making.push(...copied.content.map(remove));
+    if (hasOwnLooks) making.push(...renumbered(slides, copied, slideIndex));
   } else if (layout) making.push({ op: "addSlideWithLayout", target: { slide: anchor }, layoutPath: layout.path });
   else making.push({ op: "addBlankSlide", target: { slide: anchor } });
   making.push(...unfilled.map(remove));
 
-  const hasOwnLooks = isDrawnFreely(slides);
+  const font = hasOwnLooks ? usualFont(slides) : undefined;
   const notices: string[] = [];
   const ids = new Map<string, string>();
   const filled = ops.map((op, index) => {
     const role = op === titleOp ? "title" : op === bodyOp ? "body" : undefined;
     const place = role && places[role];
-    if (!role) return op;
+    if (!role) return inFont(op, font);
     const hasCompany = role === "body" && rest.some((other) => other !== op && ADDING_OPS.includes(other.op));
     const box = hasCompany || hasOwnLooks ? boxOf(op) : undefined;
-    if (!place && hasOwnLooks && op.op === "addElement") return op;
-    if (!place) return dressed(op, role, box, roomOn(page, role, area), houseStyle(slides, anchor, colors));
+    if (!place) {
+      const house = houseStyle(slides, copied?.slideIndex ?? anchor, colors);
+      if (hasOwnLooks && op.op === "addElement") return inFont(op, font, house.detail?.color);
+      const room = hasOwnLooks && model ? roomBelow(model.title, page) : roomOn(page, role, area);
+      return inFont(dressed(op, role, box, room, house), font);
+    }
     ids.set(`@${role}`, place.id);
-    if (op.op !== "addElement") return op;
+    if (op.op !== "addElement") return hasOwnLooks ? likeFirstParagraph(op) : op;
     if (typeof op.clientRef === "string") ids.set(`@${op.clientRef}`, place.id);
     if (box) making.push(nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 }));
-    if (hasOwnLooks) return { op: "setText", target: { el: place.id }, paragraphs: op.paragraphs };
+    if (hasOwnLooks) return likeFirstParagraph({ op: "setText", target: { el: place.id }, paragraphs: op.paragraphs });
     notices.push(`ops[${index}] became the page's ${role}, in the looks that this deck gives it.`);
     return { op: "setText", target: { el: place.id }, paragraphs: inPlacesLooks(op.paragraphs) };
   });
   const sharedFrom = textLayout && likeAnchor ? likeAnchor.slideIndex : anchor;
-  const shared = model ? [] : sharedElements(slides, sharedFrom).map(({ id }) => id);
+  const shared = copied ? [] : sharedElements(slides, sharedFrom).map(({ id }) => id);
   return { making, shared, sharedFrom, ops: filled.map((op) => withIds(op, ids)), notices };
+}
+
+/** A copy's page number that is typed, and so would stay that of its model. */
+function renumbered(slides: readonly RenderSlide[], { slideIndex, content }: CopiedPage, to: number): OpRecord[] {
+  const slide = slides[slideIndex];
+  if (!slide) return [];
+  const stay = textNodes(slide).filter(
+    ({ id, groupId }) => !content.some((gone) => gone.id === id || gone.id === groupId),
+  );
+  return stay.flatMap((info) => {
+    const text = movedPageNumber(info, slide, to - slideIndex);
+    return text === undefined ? [] : nodeOp("setText", to, info, { paragraphs: [{ runs: [{ text }] }] });
+  });
+}
+
+/** The other paragraphs of the model's text may be points below a point. */
+function likeFirstParagraph(op: OpRecord): OpRecord {
+  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
+  return { ...op, paragraphs: paragraphs.map((sent) => (isRecord(sent) ? { srcPara: 0, ...sent } : sent)) };
 }
 
 function names(op: OpRecord, role: string): boolean {
@@ -168,6 +209,36 @@ function roomOn(page: RenderSlide, role: keyof Places, area: BlockRegion | undef
   const part =
     role === "title" ? { x, w, y: top, h: TITLE_BAND.height * page.heightPx } : { x, w, y: below, h: y + h - below };
   return contentArea(page, freeRoom(template, part, { w: 0, h: 0 }).region);
+}
+
+/** Where a page has its title, its text begins at the same edge. */
+function roomBelow(title: PxRect, { widthPx, heightPx }: RenderSlide): PxRect {
+  const y = bottomOf(title) + BELOW_TITLE * heightPx;
+  const right = widthPx - Math.min(title.x, WIDEST_MARGIN * widthPx);
+  return { x: title.x, w: Math.max(title.w, right - title.x), y, h: FOOTER_TOP * heightPx - y };
+}
+
+/** The font of most of the deck's words. */
+function usualFont(slides: readonly RenderSlide[]): string | undefined {
+  const runs = slides
+    .flatMap(({ nodes }) => depthFirst(nodes))
+    .flatMap((node) => ("text" in node ? (node.text?.lines ?? []) : []))
+    .flatMap((line) => line.runs);
+  const [usual] = tally(
+    runs.flatMap(({ srcFontFamily, text }) => (srcFontFamily ? [[srcFontFamily, text.length]] : [])),
+  );
+  return usual?.[0];
+}
+
+/** Where the deck's template has no looks to give, a new text has those of the others in what it leaves open. */
+function inFont(op: OpRecord, fontFamily: string | undefined, color?: string): OpRecord {
+  if (!(fontFamily || color) || op.op !== "addElement" || !Array.isArray(op.paragraphs)) return op;
+  const paragraphs = op.paragraphs.map((paragraph) =>
+    isRecord(paragraph) && Array.isArray(paragraph.runs)
+      ? { ...paragraph, runs: runsOf(paragraph).map((run) => ({ ...compact({ fontFamily, color }), ...run })) }
+      : paragraph,
+  );
+  return { ...op, paragraphs };
 }
 
 function boxOf({ offset }: OpRecord): PxRect | undefined {

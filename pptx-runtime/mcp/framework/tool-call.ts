@@ -109,6 +109,7 @@ export const OUTSIDE_THE_DECK = "is outside the deck; re-read the outline.";
 /** `argument` is the name under which the agent gave the id. */
 export function indexOfSlide({ slideIds }: DeckSnapshot, argument: string, slideId: string): number {
   const index = slideIds.indexOf(slideId);
-  if (index < 0) throw new ToolRefusal(`${argument} "${slideId}" is not in the current deck; re-read the outline.`);
-  return index;
+  if (index >= 0) return index;
+  const refusal = `${argument} "${slideId}" is not in the current deck; re-read the outline.`;
+  throw new ToolRefusal(`${refusal} In the order of the pages, its slideIds are: ${slideIds.join(", ")}.`);
 }

@@ -41,7 +41,13 @@ export const revisionSchema = z
 
 export const slideIndexSchema = z.int().min(0).describe("0-based page index: P1 is 0.");
 export const slideIndexesSchema = z.array(z.int().min(0)).min(1).max(30).describe("0-based page indexes.");
-export const stableSlideIdSchema = z.string().min(1).describe('A stable slideId from get_deck_outline, such as "s_2".');
+export const stableSlideIdSchema = z
+  .string({
+    // Models that have read a page by its index go on with that.
+    error: 'read_slide and get_deck_outline say the stable id of each page, such as "s_2", which is needed',
+  })
+  .min(1)
+  .describe('A stable slideId from get_deck_outline, such as "s_2".');
 export const elementIdSchema = z.string().min(1).describe("An element id from read_slide.");
 export const colorSchema = z.string().regex(/^#[0-9a-fA-F]{6}$/);
 

@@ -120,6 +120,8 @@ test.each<[string, object, string]>([
   ["append_slide", { ops: [textBox("a"), { op: "applyTheme" }] }, `ops[1] uses "applyTheme" outside append_slide's`],
   ["compose_slide", { insertAfterSlideId: "s_9", ops: [textBox("a")] }, 'insertAfterSlideId "s_9" is not in'],
   ["append_slide", { ops: [textBox("a")], expectedRevision: 5 }, "STALE_REVISION"],
+  ["delete_slide", { slideIndex: 1 }, 'the stable id of each page, such as "s_2", which is needed at slideId'],
+  ["delete_slide", { slideId: "1" }, "its slideIds are: s_1, s_2, s_3."],
   ["move_slide", { slideId: "s_1", toPage: 4 }, "(P1–P3)"],
   ["replace_text", { slideIndex: 0, elementId: "e_3", find: "a", replace: "b", expectedOccurrences: 2 }, "Found 1"],
   ["replace_text", { slideIndex: 0, elementId: "e_4", find: "a", replace: "b" }, "one text element"],

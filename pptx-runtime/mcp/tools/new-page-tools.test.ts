@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { collectNodeInfos } from "../../analysis/index.ts";
-import { buildDeck, shapeXml, solidFillXml } from "../../testing/index.ts";
+import { buildDeck, groupXml, shapeXml, solidFillXml } from "../../testing/index.ts";
 import { px, textBox } from "../testing/decks.ts";
 import { agentOn } from "../testing/test-server.ts";
 
@@ -92,3 +92,50 @@ test("a text drawn on a page is no place for another, when the template has one"
     { text: "Costs fell", x: 88, fontSizePt: 28 },
   ]);
 });
+
+/** A page without placeholders: ground, bar and number are shapes, as are the cards and what stands on them. */
+function drawnPage(pageNumber: number): string {
+  const typed = (id: number, [x, y, w, h]: readonly number[], text: string, looks: string) =>
+    shapeXml({ id, box: px(x ?? 0, y ?? 0, w ?? 0, h ?? 0), paragraphs: run(text, looks) });
+  const painted = (id: number, [x, y, w, h]: readonly number[], color: string) =>
+    shapeXml({ id, box: px(x ?? 0, y ?? 0, w ?? 0, h ?? 0), properties: solidFillXml(color) });
+  const white = solidFillXml("FFFFFF");
+  const cards = [0, 1].map(
+    (at) =>
+      painted(10 + at, [64 + at * 500, 200, 400, 300], "1D3A5F") +
+      typed(20 + at, [84 + at * 500, 220, 360, 60], `Fact ${at} of ${"I".repeat(pageNumber)}`, `sz="1600">${white}`) +
+      typed(30 + at, [84 + at * 500, 300, 360, 120], `${pageNumber * 17}%`, `sz="6000">${white}`),
+  );
+  const remark = typed(41, [64, 540, 900, 40], `Remark ${"I".repeat(pageNumber)}`, `sz="1400">${white}`);
+  return [
+    painted(2, [0, 0, 1280, 720], "0B2545"),
+    painted(3, [0, 0, 24, 720], "B23A48"),
+    typed(4, [64, 40, 1100, 64], `Facts ${"I".repeat(pageNumber)}`, `b="1" sz="2800">${solidFillXml("F4D35E")}`),
+    typed(5, [1180, 670, 60, 30], String(pageNumber), `sz="1000">${white}`),
+    ...cards,
+    groupXml([remark], { id: 40, box: px(64, 540, 900, 40) }),
+  ].join("");
+}
+
+test.each([1, 2, 4])(
+  "a deck of %i drawn pages gets one more with its ground, bar, title and next number",
+  async (count) => {
+    const slides = Array.from({ length: count }, (_, at) => drawnPage(at + 1));
+    const { agent, snapshot } = await agentOn(buildDeck({ slides }));
+    const setText = (el: string, ...lines: string[]) => ({
+      op: "setText",
+      target: { el },
+      paragraphs: lines.map((text) => ({ runs: [{ text }] })),
+    });
+    const ops = [setText("@title", "Summary"), setText("@body", "Costs fell", "Sales rose")];
+    const { json } = await agent.call("append_slide", { ops });
+    expect(json.layoutAudit).toContain("Passed");
+    expect(collectNodeInfos(snapshot().slides[count]!)).toMatchObject([
+      { fill: "#0B2545", w: 1280 },
+      { fill: "#B23A48", w: 24 },
+      { text: "Summary", textColor: "#F4D35E", fontSizePt: 28, x: 64 },
+      { text: String(count + 1), y: 670 },
+      { text: "Costs fell\nSales rose", textColor: "#FFFFFF", x: 64 },
+    ]);
+  },
+);

@@ -1,6 +1,5 @@
-import { useState } from "react";
 import type { SectionInfo } from "../../../pptx-runtime/contract/index.ts";
-import { Dialog, Field, type MenuEntry, showDialog, TextInput } from "../../ui-kit/index.ts";
+import { askName, type MenuEntry } from "../../ui-kit/index.ts";
 import { api, canEditSlide, type EditorCommand, type EditorState, editDeck, editor } from "../editor/index.ts";
 import { ON_SLIDES } from "./commands.ts";
 import { t } from "./messages.ts";
@@ -19,35 +18,12 @@ export function collapseSection(id: string, isCollapsed: boolean): void {
   editor.setState({ collapsedSectionIds: isCollapsed ? [...others, id] : others });
 }
 
-interface NameDialogProps {
-  readonly title: string;
-  readonly initial: string;
-  readonly close: (name: string | null) => void;
-}
-
-function NameDialog({ title, initial, close }: NameDialogProps) {
-  const [name, setName] = useState(initial);
-  return (
-    <Dialog
-      title={title}
-      width={360}
-      submitDisabled={!name.trim()}
-      onSubmit={() => close(name.trim())}
-      onClose={() => close(null)}
-    >
-      <Field label={t.sectionName()}>
-        <TextInput value={name} maxLength={255} onValueChange={setName} onFocus={(event) => event.target.select()} />
-      </Field>
-    </Dialog>
-  );
-}
-
-function askName(title: string, initial: string): Promise<string | null> {
-  return showDialog((close) => <NameDialog title={title} initial={initial} close={close} />);
+function askSectionName(title: string, initial: string): Promise<string | null> {
+  return askName({ title, label: t.sectionName(), initial, maxLength: 255 });
 }
 
 export async function renameSection(section: SectionInfo): Promise<void> {
-  const name = await askName(t.renameSection(), sectionName(section));
+  const name = await askSectionName(t.renameSection(), sectionName(section));
   if (name) await api.renameSection({ id: section.id, name });
 }
 
@@ -57,7 +33,7 @@ export const addSection: EditorCommand = {
   icon: "section",
   ...ON_SLIDES,
   async run() {
-    const name = await askName(t.addSection(), t.untitledSection());
+    const name = await askSectionName(t.addSection(), t.untitledSection());
     if (name) await inTurn(({ current }) => api.addSection({ atSlideIndex: current, name }));
   },
 };

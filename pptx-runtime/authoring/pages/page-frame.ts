@@ -1,0 +1,149 @@
+/** What belongs to a deck rather than to one page: ground, bars, footer, number, logo, menu. */
+import {
+  areaOf,
+  bottomOf,
+  centreInside,
+  collectNodeInfos,
+  depthFirst,
+  hasText,
+  type NodeInfo,
+  nodeIndex,
+  rightOf,
+} from "../../analysis/index.ts";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
+
+const FOOTER_TYPES = ["ftr", "sldNum", "dt"];
+/** A chart or a table is a page's own, even where others have one in the same place. */
+const FIXTURE_TYPES = ["shape", "text", "picture", "group"];
+/** How many pages must show an element in one place for it to belong to the deck rather than to a page. */
+const FIXTURE_PAGES = { least: 3, leastAtMargin: 2, share: 0.3 };
+const PLACE_BUCKET_PX = 8;
+/** In shares of the page: what lies this far up or down is said of the deck. */
+const MARGIN = 0.1;
+const GROUND = 0.98;
+const THICKEST_BAR = 0.15;
+const RULE_PX = 8;
+/** In shares of the page. What is larger is no card, but the ground of all content. */
+const LARGEST_CARD = 0.5;
+/** A number with its unit, as it stands large on a page: "128%", "¥3.2亿". */
+const FIGURE = /^[^\p{L}]*\d[^\p{L}]*\p{L}{0,4}$/u;
+/** Such as "7", "07", "- 7 -" or "第 7 页". */
+const PAGE_NUMBER = /^([^\p{L}\d]*|第\s*|page\s*|p\.?\s*)(\d{1,3})([^\p{L}\d]*|\s*页)$/iu;
+
+export interface DeckFrame {
+  readonly pageCount: number;
+  readonly isDrawnFreely: boolean;
+  /** On how many pages each element is shown in the same place. Numbers in its text may differ. */
+  readonly counts: ReadonlyMap<string, number>;
+}
+
+export function deckFrame(slides: readonly RenderSlide[]): DeckFrame {
+  const counts = new Map<string, number>();
+  for (const slide of slides) {
+    const nodes = nodeIndex(slide);
+    const keys = collectNodeInfos(slide).map((info) => placeKey(info, nodes.get(info.id)));
+    for (const key of new Set(keys)) counts.set(key, (counts.get(key) ?? 0) + 1);
+  }
+  return { pageCount: slides.length, isDrawnFreely: isDrawnFreely(slides), counts };
+}
+
+/** Its pages have their looks from whoever drew them, and none from the template. */
+export function isDrawnFreely(slides: readonly RenderSlide[]): boolean {
+  return !slides.some(({ nodes }) => nodes.some(placeholderOf));
+}
+
+export function placeholderOf(node: RenderNode | undefined): string | undefined {
+  return node && "placeholder" in node ? node.placeholder : undefined;
+}
+
+export function isFigure(text: string): boolean {
+  return FIGURE.test(text.trim());
+}
+
+/** The page's footer and number, and what it shows just as others do, such as a logo that the template lacks. */
+export function sharedElements(slides: readonly RenderSlide[], slideIndex: number): NodeInfo[] {
+  const slide = slides[slideIndex];
+  if (!slide) return [];
+  const own = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
+  const content = withoutFrame(slide, own, deckFrame(slides), []);
+  return own.filter((info) => !content.includes(info));
+}
+
+/** The page's own elements but for those in `kept`. With what stood on a card goes the card, and all that is on it. */
+export function withoutFrame(
+  slide: RenderSlide,
+  own: readonly NodeInfo[],
+  frame: DeckFrame,
+  kept: readonly NodeInfo[],
+): NodeInfo[] {
+  const nodes = nodeIndex(slide);
+  const others = own.filter((info) => !kept.includes(info));
+  const fixtures = others.filter((info) => isFixture(info, nodes.get(info.id), slide, frame));
+  const content = others.filter((info) => !fixtures.includes(info));
+  const holds = (ground: NodeInfo, infos: readonly NodeInfo[]) =>
+    infos.some((info) => info !== ground && centreInside(info, ground));
+  const cards = fixtures.filter(
+    (info) =>
+      !hasText(info) && !isFrame(info, slide) && isCard(info, slide) && holds(info, content) && !holds(info, kept),
+  );
+  const onCards = (info: NodeInfo) =>
+    cards.some((card) => card === info || (centreInside(info, card) && areaOf(info) < areaOf(card)));
+  return others.filter((info) => content.includes(info) || onCards(info));
+}
+
+function isCard(info: NodeInfo, { widthPx, heightPx }: RenderSlide): boolean {
+  return areaOf(info) <= LARGEST_CARD * widthPx * heightPx;
+}
+
+/** The typed number that a copy of the page shows, when it comes to stand so many pages further on. */
+export function movedPageNumber(info: NodeInfo, slide: RenderSlide, distance: number): string | undefined {
+  const [, before, number, after] = (isAtMargin(info, slide) && PAGE_NUMBER.exec(info.text.trim())) || [];
+  if (!number || distance === 0) return undefined;
+  return `${before}${String(Number(number) + distance).padStart(number.length, "0")}${after}`;
+}
+
+function isFixture(info: NodeInfo, node: RenderNode | undefined, slide: RenderSlide, frame: DeckFrame): boolean {
+  const { pageCount, isDrawnFreely: isDrawn, counts } = frame;
+  if (FOOTER_TYPES.includes(placeholderOf(node) ?? "")) return true;
+  if (!node || !FIXTURE_TYPES.includes(node.type)) return false;
+  const atMargin = isAtMargin(info, slide);
+  if (isDrawn && (isFrame(info, slide) || (atMargin && PAGE_NUMBER.test(info.text.trim())))) return true;
+  // Three pages of figures in the same places still say something else each.
+  const words = wordsOf(node);
+  if (!atMargin && words && !/\p{L}/u.test(words)) return false;
+  const shownOn = counts.get(placeKey(info, node)) ?? 0;
+  const least = isDrawn && atMargin ? FIXTURE_PAGES.leastAtMargin : FIXTURE_PAGES.least;
+  return shownOn >= least && shownOn >= FIXTURE_PAGES.share * pageCount;
+}
+
+function isAtMargin({ y, h }: NodeInfo, { heightPx }: RenderSlide): boolean {
+  const middle = (y + h / 2) / heightPx;
+  return middle <= MARGIN || middle >= 1 - MARGIN;
+}
+
+/** What nobody draws for the sake of one page: a ground for all of it, a bar along an edge, a rule at the top or bottom. */
+function isFrame(info: NodeInfo, { widthPx, heightPx }: RenderSlide): boolean {
+  const { type, x, y, w, h } = info;
+  if (hasText(info) || !["shape", "text", "picture"].includes(type)) return false;
+  const [width, height] = [w / widthPx, h / heightPx];
+  if (width >= GROUND && height >= GROUND) return true;
+  if (type === "picture") return false;
+  const isAtEdge = x <= 1 || y <= 1 || rightOf(info) >= widthPx - 1 || bottomOf(info) >= heightPx - 1;
+  const isRule = Math.min(w, h) <= RULE_PX && (bottomOf(info) <= 2 * MARGIN * heightPx || y >= (1 - MARGIN) * heightPx);
+  return isRule || (isAtEdge && Math.min(width, height) <= THICKEST_BAR);
+}
+
+/** Those of a group are its members'. */
+function wordsOf(node: RenderNode): string {
+  return depthFirst([node])
+    .flatMap((one) => ("text" in one ? (one.text?.lines ?? []) : []))
+    .flatMap(({ runs }) => runs.map(({ text }) => text))
+    .join("")
+    .trim();
+}
+
+function placeKey({ type, x, y, w, h, fill }: NodeInfo, node: RenderNode | undefined): string {
+  const place = [x, y, w, h].map((side) => Math.round(side / PLACE_BUCKET_PX));
+  const images = node && depthFirst([node]).flatMap((one) => (one.type === "picture" ? one.dataUrl : []));
+  return JSON.stringify([type, ...place, node && wordsOf(node).replace(/\d+/g, "#"), fill, images]);
+}
