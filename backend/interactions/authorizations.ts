@@ -26,6 +26,7 @@ const REASONS: Record<Deed, string> = {
   "use-connector": "这个工具可能会修改连接器背后的数据，上述内容会发送给它。",
   "load-from-web": "这个网址会发送给该网站，其中可能带有会话或文件中的内容。",
   schedule: "到了时间，助手会把上述内容当作你的要求去做。",
+  unschedule: "这个任务以后不会再自动运行。",
 };
 
 /** Fails unless the person allows it. `path` is absolute, or a connector's tool; people are shown the `context`. */

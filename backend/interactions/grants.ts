@@ -13,6 +13,7 @@ export const DEEDS = {
   "use-connector": "使用连接器的工具",
   "load-from-web": "加载这个网站上的图片和文件",
   schedule: "安排以后自动运行的任务",
+  unschedule: "停用或删除定时任务",
 };
 export type Deed = keyof typeof DEEDS;
 
@@ -35,6 +36,7 @@ export async function reachOfGrant(backend: Backend, deed: Deed, path: string): 
     return { place: IN_PROJECTS, inWords: "也适用于工作文件夹中的其他文件" };
   if (deed === "load-from-web") return { place: path, inWords: "适用于这个网站上的所有图片和文件" };
   if (deed === "schedule") return { place: path, inWords: "适用于以后安排的所有任务" };
+  if (deed === "unschedule") return { place: path, inWords: "适用于所有定时任务" };
   if (deed === "use-connector") return { place: path, inWords: "只适用于这个工具" };
   if (deed === "list-outside") return { place: path, inWords: "适用于这个文件夹及其子文件夹" };
   const folder = dirname(path);

@@ -228,10 +228,13 @@ test("an agent plans a task once the person has seen it, and changes and removes
     ["create_scheduled_task", { ...words, cron: "0 9 * * 1", inMinutes: 5 }],
     ["create_scheduled_task", { ...words, cron: "0 9 * * 1", until: "2099-01-01 00:00" }],
   );
-  const { requestId, context } = await nextAuthorization(client);
-  expect(context).toBe("周一汇总\n每周一 09:00，到 2099-01-01 00:00 为止\n汇总上周的进展");
+  const answer = async (shown: string, granted = true) => {
+    const { requestId, context } = await nextAuthorization(client);
+    expect(context).toBe(shown);
+    await client.call("answerAuthorization", { body: { requestId, granted, scope: "once" } });
+  };
   expect((await client.call("schedules", {})).tasks).toEqual([]);
-  await client.call("answerAuthorization", { body: { requestId, granted: true, scope: "once" } });
+  await answer("周一汇总\n每周一 09:00，到 2099-01-01 00:00 为止\n汇总上周的进展");
   const [unclear, made = ""] = await planned;
   expect(unclear).toContain("exactly one of");
   expect(made).toMatch(/"nextRun":"\d{4}-\d\d-\d\d 09:00"/);
@@ -241,16 +244,24 @@ test("an agent plans a task once the person has seen it, and changes and removes
     trigger: { expression: "0 9 * * 1", timezone: expect.any(String), endAt: new Date(2099, 0, 1).getTime() },
   });
 
-  const [listed] = await run(
+  const changed = run(
     ["list_scheduled_tasks", {}],
     ["update_scheduled_task", { id, at: "2099-03-01 08:30", taskName: "三月汇总" }],
   );
-  expect(listed).toContain(id);
+  await answer("三月汇总\n2099-03-01 08:30\n汇总上周的进展");
+  expect((await changed)[0]).toContain(id);
   expect(await find(id)).toMatchObject({
     display: { label: "三月汇总", description: words.prompt },
     trigger: { type: "once" },
     nextFireAt: new Date(2099, 2, 1, 8, 30).getTime(),
   });
-  await run(["delete_scheduled_task", { id }]);
-  expect((await client.call("schedules", {})).tasks).toEqual([]);
+  for (const [granted, left] of [
+    [false, 1],
+    [true, 0],
+  ] as const) {
+    const ended = run(["delete_scheduled_task", { id }]);
+    await answer("三月汇总\n2099-03-01 08:30", granted);
+    await ended;
+    expect((await client.call("schedules", {})).tasks).toHaveLength(left);
+  }
 });

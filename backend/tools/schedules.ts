@@ -91,6 +91,10 @@ function allowPlan(context: ToolContext, { taskName, trigger, prompt }: Plan): P
   return authorize(context, "schedule", "定时任务", `${taskName}\n${timesInWords(trigger)}\n${prompt}`);
 }
 
+function allowEnd(context: ToolContext, { taskName, trigger }: Plan): Promise<void> {
+  return authorize(context, "unschedule", "定时任务", `${taskName}\n${timesInWords(trigger)}`);
+}
+
 function tell({ id, display, trigger, triggerState, enabled, nextFireAt, threadTitle }: ScheduleTaskRecord) {
   return compact({
     id,
@@ -155,11 +159,14 @@ export const updateScheduledTask = defineTool({
   async run({ id, taskName, prompt, enabled, ...times }, context) {
     const { backend } = context;
     const trigger = countOf(times) === 1 ? triggerOf(times) : undefined;
-    if (prompt !== undefined) {
-      const present = scheduleById(backend, id);
-      const plan = { taskName: taskName ?? present.taskName, trigger: trigger ?? present.trigger, prompt };
-      await allowPlan(context, plan);
-    }
+    const present = scheduleById(backend, id);
+    const plan = {
+      taskName: taskName ?? present.taskName,
+      trigger: trigger ?? present.trigger,
+      prompt: prompt ?? present.prompt,
+    };
+    if (enabled === false) await allowEnd(context, present);
+    if (prompt !== undefined || trigger || enabled) await allowPlan(context, plan);
     return told(changeSchedule(backend, id, compact({ taskName, prompt, enabled, trigger })));
   },
 });
@@ -168,9 +175,11 @@ export const deleteScheduledTask = defineTool({
   name: "delete_scheduled_task",
   description: "Deletes a scheduled task for good. Use it only when the person asks for that.",
   input: z.object({ id }),
-  run({ id }, { backend }) {
-    const { taskName } = scheduleById(backend, id);
+  async run({ id }, context) {
+    const { backend } = context;
+    const present = scheduleById(backend, id);
+    await allowEnd(context, present);
     deleteSchedule(backend, id);
-    return `Deleted: ${taskName}`;
+    return `Deleted: ${present.taskName}`;
   },
 });

@@ -175,7 +175,9 @@ test("a site learns nothing from a picture's address until the person allows it"
   };
   await askFor(calling("add_picture", { slideIndex: 0, url: `${site}/1.png?Left` }), "取消");
   expect([asked, outputs()]).toEqual([[], [expect.stringContaining("refused")]]);
-  const spec = JSON.stringify({ elements: [{ type: "image", x: 0, y: 0, w: 90, h: 90, url: `${site}/1.png?Left` }] });
+  const picture = { type: "image", x: 0, y: 0, w: 90, h: 90, url: `${site}/1.png?Left` };
+  // Models put the design into a fence, and it is taken out of that.
+  const spec = `\`\`\`json\n${JSON.stringify({ elements: [picture] })}\n\`\`\``;
   await askFor(calling("generate_page", { slideIndex: 1, spec, mode: "insert_at" }), "允许");
   await askFor(calling("add_picture", { slideIndex: 0, url: `${site}/2.png` }));
   expect(asked).toEqual(["/1.png?Left", "/2.png"]);

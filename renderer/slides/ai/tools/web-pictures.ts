@@ -1,5 +1,4 @@
-import { asObject, asObjects, asText } from "../../../../ai-core/index.ts";
-import { orElse } from "../../../../shared/index.ts";
+import { parseGeneratedPageSpec } from "../../../../pptx-runtime/authoring/portable.ts";
 import { confirm, defineMessages } from "../../../ui-kit/index.ts";
 import { editor } from "../../editor/index.ts";
 import { type ToolCall, unlessStopped } from "./tool.ts";
@@ -33,8 +32,8 @@ export async function allowWebPictures(addresses: readonly string[], call: ToolC
   }
 }
 
-/** Of a page's design, as the model wrote it. */
-export function picturesOfSpec(spec: string): string[] {
-  const { elements } = asObject(orElse(() => JSON.parse(spec), undefined));
-  return asObjects(elements).flatMap(({ url }) => asText(url) || []);
+/** Of a page's design, read as it is when the page is made. */
+export function picturesOfSpec(text: string): string[] {
+  const page = parseGeneratedPageSpec(text);
+  return page.ok ? page.spec.elements.flatMap((element) => (element.type === "image" ? element.url : [])) : [];
 }
