@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import type { ScriptedCall } from "../../ai-core/testing/index.ts";
@@ -6,6 +6,7 @@ import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { unzipParts } from "../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../shared/index.ts";
 import {
+  answerDialog,
   CHAT_API_KEY,
   Chat,
   closeDialogOf,
@@ -14,6 +15,7 @@ import {
   fileCards,
   panelOf,
   panelTab,
+  pickAttachments,
   pickPath,
   resizeWindow,
   restart,
@@ -25,9 +27,17 @@ import {
   surfacesOf,
   threadListOf,
   until,
+  uploadsEnded,
 } from "../driver/index.ts";
 import { answered, send } from "../slides/ai-panel.ts";
-import { deckSaying, homeWithoutAutosave, setText, shown, textInFile } from "../slides-host/behind-the-page.ts";
+import {
+  checkpointed,
+  deckSaying,
+  homeWithoutAutosave,
+  setText,
+  shown,
+  textInFile,
+} from "../slides-host/behind-the-page.ts";
 
 const newDeck = (name: string): ScriptedCall => ({
   name: "open_pptx",
@@ -240,6 +250,35 @@ test("an uploaded deck stays as it was; a run is one undo step, and leaves the e
   await chat.list.getByText("做到一半").waitFor();
   process.kill(chat.launcher.services.ApiPid, "SIGKILL");
   await isFreeAgain(editor, "AfterKill");
+});
+
+test("after a crash, changes to a deck that was handed in still go to a copy in its thread", async () => {
+  const home = homeWithoutAutosave();
+  const chat = await startChat(home);
+  await pickAttachments(chat, { "年报.pptx": deckSaying("Original") });
+  await uploadsEnded(chat);
+  await chat.ask("看看", { text: "看过了。" });
+  await chat.questions.getByRole("button", { name: "年报.pptx" }).click();
+  const typed = await editorInPanel(chat.launcher, "年报.pptx");
+  await setText(typed, "Unsaved");
+  await checkpointed(typed, 1);
+  await chat.launcher.program.kill();
+
+  const again = await startLauncher(home, { env: chat.launcher.program.env });
+  await answerDialog(again.window, "恢复");
+  const recovered = await editorInPanel(again, "年报.pptx");
+  await expect.poll(() => shown(recovered)).toContain("Unsaved");
+  await recovered.press("ControlOrMeta+s");
+  await editorInPanel(again, copyOf("年报"));
+  const decks = readdirSync(home.folder, { recursive: true, encoding: "utf8" }).filter((name) =>
+    /年报.*pptx$/.test(name),
+  );
+  expect(decks.filter((name) => textInFile(home.path(name)) !== "Original")).toEqual([
+    expect.stringMatching(/output.年报_\d+_\d+\.pptx$/),
+  ]);
+  await threadListOf(again.page).getByRole("link", { name: "看看" }).click();
+  await again.page.getByRole("button", { name: "会话文件", exact: true }).click();
+  await again.page.getByRole("dialog", { name: "会话文件" }).getByText("最新").waitFor();
 });
 
 test("the person's own decks follow their slot, close as they decide, and make room without loss", async () => {

@@ -89,6 +89,30 @@ test("so it does beside the conversation, where a save asks before it replaces a
   await expect.poll(() => textInFile(path)).toBe("Unsaved");
 });
 
+test("work on an agent's base deck whose conversation isn't known is saved where the person says", async () => {
+  const home = homeWithoutAutosave();
+  const path = home.write("input/deck.pptx", deckSaying("Original"));
+  const first = await nextEditor(await start(home, path), path);
+  await setText(first, "Unsaved");
+  await checkpointed(first, 1);
+  await first.program.kill();
+
+  const second = await start(home, path);
+  const editor = await nextEditor(second, path);
+  const { window } = editor;
+  await answerDialog(window, "恢复");
+  await expect.poll(() => shown(editor)).toContain("Unsaved");
+  await pressClose(window);
+  await answerDialog(window, "保存");
+  await expect.poll(() => window.getByLabel("文件名").inputValue()).toBe("deck.pptx");
+  await pickPath(window, home.path("mine.pptx"));
+  expect([await second.exited, textInFile(path), textInFile(home.path("mine.pptx"))]).toEqual([
+    0,
+    "Original",
+    "Unsaved",
+  ]);
+});
+
 test.each(["close", "quit"])("while the question of a %s stands, the latest changes are in the store", async (way) => {
   const { program, editor } = await openedDeck();
   await setText(editor, "Just typed");

@@ -1,5 +1,5 @@
 import { ended } from "../../shared/index.ts";
-import type { DocumentOwnershipGuard } from "../host-services/index.ts";
+import type { DocumentOwnershipGuard, SaveGrant } from "../host-services/index.ts";
 import { retainedBytes } from "./document-state.ts";
 import type { StepHooks } from "./durable-file.ts";
 import { SaveQueueError } from "./errors.ts";
@@ -16,6 +16,8 @@ export interface PersistenceFactoryOptions {
   readonly legacyRootDirectory?: string;
   /** The guard from which the workspace has its leases. */
   readonly ownership: DocumentOwnershipGuard;
+  /** Kept with a document's recovery data. */
+  readonly saveGrantOf?: (path: string) => SaveGrant | undefined;
   readonly saveQueue?: SaveQueue;
   readonly recoveryHooks?: RecoveryStoreHooks;
   readonly replaceHooks?: StepHooks<FileReplaceStep>;
@@ -68,11 +70,11 @@ export class FileWorkspacePersistenceFactory implements WorkspacePersistenceFact
     };
   }
 
-  async #openStore({ recoveryId, canonicalPathKey }: PersistentDocument): Promise<FileRecoveryStore> {
-    const { rootDirectory, legacyRootDirectory, recoveryHooks } = this.#options;
+  async #openStore({ recoveryId, canonicalPathKey, path }: PersistentDocument): Promise<FileRecoveryStore> {
+    const { rootDirectory, legacyRootDirectory, recoveryHooks, saveGrantOf } = this.#options;
     await migrateRecoveryNamespaceV3({ rootDirectory, legacyRootDirectory, recoveryId });
     const store = new FileRecoveryStore(rootDirectory, recoveryId, recoveryHooks);
-    await store.initialize({ binding: { kind: "bound", canonicalPathKey } });
+    await store.initialize({ binding: { kind: "bound", canonicalPathKey }, saveGrant: saveGrantOf?.(path) });
     return store;
   }
 }

@@ -105,6 +105,7 @@ export function assembleHost(options: SlidesHostOptions): SlidesHost {
       onProtectionLost: (cause) => reportProtectionLost(host, cause),
       legacyRootDirectory: inUserData("pptx-recovery"),
       ownership,
+      saveGrantOf: (path) => savePolicy.grantOf(path),
     }),
     fontRegistryStats: () => renderResources.fontRegistryStats(),
     onDocumentPersistenceChanged(status) {

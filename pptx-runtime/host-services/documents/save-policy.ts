@@ -11,7 +11,9 @@ export interface SaveGrant {
   readonly workspacePath: string;
   readonly sourceRole: "input" | "output" | "upload";
   /** The folder within which an upload must lie. */
-  readonly readRoot?: string;
+  readonly readRoot?: string | undefined;
+  /** The conversation that hears of the products. */
+  readonly threadId?: string | undefined;
 }
 
 /** A Save As destination, held under a lease. */
@@ -36,6 +38,7 @@ export class WorkspaceSavePolicy {
   readonly #source: StableDocumentSource;
   readonly #ownership: DocumentOwnershipGuard;
   readonly #workspaceBySource = new Map<string, string>();
+  readonly #grants = new Map<string, SaveGrant>();
   readonly #protectedRoots = new Set<string>();
 
   constructor(options: { source: StableDocumentSource; ownership: DocumentOwnershipGuard }) {
@@ -53,6 +56,7 @@ export class WorkspaceSavePolicy {
     if (grant.sourceRole === "output") {
       if (!liesInFolder(source, join(workspace, "output"))) throw new Error("产物不属于授权output目录");
       this.#workspaceBySource.delete(source);
+      this.#grants.set(source, grant);
       return;
     }
     if (grant.sourceRole !== "input") await this.#protectUpload(source, grant.readRoot);
@@ -61,6 +65,17 @@ export class WorkspaceSavePolicy {
       throw new Error("该源文件已绑定另一保存工作区");
     }
     this.#workspaceBySource.set(source, workspace);
+    this.#grants.set(source, grant);
+  }
+
+  /** The latest under which this file was registered. */
+  grantOf(path: string): SaveGrant | undefined {
+    return this.#grants.get(path);
+  }
+
+  /** Whether only a person can say where changes go: the file is protected, and no conversation is known for it. */
+  lacksWorkspace(path: string): boolean {
+    return this.isProtectedSource(path) && !this.#workspaceBySource.has(path);
   }
 
   /** Judges the path as it is spelled; links are not resolved. */

@@ -8,6 +8,7 @@ import {
   type DiskStamp,
   type DocumentOwnershipGuard,
   MAIN_PROCESS_SURFACE,
+  type SaveGrant,
   sha256,
   unlessMissing,
 } from "../../host-services/index.ts";
@@ -29,6 +30,8 @@ export interface AbandonedWork {
   readonly path: string | undefined;
   /** What that file was then, where the journal says so. */
   readonly diskStamp: DiskStamp | undefined;
+  /** Under which the file was opened. */
+  readonly saveGrant: SaveGrant | undefined;
   /** A complete presentation file. */
   readonly bytes: Uint8Array;
 }
@@ -47,6 +50,13 @@ const storedStamp = z.object({
   mtimeNs: z.string().regex(/^\d+$/),
   ctimeNs: z.string(),
 }) satisfies z.ZodType<DiskStamp>;
+
+const storedGrant = z.object({
+  workspacePath: z.string(),
+  sourceRole: z.enum(["input", "output", "upload"]),
+  readRoot: z.string().optional(),
+  threadId: z.string().optional(),
+}) satisfies z.ZodType<SaveGrant>;
 
 export const RECOVERY_OWNER = { processId: process.pid, surface: MAIN_PROCESS_SURFACE };
 
@@ -106,9 +116,10 @@ async function unsavedWorkOf({ rootDirectory, holds }: Generations, entry: Diren
   if (result?.kind !== "recovered") return undefined;
   for (const lease of result.ownershipLeases) await holds.release(lease);
   if (looksClean && result.revision <= revision) return undefined;
-  const { records } = await inspectRecoveryGeneration(rootDirectory, entry.name);
+  const { manifest, records } = await inspectRecoveryGeneration(rootDirectory, entry.name);
   const path = binding.kind === "bound" ? binding.canonicalPathKey.replace(/^dev:\d+:/, "") : undefined;
-  return { path, diskStamp: latestStamp(records), bytes: await savePptx(result.opened) };
+  const saveGrant = storedGrant.safeParse(manifest.saveGrant).data;
+  return { path, diskStamp: latestStamp(records), saveGrant, bytes: await savePptx(result.opened) };
 }
 
 function latestStamp(records: readonly RecoveryRecord[]): DiskStamp | undefined {

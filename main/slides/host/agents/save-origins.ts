@@ -28,7 +28,7 @@ async function registerMcpSavePolicy(host: SlidesHost, workingPath: string, { wo
   const [workspacePath, path] = await Promise.all([realpath(workspaceRoot), realpath(workingPath)]);
   const [sourceRole] = relative(workspacePath, path).split(/[/\\]/);
   if (sourceRole !== "input" && sourceRole !== "output") return undefined;
-  await host.savePolicy.registerSource(path, { workspacePath, sourceRole });
+  await host.savePolicy.registerSource(path, { workspacePath, sourceRole, threadId });
   return threadId ? { threadId, workspacePath } : undefined;
 }
 

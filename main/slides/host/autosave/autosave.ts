@@ -7,7 +7,7 @@ import type { AutoSavePolicy } from "../preferences/ui-preference-store.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
-import { accessOf, editorsOfDocument, isLive, metricsOf, writingEditors } from "../state/lookups.ts";
+import { accessOf, editorsOfDocument, isLive, metricsOf, needsPlace, writingEditors } from "../state/lookups.ts";
 import { backOff, dirtySince, forgetAllBut, isDue } from "./timing.ts";
 
 const CONFLICTS = new Set(["EXTERNAL_MODIFICATION", "PERSISTENCE_QUARANTINED", "PERSISTENCE_COMMIT_UNCERTAIN"]);
@@ -89,7 +89,7 @@ export function broadcastAutoSavePolicy(host: SlidesHost, { enabled, preferenceV
 function groupByDocument(host: SlidesHost, policy: AutoSavePolicy): Map<string, Group> {
   const groups = new Map<string, Group>();
   for (const editor of writingEditors(host)) {
-    if (editor.file.untitled || !knowsPolicy(editor, policy)) continue;
+    if (needsPlace(host, editor) || !knowsPolicy(editor, policy)) continue;
     const access = host.registry.getForHost(editor.id)?.accessToken;
     const documentId = metricsOf(host, editor)?.documentId;
     if (!access || !documentId) continue;

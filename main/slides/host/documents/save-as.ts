@@ -1,5 +1,6 @@
 /** Writing a deck where the user wants it. A name of their choice is the only way to save an untitled one. */
 
+import { basename } from "node:path";
 import { MAIN_PROCESS_SURFACE, type SaveAsTarget } from "../../../../pptx-runtime/host-services/index.ts";
 import { type SaveStatus, SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";
 import { compact, errorCode, errorMessage } from "../../../../shared/index.ts";
@@ -123,13 +124,17 @@ async function chooseSaveTarget(
   editor: Editor,
   name?: string,
 ): Promise<SaveAsTarget | "in-place" | undefined> {
-  const suggested = editor.file.untitled ? nameByTitle(host, editor) : name;
-  const options = { title: "演示文稿另存为", filters: DECK_FILTERS, defaultPath: besideDeck(editor, suggested) };
+  const { path, untitled } = editor.file;
+  const suggested = untitled ? nameByTitle(host, editor) : name;
+  const isShutOut = !untitled && host.savePolicy.lacksWorkspace(path);
+  // Beside a protected deck, nothing can be saved.
+  const defaultPath = isShutOut ? basename(suggested ?? path) : besideDeck(editor, suggested);
+  const options = { title: "演示文稿另存为", filters: DECK_FILTERS, defaultPath };
   const chosen = await host.dialogs.showSaveDialog(options, editor.window);
   if (chosen === undefined) return undefined;
   const { identity, expectedStamp } = await host.source.identifySaveTarget(chosen);
   const { canonicalPath: targetPath, key: targetKey } = identity;
-  if (targetPath === editor.file.path) return "in-place";
+  if (targetPath === path && !isShutOut) return "in-place";
   const owner = { processId: process.pid, surface: MAIN_PROCESS_SURFACE, actorId: editor.actor.actorId };
   return compact({ targetPath, targetKey, targetLease: await host.ownership.acquire(targetKey, owner), expectedStamp });
 }

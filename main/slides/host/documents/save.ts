@@ -4,7 +4,7 @@ import { showError } from "../dialogs/error-box.ts";
 import { ask, type Question } from "../dialogs/questions.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
-import { accessOf } from "../state/lookups.ts";
+import { accessOf, needsPlace } from "../state/lookups.ts";
 import { type SaveAnswer, saveAs, saveIfUnchanged, saveInPlace } from "./save-as.ts";
 
 const FILE_QUESTIONS: Record<"rewritten" | "missing", (name: string) => Question<"in-place" | "copy" | "cancel">> = {
@@ -32,15 +32,16 @@ const FILE_QUESTIONS: Record<"rewritten" | "missing", (name: string) => Question
   }),
 };
 
-/** It can't go ahead without an answer: the deck has no file yet, or another program has been at it. */
+/** It can't go ahead without an answer: the deck has no place yet, or another program has been at its file. */
 export async function needsAnswerToSave(host: SlidesHost, editor: Editor): Promise<boolean> {
   const access = accessOf(host, editor);
   if (access === undefined) return false;
-  return editor.file.untitled || (await host.workspace.fileCondition(access)) !== "unchanged";
+  return needsPlace(host, editor) || (await host.workspace.fileCondition(access)) !== "unchanged";
 }
 
 export async function saveForUser(host: SlidesHost, editor: Editor, access: string): Promise<SaveAnswer> {
-  if (editor.file.untitled) return saveAs(host, editor, access);
+  const hasChanges = host.workspace.persistenceStatus(access).dirty;
+  if (editor.file.untitled || (hasChanges && needsPlace(host, editor))) return saveAs(host, editor, access);
   const condition = await host.workspace.fileCondition(access);
   if (condition === "unchanged") {
     // Two programs may save one deck in the same moment.

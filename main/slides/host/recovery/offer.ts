@@ -1,14 +1,15 @@
 /** What the user hears of crash protection: that it has kept something, or that it is off. */
 
-import { stat } from "node:fs/promises";
+import { realpath, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
+import { liesInFolder } from "../../../../pptx-runtime/host-services/index.ts";
 import { type AbandonedWork, reviewAbandonedWork } from "../../../../pptx-runtime/persistence/index.ts";
 import { ended, stemOf } from "../../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { ask, type Question } from "../dialogs/questions.ts";
 import { findEditorOf } from "../documents/opened-again.ts";
 import { canonicalDeckPath, isDraftName } from "../files/deck-files.ts";
-import type { SlidesHost } from "../state/host.ts";
+import type { SaveOrigin, SlidesHost } from "../state/host.ts";
 import { logHost } from "../state/log.ts";
 import { accessOf, frontWindow, writingEditors } from "../state/lookups.ts";
 import { exportRecoveryCopy } from "./export-copy.ts";
@@ -88,13 +89,36 @@ async function offer(host: SlidesHost, work: AbandonedWork, open: OpenDeck): Pro
 /** Ends when the store has the work again, under the deck that is open now. */
 async function returnToDeck(host: SlidesHost, work: AbandonedWork, open: OpenDeck): Promise<void> {
   const path = await canonicalDeckPath(work.path ?? "");
+  const origin = await grantAgain(host, path, work);
   await open(path);
   const editor = findEditorOf(host, path);
   await editor?.mounted.promise;
   const access = editor && accessOf(host, editor);
-  if (access === undefined) throw new Error("演示文稿没有打开。");
+  if (!editor || access === undefined) throw new Error("演示文稿没有打开。");
+  const { actorId } = editor.actor;
+  if (origin && !host.saveOrigins.has(actorId)) host.saveOrigins.set(actorId, origin);
   await host.workspace.returnRecoveredWork(access, work);
   await host.workspace.checkpointRecovery(access);
+}
+
+/** Changes go where they went before. Where that can't be had any more, a save asks for a place. */
+async function grantAgain(
+  { savePolicy }: SlidesHost,
+  path: string,
+  { saveGrant }: AbandonedWork,
+): Promise<SaveOrigin | undefined> {
+  if (!saveGrant) return undefined;
+  const { threadId } = saveGrant;
+  try {
+    const workspacePath = await realpath(saveGrant.workspacePath);
+    // Its first save has made a product of it.
+    const sourceRole = liesInFolder(path, join(workspacePath, "output")) ? "output" : saveGrant.sourceRole;
+    await savePolicy.registerSource(path, { ...saveGrant, workspacePath, sourceRole });
+    return threadId === undefined ? undefined : { threadId, workspacePath };
+  } catch (error) {
+    logHost(`recovered work has lost its conversation's folder: ${error}`, "WARN");
+    return undefined;
+  }
 }
 
 export function reportProtectionLost(host: SlidesHost, cause: unknown): void {

@@ -44,6 +44,11 @@ export function editorsOfDocument(host: SlidesHost, documentId: string): Editor[
   return writingEditors(host).filter((editor) => metricsOf(host, editor)?.documentId === documentId);
 }
 
+/** Whether its changes can't be saved before the user has said where. */
+export function needsPlace({ savePolicy }: SlidesHost, { file }: Editor): boolean {
+  return file.untitled || savePolicy.lacksWorkspace(file.path);
+}
+
 export function titleOf({ path, untitled }: EditorFile): string {
   return untitled ? "未命名演示文稿" : basename(path);
 }

@@ -21,7 +21,8 @@ export async function resolveAttestedFile(
   }
   if (!(await stat(path)).isFile()) throw new Error("PPTX artifact attestation target is not a regular file");
   if (saveWorkspacePath && sourceRole) {
-    await host.savePolicy.registerSource(path, { workspacePath: saveWorkspacePath, sourceRole, readRoot: project });
+    const grant = { workspacePath: saveWorkspacePath, sourceRole, readRoot: project, threadId };
+    await host.savePolicy.registerSource(path, grant);
     if (threadId) return { path, origin: { threadId, workspacePath: await realpath(saveWorkspacePath) } };
   } else if (liesInFolder(path, join(project, "input"))) {
     await host.savePolicy.registerSource(path, { workspacePath: project, sourceRole: "input" });

@@ -11,7 +11,7 @@ import { switchDocument } from "../documents/switch.ts";
 import { canonicalDeckPath } from "../files/deck-files.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { assertNotReclaiming, findHosted, requireHosted } from "../state/hosted.ts";
-import { accessOf, metricsOf } from "../state/lookups.ts";
+import { accessOf, metricsOf, needsPlace } from "../state/lookups.ts";
 
 /** Whether an editor has this file. That is then shown to the person, who has opened the file again. */
 export async function showIfOpen(host: SlidesHost, filePath: string): Promise<HostedEditorIdentity | undefined> {
@@ -41,7 +41,7 @@ export function getHostedActivity(host: SlidesHost, identity: HostedEditorIdenti
   return {
     lastActivityAt,
     busy: hasAgent || aiEditingActive || editor.crashHandling || host.presentations.owns(editor.id),
-    canAutoClose: !editor.file.untitled && rendererState === "ready" && !isPausedForConflict(host, editor),
+    canAutoClose: !needsPlace(host, editor) && rendererState === "ready" && !isPausedForConflict(host, editor),
   };
 }
 

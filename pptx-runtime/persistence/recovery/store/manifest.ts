@@ -1,4 +1,5 @@
-import { isRecord } from "../../../../shared/index.ts";
+import { compact, isRecord } from "../../../../shared/index.ts";
+import type { SaveGrant } from "../../../host-services/index.ts";
 import { corruptStore } from "../../errors.ts";
 import { isWholeNumber } from "../journal/records.ts";
 
@@ -16,6 +17,8 @@ export interface RecoveryManifest {
   /** Raised by every update. */
   generation: number;
   binding: RecoveryBinding;
+  /** Under which the file was opened. Without it, recovered changes to a protected file would have nowhere to go. */
+  saveGrant?: SaveGrant;
   createdAt: string;
   updatedAt: string;
   /** The document was closed with nothing unsaved. */
@@ -26,9 +29,11 @@ export interface RecoveryManifest {
   checkpoint?: { hash: string };
 }
 
-export function newManifest(recoveryId: string, binding: RecoveryBinding): RecoveryManifest {
+export type NewGeneration = Pick<RecoveryManifest, "binding"> & { readonly saveGrant?: SaveGrant | undefined };
+
+export function newManifest(recoveryId: string, generation: NewGeneration): RecoveryManifest {
   const now = new Date().toISOString();
-  return { ...MANIFEST_VERSIONS, recoveryId, generation: 1, binding, createdAt: now, updatedAt: now };
+  return { ...MANIFEST_VERSIONS, recoveryId, generation: 1, ...compact(generation), createdAt: now, updatedAt: now };
 }
 
 export function formatManifest(manifest: object): string {

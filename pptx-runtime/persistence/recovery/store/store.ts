@@ -13,8 +13,8 @@ import { blobsInUse, inspectRepairableJournal, type RecoveryScan, recordsInForce
 import { type GenerationPaths, generationPaths, isRecoveryId } from "./layout.ts";
 import {
   formatManifest,
+  type NewGeneration,
   newManifest,
-  type RecoveryBinding,
   type RecoveryManifest,
   validateManifest,
 } from "./manifest.ts";
@@ -54,12 +54,12 @@ export class FileRecoveryStore implements DurabilityPort {
     return this.#paths.directory;
   }
 
-  /** Creates the generation or opens the one that exists; `binding` is used only for a new manifest. */
-  async initialize({ binding }: { binding: RecoveryBinding }): Promise<RecoveryManifest> {
+  /** Creates the generation or opens the one that exists; `generation` is used only for a new manifest. */
+  async initialize(generation: NewGeneration): Promise<RecoveryManifest> {
     const { directory, blobs, journal } = this.#paths;
     try {
       for (const folder of [this.#root, directory, blobs]) await makePrivateFolder(folder);
-      const manifest = await this.#openManifest(binding);
+      const manifest = await this.#openManifest(generation);
       await appendFile(journal, "", { mode: PRIVATE_FILE_MODE });
       await setMode(journal, PRIVATE_FILE_MODE);
       this.#writer = new JournalWriter(journal, inspectRepairableJournal(await readFile(journal)), this.#hooks);
@@ -135,14 +135,14 @@ export class FileRecoveryStore implements DurabilityPort {
     throw new RecoveryStoreError("RECOVERY_STORE_UNAVAILABLE", "The recovery store has not been initialized");
   }
 
-  async #openManifest(binding: RecoveryBinding): Promise<RecoveryManifest> {
+  async #openManifest(generation: NewGeneration): Promise<RecoveryManifest> {
     try {
       const manifest = await this.#readManifest();
       await setMode(this.#paths.manifest, PRIVATE_FILE_MODE);
       return manifest;
     } catch (error) {
       if (!(error instanceof RecoveryStoreError) || errorCode(error.cause) !== "ENOENT") throw error;
-      return this.#writeManifest(newManifest(this.#recoveryId, binding));
+      return this.#writeManifest(newManifest(this.#recoveryId, generation));
     }
   }
 
