@@ -5,6 +5,7 @@ import { filterColumnSchema } from "./edits.ts";
 import { sheetPageSetupSchema } from "./sheet-states.ts";
 import {
   cellAreaSchema,
+  cellScalarSchema,
   count,
   digest,
   hexColorSchema,
@@ -169,6 +170,15 @@ export const workbookSaveTargetSchema = z.strictObject({
 const definedNameSchema = z.strictObject({ name: nonEmpty, formula: nonEmpty, sheetIndex: count.optional() });
 export type DefinedName = z.infer<typeof definedNameSchema>;
 
+/** A sheet of another workbook, as this file last knew it. */
+const linkedSheetSchema = z.strictObject({
+  name: z.string(),
+  cells: z.array(z.strictObject({ row: count, column: count, value: cellScalarSchema })),
+  /** Where a cell that isn't listed is empty. Elsewhere nothing is known of it. */
+  knownAreas: z.array(cellAreaSchema),
+});
+export type LinkedSheet = z.infer<typeof linkedSheetSchema>;
+
 export const workbookFileSchema = z.strictObject({
   sessionId: uuid,
   name: nonEmpty,
@@ -182,6 +192,8 @@ export const workbookFileSchema = z.strictObject({
   dxfStyles: z.array(cellStyleSchema),
   visuals: z.array(visualObjectSchema),
   definedNames: z.array(definedNameSchema),
+  /** Other workbooks that formulas read, by the number in "[1]Data!A1", which starts at 1. */
+  linkedWorkbooks: z.array(z.array(linkedSheetSchema)).optional(),
   readOnly: z.boolean(),
   /** A converted import: its first save must ask where to. */
   needsSaveAs: optionalFlag,

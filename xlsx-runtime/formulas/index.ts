@@ -2,7 +2,7 @@
 export { DAYS_FROM_1900, showsDays } from "./day-counts.ts";
 export { claimName, shiftTable, type TableShape } from "./moved-tables.ts";
 export { offsetFormula, renameSheets, type SheetRenaming, sheetsNamed, shiftFormula } from "./rewrite.ts";
-export { splitFormulaText } from "./segments.ts";
+export { readsOtherWorkbooks, splitFormulaText } from "./segments.ts";
 export {
   type Axis,
   type BlockMove,

@@ -5,6 +5,7 @@ import { hastenLookup, LOOKUP_FUNCTIONS } from "./columns/lookup-functions.ts";
 import { hastenTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
 import { dateFunctions } from "./dates.ts";
 import { containFailures } from "./failures.ts";
+import { refuseUnknownCells } from "./linked-workbooks.ts";
 import {
   mendChoice,
   mendDepreciation,
@@ -28,6 +29,7 @@ export function registerFunctions(registry: IFunctionService, date1904: () => bo
   containFailures();
   hastenResultIndex();
   shortenWholeColumns();
+  refuseUnknownCells();
   return registerExecutors(registry, [
     { name: FUNCTION_NAMES_FINANCIAL.RATE, make: createRateExecutor },
     { name: "SINGLE", make: () => new SingleFunction("SINGLE") },

@@ -11,6 +11,7 @@ import { gridOf, rowAttribute } from "./drawings/placement.ts";
 import { readVisuals } from "./drawings/visuals.ts";
 import { themeColorsOf } from "./formats/colors.ts";
 import { differentialStyle, type Formats, formatsOf, normalFontName, readCellStyles } from "./formats/styles.ts";
+import { readLinkedWorkbooks } from "./linked-workbooks.ts";
 import type { CellContext } from "./sheets/cells.ts";
 import { hasPassword, readFeatures } from "./sheets/features.ts";
 import { masterFinder } from "./sheets/formulas.ts";
@@ -82,6 +83,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     dxfStyles,
     visuals,
     definedNames: names,
+    linkedWorkbooks: readLinkedWorkbooks(opened, context, names),
     hasMacros: parts.linked(workbookPath, "vbaProject").length > 0 || undefined,
     automaticRecoveryDisabled: opened.sheets.some(({ xml }) => xml.bytes.length > MAX_RECOVERED_SHEET) || undefined,
     themeColors: themeColorsOf(formats.theme),

@@ -31,17 +31,19 @@ const MOST_COLUMNS = 200;
 const MARKER = "columns";
 
 const columns = new Map<string, ColumnCells>();
-let columnsOfUnit = "";
+/** The workbook, and those that it reads. */
+let columnsOfUnits = "";
 let marker: unknown;
 /** By the cells of a sheet as a calculation is given them. */
 let usedRows = new WeakMap<object, number>();
 
 /** The engine empties its cache of ranges when values may have changed, and this entry goes with it. */
-function noticeCalculation(unitId: string): void {
+function noticeCalculation(range: BaseReferenceObject): void {
   const current = FORMULA_REF_TO_ARRAY_CACHE.get(MARKER);
-  if (current && current === marker && unitId === columnsOfUnit) return;
-  if (unitId !== columnsOfUnit || columns.size > MOST_COLUMNS) columns.clear();
-  columnsOfUnit = unitId;
+  if (current && current === marker) return;
+  const units = Object.keys(range.getUnitData()).join(" ");
+  if (units !== columnsOfUnits || columns.size > MOST_COLUMNS) columns.clear();
+  columnsOfUnits = units;
   for (const cells of columns.values()) cells.beginCalculation();
   usedRows = new WeakMap();
   marker = emptyArray();
@@ -55,9 +57,9 @@ export function columnOf(range: BaseReferenceObject, at = 0): ColumnRange | unde
   if (!sheet || isMissing || range.isMultiArea() || range.isTable()) return undefined;
   const { startRow, endRow, startColumn } = range.getRangePosition();
   if (startRow < 0 || startColumn < 0) return undefined;
-  noticeCalculation(range.getUnitId());
+  noticeCalculation(range);
   const column = startColumn + at;
-  const key = `${range.getSheetId()} ${column}`;
+  const key = `${range.getUnitId()} ${range.getSheetId()} ${column}`;
   const cells = columns.get(key) ?? new ColumnCells();
   columns.set(key, cells);
   const end = Math.min(endRow + 1, Math.max(usedRowsOf(range, sheet), cells.length));

@@ -4,6 +4,7 @@ import {
   ArrayValueObject,
   AstTreeBuilder,
   BaseReferenceObject,
+  ErrorType,
   FORMULA_REF_TO_ARRAY_CACHE,
   type FunctionVariantType,
   generateAstNode,
@@ -14,8 +15,14 @@ import {
   Lexer,
   UniverFormulaEnginePlugin,
 } from "@univerjs/engine-formula";
-import { type CellScalar, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../shared/workbook/index.ts";
-import { registerFunctions } from "../../functions/index.ts";
+import {
+  type CellScalar,
+  FORMULA_MAX_COLUMN,
+  FORMULA_MAX_ROW,
+  type WorkbookFile,
+} from "../../../shared/workbook/index.ts";
+import { readsOtherWorkbooks } from "../../formulas/index.ts";
+import { linkedUnitsOf, registerFunctions } from "../../functions/index.ts";
 import type { LoadedCells } from "./cells.ts";
 
 const UNIT = "workbook";
@@ -32,7 +39,7 @@ export class Evaluator {
 
   constructor(
     private readonly cells: LoadedCells,
-    date1904: boolean,
+    private readonly file: Pick<WorkbookFile, "date1904" | "linkedWorkbooks">,
   ) {
     this.#univer.registerPlugin(UniverFormulaEnginePlugin);
     const injector = this.#univer.__getInjector();
@@ -43,7 +50,7 @@ export class Evaluator {
       sheetOrder: sheets.map(({ id }) => id),
       sheets: Object.fromEntries(sheets.map(({ id, name }) => [id, { id, name, ...WHOLE_SHEET }])),
     });
-    registerFunctions(injector.get(IFunctionService), () => date1904);
+    registerFunctions(injector.get(IFunctionService), () => file.date1904 === true);
     this.#config = injector.get(IFormulaCurrentConfigService);
     this.#runtime = injector.get(IFormulaRuntimeService);
     this.#lexer = injector.get(Lexer);
@@ -54,6 +61,7 @@ export class Evaluator {
   /** Before the first formula of a calculation. */
   begin(): void {
     const sheets = [...this.cells.sheets.values()];
+    const linked = linkedUnitsOf(this.file);
     this.#config.load({
       formulaData: {},
       arrayFormulaCellData: {},
@@ -65,6 +73,7 @@ export class Evaluator {
       dirtyUnitFeatureMap: {},
       dirtyUnitOtherFormulaMap: {},
       allUnitData: {
+        ...linked?.allUnitData,
         [UNIT]: Object.fromEntries(
           sheets.map(({ metadata: { id }, cells }) => [
             id,
@@ -73,7 +82,10 @@ export class Evaluator {
         ),
       },
       unitStylesData: { [UNIT]: new Styles({}) },
-      unitSheetNameMap: { [UNIT]: Object.fromEntries(sheets.map(({ metadata }) => [metadata.name, metadata.id])) },
+      unitSheetNameMap: {
+        ...linked?.unitSheetNameMap,
+        [UNIT]: Object.fromEntries(sheets.map(({ metadata }) => [metadata.name, metadata.id])),
+      },
     });
     this.#runtime.reset();
     FORMULA_REF_TO_ARRAY_CACHE.clear();
@@ -86,7 +98,8 @@ export class Evaluator {
     this.#config.setExecuteSubUnitId(sheetId);
     this.#runtime.setCurrent(row, column, rowCount, columnCount, sheetId, UNIT);
     try {
-      return scalarOf(this.#interpreter.execute({ node, refOffsetX: 0, refOffsetY: 0 }));
+      const result = scalarOf(this.#interpreter.execute({ node, refOffsetX: 0, refOffsetY: 0 }));
+      return result === ErrorType.NAME && readsOtherWorkbooks(formula) ? ErrorType.REF : result;
     } finally {
       node.resetCalculationState();
     }

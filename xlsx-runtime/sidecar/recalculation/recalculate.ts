@@ -34,7 +34,7 @@ function calculatorFor(workbook: OpenedWorkbook): Calculator {
     workbook,
     cells,
     references: new References(workbook.file),
-    evaluator: new Evaluator(cells, workbook.file.date1904 === true),
+    evaluator: new Evaluator(cells, workbook.file),
   };
   return latest;
 }

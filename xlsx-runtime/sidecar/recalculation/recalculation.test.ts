@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { cellAddress } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../file/index.ts";
+import { linkedWorkbook } from "../../testing/linked-workbook.ts";
 import { area } from "../../testing/saves.ts";
 import { smallWorkbook } from "../../testing/small-workbook.ts";
 import { recalculate } from "./recalculate.ts";
@@ -69,4 +70,14 @@ test.each([
   ["a circle", { "Sums!A1": "1" }, "Sums!C1", "0"],
 ])("%s", async (_, edits, read, value) => {
   expect(await shown(edits, read)).toEqual({ [read]: value });
+});
+
+test("values of other workbooks are those that the file has", async () => {
+  const rows = `<row r="1"><c r="A1"><v>3</v></c>${formula("B1", "[1]数据!A1*A1")}${formula("C1", "[1]Lost!A1*A1")}</row>`;
+  const opened = await openWorkbookBytes(smallWorkbook([{ rows }], linkedWorkbook), "a.xlsx");
+  const { cells } = await recalculate(opened, {
+    edits: [{ sheetId: "sheet-1", row: 0, column: 0, input: "10" }],
+    reads: [{ sheetId: "sheet-1", range: area("B1:C1") }],
+  });
+  expect(cells.map(({ formatted }) => formatted)).toEqual(["1200", "#REF!"]);
 });

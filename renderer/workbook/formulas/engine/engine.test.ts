@@ -2,7 +2,9 @@ import { ICommandService } from "@univerjs/core";
 import { expect, test } from "vitest";
 import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
 import { solveRate } from "../../../../xlsx-runtime/functions/index.ts";
-import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { linkedWorkbook } from "../../../../xlsx-runtime/testing/linked-workbook.ts";
+import { type SmallSheet, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { CellEdits } from "../../journal/index.ts";
 import { rememberFormulas } from "../../reading/remember.ts";
 import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
 import { calculationGate } from "../calculation/gate.ts";
@@ -23,20 +25,19 @@ const rows = `
     <c r="D3"><f t="array" ref="D3:D4">A2:A3*2</f><v>20</v></c></row>
   <row r="4">${number("A4", 40)}${number("D4", 60)}</row>`;
 
+const SHEETS = [
+  {
+    name: "Q's",
+    rows,
+    after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
+    parts: [{ kind: "table", path: "xl/tables/table1.xml", content: tableXml }],
+  },
+  { name: "My Sheet" },
+];
+
 /** The file whole in a grid, as the loader leaves it. */
-async function gridWithFile(workbook = {}) {
-  const bytes = smallWorkbook(
-    [
-      {
-        name: "Q's",
-        rows,
-        after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
-        parts: [{ kind: "table", path: "xl/tables/table1.xml", content: tableXml }],
-      },
-      { name: "My Sheet" },
-    ],
-    workbook,
-  );
+async function gridWithFile(workbook = {}, sheets: readonly SmallSheet[] = SHEETS) {
+  const bytes = smallWorkbook(sheets, workbook);
   const opened = await openWorkbookBytes(bytes, "book.xlsx");
   const lazy = createLazyWorkbook(opened.file, true);
   lazy.flags.preloadComplete = true;
@@ -150,5 +151,39 @@ test("in manual mode dependents wait until they are asked for", async () => {
   recalculateActiveSheet(runtime);
   await expect.poll(() => shownIn("D2")).toBe(13);
   expect(Reflect.get(runtime.univer.__getInjector().get(ICommandService), "_commandExecutionStack")).toEqual([]);
+  runtime.univer.dispose();
+});
+
+test("formulas that read other workbooks compute with what the file knows of them", async () => {
+  const formulas: Record<string, [formula: string, stored: unknown, computed: unknown]> = {
+    A1: ["[1]数据!A1*C1", 360, 1200],
+    A2: ["IFERROR(VLOOKUP(C1,[1]数据!$A$1:$B$9,2,0),0)", 55, 66],
+    A3: ["IF(C1&gt;5,'[1]My Data'!A1,0)", 0, "ten"],
+    A4: ["SUMIF([1]数据!$A:$A,C1,[1]数据!$B:$B)+SUMIF(C1:C2,C1)", 58, 76],
+    A5: ["SUM([1]数据!A1:A3)+C1", 136, 143],
+    A6: ["[1]数据!A7+C1", 3, 10],
+    A7: ["A1+1", 361, 1201],
+    // Of these the file knows no value.
+    A8: ["[1]!Rate*C1", 6, "#REF!"],
+    A9: ["[1]Lost!A1*C1", 9, "#REF!"],
+  };
+  const rows = Object.entries(formulas).map(
+    ([address, [f, stored]], at) =>
+      `<row r="${at + 1}"><c r="${address}"><f>${f}</f><v>${stored}</v></c>${at === 0 ? number("C1", 3) : ""}</row>`,
+  );
+  const { runtime, sheet, lazy, shownIn } = await gridWithFile(linkedWorkbook, [{ rows: rows.join("") }]);
+  const shown = () => Object.keys(formulas).map(shownIn);
+  expect(shown()).toEqual(Object.values(formulas).map(([, stored]) => stored));
+  const edit = { row: 0, column: 2, hasValue: true, value: 10 };
+  lazy.editJournal.cells.set(sheet.getSheetId(), new CellEdits([["0:2", edit]]));
+  sheet.getRange("C1").setValue(10);
+  await expect.poll(() => shownIn("A7")).toBe(1201);
+  expect(shown()).toEqual(Object.values(formulas).map(([, , computed]) => computed));
+  // Nobody has looked there yet, so that the cells needn't be empty.
+  sheet.getRange("D1").setValue({ f: "=[1]数据!D50" });
+  sheet.getRange("D2").setValue({ f: "=SUM('[1]My Data'!A1:A5)" });
+  sheet.getRange("D3").setValue({ f: "=[1]数据!B3" });
+  await expect.poll(() => shownIn("D3")).toBe(66);
+  expect([shownIn("D1"), shownIn("D2")]).toEqual(["#REF!", "#REF!"]);
   runtime.univer.dispose();
 });

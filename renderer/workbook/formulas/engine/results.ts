@@ -15,8 +15,13 @@ import {
   StringValueObject,
 } from "@univerjs/engine-formula";
 import { type CellArea, type CellPosition, cellCountOf } from "../../../../shared/workbook/index.ts";
-import { readFormulaReferences, resolveTableReferences } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import {
+  readFormulaReferences,
+  readsOtherWorkbooks,
+  resolveTableReferences,
+} from "../../../../xlsx-runtime/formulas/index.ts";
+import { linkedUnitsOf } from "../../../../xlsx-runtime/functions/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { type CellKey, cellKeyOf, toFileIndex } from "../../journal/index.ts";
 import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { tablesOf } from "./workbook-tables.ts";
@@ -97,8 +102,8 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
   }
 
   /**
-   * What the engine can't know, such as a value of another workbook, the file still has. The cell shows it, so the formulas
-   * that read the cell must find it too.
+   * The results of functions that the engine lacks the file still has. The cell shows them, so the formulas that read the
+   * cell must find them too.
    */
   function resultInFile(workbook: LazyWorkbook): BaseValueObject | undefined {
     const key = keyInFile(workbook);
@@ -117,8 +122,22 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
     return isArray ? undefined : (formulas.getFormulaStringByCell(row, column, sheetId, unitId) ?? undefined);
   }
 
-  return wrapMethod(engine, "setRuntimeData", (setResult) => (result) => {
+  /** It may read a value of another workbook that the file doesn't have. An old result would be wrong by now. */
+  function isOfOtherWorkbook(): boolean {
+    const { currentUnitId: unitId, currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
+    return readsOtherWorkbooks(formulas.getFormulaStringByCell(row, column, sheetId, unitId) ?? "");
+  }
+
+  const restoreData = wrapMethod(formulas, "getCalculateData", (getData) => () => {
+    const data = getData();
+    const linked = lazyWorkbookRef.current && linkedUnitsOf(lazyWorkbookRef.current.file);
+    Object.assign(data.allUnitData, linked?.allUnitData);
+    Object.assign(data.unitSheetNameMap, linked?.unitSheetNameMap);
+    return data;
+  });
+  const restoreResults = wrapMethod(engine, "setRuntimeData", (setResult) => (result) => {
     if (result instanceof ErrorValueObject && result.getErrorType() === ErrorType.NAME) {
+      if (isOfOtherWorkbook()) return setResult(ErrorValueObject.create(ErrorType.REF));
       const known = lazyWorkbookRef.current && resultInFile(lazyWorkbookRef.current);
       return setResult(known ?? result);
     }
@@ -130,4 +149,5 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
       : result;
     setResult(emptyResultToZero(own));
   });
+  return inReverse([restoreData, restoreResults]);
 }

@@ -43,6 +43,9 @@ export function installTableReferences({ univer }: GridRuntime, lazyWorkbookRef:
   return inReverse([() => hook.dispose(), restoreLexer]);
 }
 
+/** Not the one of another workbook, as in "[1]Data!A1". A table with such a column is found by its name. */
+const BRACKET = /\[(?!\d+\])/;
+
 interface FormulaCell {
   readonly f: string;
   readonly si?: string;
@@ -56,7 +59,7 @@ function computeTableFormulas(
   const names = tables.map(({ name }) => name.toLowerCase());
   // "=COUNT(Sales)" has no brackets.
   const isOfTable = (formula: string) =>
-    formula.includes("[") || names.some((name) => formula.toLowerCase().includes(name));
+    BRACKET.test(formula) || names.some((name) => formula.toLowerCase().includes(name));
   const dirtyRanges = [...(calculation.dirtyRanges ?? [])];
   for (const [unitId, sheets] of Object.entries(injector.get(FormulaDataModel).getFormulaData())) {
     // A range for each cell would make the engine compare every one of them with every formula.
