@@ -79,15 +79,21 @@ export function planNewPage(
   const hasOwnLooks = isDrawnFreely(slides) && slides.some((slide) => textNodes(slide).length > 0);
   const needsBody = bodyOp !== undefined;
   const isRightToLeft = RIGHT_TO_LEFT.test(textOf((bodyOp ?? titleOp)?.paragraphs));
-  const likeAnchor = modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: false });
+  // Behind a drawn cover, who draws the next page too begins with a ground of its own.
+  const isOwnDesign = hasOwnLooks && slides.length === 1 && !ops.some((op) => names(op, "title") || names(op, "body"));
+  const likeAnchor = isOwnDesign
+    ? undefined
+    : modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: false });
   // A text that someone drew somewhere on a page is a poor place for another, when the template has one of its own.
   const offered = hasOwnLooks ? [] : layouts;
   const textLayout = needsBody && !likeAnchor?.hasTextPlace ? layoutBehind(likeAnchor, slides, offered) : undefined;
   const layout = textLayout ?? (likeAnchor ? undefined : layoutWithTitle(offered, page, layoutPath));
-  const model = layout
-    ? undefined
-    : (likeAnchor ?? modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: true }));
-  const copied: CopiedPage | undefined = model ?? (hasOwnLooks ? framedPage(slides, anchor) : undefined);
+  const model =
+    layout || isOwnDesign
+      ? undefined
+      : (likeAnchor ?? modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: true }));
+  const copied: CopiedPage | undefined =
+    model ?? (hasOwnLooks && !isOwnDesign ? framedPage(slides, anchor) : undefined);
   const places: Places = model ? { title: model.title, ...(model.body && { body: model.body }) } : placesOf(layout);
   const unfilled = (["title", "body"] as const).flatMap((role) => (wanted[role] ? [] : (places[role] ?? [])));
   const remove = ({ id }: { id: string }) => nodeOp("deleteElement", slideIndex, { id }, {});

@@ -122,7 +122,7 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
     return isArray ? undefined : (formulas.getFormulaStringByCell(row, column, sheetId, unitId) ?? undefined);
   }
 
-  /** It may read a value of another workbook that the file doesn't have. An old result would be wrong by now. */
+  /** It may read a value of another workbook that the file doesn't have. After an edit an old result may be wrong. */
   function isOfOtherWorkbook(): boolean {
     const { currentUnitId: unitId, currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
     return readsOtherWorkbooks(formulas.getFormulaStringByCell(row, column, sheetId, unitId) ?? "");
@@ -137,8 +137,10 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
   });
   const restoreResults = wrapMethod(engine, "setRuntimeData", (setResult) => (result) => {
     if (result instanceof ErrorValueObject && result.getErrorType() === ErrorType.NAME) {
-      if (isOfOtherWorkbook()) return setResult(ErrorValueObject.create(ErrorType.REF));
-      const known = lazyWorkbookRef.current && resultInFile(lazyWorkbookRef.current);
+      const workbook = lazyWorkbookRef.current;
+      const isUntouched = workbook?.editJournal.cells.size === 0 && workbook.editJournal.structuralOps.size === 0;
+      if (!isUntouched && isOfOtherWorkbook()) return setResult(ErrorValueObject.create(ErrorType.REF));
+      const known = workbook && resultInFile(workbook);
       return setResult(known ?? result);
     }
     const isMany = result instanceof BaseReferenceObject || result instanceof ArrayValueObject;
