@@ -75,8 +75,9 @@ export function planNewPage(
   const bodyOp = rest.find((op) => names(op, "body")) ?? likelyBody(rest);
   const wanted = { title: titleOp, body: bodyOp };
 
+  const isDrawn = isDrawnFreely(slides);
   // Such a deck's layouts know nothing of its looks.
-  const hasOwnLooks = isDrawnFreely(slides) && slides.some((slide) => textNodes(slide).length > 0);
+  const hasOwnLooks = isDrawn && slides.some((slide) => textNodes(slide).length > 0);
   const needsBody = bodyOp !== undefined;
   const isRightToLeft = RIGHT_TO_LEFT.test(textOf((bodyOp ?? titleOp)?.paragraphs));
   // Behind a drawn cover, who draws the next page too begins with a ground of its own.
@@ -123,8 +124,10 @@ export function planNewPage(
     const place = role && places[role];
     if (!role) return inFont(op, font);
     const hasCompany = role === "body" && rest.some((other) => other !== op && ADDING_OPS.includes(other.op));
-    const box = hasCompany || hasOwnLooks ? boxOf(op) : undefined;
+    const box = hasCompany || isDrawn ? boxOf(op) : undefined;
     if (!place) {
+      // Whoever draws on blank pages has thought of the place and the looks.
+      if (isDrawn && !hasOwnLooks && op.op === "addElement") return op;
       const house = houseStyle(slides, copied?.slideIndex ?? anchor, colors);
       if (hasOwnLooks && op.op === "addElement") return inFont(op, font, house.detail?.color);
       const room = hasOwnLooks && model ? roomBelow(model.title, page) : roomOn(page, role, area);
