@@ -40,7 +40,11 @@ test("a task made from a template runs by hand and by itself, is changed by an a
 
   const id = task!.id;
   model.script({ toolCalls: [{ name: "update_scheduled_task", input: { id, cron: "0 17 1 * *" } }] });
-  await chat.ask("改成每月一号下午五点", { text: "改好了。" });
+  model.script({ text: "改好了。" });
+  await chat.send("改成每月一号下午五点");
+  await page.getByRole("button", { name: "允许一次" }).click();
+  await chat.replies.filter({ hasText: "改好了。" }).waitFor();
+  await chat.idle();
   await openSchedules(chat);
   await card.getByText("每月1日 17:00").waitFor();
   await card.getByRole("button", { name: "编辑" }).click();
