@@ -5,7 +5,8 @@ import type { AgentContext } from "./skill.ts";
 type Surroundings = Pick<AgentContext, "slides" | "workbook" | "connectors">;
 
 export function missingTool(name: string, onOffer: readonly string[], turn: Surroundings): Error {
-  const way = wayToDocumentTool(name, onOffer, turn) ?? turn.connectors.wayTo(name, onOffer);
+  const way =
+    wayToDocumentTool(name, onOffer, turn) ?? turn.connectors.wayTo(name, onOffer) ?? namesLike(name, onOffer);
   return new Error([`No tool named ${name} is on offer now.`, way].filter(Boolean).join(" "));
 }
 
@@ -25,4 +26,13 @@ function wayToDocumentTool(
   if (name === "compose_deck")
     return "It makes the pages of a new deck in a style, and only once. Add further ones with append_slide.";
   return onOffer.includes("compose_deck") ? "Make the new deck's pages with compose_deck first." : undefined;
+}
+
+/** Those that share the most words with it. */
+function namesLike(name: string, onOffer: readonly string[]): string | undefined {
+  const words = new Set(name.toLowerCase().split(/[^a-z]+/));
+  const shared = onOffer.map((one) => one.split("_").filter((word) => words.has(word)).length);
+  const most = Math.max(0, ...shared);
+  const near = onOffer.filter((_, index) => most > 0 && shared[index] === most);
+  return near.length > 0 ? `Perhaps you mean ${near.join(" or ")}.` : undefined;
 }

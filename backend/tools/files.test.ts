@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { writeZipSync } from "../../ooxml/index.ts";
@@ -119,6 +119,19 @@ test("a long text comes in pieces of whole characters", async () => {
     expect.stringMatching(/a😀\n.*offset 24001\)$/),
     "end",
     expect.stringContaining("Invalid input"),
+  ]);
+});
+
+test("a model that slips in a name is told the right one", async () => {
+  const { projectPath, run } = await threadWithModel();
+  mkdirSync(join(projectPath, "input"), { recursive: true });
+  writeFileSync(join(projectPath, "input", "纪要.txt"), "九点开会");
+  expect(
+    await run(read("纪要.txt"), ["send_file", { paths: ["纪要.txt"] }], ["read_skill", { name: "演示文稿制作" }]),
+  ).toEqual([
+    expect.stringContaining("there is input/纪要.txt"),
+    expect.stringContaining("Perhaps you mean send_file_to_user."),
+    expect.stringContaining("pptx"),
   ]);
 });
 

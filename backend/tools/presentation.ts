@@ -34,7 +34,7 @@ export const openPresentation = defineTool({
     const { path, workingPath } = await workingCopy(context, asked);
     const isNew = creation.createIfMissing && liesIn(join(context.thread.projectPath, "output"), workingPath);
     if (isNew) await makeFolder(dirname(workingPath));
-    else await fileStatus(workingPath, path);
+    else await fileStatus(context, workingPath, path);
     const next = await context.slides.open({ workingPath, ...creation }, context.signal);
     return `${path} is open. ${next}`;
   },

@@ -2,7 +2,7 @@
 import { existsSync, type Stats } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
-import { join, resolve } from "node:path";
+import { basename, join, resolve } from "node:path";
 import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
 import { PathSchema } from "../../shared/conversation/index.ts";
 import { privateFolder } from "../base/index.ts";
@@ -56,8 +56,11 @@ function isNetworkShare(path: string): boolean {
 }
 
 /** Fails for a folder, a device or a pipe, and for what isn't there. */
-export async function fileStatus(real: string, asNamed: string): Promise<Stats> {
+export async function fileStatus({ thread }: ToolContext, real: string, asNamed: string): Promise<Stats> {
   const status = await unlessMissing(stat(real));
-  if (!status?.isFile()) throw new Error(`${asNamed} ${status ? "is not a file" : "does not exist"}`);
-  return status;
+  if (status?.isFile()) return status;
+  if (status) throw new Error(`${asNamed} is not a file`);
+  const namesakes = ["input", "output"].map((folder) => `${folder}/${basename(real)}`);
+  const there = namesakes.filter((path) => existsSync(join(thread.projectPath, path)));
+  throw new Error([`${asNamed} does not exist`, ...there.map((path) => `there is ${path}`)].join(", but "));
 }

@@ -20,7 +20,7 @@ export const readProjectFile = defineTool({
   async run({ path, offset = 0, page }, context) {
     const { maxBytes } = context;
     const real = await reach(context, path, "read-outside");
-    const { size } = await fileStatus(real, path);
+    const { size } = await fileStatus(context, real, path);
     if (isPictureName(real)) {
       const shown = await shownPicture(context.backend, context.thread, real);
       return { output: `The picture ${path}`, images: [await readPicture(shown)] };

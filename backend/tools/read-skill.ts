@@ -14,7 +14,9 @@ export const readSkill = defineTool({
     offset: z.int().min(0).optional().describe("The character at which to begin"),
   }),
   async run({ name, path, offset = 0 }, { backend, signal, maxBytes }) {
-    const skill = enabledSkills(backend).find((one) => isSameSkill(one.name, name));
+    const skills = enabledSkills(backend);
+    // People call it by its title, and so does a model that answers them.
+    const skill = skills.find((one) => isSameSkill(one.name, name)) ?? skills.find((one) => one.displayName === name);
     if (!skill) throw new Error(`There is no skill ${name}, or the person has switched it off`);
     if (path === undefined || path === SKILL_DOCUMENT) {
       const others = (await skill.files.list()).filter((file) => file.path !== SKILL_DOCUMENT);

@@ -33,8 +33,8 @@ export const isReport = (path: string) => ["md", "markdown"].includes(extensionO
 /** `path` is absolute. */
 export const isAnnotated = (path: string) => isReport(path) && existsSync(citationsPathOf(path));
 
-async function readReport(real: string, asNamed: string) {
-  await fileStatus(real, asNamed);
+async function readReport(context: ToolContext, real: string, asNamed: string) {
+  await fileStatus(context, real, asNamed);
   const bytes = await readFile(real);
   if (!isReport(real) || !isUtf8(bytes)) throw new Error(`${asNamed} is not Markdown in UTF-8`);
   const [, mark = "", source = ""] = /^(\uFEFF?)(.*)$/s.exec(bytes.toString()) ?? [];
@@ -46,7 +46,7 @@ export async function recordRevision(
   real: string,
   rewritten?: readonly HighlightRange[],
 ): Promise<void> {
-  const { source } = await readReport(real, real);
+  const { source } = await readReport(context, real, real);
   const path = await reach(context, provenancePathOf(real));
   const next = nextProvenance((await unlessMissing(readFile(path, "utf8"))) ?? "", source, rewritten);
   if (next) await replaceFile(path, next);
@@ -59,7 +59,7 @@ export const annotateReport = defineTool({
   input: EvidenceSchema.extend({ path: projectPathInput }),
   async run({ path, sources, inferences }, context) {
     const real = await reach(context, path);
-    const { source } = await readReport(real, path);
+    const { source } = await readReport(context, real, path);
     const citations = citationsOf(source, sources);
     const graphs = JSON.stringify(graphsOf(inferences, sources), undefined, 2);
     const files = new Map<string, string>();
@@ -93,9 +93,9 @@ const RewriteSchema = z.object({
   markdown: z.string().optional().describe("What replaces exactly that passage"),
 });
 
-async function cutReport(real: string, selection: z.infer<typeof RewriteSchema>) {
+async function cutReport(context: ToolContext, real: string, selection: z.infer<typeof RewriteSchema>) {
   const { start_byte, end_byte } = selection;
-  const { mark, source } = await readReport(real, selection.report_path);
+  const { mark, source } = await readReport(context, real, selection.report_path);
   if (sourceDigest(source) !== selection.source_sha256.toLowerCase()) {
     throw new Error("The report has changed since the passage was selected. Ask the person to select it again.");
   }
@@ -118,14 +118,14 @@ export const rewriteReportSelection = defineTool({
   input: RewriteSchema,
   async run(selection, context) {
     const real = await reach(context, selection.report_path);
-    const read = await cutReport(real, selection);
+    const read = await cutReport(context, real, selection);
     if (selection.markdown === undefined) {
       const [before, after] = [read.before.slice(-CONTEXT_LENGTH), read.after.slice(0, CONTEXT_LENGTH)];
       return JSON.stringify({ before, passage: read.passage, after });
     }
     await allowChange(context, real);
     // The file may have changed while the person was asked.
-    const { mark, before, passage, after } = await cutReport(real, selection);
+    const { mark, before, passage, after } = await cutReport(context, real, selection);
     const usesCrlf = [before, passage, after].some((text) => text.includes("\r\n"));
     const markdown = usesCrlf ? selection.markdown.replace(/\r?\n/g, "\r\n") : selection.markdown;
     const source = before + markdown + after;

@@ -32,7 +32,7 @@ export const openWorkbook = defineTool({
       await writeFile(workingPath, await blankWorkbook(), { flag: "wx", mode: await newFileMode(workingPath) });
       noteMade(context.backend, context.thread, workingPath);
     } else {
-      await fileStatus(workingPath, path);
+      await fileStatus(context, workingPath, path);
       if (isOriginal(context.backend, context.thread, workingPath)) await allowChange(context, workingPath);
     }
     await context.workbook.open(workingPath, isNew);

@@ -33,7 +33,7 @@ export async function writeText(context: ToolContext, path: string, content: str
   const real = await reachText(context, path);
   const exists = (await unlessMissing(stat(real))) !== undefined;
   if (exists) {
-    await fileStatus(real, path);
+    await fileStatus(context, real, path);
     await allowChange(context, real);
     if (unread.has(real) || !isKnown(backend, thread, real, await readFile(real)))
       throw new Error(
@@ -67,9 +67,9 @@ export const editTextFile = defineTool({
   async run(edit, context) {
     const real = await reachText(context, edit.path);
     // Nobody is asked about an edit that can't be made, and the file may change while they think it over.
-    await edited(real, edit);
+    await edited(context, real, edit);
     await allowChange(context, real);
-    await editing.run(async () => changeFile(context, real, await edited(real, edit)));
+    await editing.run(async () => changeFile(context, real, await edited(context, real, edit)));
     context.written.add(real);
     context.reply.noteChange(real, fileNameOf(real));
     return `Edited ${edit.path}.`;
@@ -87,8 +87,12 @@ export async function allowChange(context: ToolContext, real: string): Promise<v
   if (liesIn(thread.projectPath, real) && !isMade(backend, thread, real)) await authorize(context, "overwrite", real);
 }
 
-async function edited(real: string, { path, old_text, new_text, replace_all }: z.infer<typeof EditSchema>) {
-  await fileStatus(real, path);
+async function edited(
+  context: ToolContext,
+  real: string,
+  { path, old_text, new_text, replace_all }: z.infer<typeof EditSchema>,
+) {
+  await fileStatus(context, real, path);
   const bytes = await readFile(real);
   if (!isUtf8(bytes)) throw new Error(`${path} is not in UTF-8; write a new file instead`);
   const text = bytes.toString();

@@ -54,6 +54,8 @@ const SavedSchema = z.object({ workingPath: z.string(), saveReceipt: z.string().
 export class DeckSession {
   /** Something has been written since the last save. */
   isEdited = false;
+  /** The person is closing it or has done so, and doesn't want to see it open again by itself. */
+  isBeingClosed = false;
   /** As the last tool told it to the model; without a state, in an earlier answer, and it has changed since. */
   #seen: { readonly documentId: string; readonly stateId?: string } | undefined;
   #hasLooked = false;
@@ -295,6 +297,7 @@ export class DeckSession {
       try {
         return await this.#mcp.call("save_pptx", { expectedRevision: revision });
       } catch (error) {
+        this.isBeingClosed ||= isClosing(error);
         if (attempt === ATTEMPTS) throw error;
         // The save has just taken over what the person was typing: at once, before they type on.
         if (!isStale(error)) await setTimeout(attempt * SAVE_RETRY_MS);
@@ -346,6 +349,11 @@ export class DeckSession {
     if (!state) throw new Error("The slides editor did not tell the deck's state");
     return state;
   }
+}
+
+/** While the person decides what becomes of a deck that they are closing, nobody else can save it. */
+export function isClosing(error: unknown): boolean {
+  return /DOCUMENT_NOT_ACCEPTING_WRITES|ACCESS_CLOSING/.test(errorMessage(error));
 }
 
 function isStale(error: unknown): boolean {

@@ -632,6 +632,7 @@ test("an answer that ends while the person closes its deck waits for what they d
   setTimeout(() => workspace.cancelQuiesce(handle), 500);
   const [event] = await delivered();
   expect(await textOf(event?.paths[0])).toMatch(/市场.*计划/s);
+  expect(event?.metadata).toMatchObject({ isQuiet: true });
   expect((await answered(client, id))?.extra?.notices).toBeUndefined();
 });
 

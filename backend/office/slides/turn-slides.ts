@@ -18,7 +18,7 @@ import type { ToolResult } from "../mcp-connection.ts";
 import type { OpenDocument } from "../open-document.ts";
 import { RenamedFiles } from "../renamed-files.ts";
 import { confirmSave } from "../saves.ts";
-import { DeckSession } from "./deck-session.ts";
+import { DeckSession, isClosing } from "./deck-session.ts";
 import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
 import type { StylePack } from "./style-pack.ts";
 import { packOfTemplate } from "./template-shelf.ts";
@@ -66,8 +66,6 @@ const LOST_NOTICE = "演示文稿在保存前已被关闭，未保存的修改�
 const CLOSED =
   "The person has closed the presentation. Edits of yours that they didn't save with it are gone. If you still need it, open it again with open_pptx, with createIfMissing if it was new, and read it first.";
 
-/** While the person decides what becomes of a deck that they are closing, nobody else can save it. */
-const isClosing = (error: unknown) => /DOCUMENT_NOT_ACCEPTING_WRITES|ACCESS_CLOSING/.test(errorMessage(error));
 const DECISION_POLL_MS = 200;
 const LONGEST_DECISION_MS = 10 * 60_000;
 
@@ -287,7 +285,9 @@ export class TurnSlides implements OpenDocument {
 
   #deliver(deck: Deck, path: string): void {
     if (!deck.isDelivered || !deck.paths.has(path)) {
-      const metadata = { pptxArtifactRole: deck.blank ? "generated" : "modified", pptxOpenMode: "editor" } as const;
+      const pptxArtifactRole = deck.blank ? "generated" : "modified";
+      const quietly = deck.session.isBeingClosed ? { isQuiet: true } : {};
+      const metadata = { pptxArtifactRole, pptxOpenMode: "editor", ...quietly } as const;
       this.#reply.add({ type: "send_file_ready", paths: [path], metadata });
     }
     if (!deck.isTheirs) noteMade(this.#backend, this.#thread, path);
@@ -349,6 +349,7 @@ export class TurnSlides implements OpenDocument {
   async #deliverClosed(deck: Deck): Promise<void> {
     if (!deck.session.isEdited) return;
     deck.session.isEdited = false;
+    deck.session.isBeingClosed = true;
     const { projectPath, pptxLastModified: saved } = threadById(this.#backend, this.#thread.id);
     this.#isLost = !deck.isTheirs && (!saved || saved.savedAt < (deck.usedAt ?? 0));
     if (saved && !this.#isLost && !deck.isTheirs) {

@@ -67,6 +67,7 @@ export const t = defineMessages({
   output: ["结果", "Result"],
   callFailed: ["调用异常", "Failed"],
   callSlipped: ["未成功", "Did not work"],
+  callNotAllowed: ["未获允许", "Not allowed"],
   gaveWay: ["已保留你的修改", "Your changes were kept"],
   page: ["第 {page} 页", "page {page}"],
 

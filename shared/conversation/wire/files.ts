@@ -60,7 +60,7 @@ export const DeliverySchema = z.object({
     .object({
       pptxArtifactRole: z.enum(["generated", "modified"]).optional(),
       pptxOpenMode: z.literal("editor").optional(),
-      /** The agent has not handed them over itself, so none opens by itself. */
+      /** The agent has not handed them over itself, or the person has just closed it: none opens by itself. */
       isQuiet: z.boolean().optional(),
     })
     .optional(),

@@ -24,7 +24,13 @@ const NO_SUCH_TOOL = /^Error: No tool named /;
 /** It would have replaced what the person has done since the agent last looked. What follows [System] is other news. */
 const GAVE_WAY =
   /^Error: (?:(?!\n\[System\]).)*?(the person has (changed|edited|written)|since you last (saw|read|looked))/is;
+/** The person said no, or the security settings do. */
+const NOT_ALLOWED = /^Error: The person(?: refused this|'s security settings forbid this) for /;
 const FAILED_RESULT = /^(\[ERROR\]:|Error:|\[PERMISSION_REJECTED\])/;
+
+export function isNotAllowed({ result }: ToolsEntry): boolean {
+  return NOT_ALLOWED.test(result?.detail ?? "");
+}
 
 /** Some providers give every call the same id, so a result belongs to the first call that still waits under it. */
 export function pairToolEvents(events: readonly ToolEvent[]): ToolsEntry[] {

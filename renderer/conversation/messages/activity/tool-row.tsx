@@ -3,7 +3,14 @@ import { t } from "../texts.ts";
 import styles from "./activity.module.css";
 import { Fold } from "./fold.tsx";
 import { StatusIcon } from "./status-icon.tsx";
-import { formatToolInput, type RunStatus, subjectOf, type ToolsEntry, toolRowStatus } from "./tool-calls.ts";
+import {
+  formatToolInput,
+  isNotAllowed,
+  type RunStatus,
+  subjectOf,
+  type ToolsEntry,
+  toolRowStatus,
+} from "./tool-calls.ts";
 import { describeTool } from "./tool-names.ts";
 
 export function ToolRow({ entry, run }: { readonly entry: ToolsEntry; readonly run: RunStatus }) {
@@ -21,7 +28,7 @@ export function ToolRow({ entry, run }: { readonly entry: ToolsEntry; readonly r
       </span>
       {status === "failed" && (
         <Tag size="sm" color={entry.isMended ? "default" : "red"}>
-          {entry.isMended ? t.callSlipped() : t.callFailed()}
+          {isNotAllowed(entry) ? t.callNotAllowed() : entry.isMended ? t.callSlipped() : t.callFailed()}
         </Tag>
       )}
       {status === "gaveWay" && <Tag size="sm">{t.gaveWay()}</Tag>}
