@@ -4,6 +4,9 @@ import type { Store } from "../store/index.ts";
 
 const STOPPED_NOTE = "(the person stopped the answer here, before it was complete)";
 
+const EDITS_LOST_NOTE =
+  "(the person then closed the file without saving it: edits of this answer in it are gone; before going on, open it and read what is really there)";
+
 export function readTranscript(store: Store, threadId: string): AgentMessage[] {
   return store.records<AgentMessage[]>("SELECT record FROM transcripts WHERE thread_id = ?", threadId)[0] ?? [];
 }
@@ -28,4 +31,10 @@ export function withStopNoted(messages: readonly AgentMessage[], asked: AgentMes
   const isLast = last?.role === "assistant" && last.text === (said || COMPLETED_VIA_TOOLS_TEXT);
   if (!isLast) return [...messages, asked, note];
   return [...messages.slice(0, -1), said ? { ...last, text: `${said}\n\n${STOPPED_NOTE}` } : note];
+}
+
+export function withLossNoted(messages: readonly AgentMessage[]): AgentMessage[] {
+  const last = messages.at(-1);
+  if (last?.role !== "assistant") return [...messages, { role: "assistant", text: EDITS_LOST_NOTE }];
+  return [...messages.slice(0, -1), { ...last, text: `${last.text}\n\n${EDITS_LOST_NOTE}` }];
 }

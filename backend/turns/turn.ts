@@ -1,4 +1,5 @@
 import { basename, dirname, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import {
   AgentLoop,
   type AgentMessage,
@@ -23,10 +24,12 @@ import { closeFollowUps, markApplied } from "./follow-ups.ts";
 import { goingOnNote } from "./going-on.ts";
 import { instructionOf, instructionText } from "./instruction.ts";
 import type { WaitingMessage } from "./queue.ts";
-import { readTranscript, saveTranscript, withStopNoted } from "./transcript.ts";
+import { readTranscript, saveTranscript, withLossNoted, withStopNoted } from "./transcript.ts";
 
 const MAX_TOOL_TURNS = 120;
 const FULL_DISK_PAUSE_MS = 3000;
+/** Of a turn that has only to hear what became of its document. */
+const ENDING_TIMEOUT_MS = 1000;
 
 const CUT_OFF_NOTICE = "回答达到模型的输出长度上限，已被截断。可以让它继续。";
 const TURN_LIMIT_NOTICE = "本轮的工具调用次数已达上限。可以让它继续。";
@@ -148,8 +151,10 @@ export class Turn {
     return this.#ended.promise;
   }
 
-  /** For a backend that stops. The next one finds the reply unfinished, as after a kill. */
-  abandon(): Promise<void> {
+  /** For a backend that stops. The next one finds the reply unfinished, as after a kill, unless it is just ending. */
+  async abandon(): Promise<void> {
+    if (this.#phase === "ending") await Promise.race([this.#ended.promise, sleep(ENDING_TIMEOUT_MS)]);
+    if (this.#backend.turns.get(this.#thread.id) !== this) return;
     this.#phase = "abandoned";
     this.#loop.reset();
     this.#ended.resolve();
@@ -247,9 +252,8 @@ export class Turn {
         this.#backend.store.transaction(() => {
           this.#saveReply();
           const { messages } = this.#loop;
-          this.#saveTranscript(
-            outcome === "stopped" ? withStopNoted(messages, this.#asked, this.#lastWords) : messages,
-          );
+          const said = outcome === "stopped" ? withStopNoted(messages, this.#asked, this.#lastWords) : messages;
+          this.#saveTranscript(this.#slides.isLost || this.#workbook.isLost ? withLossNoted(said) : said);
           closeFollowUps(this.#backend, this.#thread.id, this.reply.messageId, outcome);
         });
       } catch (error) {

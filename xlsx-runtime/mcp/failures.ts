@@ -13,10 +13,11 @@ const KNOWN: readonly [RegExp, number, string][] = [
   [/renderer is not ready/i, 409, "XLSX_RENDERER_NOT_READY"],
   [/identity is stale/i, 409, "XLSX_IDENTITY_STALE"],
   [
-    /no active workbook|workbook binding is stale|surface binding is ambiguous/i,
+    /no active workbook|workbook binding is stale|surface binding is ambiguous|xlsxnativehost is not started/i,
     409,
     "XLSX_WORKBOOK_BINDING_UNAVAILABLE",
   ],
+  [/host is stopping|workbook is closing/i, 409, "XLSX_WORKBOOK_CLOSING"],
   [/no place to save to/i, 409, "XLSX_SAVE_AS_REQUIRED"],
 ];
 
@@ -29,6 +30,7 @@ export function publicFailure(error: unknown): PublicFailure {
 const ADVICE: Readonly<Record<string, string>> = {
   XLSX_REVISION_STALE: "The workbook has changed since you last read it. Read what you want to change again.",
   XLSX_RENDERER_NOT_READY: "The workbook is still loading. Try again in a moment.",
+  XLSX_WORKBOOK_CLOSING: "The person is just closing the workbook. What you asked was not done.",
   XLSX_WORKBOOK_BINDING_UNAVAILABLE: "No workbook is open for this conversation any more.",
 };
 

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join, relative } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { parseOpenXmlAttachment } from "../../../ooxml/index.ts";
 import { openPptx, relate, savePptx } from "../../../pptx-runtime/file/index.ts";
@@ -634,6 +635,37 @@ test("an answer that ends while the person closes its deck waits for what they d
   expect(await textOf(event?.paths[0])).toMatch(/市场.*计划/s);
   expect(event?.metadata).toMatchObject({ isQuiet: true });
   expect((await answered(client, id))?.extra?.notices).toBeUndefined();
+});
+
+test.each(["save", "discard"] as const)("an answer whose deck goes with a quit tells of the %s", async (decision) => {
+  const { client, id, model, server, delivered } = await withEditor();
+  const closing = deferred<void>();
+  const step = (...calls: Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
+  model.script(step(NEW_DECK, page("市场")), { text: "好了。", hold: closing.promise });
+  await client.send(id, "做一份演示");
+  await until(() => expect(model.requests).toHaveLength(2));
+  const { workspace } = server;
+  const { handle } = await workspace.beginQuiesce();
+  closing.resolve();
+  const status = await workspace.continueQuiesce(handle, { kind: "wait", timeoutMs: 60_000 });
+  if (status.status !== "decision-required") throw new Error(`The quit is ${status.status}`);
+  // While the person reads the question, the answer has ended and met the close.
+  await sleep(500);
+  await workspace.resolveQuiesce(
+    handle,
+    status.dirtyDocumentIds.map((documentId) => ({ documentId, decision })),
+  );
+  await server.close();
+
+  const events = await delivered();
+  expect(events).toMatchObject(decision === "save" ? [{ metadata: { isQuiet: true } }] : []);
+  expect((await answered(client, id))?.extra?.notices ?? []).toHaveLength(decision === "save" ? 0 : 1);
+  model.script({ text: "好。" });
+  await client.send(id, "再改一下");
+  await answered(client, id);
+  expect(JSON.stringify(model.requests.at(-1)).includes("edits of this answer in it are gone")).toBe(
+    decision === "discard",
+  );
 });
 
 test.each([1, 99])("a save that fails %i times is tried again, and never passed off as done", async (failures) => {

@@ -1,9 +1,8 @@
 /** A turn's work in the slides editor: which presentation it holds, and what becomes of that when it ends. */
 
 import { existsSync } from "node:fs";
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
 import { removeQuietly, unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
 import type { Send, Thread } from "../../../shared/conversation/index.ts";
@@ -13,6 +12,7 @@ import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
 import { liesIn, newFileMode, noteMade, pathFrom } from "../../files/index.ts";
 import { type Reply, threadById } from "../../threads/index.ts";
+import { deliverOnceDecided } from "../closing.ts";
 import { DocumentMemory } from "../document-memory.ts";
 import type { ToolResult } from "../mcp-connection.ts";
 import type { OpenDocument } from "../open-document.ts";
@@ -66,9 +66,6 @@ const LOST_NOTICE = "演示文稿在保存前已被关闭，未保存的修改�
 const CLOSED =
   "The person has closed the presentation. Edits of yours that they didn't save with it are gone. If you still need it, open it again with open_pptx, with createIfMissing if it was new, and read it first.";
 
-const DECISION_POLL_MS = 200;
-const LONGEST_DECISION_MS = 10 * 60_000;
-
 const isClosed = (error: unknown) => /PPTX_DOCUMENT_CLOSED|NO_BOUND_PPT_SESSION/.test(errorMessage(error));
 
 export class TurnSlides implements OpenDocument {
@@ -80,7 +77,7 @@ export class TurnSlides implements OpenDocument {
   readonly #renamed: RenamedFiles;
   #deck: Deck | undefined;
   /** The person has closed the last one without saving what the agent had done. */
-  #isLost = false;
+  isLost = false;
   #isOver = false;
 
   constructor(backend: Backend, thread: Thread, reply: Reply, request: SlidesRequest) {
@@ -191,7 +188,7 @@ export class TurnSlides implements OpenDocument {
       deck.path = await session.path();
       if (blank) deck.blankContent = await unlessMissing(readFile(blank));
       await this.#server.usage.begin(this.#reply.invocationId, this.#thread.id, surface);
-      this.#isLost = false;
+      this.isLost = false;
       return pack
         ? `It is in the style "${pack.name}", and has no pages yet: make them with compose_deck.`
         : `${blank ? "It has only blank pages: fill those before you append others. " : ""}Begin with get_deck_outline.`;
@@ -318,8 +315,8 @@ export class TurnSlides implements OpenDocument {
   /** Work that was broken off stays in the editor, one undo away, and is not delivered. Never fails. */
   async finish(isComplete: boolean): Promise<void> {
     try {
-      await (isComplete ? this.#deliverOnceDecided() : this.pause());
-      if (this.#isLost) this.#reply.add({ type: "system_info", notice: { variant: "warning", content: LOST_NOTICE } });
+      await (isComplete ? this.#deliverLast() : this.pause());
+      if (this.isLost) this.#reply.add({ type: "system_info", notice: { variant: "warning", content: LOST_NOTICE } });
     } catch (error) {
       logFailure("saving a presentation", error);
       this.#reply.add({ type: "system_info", notice: { variant: "warning", content: NOT_SAVED_NOTICE } });
@@ -328,21 +325,19 @@ export class TurnSlides implements OpenDocument {
     await this.#leave();
   }
 
-  async #deliverOnceDecided(): Promise<void> {
-    const latest = Date.now() + LONGEST_DECISION_MS;
-    let hasWaited = false;
-    while (true) {
-      try {
-        await this.deliverEdits();
-        return;
-      } catch (error) {
-        // At a quit the editor is gone once they have decided.
-        if (hasWaited && /fetch failed/.test(errorMessage(error))) return;
-        if (!isClosing(error) || Date.now() > latest) throw error;
-        hasWaited = true;
-        await sleep(DECISION_POLL_MS);
-      }
-    }
+  async #deliverLast(): Promise<void> {
+    const deck = this.#deck;
+    if (!deck) return;
+    const { session } = deck;
+    await deliverOnceDecided({
+      deliver: () => this.deliverEdits(),
+      isClosing(error) {
+        session.isBeingClosed ||= isClosing(error);
+        return isClosing(error);
+      },
+      hasGone: (error) => session.isBeingClosed && /fetch failed/.test(errorMessage(error)),
+      deliverClosed: () => this.#deliverClosed(deck),
+    });
   }
 
   /** The person was asked whether to save it. */
@@ -350,15 +345,23 @@ export class TurnSlides implements OpenDocument {
     if (!deck.session.isEdited) return;
     deck.session.isEdited = false;
     deck.session.isBeingClosed = true;
-    const { projectPath, pptxLastModified: saved } = threadById(this.#backend, this.#thread.id);
-    this.#isLost = !deck.isTheirs && (!saved || saved.savedAt < (deck.usedAt ?? 0));
-    if (saved && !this.#isLost && !deck.isTheirs) {
-      this.#deliver(deck, join(projectPath, saved.path));
+    const saved = deck.isTheirs ? undefined : await this.#savedSinceUse(deck);
+    this.isLost = !deck.isTheirs && !saved;
+    if (saved) {
+      this.#deliver(deck, saved);
     } else if (deck.blank && deck.template) {
       const left = await unlessMissing(readFile(deck.blank));
       // Nobody has a use for a style's empty pages.
       if (left?.equals(deck.template)) await removeQuietly(deck.blank);
     }
+  }
+
+  async #savedSinceUse({ path, usedAt = 0 }: Deck): Promise<string | undefined> {
+    const { projectPath, pptxLastModified } = threadById(this.#backend, this.#thread.id);
+    if (pptxLastModified && pptxLastModified.savedAt >= usedAt) return join(projectPath, pptxLastModified.path);
+    // A page that would have told of the save goes with a quit.
+    const file = path === undefined ? undefined : await unlessMissing(stat(path));
+    return file && file.mtimeMs >= usedAt ? path : undefined;
   }
 
   get #server(): SlidesServer {

@@ -7,12 +7,20 @@ import { fileNameOf } from "../../../shared/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
 import { isOriginal, liesIn, noteMade } from "../../files/index.ts";
 import type { Reply } from "../../threads/index.ts";
+import { deliverOnceDecided } from "../closing.ts";
 import { DocumentMemory } from "../document-memory.ts";
 import type { ToolResult } from "../mcp-connection.ts";
 import { type McpConnection, NothingChanged } from "../mcp-connection.ts";
 import type { OpenDocument } from "../open-document.ts";
 import { RenamedFiles } from "../renamed-files.ts";
-import { type Admission, isWorkbookClosed, WorkbookRefusal, type WorkbookServer } from "./workbook-server.ts";
+import {
+  type Admission,
+  isUnreachable,
+  isWorkbookClosed,
+  isWorkbookClosing,
+  WorkbookRefusal,
+  type WorkbookServer,
+} from "./workbook-server.ts";
 
 interface OpenWorkbook {
   readonly admission: Admission;
@@ -28,6 +36,8 @@ interface OpenWorkbook {
   /** When the last edit began. */
   editedAt: number;
   isDelivered: boolean;
+  /** The person is closing it or has done so, and doesn't want to see it open again by itself. */
+  isBeingClosed?: boolean;
   /** The agent has come to know it in this answer, or knows it again from an earlier one. */
   isKnown: boolean;
   /** What is known of it is being written down. */
@@ -55,7 +65,7 @@ export class TurnWorkbook implements OpenDocument {
   /** The file that a new one began as, for as long as nobody has saved it. */
   #blank: { readonly path: string; readonly content: Uint8Array | undefined } | undefined;
   /** The person has closed the last one without saving what the agent had done. */
-  #isLost = false;
+  isLost = false;
   #isOver = false;
 
   constructor(backend: Backend, thread: Thread, reply: Reply) {
@@ -110,7 +120,7 @@ export class TurnWorkbook implements OpenDocument {
     await this.#server.usage.begin(this.#reply.invocationId, this.#thread.id);
     await this.#server.open(this.#thread, path);
     await this.#takeUp(this.#server);
-    this.#isLost = false;
+    this.isLost = false;
   }
 
   /** For a model that asks for a workbook which has another name by now. */
@@ -173,7 +183,8 @@ export class TurnWorkbook implements OpenDocument {
   }
 
   #deliver(open: OpenWorkbook, path: string): void {
-    if (!open.isDelivered) this.#reply.add({ type: "send_file_ready", paths: [path] });
+    const quietly = open.isBeingClosed ? { metadata: { isQuiet: true } } : {};
+    if (!open.isDelivered) this.#reply.add({ type: "send_file_ready", paths: [path], ...quietly });
     open.isDelivered = true;
   }
 
@@ -196,8 +207,8 @@ export class TurnWorkbook implements OpenDocument {
   async finish(isComplete: boolean): Promise<void> {
     this.#isOver = true;
     try {
-      if (isComplete) await this.deliverEdits();
-      if (this.#isLost) this.#reply.add({ type: "system_info", notice: { variant: "warning", content: LOST_NOTICE } });
+      if (isComplete) await this.#deliverLast();
+      if (this.isLost) this.#reply.add({ type: "system_info", notice: { variant: "warning", content: LOST_NOTICE } });
     } catch (error) {
       logFailure("saving a workbook", error);
       this.#reply.add({ type: "system_info", notice: { variant: "warning", content: NOT_SAVED_NOTICE } });
@@ -205,13 +216,28 @@ export class TurnWorkbook implements OpenDocument {
     await this.#leave();
   }
 
+  async #deliverLast(): Promise<void> {
+    const open = this.#open;
+    if (!open) return;
+    await deliverOnceDecided({
+      deliver: () => this.deliverEdits(),
+      isClosing(error) {
+        open.isBeingClosed ||= isWorkbookClosing(error);
+        return isWorkbookClosing(error);
+      },
+      hasGone: (error) => open.isBeingClosed === true && isUnreachable(error),
+      deliverClosed: () => this.#deliverClosed(open),
+    });
+  }
+
   /** The person was asked whether to save it, an import under a name of their choice. */
   async #deliverClosed(open: OpenWorkbook): Promise<void> {
     open.isEdited = false;
+    open.isBeingClosed = true;
     if (open.path === undefined || !/\.xls[xm]$/i.test(open.path)) return;
     const saved = await unlessMissing(stat(open.path));
-    this.#isLost = !saved || saved.mtimeMs < open.editedAt - TICK_MS;
-    if (!this.#isLost) this.#deliver(open, open.path);
+    this.isLost = !saved || saved.mtimeMs < open.editedAt - TICK_MS;
+    if (!this.isLost) this.#deliver(open, open.path);
   }
 
   /** To the file that the person has saved it to since. Answers whether it is still open. */

@@ -26,16 +26,28 @@ declare module "../../base/state.ts" {
 export class WorkbookRefusal extends CodedError {}
 
 const CLOSED = "XLSX_WORKBOOK_BINDING_UNAVAILABLE";
+const CLOSING = "XLSX_WORKBOOK_CLOSING";
+const UNREACHABLE = "The workbook editor cannot be reached";
 
 /** For the model, which can tell the person. */
 const REASONS: Readonly<Record<string, string>> = {
   XLSX_SAVE_AS_REQUIRED: "It has no file yet, so the person has to choose where it is saved",
   [CLOSED]: "The workbook has been closed",
+  [CLOSING]: "The person is just closing the workbook",
 };
 
 /** Whether something failed because the person has closed the workbook: a request to its editor, or one of its tools. */
 export function isWorkbookClosed(error: unknown): boolean {
   return error instanceof WorkbookRefusal ? error.code === CLOSED : errorMessage(error).startsWith(CLOSED);
+}
+
+/** Whether it failed because the person is deciding what becomes of the workbook that they are closing. */
+export function isWorkbookClosing(error: unknown): boolean {
+  return error instanceof WorkbookRefusal && error.code === CLOSING;
+}
+
+export function isUnreachable(error: unknown): boolean {
+  return errorMessage(error) === UNREACHABLE;
 }
 
 export type Admission = z.infer<typeof AdmissionSchema>;
@@ -103,7 +115,7 @@ export class WorkbookServer {
       body: JSON.stringify(body),
       redirect: "error",
       signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
-    }).catch((cause) => Promise.reject(new Error("The workbook editor cannot be reached", { cause })));
+    }).catch((cause) => Promise.reject(new Error(UNREACHABLE, { cause })));
     const answer: unknown = await response.json();
     if (response.ok) return answer;
     const { error } = z.object({ error: z.string() }).parse(answer);

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { expect, onTestFinished, test } from "vitest";
 import type { JsonObject } from "../../../ai-core/index.ts";
 import { DESKTOP_CAPABILITY_HEADER } from "../../../shared/conversation/index.ts";
@@ -22,6 +23,8 @@ interface Desktop {
   /** How often it was asked what the agent knows. */
   looks: number;
   hasGone?: boolean;
+  /** The person is being asked what becomes of it. */
+  isClosing?: boolean;
   saves: number;
   /** Its page's answers tell what the person has changed. */
   tellsChanges?: boolean;
@@ -59,6 +62,7 @@ async function withEditor(isSaveable = true) {
       },
       async saveWorkbook() {
         assertOpen();
+        if (desktop.isClosing) throw new Error("XLSX_SURFACE_UNAVAILABLE: host is stopping");
         if (!isSaveable) throw new Error("The workbook was not saved");
         desktop.saves++;
         desktop.path = `${desktop.path}`.replace(/csv$/, "xlsx");
@@ -218,8 +222,10 @@ test.each([
     const last = deferred<void>();
     await ask({ text: "好了。", hold: last.promise });
     await until(() => expect(desktop.calls).toHaveLength(3));
-    close();
+    desktop.isClosing = true;
     last.resolve();
+    await sleep(500);
+    close();
     const { notices, sendFileReady } = (await lastReply()) ?? {};
     expect([notices?.length, sendFileReady?.events.length]).toEqual(isSaved ? [undefined, 1] : [1, undefined]);
   },
