@@ -122,6 +122,7 @@ describe("what is painted where", () => {
     ["a thick and a thin line part inside", shape({ stroke: { ...stroke, compound: "thickThin" } }), [[17, 30, BLACK], [22, 30, RED], [25, 30, BLACK]]],
     ["a pattern has its bits", shape({ fill: { kind: "pattern", preset: "lgCheck", fg: RED, bg: BLUE, cellPx: 8 } }), [[21, 11, RED], [25, 11, BLUE], [25, 15, RED]]],
     ["tiles line up with their anchor", shape({ fill: { ...image("flag"), mode: "tile", tile } }), [[24, 30, BLUE], [36, 30, GREEN], [75, 30, BLUE]]],
+    ["piled copies keep their proportions", shape({ fill: { ...image("flag"), pile: { h: 20, algn: "tr" } } }), [[35, 45, BLUE], [45, 45, GREEN], [75, 15, BLUE]]],
     ["a filling picture is cropped too", shape({ fill: { ...image("flag"), srcRect: { l: 0.5, t: 0, r: 0, b: 0 } } }), [[30, 30, BLUE]]],
     ["a line's gradient runs from edge to edge", shape({ fill: solid(WHITE), stroke: { ...stroke, gradient: { angleDeg: 0, stops: [{ pos: 0, color: RED }, { pos: 0.01, color: GREEN }, { pos: 0.99, color: GREEN }, { pos: 1, color: BLUE }] } } }), [[18, 30, RED], [50, 10, GREEN], [82, 30, BLUE]]],
     ["lines cross a cell", { ...table, cells: [{ ...cell(0), text: undefined, diagonals: { down: { ...stroke, widthPx: 4 } } }] }, [[24, 15, BLACK], [46, 45, BLACK], [46, 15, RED]]],
@@ -201,9 +202,10 @@ test("every picture that a slide can show is collected", () => {
     shape({ text: bulleted("a", image("9")) }),
     { ...table, cells: [{ ...cell(0), text: bulleted("b") }] },
     { ...emptyChart, bgFill: image("7"), plotRect: { ...box, fill: image("8") } },
+    { ...emptyChart, bars: [{ ...box, color: RED, fill: image("c") }] },
   ];
   const slide = { ...slideOf({ ...base, type: "group", children }), background: image("0") };
-  expect([...collectSlideImageUrls([slide])].join("")).toBe("0123456a9b78");
+  expect([...collectSlideImageUrls([slide])].join("")).toBe("0123456a9b78c");
 });
 
 test("colours take the canvas's notation", () => {

@@ -45,6 +45,7 @@ export const chartFields = {
   styleInfo: styleInfo.optional(),
   bgFill: fill.optional(),
   border: edge.optional(),
+  cornerRadiusPx: number.optional(),
   plotRect: record({
     ...pxRect,
     fill: fill.optional(),
@@ -69,6 +70,7 @@ export const chartFields = {
       sweepDeg: number,
       color,
       fill: fill.optional(),
+      outline: edge.optional(),
     }),
   ).optional(),
 };

@@ -4,6 +4,7 @@ export { parseAvLst } from "./drawing/adjust-values.ts";
 export { parseDuotone } from "./drawing/blip.ts";
 export { parseReflection, parseScene3D, parseShadow } from "./drawing/effects.ts";
 export { parseFill, solid } from "./drawing/fill.ts";
+export { throughGroup } from "./drawing/group-fill.ts";
 export { LINE_CAPS, line, parseStroke } from "./drawing/stroke.ts";
 export { referencedFill } from "./drawing/style-refs.ts";
 export { parseRect, parseXfrm } from "./drawing/transform.ts";
@@ -37,6 +38,7 @@ export type {
   ChartArea3D,
   ChartAxisModel,
   ChartBar3D,
+  ChartBodyShape,
   ChartBorder,
   ChartBoxLook,
   ChartCaption,
@@ -49,10 +51,12 @@ export type {
   ChartLabelPoint,
   ChartLegendLayout,
   ChartLegendPos,
+  ChartMarkerLook,
   ChartMarkerSymbol,
   ChartMarkFill,
   ChartModel,
   ChartPlace,
+  ChartSecondPlot,
   ChartSeriesModel,
   ChartStock,
   ChartStroke,
@@ -163,7 +167,6 @@ export {
   type Rgb,
   rgbToHex,
   rgbToHsl,
-  scaleLuminance,
 } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
 export { DEFAULT_ACCENT, DEFAULT_ACCENTS } from "./theme/default-accents.ts";

@@ -1,6 +1,7 @@
 /** What pages may load of this folder: it pulls in nothing of Node. */
 
 export { parseCustGeom } from "./custom-geometry/custom-geometry.ts";
+export { themeFill } from "./drawing/style-refs.ts";
 export type { ChartModel, ChartSeriesModel } from "./records/chart.ts";
 export { ACCENTS, type ThemeModel } from "./records/theme.ts";
 export { connectionSitesOf } from "./shapes/connection-sites.ts";
@@ -11,9 +12,9 @@ export {
   hslToRgb,
   linearToSrgb,
   mixColors,
+  mixLight,
   rgbToHex,
   rgbToHsl,
-  scaleLuminance,
   srgbToLinear,
 } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";

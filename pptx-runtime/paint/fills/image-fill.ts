@@ -1,4 +1,4 @@
-import type { PxRect, RenderImageFill, RenderTile } from "../../render/portable.ts";
+import type { PxRect, RenderImageFill, RenderPile, RenderTile } from "../../render/portable.ts";
 import { alignmentOf } from "../alignment.ts";
 import { inflated } from "../bounds.ts";
 import type { Figure } from "../figures.ts";
@@ -26,8 +26,11 @@ export function paintImageFill(surface: Surface, figure: Figure, fill: RenderIma
   }
   const image = recolored(platform, source, fill);
   ctx.imageSmoothingQuality = "medium";
-  if (fill.tile) {
-    repeatOver(ctx, figure, image, anchorTile(image, fill.tile, { w, h }));
+  const copy = fill.pile
+    ? firstOfPile(image, fill.pile, { w, h })
+    : fill.tile && anchorTile(image, fill.tile, { w, h });
+  if (copy) {
+    repeatOver(ctx, figure, image, copy);
   } else {
     const { l = 0, t = 0, r = 0, b = 0 } = fill.fillRect ?? {};
     const box = { w: Math.max(1 - l - r, 0.01) * w, h: Math.max(1 - t - b, 0.01) * h };
@@ -38,9 +41,19 @@ export function paintImageFill(surface: Surface, figure: Figure, fill: RenderIma
 
 /** The one tile that the alignment places; the others line up with it. */
 function anchorTile(image: Bitmap, { scaleX, scaleY, txPx, tyPx, algn }: RenderTile, box: Size): PxRect {
-  const [w, h] = [Math.max(image.width * scaleX, 1), Math.max(image.height * scaleY, 1)];
+  const { x, y, w, h } = aligned({ w: image.width * scaleX, h: image.height * scaleY }, algn, box);
+  return { x: x + txPx, y: y + tyPx, w, h };
+}
+
+function firstOfPile(image: Bitmap, { w, h, algn }: RenderPile, box: Size): PxRect {
+  const width = w ?? ((h ?? image.height) * image.width) / image.height;
+  return aligned({ w: width, h: h ?? (width * image.height) / image.width }, algn, box);
+}
+
+function aligned(size: Size, algn: string, box: Size): PxRect {
+  const [w, h] = [Math.max(size.w, 1), Math.max(size.h, 1)];
   const { x, y } = alignmentOf(algn) ?? { x: 0, y: 0 };
-  return { x: x * (box.w - w) + txPx, y: y * (box.h - h) + tyPx, w, h };
+  return { x: x * (box.w - w), y: y * (box.h - h), w, h };
 }
 
 /** Covers the figure's bounds with copies of the image, one of which lies at `tile`. Leaves the context transformed. */

@@ -5,12 +5,21 @@ import {
   type ChartPolyline,
   type ChartRenderNode,
   type ChartWedge,
+  type PxRect,
   type RenderFill,
   splineBezier,
 } from "../../render/portable.ts";
 import { boundsOfPoints } from "../bounds.ts";
 import { toCanvasColor } from "../colors.ts";
-import { ellipseFigure, type Figure, lineFigure, polygonFigure, rectFigure, svgFigure } from "../figures.ts";
+import {
+  buildClipPath,
+  ellipseFigure,
+  type Figure,
+  lineFigure,
+  polygonFigure,
+  rectFigure,
+  svgFigure,
+} from "../figures.ts";
 import { paintFill, solid } from "../fills/fill.ts";
 import { type Pen, paintStroke } from "../stroke.ts";
 import { type CanvasPlatform, type Context2D, isolated, type Surface } from "../surface.ts";
@@ -29,7 +38,8 @@ export function paintChart(surface: Surface, chart: ChartRenderNode): void {
     mark ? fillWithin(surface, figure, mark) : fill(figure, color);
   const stroke = (figure: Figure, pen: Pen | undefined) => paintStroke(surface, figure, pen, box);
 
-  paintFill(surface, rectFigure(platform, box), chart.bgFill, box);
+  const area = buildClipPath(platform, chart, box);
+  paintFill(surface, area, chart.bgFill, box);
   if (chart.plotRect) paintPlotRect(surface, chart.plotRect);
   for (const { x1, y1, x2, y2, widthPx = 1, ...line } of chart.gridLines) {
     stroke(lineFigure(platform, [x1, y1, x2, y2]), { ...line, widthPx });
@@ -45,10 +55,12 @@ export function paintChart(surface: Surface, chart: ChartRenderNode): void {
   for (const wedge of chart.wedges ?? []) {
     const figure = wedgeFigure(platform, wedge);
     fillMark(figure, wedge.color, wedge.fill);
-    if (Math.abs(wedge.sweepDeg) < 360) stroke(figure, WEDGE_OUTLINE);
+    if (Math.abs(wedge.sweepDeg) < 360) stroke(figure, wedge.outline ?? WEDGE_OUTLINE);
   }
-  for (const bar of [...chart.bars, ...chart.swatches])
-    fillMark(rectFigure(platform, bar, bar.x, bar.y), bar.color, bar.fill);
+  for (const bar of [...chart.bars, ...chart.swatches]) {
+    if (bar.fill) fillBox(surface, bar, bar.fill);
+    else fill(rectFigure(platform, bar, bar.x, bar.y), bar.color);
+  }
   // High-low lines are among these, and pass behind the up and down boxes.
   for (const line of chart.axisLines) stroke(lineFigure(platform, [line.x1, line.y1, line.x2, line.y2]), line);
   for (const polyline of chart.polylines) {
@@ -62,17 +74,23 @@ export function paintChart(surface: Surface, chart: ChartRenderNode): void {
     stroke(disc, outline);
   }
   for (const label of chart.labels) paintLabel(ctx, label);
-  stroke(rectFigure(platform, box), chart.border);
+  stroke(area, chart.border);
 }
 
 /** A gradient or a pattern, which belongs to the figure and not to the chart. */
 function fillWithin(surface: Surface, figure: Figure, fill: RenderFill): void {
-  const { ctx, platform } = surface;
+  const { ctx } = surface;
   const { x, y, w, h } = figure.bounds();
   isolated(ctx, () => {
     ctx.clip(figure.path);
-    ctx.translate(x, y);
-    paintFill(surface, rectFigure(platform, { w, h }), fill, { w, h });
+    fillBox(surface, { x, y, w, h }, fill);
+  });
+}
+
+function fillBox(surface: Surface, { x, y, w, h }: PxRect, fill: RenderFill): void {
+  isolated(surface.ctx, () => {
+    surface.ctx.translate(x, y);
+    paintFill(surface, rectFigure(surface.platform, { w, h }), fill, { w, h });
   });
 }
 

@@ -1,4 +1,4 @@
-import type { RenderFill, RenderNode, RenderSlide, TextLayout } from "../../render/portable.ts";
+import type { ChartRenderNode, RenderFill, RenderNode, RenderSlide, TextLayout } from "../../render/portable.ts";
 
 /** The address of every picture that painting these slides will ask for. */
 export function collectSlideImageUrls(slides: readonly RenderSlide[], urls = new Set<string>()): Set<string> {
@@ -25,6 +25,11 @@ export function collectSlideImageUrls(slides: readonly RenderSlide[], urls = new
   return urls;
 }
 
+function markFills({ bars, swatches, wedges = [], markers, polylines }: ChartRenderNode): (RenderFill | undefined)[] {
+  const marks = [...bars, ...swatches, ...wedges, ...markers];
+  return [...marks.map(({ fill }) => fill), ...polylines.map(({ areaFill }) => areaFill)];
+}
+
 function fillsOf(node: RenderNode): (RenderFill | undefined)[] {
   switch (node.type) {
     case "shape":
@@ -35,7 +40,7 @@ function fillsOf(node: RenderNode): (RenderFill | undefined)[] {
     case "table":
       return [node.bgFill, ...node.cells.map((cell) => cell.fill)];
     case "chart":
-      return [node.bgFill, node.plotRect?.fill];
+      return [node.bgFill, node.plotRect?.fill, ...markFills(node)];
     case "group":
     case "placeholder-chip":
       return [];

@@ -11,6 +11,7 @@ import {
   type ChartPolyline,
   type ChartRenderNode,
   emuToPx,
+  type MediaResolver,
   type PxRect,
   ptToPx,
   type RenderFill,
@@ -42,6 +43,7 @@ export class ChartCanvas {
     readonly model: ChartModel,
     private readonly scale: number,
     private readonly metrics: TextMetrics,
+    private readonly media?: MediaResolver,
     readonly h: number = node.box.h,
   ) {
     this.w = node.box.w;
@@ -60,12 +62,17 @@ export class ChartCanvas {
   }
 
   markFill(fill: ChartMarkFill | undefined): RenderFill | undefined {
-    return fill && resolveFill(fill, { scale: this.scale });
+    return fill && resolveFill(fill, { scale: this.scale }, this.media);
   }
 
   /** A canvas of another height that fills the same node. */
   withHeight(h: number): ChartCanvas {
-    return new ChartCanvas(this.node, this.model, this.scale, this.metrics, h);
+    return new ChartCanvas(this.node, this.model, this.scale, this.metrics, this.media, h);
+  }
+
+  /** A canvas of another chart that fills the same node. */
+  withModel(model: ChartModel): ChartCanvas {
+    return new ChartCanvas(this.node, model, this.scale, this.metrics, this.media, this.h);
   }
 
   pt(points: number): number {
@@ -100,11 +107,11 @@ export class ChartCanvas {
   }
 
   get seriesLineWidth(): number {
-    return Math.max(1.5, this.pt(2.25));
+    return Math.max(1.5, this.pt(this.model.seriesLinePt ?? 2.25));
   }
 
   get markerRadius(): number {
-    return Math.max(2, this.pt(3));
+    return Math.max(2, this.pt(this.model.seriesMarkerPt ?? 7) / 2);
   }
 
   measure(text: string, font: LabelFont): number {

@@ -1,4 +1,4 @@
-import { expect, it } from "vitest";
+import { describe, expect, it } from "vitest";
 import { buildChartSpaceXml, type ChartModel, NEW_CHART_KINDS } from "../../file/index.ts";
 import { solidFillXml } from "../../testing/index.ts";
 import { BOX, draw, drawXml, labelOf, near, plotLayout, type Rows, texts, tryDraw } from "./testing/draw-chart.ts";
@@ -174,3 +174,74 @@ it.each(["bar", "area", "pie"] as const)(
     expect(node.swatches[0]?.fill).toMatchObject({ kind: "gradient", stops });
   },
 );
+
+describe("plots over each other", () => {
+  const cells = (name: string, values: readonly number[]) =>
+    `<c:${name}><c:numLit>${values.map((value, idx) => `<c:pt idx="${idx}"><c:v>${value}</c:v></c:pt>`).join("")}</c:numLit></c:${name}>`;
+  const axis = (id: number, side: string, more = "") =>
+    `<c:valAx><c:axId val="${id}"/><c:scaling><c:max val="10"/><c:min val="0"/></c:scaling><c:axPos val="${side}"/>${more}</c:valAx>`;
+  const ids = (...all: number[]) => all.map((id) => `<c:axId val="${id}"/>`).join("");
+  const chart = (plots: string) =>
+    drawXml(`<c:chartSpace><c:chart><c:plotArea>${plots}</c:plotArea></c:chart></c:chartSpace>`);
+
+  it("keeps the ring of a gauge below its needle, each with its own settings", () => {
+    const pie = (name: string, values: readonly number[], more: string) =>
+      `<c:${name}><c:ser>${cells("val", values)}</c:ser>${more}</c:${name}>`;
+    const ring = pie("doughnutChart", [1, 1], '<c:firstSliceAng val="270"/><c:holeSize val="60"/>');
+    const { wedges } = chart(ring + pie("pieChart", [3, 1], '<c:firstSliceAng val="90"/>'));
+    expect(wedges!.map(({ innerR, outerR, startDeg }) => [innerR / outerR, startDeg])).toEqual([
+      near(0.6, 180),
+      near(0.6, 360),
+      near(0, 0),
+      near(0, 270),
+    ]);
+  });
+
+  it.each([
+    ["its own axes", axis(3, "t") + axis(4, "r"), ids(3, 4), 0.5, 0.25],
+    [
+      "those of the columns where its own are deleted",
+      axis(3, "t", '<c:delete val="1"/>') + axis(4, "r"),
+      ids(3, 4),
+      7 / 8,
+      0.25,
+    ],
+    ["those that it shares", "", ids(1, 2), 7 / 8, 0.25],
+  ])("places a point over columns by %s", (_, axes, own, across, down) => {
+    const columns = `<c:barChart><c:ser>${cells("val", [4, 2, 9, 1])}</c:ser>${ids(1, 2)}</c:barChart>`;
+    const point = `<c:marker><c:symbol val="circle"/></c:marker>${cells("xVal", [across === 0.5 ? 5 : 4])}${cells("yVal", [7.5])}`;
+    const scatter = `<c:scatterChart><c:ser><c:idx val="1"/>${point}</c:ser>${own}</c:scatterChart>`;
+    const layout = `<c:layout><c:manualLayout><c:layoutTarget val="inner"/><c:x val="0.1"/><c:y val="0.1"/><c:w val="0.8"/><c:h val="0.8"/></c:manualLayout></c:layout>`;
+    const { markers, bars } = chart(
+      `${layout}${columns}${scatter}<c:catAx><c:axId val="1"/></c:catAx>${axis(2, "l")}${axes}`,
+    );
+    expect(bars).toHaveLength(4);
+    expect([markers[0]!.x, markers[0]!.y]).toEqual(near(60 + 480 * across, 40 + 320 * down));
+  });
+});
+
+it("gives single points of a line marks, strokes and labels of their own", () => {
+  const look = { pct: false, ser: false, cat: false, val: true };
+  const series = {
+    values: [1, 2, 3, 4],
+    color: "#0000FF",
+    marker: false,
+    pointMarkers: [undefined, { marker: true, markerColor: "#00FF00" }],
+    pointStrokes: [undefined, undefined, { dash: "dash" }, { dash: "dash" }],
+  };
+  const dataLabelPoints = [{ ...look, idx: 1, on: true, fill: "#FF0000" }];
+  const { polylines, markers, labels } = draw([series], { kind: "line", dataLabelPoints, valAxis: { hidden: true } });
+  expect(markers.map(({ color }) => color)).toEqual(["#00FF00"]);
+  const [box, solid, dashed] = polylines;
+  expect([box!.fill, solid!.dash, solid!.points.length, dashed!.points.length]).toEqual(["#FF0000", undefined, 4, 6]);
+  expect(dashed!.dash).toBeDefined();
+  const label = labels.find(({ text }) => text === "2")!;
+  expect(box!.points[0]).toBeLessThan(label.x);
+});
+
+it("paints bars below zero as their series says", () => {
+  const { bars } = draw([
+    { values: [1, -1, -2], negativeColor: "#FF0000", pointColors: [undefined, undefined, "#00FF00"] },
+  ]);
+  expect(bars.map(({ color }) => color)).toEqual(["#4472C4", "#FF0000", "#00FF00"]);
+});

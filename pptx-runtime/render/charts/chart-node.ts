@@ -1,7 +1,7 @@
 /** A chart model becomes a chart node: the title takes its band, and the layout of the chart's kind fills the rest. */
 import type { CartesianPlotKind, ChartKind, ChartModel } from "../../file/index.ts";
 import type { TextMetrics } from "../text/index.ts";
-import type { ChartRenderNode, RenderBox, Viewport } from "../tree/index.ts";
+import type { ChartRenderNode, MediaResolver, RenderBox, Viewport } from "../tree/index.ts";
 import { ChartCanvas, type ChartLayout } from "./canvas.ts";
 import { MIN_PLOT_SIZE } from "./elements/axes.ts";
 import { extrudeBars } from "./elements/bar-faces.ts";
@@ -10,6 +10,7 @@ import { layOutCategoryChart } from "./layouts/category/category-chart.ts";
 import { layOutFunnel } from "./layouts/funnel.ts";
 import { layOutHorizontalBars } from "./layouts/horizontal-bars.ts";
 import { layOutPie } from "./layouts/pie/pie-chart.ts";
+import { layOutSplitPie } from "./layouts/pie/split-pie.ts";
 import { layOutRadar } from "./layouts/radar.ts";
 import { layOutScatter } from "./layouts/scatter.ts";
 import { layOutAreas3D } from "./layouts/solid/areas.ts";
@@ -18,7 +19,7 @@ import { layOutSunburst } from "./layouts/sunburst.ts";
 import { isWithinLimits, thinToLimit } from "./wire-limits.ts";
 
 const LAYOUTS: Record<ChartKind, ChartLayout> = {
-  pie: layOutPie,
+  pie: layOutPies,
   scatter: layOutScatter,
   radar: layOutRadar,
   funnel: layOutFunnel,
@@ -36,9 +37,10 @@ export function buildChartNode(
   box: RenderBox,
   viewport: Viewport,
   metrics: TextMetrics,
+  media?: MediaResolver,
 ): ChartRenderNode | undefined {
   const node = emptyChartNode(id, sourceId, box);
-  const frame = new ChartCanvas(node, model, viewport.scale, metrics);
+  const frame = new ChartCanvas(node, model, viewport.scale, metrics, media);
   const title = measureTitle(frame);
   const band = title?.band ?? 0;
   if (!LAYOUTS[model.kind](band > 0 ? frame.withHeight(Math.max(box.h - band, MIN_PLOT_SIZE)) : frame))
@@ -59,6 +61,10 @@ function emptyChartNode(id: string, sourceId: string, box: RenderBox): ChartRend
 function layOutBars(canvas: ChartCanvas): boolean {
   if (canvas.model.barDir === "bar") return layOutHorizontalBars(canvas);
   return (plotsOnly("bar", canvas.model) && layOutColumns3D(canvas)) || layOutCategoryChart(canvas);
+}
+
+function layOutPies(canvas: ChartCanvas): boolean {
+  return layOutSplitPie(canvas) || layOutPie(canvas);
 }
 
 function layOutAreas(canvas: ChartCanvas): boolean {

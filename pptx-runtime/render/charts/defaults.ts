@@ -1,5 +1,5 @@
 /** How a chart looks where its part says nothing. A chart with a style part beside it gets the softer greys. */
-import type { ChartAxisModel, ChartMarkFill, ChartModel, ChartSeriesModel } from "../../file/index.ts";
+import type { ChartAxisModel, ChartBorder, ChartMarkFill, ChartModel, ChartSeriesModel } from "../../file/index.ts";
 import { DEFAULT_ACCENTS } from "../../file/portable.ts";
 import { dashPreset } from "../tree/index.ts";
 
@@ -12,7 +12,6 @@ export const AXIS_COLOR = "#888888";
 /** Of the walls of a 3D chart and the web of a radar chart, which are drawn even without gridlines. */
 export const SCAFFOLD_COLOR = "#D9D9D9";
 
-/** The theme's accents, round and round. */
 export function paletteColor({ themePalette }: ChartModel, index: number): string {
   const palette = themePalette?.length ? themePalette : DEFAULT_ACCENTS;
   return palette[index % palette.length] ?? DEFAULT_ACCENTS[0];
@@ -25,15 +24,28 @@ export function seriesColor(model: ChartModel, seriesIndex: number): string {
 }
 
 export function pointColor(model: ChartModel, seriesIndex: number, pointIndex: number): string {
-  const { pointColors, invisiblePoints, variesPoints, color } = model.series[seriesIndex] ?? {};
+  const series = model.series[seriesIndex];
+  const { pointColors, invisiblePoints, variesPoints, color } = series ?? {};
   if (invisiblePoints?.includes(pointIndex)) return TRANSPARENT;
+  const negative = series && colorBelowZero(series, pointIndex);
+  if (negative && !pointColors?.[pointIndex]) return negative;
   const automatic = variesPoints && !color ? paletteColor(model, pointIndex) : seriesColor(model, seriesIndex);
   return pointColors?.[pointIndex] ?? automatic;
 }
 
+function colorBelowZero({ negativeColor, values }: ChartSeriesModel, at: number): string | undefined {
+  return (values[at] ?? 0) < 0 ? negativeColor : undefined;
+}
+
 /** How a point is filled beyond its colour. */
-export function pointFill({ fill, pointFills, pointColors }: ChartSeriesModel, at: number): ChartMarkFill | undefined {
+export function pointFill(series: ChartSeriesModel, at: number): ChartMarkFill | undefined {
+  const { fill, pointFills, pointColors, invisiblePoints } = series;
+  if (invisiblePoints?.includes(at) || colorBelowZero(series, at)) return undefined;
   return pointFills?.[at] ?? (pointColors?.[at] === undefined ? fill : undefined);
+}
+
+export function pointOutline({ outline, pointOutlines }: ChartSeriesModel, at: number): ChartBorder | undefined {
+  return pointOutlines?.[at] ?? outline;
 }
 
 export function chartFont(model: ChartModel, text: string): string {

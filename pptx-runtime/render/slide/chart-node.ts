@@ -7,18 +7,20 @@ import {
   type ChartStyleInfo,
   type ChartStyleKind,
   emuToPx,
+  ptToPx,
   type RenderBox,
 } from "../tree/index.ts";
 import { type NodeContext, nodeBase, visibleFill } from "./node-context.ts";
 
 const MIN_USER_LINE_PX = 0.75;
+const CORNER_RADIUS_PT = 8;
 
 /** Nothing for a chart that cannot be drawn. */
 export function buildChart(element: ChartElement, box: RenderBox, context: NodeContext): ChartRenderNode | undefined {
-  const { viewport, metrics } = context;
+  const { viewport, metrics, media } = context;
   const { chart } = element;
   const { id, sourceId } = nodeBase(element.id, box);
-  const node = buildChartNode(id, sourceId, chart, box, viewport, metrics);
+  const node = buildChartNode(id, sourceId, chart, box, viewport, metrics, media);
   if (!node) return undefined;
   const userLines = (chart.userLines ?? []).map(({ x1, y1, x2, y2, color, widthEmu }) => ({
     x1: x1 * box.w,
@@ -34,6 +36,7 @@ export function buildChart(element: ChartElement, box: RenderBox, context: NodeC
     styleInfo: chartStyleInfo(chart),
     bgFill: visibleFill(chart.bgFill, context),
     border: chart.border && { color: chart.border.color, widthPx: emuToPx(chart.border.widthEmu, viewport.scale) },
+    cornerRadiusPx: chart.roundedCorners && ptToPx(CORNER_RADIUS_PT, viewport.scale),
     plotRect: node.plotRect && compact({ ...node.plotRect, fill: visibleFill(chart.plotFill, context) }),
     axisLines: [...node.axisLines, ...userLines],
   });

@@ -28,6 +28,8 @@ export interface ChartRenderNode extends RenderNodeBase {
   styleInfo?: ChartStyleInfo;
   bgFill?: RenderFill;
   border?: { color: string; widthPx: number };
+  /** Of the border and the background. */
+  cornerRadiusPx?: number;
 }
 
 interface ChartSegment {
@@ -112,6 +114,8 @@ export interface ChartWedge {
   color: string;
   /** In place of the colour. */
   fill?: RenderFill;
+  /** A thin white line where it isn't stated. */
+  outline?: { color: string; widthPx: number };
 }
 
 export interface ChartPlotRect extends PxRect {

@@ -44,6 +44,14 @@ export interface RenderImageFill extends RenderImageEffects {
   srcRect?: Sides;
   fillRect?: Sides;
   tile?: RenderTile;
+  pile?: RenderPile;
+}
+
+/** Copies of this size, of which one stands in a corner; a side that is left out follows the picture's proportions. */
+export interface RenderPile {
+  w?: number;
+  h?: number;
+  algn: string;
 }
 
 export interface RenderTile {

@@ -1,7 +1,7 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, HUNDREDTHS_PER_POINT, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel } from "../../model/index.ts";
-import type { Plots } from "./plots.ts";
+import { isOnAxis, type Plots, valueAxesOf } from "./plots.ts";
 import {
   above,
   boldOf,
@@ -30,10 +30,11 @@ const TICK_MARKS = ["in", "out", "cross"] as const;
 const ENDS = ["min", "max"] as const;
 const TIME_UNITS = ["days", "months", "years"] as const;
 
-type ChartAxes = Pick<ChartModel, "catAxis" | "valAxis" | "valAxis2">;
+type ChartAxes = Pick<ChartModel, "catAxis" | "valAxis" | "valAxis2" | "scatterAxes">;
 
 export function readAxes(plotArea: XmlElement, plots: Plots, theme: MaybeTheme): ChartAxes {
-  const valueAxes = plotArea.all("c:valAx");
+  const cartesian = plots.all.filter(({ kind }) => kind !== "scatter");
+  const valueAxes = cartesian.length > 0 ? valueAxesOf(plotArea, cartesian) : plotArea.all("c:valAx");
   const valueAxisAt = (side: string) => valueAxes.find((axis) => val(axis, "c:axPos") === side) ?? valueAxes[0];
   if (plots.chosen.kind === "scatter" && valueAxes.length >= 2) {
     const x = valueAxisAt("b");
@@ -54,7 +55,23 @@ export function readAxes(plotArea: XmlElement, plots: Plots, theme: MaybeTheme):
     catAxis: unlessEmpty(catAxis),
     valAxis: parseAxis(values, theme),
     valAxis2: parseAxis(plots.secondaryAxis, theme),
+    scatterAxes: unlessEmpty(readScatterAxes(plotArea, plots, valueAxes, theme)),
   };
+}
+
+function readScatterAxes(
+  plotArea: XmlElement,
+  plots: Plots,
+  shared: readonly XmlElement[],
+  theme: MaybeTheme,
+): NonNullable<ChartModel["scatterAxes"]> {
+  const points = plots.all.find(({ kind }) => kind === "scatter");
+  const own = plotArea.all("c:valAx").filter((axis) => points && isOnAxis(points, axis) && !shared.includes(axis));
+  const read = (...sides: string[]) => {
+    const axis = own.find((one) => sides.includes(val(one, "c:axPos") ?? ""));
+    return axis && (parseAxis(axis, theme) ?? {});
+  };
+  return compact({ x: read("b", "t"), y: read("l", "r") });
 }
 
 function timeUnit(axis: MaybeElement, name: string): ChartAxisModel["baseTimeUnit"] {

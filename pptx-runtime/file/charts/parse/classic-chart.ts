@@ -5,20 +5,23 @@ import { compact } from "../../../../shared/index.ts";
 import type { ChartMarkFill, ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
 import { resolveSchemeColor } from "../../model/portable.ts";
 import { categoryAxisOf, readAxes } from "./axes.ts";
+import { applyStyle } from "./chart-style.ts";
 import { readDataLabels } from "./data-labels.ts";
 import { dateText, writesDates } from "./date-serial.ts";
 import { readLegend } from "./legend.ts";
-import { applyStyleShades, themePaletteOf } from "./palettes.ts";
 import { read3DSettings, readDataTable, readPlotSettings, readStock } from "./plot-settings.ts";
 import { findPlots, isApart, type Plots } from "./plots.ts";
 import { readNumPoints } from "./point-caches.ts";
+import { readSecondPlot } from "./second-plot.ts";
 import { readChartData } from "./series.ts";
 import {
   above,
+  asMarkFill,
   borderOf,
   decimalVal,
+  flag,
   formatCodeOf,
-  intVal,
+  isOn,
   type MaybeElement,
   type MaybeTheme,
   sizePtOf,
@@ -68,9 +71,10 @@ export function readChartSpace(
   const data = plots && readChartData(plots, theme, (owner) => markFillOf(owner, resolveFill));
   if (!plots || !data) return undefined;
 
-  const themePalette = themePaletteOf(theme);
   const axes = readAxes(plotArea, plots, theme);
   const { categories, categoryDates, categoryDateFormat, ...content } = data;
+  const settings = readPlotSettings(plots.chosen, theme);
+  const secondPlot = readSecondPlot(plots.chosen, data.series, theme);
   const dateFormat = unlinkedFormat(categoryAxisOf(plotArea));
   return compact<ChartModel>({
     kind: plots.chosen.kind,
@@ -80,10 +84,12 @@ export function readChartSpace(
       categoryDates,
       categoryDateFormat: [dateFormat, categoryDateFormat].find(writesDates),
     }),
-    series: applyStyleShades(data.series, intVal(space, "c:style"), themePalette),
+    ...applyStyle(space, { kind: plots.chosen.kind, ...settings, secondPlot, series: data.series }, theme),
     ...read3DSettings(chart.child("c:view3D"), plotArea),
-    ...readPlotSettings(plots.chosen, plotArea),
-    barsApart: readBarsApart(plots, plotArea),
+    ...settings,
+    overPies: readOverPies(plots, theme),
+    secondPlot,
+    barsApart: readBarsApart(plots, theme),
     stock: readStock(plots, theme),
     gaps: GAPS.find((gaps) => gaps === val(chart, "c:dispBlanksAs")),
     ...readLegend(chart.given("c:legend"), theme),
@@ -93,7 +99,7 @@ export function readChartSpace(
     plotBorder: borderOf(plotArea, theme),
     bgFill: visible(fillOf(space, resolveFill)),
     border: borderOf(space, theme),
-    themePalette,
+    roundedCorners: flag(isOn(space, "c:roundedCorners")),
     themeTextColor: resolveSchemeColor("tx1", theme),
     ...readDefaultText(textDefaultsOf(space), theme),
     ...readChartTitle(chart, data.series, theme),
@@ -102,11 +108,16 @@ export function readChartSpace(
   });
 }
 
-function readBarsApart(plots: Plots, plotArea: XmlElement): ChartModel["barsApart"] {
+function readOverPies(plots: Plots, theme: MaybeTheme): ChartModel["overPies"] {
+  if (plots.chosen.kind !== "pie" || plots.all.length < 2) return undefined;
+  return plots.all.slice(1).map((plot) => compact(readPlotSettings(plot, theme)));
+}
+
+function readBarsApart(plots: Plots, theme: MaybeTheme): ChartModel["barsApart"] {
   const plot = plots.all.find((one) => isApart(one, plots));
   if (!plot) return undefined;
-  const { grouping, gapWidthPct, overlapPct } = readPlotSettings(plot, plotArea);
-  return compact({ grouping, gapWidthPct, overlapPct });
+  const { grouping, gapWidthPct, overlapPct, seriesLines } = readPlotSettings(plot, theme);
+  return compact({ grouping, gapWidthPct, overlapPct, seriesLines });
 }
 
 /** The format by which an axis shows its categories otherwise than their cells do. */
@@ -129,8 +140,12 @@ function fillOf(owner: XmlElement, resolveFill: ChartFillResolver | undefined): 
 }
 
 function markFillOf(owner: XmlElement, resolveFill: ChartFillResolver | undefined): ChartMarkFill | undefined {
-  const fill = fillOf(owner, resolveFill);
-  return fill?.type === "gradient" || fill?.type === "pattern" ? fill : undefined;
+  const fill = asMarkFill(fillOf(owner, resolveFill));
+  const options = owner.child("c:pictureOptions");
+  const format = val(options, "c:pictureFormat");
+  if (fill?.type !== "image" || (format !== "stack" && format !== "stackScale")) return fill;
+  const units = format === "stackScale" ? above(0, decimalVal(options, "c:pictureStackUnit")) : undefined;
+  return { ...fill, piles: compact({ units }) };
 }
 
 function solidFillOf(owner: XmlElement, theme: MaybeTheme): FillModel | undefined {

@@ -12,6 +12,7 @@ import type {
 import type { Plots } from "./plots.ts";
 import { readCacheFormat } from "./point-caches.ts";
 import {
+  borderOf,
   flag,
   formatCodeOf,
   intVal,
@@ -19,6 +20,7 @@ import {
   type MaybeElement,
   type MaybeTheme,
   nonEmpty,
+  solidColor,
   unlessGeneral,
   val,
 } from "./settings.ts";
@@ -101,6 +103,8 @@ function labelLook(label: XmlElement, group: XmlElement, theme: MaybeTheme, sour
     bold: flag(text.bold ?? groupText.bold),
     color: text.color ?? groupText.color,
     place: labelPlace(label) ?? labelPlace(group),
+    fill: solidColor((label.child("c:spPr") ? label : group).child("c:spPr"), theme),
+    border: borderOf(label.child("c:spPr") ? label : group, theme),
   };
 }
 

@@ -3,7 +3,7 @@
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
 import { clamp, compact } from "../../../../shared/index.ts";
 import type { ChartLabelLook, ChartModel, ChartSeriesModel, ThemeModel } from "../../model/index.ts";
-import { themePaletteOf } from "./palettes.ts";
+import { accentsOf } from "./chart-style.ts";
 import { MAX_EMPTY_POINTS, perPointList } from "./point-caches.ts";
 import { boldOf, flag, type MaybeElement, type MaybeTheme, sizePtOf, solidColor, val } from "./settings.ts";
 import { AUTOMATIC_TITLE } from "./titles.ts";
@@ -30,7 +30,7 @@ export function parseChartExXml(xml: string, theme?: ThemeModel): ChartModel | u
     sunburst:
       kind === "sunburst" ? compact({ levels, sizes: values, pointColors: pointColorsOf(series, theme) }) : undefined,
     gapWidthPct: kind === "funnel" ? funnelGapPct(plotArea) : undefined,
-    themePalette: themePaletteOf(theme),
+    themePalette: accentsOf(theme),
   });
 }
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { corpusDecks, themeXml } from "../../../testing/index.ts";
-import { type ChartModel, parseTheme, scaleLuminance } from "../../model/index.ts";
+import { type ChartModel, parseTheme } from "../../model/index.ts";
 import { CHART_PART_RE, PackageArchive } from "../../package/index.ts";
 import { parseChartExXml, parseChartXml } from "../index.ts";
 
@@ -27,7 +27,6 @@ describe("parseChartXml", () => {
   it.each([
     ["malformed XML", "<c:barChart>"],
     ["an unknown plot", plot("surface")],
-    ["two pies", plot("pie") + plot("pie")],
     ["a series without a cache", plot("bar", series("", "<c:val><c:numRef><c:f>A!B1</c:f></c:numRef></c:val>"))],
   ])("declines %s", (_, plotArea) => expect(parse(plotArea)).toBeUndefined());
 
@@ -255,11 +254,60 @@ describe("parseChartXml", () => {
     expect(chart).toMatchObject({ categories: ["2023", "2024"], series: [{ name: "Sales" }] });
   });
 
-  it("shades uncoloured series for a one-accent style", () => {
-    const colors = (style: number) =>
-      parse(plot("bar", series().repeat(3)), "", set("style", style))!.series.map((one) => one.color);
-    expect(colors(5)).toEqual([0.77, 1.185, 1.92].map((factor) => scaleLuminance(theme!.colors.accent3!, factor)));
-    expect(colors(2)).toEqual([undefined, undefined, undefined]);
+  it.each([
+    [5, 3, ["#888888", "#A5A5A5", "#CBCBCB"]],
+    [2, 3, Object.values(theme.colors).slice(4, 10)],
+    [1, 2, ["#5F5F5F", "#B3B3B3"]],
+  ])(
+    "gives the series of a chart in style %d, of which there are %d, colours to tell them apart",
+    (style, count, colors) => {
+      const all = Array.from({ length: count }, (_, idx) => series(set("idx", idx))).join("");
+      const chart = parse(plot("bar", all), "", set("style", style));
+      expect(chart?.themePalette?.slice(0, colors.length)).toEqual(colors);
+    },
+  );
+
+  it("shades and thickens what a shaded style leaves to the theme", () => {
+    const phClr = '<a:schemeClr val="phClr"/>';
+    const plain = `<a:solidFill>${phClr}</a:solidFill></a:fillStyleLst>`;
+    const shaded = `<a:gradFill><a:gsLst><a:gs pos="0">${phClr}</a:gs></a:gsLst></a:gradFill></a:fillStyleLst>`;
+    const style = `<mc:AlternateContent><mc:Choice><c14:style val="118"/></mc:Choice><mc:Fallback>${set("style", 18)}</mc:Fallback></mc:AlternateContent>`;
+    const own = series(`<c:spPr>${fill("111111")}</c:spPr>`);
+    const chart = parseChartXml(
+      `<c:chartSpace>${style}<c:chart><c:plotArea>${plot("bar", series() + own)}</c:plotArea></c:chart></c:chartSpace>`,
+      parseTheme(themeXml().replace(plain, shaded)),
+    );
+    expect(chart).toMatchObject({ seriesLinePt: 2.5, seriesMarkerPt: 9 });
+    expect(chart?.series.map((one) => one.fill)).toMatchObject([
+      { stops: [{ color: theme.colors.accent1 }] },
+      undefined,
+    ]);
+  });
+
+  it("reads how pictures fill bars", () => {
+    const picture = { type: "image", mediaRef: "a.png", mode: "stretch" } as const;
+    const filled = (options: string) => series(`<c:spPr/><c:pictureOptions>${options}</c:pictureOptions>`);
+    const bars = plot(
+      "bar",
+      filled(set("pictureFormat", "stretch")) +
+        filled(set("pictureFormat", "stack")) +
+        filled(set("pictureFormat", "stackScale") + set("pictureStackUnit", 10)),
+    );
+    const xml = `<c:chartSpace><c:chart><c:plotArea>${bars}</c:plotArea></c:chart></c:chartSpace>`;
+    const fills = parseChartXml(xml, theme, () => picture)?.series.map((one) => one.fill);
+    expect(fills).toEqual([picture, { ...picture, piles: {} }, { ...picture, piles: { units: 10 } }]);
+  });
+
+  it.each([
+    ["", [4, 5]],
+    [set("splitType", "pos") + set("splitPos", 1), [5]],
+    [set("splitType", "val") + set("splitPos", 4), [1, 5]],
+    [set("splitType", "percent") + set("splitPos", 20), [1, 3, 5]],
+    [`${set("splitType", "cust")}<c:custSplit>${set("secondPiePt", 0)}</c:custSplit>`, [0]],
+  ])("hands slices to the second plot by %j", (split, expected) => {
+    const slices = series("", numbers("val", points(8, 2, 6, 4, 9, 1)));
+    const chart = parse(plot("ofPie", set("ofPieType", "bar") + slices + split));
+    expect(chart?.secondPlot).toMatchObject({ kind: "bar", points: expected });
   });
 
   it.skipIf(corpusDecks().length === 0)(

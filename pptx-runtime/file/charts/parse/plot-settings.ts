@@ -2,20 +2,26 @@
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
-import type { ChartArea3D, ChartBoxLook, ChartDataTable, ChartModel, ChartStock } from "../../model/index.ts";
+import type {
+  ChartArea3D,
+  ChartBoxLook,
+  ChartDataTable,
+  ChartModel,
+  ChartStock,
+  ChartStroke,
+} from "../../model/index.ts";
 import { joinedPlot, type Plot, type Plots } from "./plots.ts";
 import {
   above,
-  borderOf,
   flag,
   intVal,
   isOn,
-  isSwitchedOff,
   type MaybeElement,
   type MaybeTheme,
   outlineOf,
   sizePtOf,
   solidColor,
+  statedBorderOf,
   strokeOf,
   textDefaultsOf,
   val,
@@ -25,7 +31,7 @@ import {
 const DEFAULT_GAP_PCT = 150;
 const PLOTS_3D = ["c:bar3DChart", "c:area3DChart", "c:line3DChart", "c:pie3DChart"];
 
-export function readPlotSettings({ kind, element: plot }: Plot, plotArea: XmlElement): Partial<ChartModel> {
+export function readPlotSettings({ kind, element: plot }: Plot, theme: MaybeTheme): Partial<ChartModel> {
   switch (kind) {
     case "bar":
       return {
@@ -33,13 +39,14 @@ export function readPlotSettings({ kind, element: plot }: Plot, plotArea: XmlEle
         barDir: val(plot, "c:barDir") === "bar" ? "bar" : "col",
         gapWidthPct: intVal(plot, "c:gapWidth") ?? DEFAULT_GAP_PCT,
         overlapPct: intOrZero(plot, "c:overlap"),
+        seriesLines: lineIn(plot, "c:serLines", theme),
       };
     case "area":
     case "line":
       return { grouping: val(plot, "c:grouping") };
     case "pie":
       return {
-        holePct: intOrZero(plot, "c:holeSize") ?? (plotArea.child("c:doughnutChart") ? 50 : 0),
+        holePct: intOrZero(plot, "c:holeSize") ?? (plot.name === "c:doughnutChart" ? 50 : 0),
         firstSliceAngDeg: intOrZero(plot, "c:firstSliceAng"),
         varyColors: ["0", "false"].includes(val(plot, "c:varyColors") ?? "") ? false : undefined,
       };
@@ -56,6 +63,11 @@ export function readPlotSettings({ kind, element: plot }: Plot, plotArea: XmlEle
   }
 }
 
+/** The look of a line that a plot has while it holds an element of this name. */
+export function lineIn(plot: XmlElement, name: string, theme: MaybeTheme): ChartStroke | undefined {
+  return plot.child(name) && strokeOf(plot.child(name), theme);
+}
+
 /** Absent only without the element. */
 function intOrZero(plot: XmlElement, name: string): number | undefined {
   return plot.child(name) && (intVal(plot, name) ?? 0);
@@ -64,8 +76,7 @@ function intOrZero(plot: XmlElement, name: string): number | undefined {
 export function readStock(plots: Plots, theme: MaybeTheme): ChartStock | undefined {
   const plot = joinedPlot(plots)?.element;
   if (!plot) return undefined;
-  const strokeIn = (name: string) => plot.child(name) && strokeOf(plot.child(name), theme);
-  const hiLowStroke = strokeIn("c:hiLowLines");
+  const hiLowStroke = lineIn(plot, "c:hiLowLines", theme);
   const upDownBars = plot.child("c:upDownBars");
   return compact<ChartStock>({
     hiLowLines: hiLowStroke !== undefined,
@@ -74,7 +85,7 @@ export function readStock(plots: Plots, theme: MaybeTheme): ChartStock | undefin
     gapWidthPct: above(-1, intVal(upDownBars, "c:gapWidth")),
     upBar: readBoxLook(upDownBars?.child("c:upBars"), theme),
     downBar: readBoxLook(upDownBars?.child("c:downBars"), theme),
-    dropLines: strokeIn("c:dropLines"),
+    dropLines: lineIn(plot, "c:dropLines", theme),
   });
 }
 
@@ -84,7 +95,7 @@ function readBoxLook(box: MaybeElement, theme: MaybeTheme): ChartBoxLook | undef
   if (!box) return undefined;
   return unlessEmpty<ChartBoxLook>({
     fill: box.at("c:spPr", "a:noFill") ? TRANSPARENT : solidColor(box.child("c:spPr"), theme),
-    outline: isSwitchedOff(outlineOf(box)) ? { color: TRANSPARENT, widthEmu: 0 } : borderOf(box, theme),
+    outline: statedBorderOf(box, theme),
   });
 }
 

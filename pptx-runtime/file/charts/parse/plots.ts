@@ -12,7 +12,7 @@ export interface Plot {
 export interface Plots {
   /** Decides the chart's kind and settings. */
   readonly chosen: Plot;
-  /** Several only in a combination of cartesian plots. */
+  /** Several only in a combination of cartesian plots, or of pies and rings. */
   readonly all: readonly Plot[];
   /** Of the value axes. */
   readonly primaryAxis?: MaybeElement;
@@ -28,12 +28,12 @@ const CARTESIAN_PLOTS: readonly (readonly [CartesianPlotKind, ...names: string[]
   ["line", "c:stockChart"],
 ];
 
+/** These can lie over each other, such as the needle of a gauge over its ring. */
+const FLAT_PIES = new Set(["c:pieChart", "c:doughnutChart"]);
+
 /** These stand alone: the first that is present is the chart. */
 const SOLE_PLOTS: readonly (readonly [Plot["kind"], name: string])[] = [
-  ["pie", "c:pieChart"],
   ["pie", "c:pie3DChart"],
-  ["pie", "c:doughnutChart"],
-  // A pie whose smaller slices stand in a second one is shown whole.
   ["pie", "c:ofPieChart"],
   ["scatter", "c:scatterChart"],
   ["scatter", "c:bubbleChart"],
@@ -42,16 +42,33 @@ const SOLE_PLOTS: readonly (readonly [Plot["kind"], name: string])[] = [
 
 export function findPlots(plotArea: XmlElement): Plots | undefined {
   const cartesian = cartesianPlots(plotArea);
+  const pies = plotArea.children.filter(({ name }) => FLAT_PIES.has(name));
+  if (cartesian.length === 0 && pies.length > 0) return roundPlots(pies);
   const chosen = cartesian[0] ?? solePlot(plotArea);
   if (!chosen) return undefined;
-  if (cartesian.length < 2) return { chosen, all: [chosen] };
-  const axes = plotArea.all("c:valAx");
+  const scatter = cartesian.length > 0 ? plotArea.all("c:scatterChart") : [];
+  const all = [...cartesian, ...scatter.map((element): Plot => ({ kind: "scatter", element }))];
+  if (all.length < 2) return { chosen, all: [chosen] };
+  const axes = valueAxesOf(plotArea, cartesian);
   const primaryAxis = axes.find((axis) => val(axis, "c:axPos") === "l") ?? axes[0];
   const shown = axes.filter((axis) => !isOn(axis, "c:delete"));
   const others = shown.filter((axis) => axis !== primaryAxis);
   const isOnRight = (axis: XmlElement) => val(axis, "c:axPos") === "r";
   const secondaryAxis = others.find(isOnRight) ?? others[0] ?? shown.find(isOnRight);
-  return { chosen, all: cartesian, primaryAxis, secondaryAxis };
+  return { chosen, all, primaryAxis, secondaryAxis };
+}
+
+/** Without those that belong to scatter points over the plots. */
+export function valueAxesOf(plotArea: XmlElement, plots: readonly Plot[]): XmlElement[] {
+  const axes = plotArea.all("c:valAx");
+  const own = axes.filter((axis) => plots.some((plot) => isOnAxis(plot, axis)));
+  return plotArea.child("c:scatterChart") && own.length > 0 ? own : axes;
+}
+
+function roundPlots(pies: readonly XmlElement[]): Plots | undefined {
+  const all = pies.map((element): Plot => ({ kind: "pie", element }));
+  const [chosen] = all;
+  return chosen && { chosen, all };
 }
 
 function cartesianPlots(plotArea: XmlElement): Plot[] {
@@ -90,7 +107,7 @@ export function isApart(plot: Plot, { all, primaryAxis }: Plots): boolean {
   return plot.kind === "bar" && all.length > 1 && hasAxes && primaryAxis !== undefined && !isOnAxis(plot, primaryAxis);
 }
 
-function isOnAxis({ element }: Plot, axis: MaybeElement): boolean {
+export function isOnAxis({ element }: Plot, axis: MaybeElement): boolean {
   const id = val(axis, "c:axId");
   return id !== undefined && element.all("c:axId").some((one) => one.attr("val") === id);
 }

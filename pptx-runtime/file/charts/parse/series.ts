@@ -3,14 +3,16 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import type {
-  CartesianPlotKind,
+  ChartBorder,
   ChartCategoryGroup,
   ChartMarkFill,
   ChartModel,
   ChartSeriesModel,
+  ChartStroke,
 } from "../../model/index.ts";
 import { readSeriesLabels } from "./data-labels.ts";
 import { readErrorBars } from "./error-bars.ts";
+import { automaticSymbol, hasMarker, readMarker, readPointMarker } from "./markers.ts";
 import { isApart, isOnSecondaryAxis, isStockPlot, joinedPlot, type Plot, type Plots } from "./plots.ts";
 import { hasErrors, perPointList, readCacheFormat, readNumPoints, readStrPoints, readTexts } from "./point-caches.ts";
 import {
@@ -25,14 +27,18 @@ import {
   nonEmpty,
   outlineOf,
   solidColor,
+  statedBorderOf,
+  strokeOf,
   unlessGeneral,
   val,
 } from "./settings.ts";
 import { readTrendline } from "./trendlines.ts";
 
-/** Reads the gradient or pattern of a series or a point. */
+/** Reads the gradient, pattern or picture of a series or a point. */
 type MarkFillReader = (owner: XmlElement) => ChartMarkFill | undefined;
 type ChartData = Pick<ChartModel, "series" | "categories" | "categoryDates" | "categoryDateFormat" | "categoryGroups">;
+
+const BODY_SHAPES = ["cone", "coneToMax", "cylinder", "pyramid", "pyramidToMax"] as const;
 
 /** Every series is kept and drawn over all categories, and a few bytes can claim thousands of either. */
 const MAX_GAPS = 500_000;
@@ -88,7 +94,8 @@ function readSeries(
   const scatterPoints = (name: string) => (isScatter ? nonEmpty(readNumPoints(ser.child(name))) : undefined);
   const [xValues, bubbleSizes] = [scatterPoints("c:xVal"), scatterPoints("c:bubbleSize")];
   const across = isScatter ? (xValues ?? values.map((_, at) => at + 1)) : undefined;
-  const isDrawnAsLine = !bubbleSizes && (plot.kind === "line" || isScatter || plot.kind === "radar");
+  const isWeb = plot.kind === "radar" && val(plot.element, "c:radarStyle") !== "filled";
+  const isDrawnAsLine = !bubbleSizes && (plot.kind === "line" || isScatter || isWeb);
   const outline = outlineOf(ser);
   const lineWidth = above(0, outline?.int("w"));
   const points = ser.all("c:dPt");
@@ -97,17 +104,17 @@ function readSeries(
   const fill = isDrawnAsLine ? undefined : readFill(ser);
   // Without its line a series is known by the colour of its markers.
   const markerColor = solidColor(ser.at("c:marker", "c:spPr"), theme);
-  // A hollow mark shows the slide, and is known by its edge.
-  const markerStyle = ser.child("c:marker");
-  const isHollow = markerStyle?.at("c:spPr", "a:noFill") !== undefined;
   const color = (noLine ? markerColor : undefined) ?? toneOf(fill) ?? serColor(ser, theme, isDrawnAsLine);
-  const marker = hasMarker(ser, plot, noLine);
+  const marker = hasMarker(ser, plot, noLine, plots.all.length > 1);
+  const overPie = plot.kind === "pie" ? plots.all.indexOf(plot) - 1 : -1;
   return compact({
     values,
-    plotKind: plots.all.length > 1 ? cartesianKind(plot) : undefined,
+    plotKind: plots.all.length > 1 ? combinedKind(plot) : undefined,
     paletteIdx: intVal(ser, "c:idx"),
+    ...(overPie >= 0 && { overPie, categories: nonEmpty(readStrPoints(ser.child("c:cat"))) }),
     secondaryAxis: flag(isOnSecondaryAxis(plot, plots)),
     apart: flag(isApart(plot, plots)),
+    bodyShape: BODY_SHAPES.find((shape) => shape === (val(ser, "c:shape") ?? val(plot.element, "c:shape"))),
     fromStock: flag(isStockPlot(plot)),
     spansGaps: flag(values.includes(undefined) && hasErrors(source)),
     xValues,
@@ -121,16 +128,20 @@ function readSeries(
     lineWidthPt: lineWidth && lineWidth / EMU_PER_PT,
     noLine: flag(noLine),
     invisible: flag(unfilled),
-    outline: plot.kind === "bar" ? borderOf(ser, theme) : undefined,
+    negativeColor: isOn(ser, "c:invertIfNegative") ? invertedColor(ser, theme) : undefined,
+    outline: readOutline(ser, plot, theme),
     ...readSeriesLabels(ser, plot.element, theme),
     numFmt: unlessGeneral(readCacheFormat(source)),
-    marker,
     ...(isDrawnAsLine &&
       marker !== false && {
-        ...readMarker(ser),
-        markerColor: isHollow ? "#00000000" : markerColor,
-        markerOutline: markerStyle && borderOf(markerStyle, theme),
+        markerSymbol: automaticSymbol(intVal(ser, "c:idx")),
+        ...readMarker(ser, theme),
       }),
+    marker,
+    ...(isDrawnAsLine && {
+      pointMarkers: perPointList(points, pointIndex, (point) => readPointMarker(point, theme)),
+      pointStrokes: perPointList(points, pointIndex, (point) => readPointStroke(point, theme)),
+    }),
     explosionPct: above(0, intVal(ser, "c:explosion")),
     pointColors: perPointList(
       points,
@@ -141,6 +152,9 @@ function readSeries(
       points.flatMap((point) => (point.at("c:spPr", "a:noFill") && !isDrawnAsLine ? (pointIndex(point) ?? []) : [])),
     ),
     variesPoints: flag(plot.kind === "bar" && !color && !unfilled && variesPoints(plot)),
+    pointOutlines: isDrawnAsLine
+      ? undefined
+      : perPointList(points, pointIndex, (point) => statedBorderOf(point, theme)),
     pointFills: perPointList(points, pointIndex, readFill),
     pointExplosionPct: perPointList(points, pointIndex, (point) => intVal(point, "c:explosion")),
     joined: flag(plot === joinedPlot(plots)),
@@ -159,6 +173,22 @@ function readSeries(
   });
 }
 
+function readOutline(ser: XmlElement, { kind }: Plot, theme: MaybeTheme): ChartBorder | undefined {
+  if (kind === "pie") return statedBorderOf(ser, theme);
+  return kind === "bar" || kind === "radar" ? borderOf(ser, theme) : undefined;
+}
+
+/** What the bars of negative values are filled with in place of the series' colour. */
+function invertedColor(ser: XmlElement, theme: MaybeTheme): string | undefined {
+  const looks = extensionsOf(ser).map((ext) => ext.at("c14:invertSolidFillFmt", "c14:spPr"));
+  return solidColor(looks.find(Boolean), theme);
+}
+
+function readPointStroke(point: XmlElement, theme: MaybeTheme): ChartStroke | undefined {
+  const outline = outlineOf(point);
+  return outline && (strokeOf(point, theme) ?? { color: "#00000000" });
+}
+
 /** Only a plot's single series can. */
 function variesPoints({ element }: Plot): boolean {
   return ["1", "true"].includes(val(element, "c:varyColors") ?? "") && element.all("c:ser").length === 1;
@@ -167,11 +197,11 @@ function variesPoints({ element }: Plot): boolean {
 /** The one colour that stands for a fill of several. */
 function toneOf(fill: ChartMarkFill | undefined): string | undefined {
   if (fill?.type === "pattern") return fill.fg;
-  return fill?.stops[Math.floor(fill.stops.length / 2)]?.color;
+  return fill?.type === "gradient" ? fill.stops[Math.floor(fill.stops.length / 2)]?.color : undefined;
 }
 
-function cartesianKind({ kind }: Plot): CartesianPlotKind | undefined {
-  return kind === "bar" || kind === "area" || kind === "line" ? kind : undefined;
+function combinedKind({ kind }: Plot): ChartSeriesModel["plotKind"] {
+  return kind === "pie" || kind === "radar" ? undefined : kind;
 }
 
 function pointIndex(point: XmlElement): number | undefined {
@@ -182,26 +212,6 @@ function serColor(ser: XmlElement, theme: MaybeTheme, preferLine: boolean): stri
   const line = solidColor(outlineOf(ser), theme);
   const fill = solidColor(ser.child("c:spPr"), theme);
   return preferLine ? (line ?? fill) : (fill ?? line);
-}
-
-function hasMarker(ser: XmlElement, plot: Plot, noLine: boolean): boolean | undefined {
-  const symbol = val(ser.child("c:marker"), "c:symbol");
-  const shown = symbol === undefined ? undefined : symbol !== "none";
-  if (plot.kind === "line") return shown ?? (isOn(plot.element, "c:marker") || noLine || isStockPlot(plot));
-  return plot.kind === "scatter" || plot.kind === "radar" ? shown : undefined;
-}
-
-/** Series that leave their mark open get these in turn. */
-const AUTOMATIC_SYMBOLS = ["diamond", "square", "triangle", "x", "star", "circle", "plus", "dot", "dash"] as const;
-
-function readMarker(ser: XmlElement): Pick<ChartSeriesModel, "markerSymbol" | "markerSizePt"> {
-  const marker = ser.child("c:marker");
-  const stated = val(marker, "c:symbol");
-  const automatic = AUTOMATIC_SYMBOLS[(intVal(ser, "c:idx") ?? 0) % AUTOMATIC_SYMBOLS.length];
-  return {
-    markerSymbol: AUTOMATIC_SYMBOLS.find((symbol) => symbol === stated) ?? automatic,
-    markerSizePt: above(0, intVal(marker, "c:size")),
-  };
 }
 
 /** Label texts from a cell range count only while the series' labels are set to show that range. */

@@ -8,7 +8,14 @@ import {
   EMU_PER_PX,
   HUNDREDTHS_PER_POINT,
 } from "../../../../shared/index.ts";
-import type { ChartBorder, ChartPlace, ChartStroke, ChartTextTurn } from "../../model/index.ts";
+import type {
+  ChartBorder,
+  ChartMarkFill,
+  ChartPlace,
+  ChartStroke,
+  ChartTextTurn,
+  FillModel,
+} from "../../model/index.ts";
 import { resolveColorNode, type ThemeModel } from "../../model/portable.ts";
 
 export type MaybeElement = XmlElement | undefined;
@@ -56,6 +63,11 @@ export function solidColor(parent: MaybeElement, theme: MaybeTheme): string | un
   return resolveColorNode(parent?.child("a:solidFill"), theme);
 }
 
+/** Of the fills that a series or a point can have, those beyond one colour. */
+export function asMarkFill(fill: FillModel | undefined): ChartMarkFill | undefined {
+  return fill?.type === "solid" || fill?.type === "none" ? undefined : fill;
+}
+
 export function outlineOf(owner: MaybeElement): MaybeElement {
   return owner?.at("c:spPr", "a:ln");
 }
@@ -69,6 +81,13 @@ export function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | un
   const outline = outlineOf(owner);
   const color = solidColor(outline, theme);
   return color ? { color, widthEmu: above(0, outline?.int("w")) ?? EMU_PER_PX } : undefined;
+}
+
+const NO_BORDER: ChartBorder = { color: "#00000000", widthEmu: 0 };
+
+/** The same, but one that is switched off is there and can't be seen: it keeps off what would stand in its place. */
+export function statedBorderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {
+  return isSwitchedOff(outlineOf(owner)) ? NO_BORDER : borderOf(owner, theme);
 }
 
 /** The look of a line that is one by itself; absent where it is switched off. */

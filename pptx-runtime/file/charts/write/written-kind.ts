@@ -5,7 +5,7 @@ import type { NewChartKind } from "./new-chart.ts";
 export function writtenKind({ kind, series, grouping, pseudo3D, holePct = 0 }: ChartModel): NewChartKind | undefined {
   switch (kind) {
     case "bar":
-      if (series.some(({ plotKind }) => plotKind === "line")) return "comboBarLine";
+      if (series.some(({ plotKind }) => plotKind === "line" || plotKind === "scatter")) return "comboBarLine";
       if (grouping === "percentStacked") return "barPercentStacked";
       if (grouping === "stacked") return "barStacked";
       return pseudo3D ? "bar3D" : "bar";

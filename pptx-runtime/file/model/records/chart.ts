@@ -2,12 +2,17 @@
  * What is read from a chart part, classic or extended. The model is for drawing and reporting: saving never writes a
  * chart part from it. Colours are "#RRGGBB" or "#RRGGBBAA"; per-point lists are indexed by point and may have gaps.
  */
-import type { FillModel, GradientFill, PatternFill } from "./paint.ts";
+import type { FillModel, GradientFill, ImageFill, PatternFill } from "./paint.ts";
 
 export type CartesianPlotKind = "bar" | "area" | "line";
 export type ChartKind = CartesianPlotKind | "pie" | "scatter" | "radar" | "funnel" | "sunburst";
 /** A fill beyond one colour. */
-export type ChartMarkFill = GradientFill | PatternFill;
+export type ChartMarkFill = GradientFill | PatternFill | ChartPictureFill;
+
+export interface ChartPictureFill extends ImageFill {
+  /** Copies pile up along a bar: each as tall as so many units of the value axis, or in the picture's proportions. */
+  piles?: { units?: number };
+}
 export type ChartLegendPos = "b" | "t" | "l" | "r" | "tr";
 
 export interface ChartModel {
@@ -34,12 +39,17 @@ export interface ChartModel {
   barDir?: "col" | "bar";
   gapWidthPct?: number;
   overlapPct?: number;
+  /** The lines that lead from stacked bars to those of the same series in the next category. */
+  seriesLines?: ChartStroke;
   /** How the bars of series that are set `apart` are arranged. */
-  barsApart?: Pick<ChartModel, "grouping" | "gapWidthPct" | "overlapPct">;
+  barsApart?: Pick<ChartModel, "grouping" | "gapWidthPct" | "overlapPct" | "seriesLines">;
   /** Zero for a pie, more for a doughnut. */
   holePct?: number;
   firstSliceAngDeg?: number;
   varyColors?: false;
+  /** Pies and rings that lie over the first one, from the lowest up. */
+  overPies?: Pick<ChartModel, "holePct" | "firstSliceAngDeg" | "varyColors">[];
+  secondPlot?: ChartSecondPlot;
   scatterStyle?: string;
   bubbleScale?: number;
   /** Bubble sizes stand for widths rather than areas. */
@@ -69,8 +79,13 @@ export interface ChartModel {
   plotBorder?: ChartBorder;
   bgFill?: FillModel;
   border?: ChartBorder;
-  /** The theme's six accents. */
+  /** Of the chart area. */
+  roundedCorners?: true;
+  /** The colours that series or slices without one take in turn: the theme's accents, unless the style has others. */
   themePalette?: string[];
+  /** Of the series that state none. */
+  seriesLinePt?: number;
+  seriesMarkerPt?: number;
 
   defaultTextPt?: number;
   defaultTextColor?: string;
@@ -98,6 +113,8 @@ export interface ChartModel {
   valAxis?: ChartAxisModel;
   /** The secondary value axis of a combination chart. */
   valAxis2?: ChartAxisModel;
+  /** Of scatter points that lie over bars, lines or areas; absent where they go by the axes of these. */
+  scatterAxes?: { x?: ChartAxisModel; y?: ChartAxisModel };
 
   /** The chart part has a chart style part beside it. */
   hasStylePart?: true;
@@ -105,13 +122,28 @@ export interface ChartModel {
   userLines?: ChartUserLine[];
 }
 
-export interface ChartSeriesModel {
+export interface ChartMarkerLook {
+  marker?: boolean;
+  markerSymbol?: ChartMarkerSymbol;
+  markerSizePt?: number;
+  markerColor?: string;
+  /** Around the mark, where it states one. */
+  markerOutline?: ChartBorder;
+}
+
+export interface ChartSeriesModel extends ChartMarkerLook {
   /** At least one entry; of a scatter or bubble plot, the Y values. */
   values: (number | undefined)[];
-  /** Only in a chart of several cartesian plots; a stock plot counts as "line". */
-  plotKind?: CartesianPlotKind;
+  /** Only in a chart of several plots with axes; a stock plot counts as "line". */
+  plotKind?: CartesianPlotKind | "scatter";
   paletteIdx?: number;
+  /** Which of the chart's `overPies` it belongs to. */
+  overPie?: number;
+  /** Only where they aren't the chart's. */
+  categories?: string[];
   secondaryAxis?: true;
+  /** Of 3D columns that are no boxes. */
+  bodyShape?: ChartBodyShape;
   /** Its bars belong to the secondary axes: they are arranged by themselves, in front of the others. */
   apart?: true;
   fromStock?: true;
@@ -133,20 +165,21 @@ export interface ChartSeriesModel {
   noLine?: true;
   /** Bars or an area without a fill. Without an outline too, they only carry what is stacked on them. */
   invisible?: true;
+  /** Of its bars below zero, where that differs. */
+  negativeColor?: string;
   /** Its points are labelled. Absent only in extended charts. */
   dataLabels?: boolean;
   /** Of the cells from which its values come. */
   numFmt?: string;
   /** What the labels of its points show and how, unless a point has its own. */
   labelLook?: ChartLabelLook;
-  marker?: boolean;
-  markerSymbol?: ChartMarkerSymbol;
-  markerSizePt?: number;
-  markerColor?: string;
-  /** Around its marks, where they state one. */
-  markerOutline?: ChartBorder;
-  /** Around its bars. */
+  /** Of single points, as far as they differ. */
+  pointMarkers?: (ChartMarkerLook | undefined)[];
+  /** Of the stretches of a line that lead to single points. */
+  pointStrokes?: (ChartStroke | undefined)[];
+  /** Around its bars or slices. */
   outline?: ChartBorder;
+  pointOutlines?: (ChartBorder | undefined)[];
   explosionPct?: number;
   pointColors?: (string | undefined)[];
   /** Points without a fill, such as the lower half of a gauge. */
@@ -303,6 +336,9 @@ export interface ChartLabelLook {
   bold?: true;
   color?: string;
   place?: ChartLabelPlace;
+  /** Of the box behind it. */
+  fill?: string;
+  border?: ChartBorder;
 }
 
 /** The data label of one point, where it differs from its series' or plot's. */
@@ -316,6 +352,9 @@ export interface ChartLabelPoint extends ChartLabelLook {
 }
 
 export type ChartMarkerSymbol = "circle" | "dash" | "diamond" | "dot" | "plus" | "square" | "star" | "triangle" | "x";
+
+/** Those that go "to max" would come to a point only at the end of the axis. */
+export type ChartBodyShape = "cone" | "coneToMax" | "cylinder" | "pyramid" | "pyramidToMax";
 
 /** Within a bar or slice, beyond its end, or on a side of a point. */
 export type ChartLabelPlace = "bestFit" | "ctr" | "inBase" | "inEnd" | "outEnd" | "l" | "r" | "t" | "b";
@@ -361,6 +400,18 @@ export interface ChartStock {
   downBar?: ChartBoxLook;
   /** From the highest point down to the axis. */
   dropLines?: ChartStroke;
+}
+
+/** Beside a pie, it shows the parts of what is one slice there. */
+export interface ChartSecondPlot {
+  kind: "pie" | "bar";
+  points: number[];
+  /** Of the pie. */
+  sizePct: number;
+  /** Between the two, of the second plot's radius. */
+  gapWidthPct: number;
+  /** From the slice to its parts. */
+  lines?: ChartStroke;
 }
 
 export interface ChartBoxLook {

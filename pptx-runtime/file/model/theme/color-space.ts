@@ -4,9 +4,6 @@ import { clamp } from "../../../../shared/index.ts";
 export type Rgb = [r: number, g: number, b: number];
 export type Hsl = [h: number, s: number, l: number];
 
-/** Short of white, so that a lightened colour still shows on a white slide. */
-const MAX_SCALED_LIGHTNESS = 0.97;
-
 /** The channels of a colour string, without its alpha; an unreadable one is 0. */
 export function hexToRgb(hex: string): Rgb {
   const start = hex.startsWith("#") ? 1 : 0;
@@ -74,10 +71,4 @@ function hueChannel(p: number, q: number, hue: number): number {
   if (t < 1 / 2) return q;
   if (t < 2 / 3) return p + (q - p) * (2 / 3 - t) * 6;
   return p;
-}
-
-/** A colour with its HSL lightness scaled, and without its alpha. */
-export function scaleLuminance(hex: string, factor: number): string {
-  const [h, s, l] = rgbToHsl(...hexToRgb(hex));
-  return rgbToHex(...hslToRgb(h, s, clamp(l * factor, 0, MAX_SCALED_LIGHTNESS)));
 }

@@ -6,7 +6,6 @@ import {
   resolveColorNode,
   resolveFontRef,
   resolveSchemeColor,
-  scaleLuminance,
 } from "../index.ts";
 import { element, rgb, scheme, solidFill, THEME } from "../readers.fixture.ts";
 
@@ -48,14 +47,6 @@ describe("colours", () => {
 
   it("knows every spelling of the preset colours", () => {
     expect(PRESET_COLORS.size).toBe(190);
-  });
-
-  it.each([
-    ["#FFFFFF", 1, "#F7F7F7"],
-    ["#4472C4", 0.5, "#203864"],
-    ["#4472C480", 1.5, "#A8BEE4"],
-  ])("scales the lightness of %s by %d", (color, factor, expected) => {
-    expect(scaleLuminance(color, factor)).toBe(expected);
   });
 });
 

@@ -1,9 +1,10 @@
 /** The bars of a chart, whichever way they point: their place in a category's slot and the values that they span. */
 import { clamp, compact } from "../../../../shared/index.ts";
-import type { ChartModel } from "../../../file/index.ts";
-import type { ChartRect } from "../../tree/index.ts";
+import type { ChartMarkFill, ChartModel } from "../../../file/index.ts";
+import type { Point } from "../../geometry/index.ts";
+import type { ChartRect, RenderFill } from "../../tree/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
-import { DEFAULT_GAP_WIDTH_PCT, pointFill } from "../defaults.ts";
+import { DEFAULT_GAP_WIDTH_PCT, pointFill, pointOutline } from "../defaults.ts";
 import { isStacked, slotCount, type Values } from "../series-values.ts";
 import { crossingValue, type ValueRange } from "../ticks.ts";
 
@@ -36,36 +37,79 @@ export function gapRatio({ gapWidthPct = DEFAULT_GAP_WIDTH_PCT }: { gapWidthPct?
 
 /** In painting order, cut off at the ends of the axis. Bars side by side begin where the categories' axis stands. */
 export function arrangeBars(model: ChartModel, series: readonly BarSeries[], scale: ValueRange): Bar[] {
-  const { min, max } = scale;
-  const cut = (bar: Bar) => ({ ...bar, from: clamp(bar.from, min, max), to: clamp(bar.to, min, max) });
-  if (!isStacked(model)) return clusterBars(model, series, crossingValue(scale, model.catAxis)).map(cut);
-  return stackBars(model, series)
-    .map(cut)
-    .filter(({ from, to }) => from !== to);
+  if (isStacked(model)) return stackBars(model, series, scale).filter(({ from, to }) => from !== to);
+  return clusterBars(model, series, crossingValue(scale, model.catAxis)).map((bar) => cutOff(bar, scale));
+}
+
+function cutOff(bar: Bar, { min, max }: ValueRange): Bar {
+  return { ...bar, from: clamp(bar.from, min, max), to: clamp(bar.to, min, max) };
+}
+
+/** `tipOf` gives the two corners at the end of a bar, the one further left or higher up first. */
+export function drawSeriesLines(
+  canvas: ChartCanvas,
+  model: ChartModel,
+  series: readonly BarSeries[],
+  scale: ValueRange,
+  tipOf: (bar: Bar) => readonly [Point, Point],
+): void {
+  const { seriesLines } = model;
+  if (!seriesLines || !isStacked(model)) return;
+  const along = model.barDir === "bar" ? 1 : 0;
+  const previous = new Map<number, readonly [Point, Point]>();
+  for (const bar of stackBars(model, series, scale)) {
+    const tip = tipOf(bar);
+    const last = previous.get(bar.seriesIndex);
+    previous.set(bar.seriesIndex, tip);
+    if (!last) continue;
+    const [first, second] = last[0][along] < tip[0][along] ? [last, tip] : [tip, last];
+    canvas.stroke([first[1], second[0]], seriesLines);
+  }
 }
 
 /** With the fill and the outline of its series. */
-export function drawBar(canvas: ChartCanvas, { seriesIndex, category }: Bar, bar: ChartRect): void {
-  const series = canvas.model.series[seriesIndex];
-  canvas.node.bars.push(compact({ ...bar, fill: canvas.markFill(series && pointFill(series, category)) }));
-  const outline = series?.outline;
-  if (outline) canvas.outline(bar, outline);
+export function drawBar(canvas: ChartCanvas, bar: Bar, rect: ChartRect): void {
+  const series = canvas.model.series[bar.seriesIndex];
+  canvas.node.bars.push(
+    compact({ ...rect, fill: series && barFill(canvas, pointFill(series, bar.category), bar, rect) }),
+  );
+  const outline = series && pointOutline(series, bar.category);
+  if (outline && outline.widthEmu > 0) canvas.outline(rect, outline);
 }
 
-/** Positive values pile up from zero and negative ones hang from it. */
-function stackBars(model: ChartModel, series: readonly BarSeries[]): Bar[] {
+/** Pictures pile up from the bar's base, each as wide as the bar. */
+function barFill(
+  canvas: ChartCanvas,
+  mark: ChartMarkFill | undefined,
+  { from, to }: Bar,
+  { w, h }: ChartRect,
+): RenderFill | undefined {
+  const fill = canvas.markFill(mark);
+  if (fill?.kind !== "image" || mark?.type !== "image" || !mark.piles || from === to) return fill;
+  const { barDir, valAxis } = canvas.model;
+  const { units } = mark.piles;
+  const growsForward = to >= from !== Boolean(valAxis?.reversed);
+  const step = (length: number) => units && (length * units) / Math.abs(to - from);
+  const pile =
+    barDir === "bar"
+      ? { h, w: step(w), algn: growsForward ? "tl" : "tr" }
+      : { w, h: step(h), algn: growsForward ? "bl" : "tl" };
+  return { ...fill, pile: compact(pile) };
+}
+
+/** Positive values pile up from zero and negative ones hang from it. A missing one counts as zero. */
+function stackBars(model: ChartModel, series: readonly BarSeries[], scale: ValueRange): Bar[] {
   const thickness = 1 / (1 + gapRatio(model));
   const offset = (1 - thickness) / 2;
   const bars: Bar[] = [];
   for (let category = 0, count = slotCount(model); category < count; category++) {
     const ends = { positive: 0, negative: 0 };
     for (const { index, values } of series) {
-      const value = values[category];
-      if (!value) continue;
-      const side = value > 0 ? "positive" : "negative";
+      const value = values[category] ?? 0;
+      const side = value >= 0 ? "positive" : "negative";
       const from = ends[side];
       ends[side] += value;
-      bars.push({ seriesIndex: index, category, offset, thickness, value, from, to: ends[side] });
+      bars.push(cutOff({ seriesIndex: index, category, offset, thickness, value, from, to: ends[side] }, scale));
     }
   }
   return bars;

@@ -1,16 +1,17 @@
 /** Which points are labelled, what their labels say, and where they stand. */
 import { compact } from "../../../../shared/index.ts";
-import type { ChartLabelLook, ChartLabelPlace, ChartLabelPoint, ChartModel } from "../../../file/index.ts";
+import type { ChartBorder, ChartLabelLook, ChartLabelPlace, ChartLabelPoint, ChartModel } from "../../../file/index.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelAnchor, LabelStyle } from "../canvas.ts";
-import { chartTextColor, chartTextPt } from "../defaults.ts";
+import { chartTextColor, chartTextPt, TRANSPARENT } from "../defaults.ts";
 import { fmtDataLabel } from "../number-format.ts";
 
 export interface DataLabel {
   lines: readonly string[];
   style: LabelStyle;
   /** Absent where the chart leaves it to the kind of plot. */
-  place: ChartLabelPlace | undefined;
+  place?: ChartLabelPlace;
+  box?: { fill?: string; border?: ChartBorder };
 }
 
 /** Where a label lies from the point to which it belongs. */
@@ -41,6 +42,7 @@ const VALUE_ALONE: ChartLabelLook = { pct: false, ser: false, cat: false, val: t
 const LINE_HEIGHT = 1.2;
 /** In font sizes. */
 const GAP = 0.25;
+const BOX_MARGIN = 0.3;
 
 /** The label of a point that has one. `share` is the point's part of a pie, which its label may show as a percentage. */
 export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, share?: number): DataLabel | undefined {
@@ -58,14 +60,17 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   const shareFormat = !showsValue && format?.includes("%") ? format : "0%";
   const parts = [
     look.ser && series?.name,
-    look.cat && model.categories[at],
+    look.cat && (series?.categories ?? model.categories)[at],
     showsValue && fmtDataLabel(value / unit, format),
     showsShare && fmtDataLabel(share, shareFormat),
   ].filter(Boolean);
   // A slice's name stands above its percentage.
   const separator = showsShare && look.cat && !look.ser && !showsValue ? "\n" : ", ";
   const text = own?.text ?? parts.join(look.separator ?? separator);
-  return text ? { lines: text.split("\n"), style: dataLabelStyle(canvas, look), place: look.place } : undefined;
+  if (!text) return undefined;
+  const { place, fill, border } = look;
+  const box = fill || border ? compact({ fill, border }) : undefined;
+  return compact<DataLabel>({ lines: text.split("\n"), style: dataLabelStyle(canvas, look), place, box });
 }
 
 export function dataLabelStyle(canvas: ChartCanvas, look: Partial<ChartLabelLook> = {}): LabelStyle {
@@ -93,10 +98,20 @@ export function drawDataLabel(canvas: ChartCanvas, label: DataLabel, [x, y]: Poi
   const size = style.fontSizePx;
   const { anchor, across, down } = SIDES[side];
   const middle = y + (down * labelHeight(label)) / 2;
+  if (label.box) drawBox(canvas, label, [x + across * GAP * size, middle], across);
   for (const [index, line] of lines.entries()) {
     const lineMiddle = middle + (index - (lines.length - 1) / 2) * LINE_HEIGHT * size;
     canvas.labelBeside(line, [x + across * GAP * size, lineMiddle], style, anchor);
   }
+}
+
+/** `across` is the side of the point on which the label lies. */
+function drawBox(canvas: ChartCanvas, label: DataLabel, [x, middle]: Point, across: number): void {
+  const { lines, style, box } = label;
+  const [width, height, margin] = [canvas.widest(lines, style), labelHeight(label), BOX_MARGIN * style.fontSizePx];
+  const left = x + ((across - 1) * width) / 2;
+  const rect = { x: left - margin, y: middle - height / 2, w: width + 2 * margin, h: height };
+  canvas.outline(rect, box?.border ?? { color: TRANSPARENT, widthEmu: 0 }, box?.fill);
 }
 
 /** Labels a point of a line, to its right unless the chart says otherwise; `reach` is the radius of its marker. */

@@ -258,7 +258,7 @@ export function drawKey(
   }
   const [w, h] = [LINE_LENGTH * size, canvas.lineWidth(series.lineWidthPt)];
   if (!series.noLine) node.swatches.push({ x, y: middle - h / 2, w, h, color });
-  if (hasMarkers(model, series)) drawMarker(canvas, line, [x + w / 2, middle], KEY_MARK_RADIUS * size);
+  if (hasMarkers(model, series)) drawMarker(canvas, line, [x + w / 2, middle], { maxRadius: KEY_MARK_RADIUS * size });
 }
 
 /** In the middle of its side, unless a manual layout moves it; inside the margin in any case. */

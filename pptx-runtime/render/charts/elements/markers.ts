@@ -23,30 +23,40 @@ const MAX_SHAPED = 2000;
 
 const STYLES_WITHOUT_MARKERS = new Set(["line", "smooth", "none"]);
 
-export function hasMarkers(model: ChartModel, { marker }: ChartSeriesModel): boolean {
+export function hasMarkers(model: ChartModel, series: ChartSeriesModel, at = -1): boolean {
+  const marker = series.pointMarkers?.[at]?.marker ?? series.marker;
   if (marker !== undefined) return marker;
   if (model.kind === "scatter") return !STYLES_WITHOUT_MARKERS.has(model.scatterStyle ?? "");
   return model.kind === "radar" && model.radarStyle === "marker";
 }
 
-/** Of the marks of a series, as far as a label keeps off them. */
-export function markerRadius(canvas: ChartCanvas, seriesIndex: number): number {
-  const size = canvas.model.series[seriesIndex]?.markerSizePt;
+/** Of the mark of a series, or of a single point, as far as a label keeps off it. */
+export function markerRadius(canvas: ChartCanvas, seriesIndex: number, at = -1): number {
+  const series = canvas.model.series[seriesIndex];
+  const size = series?.pointMarkers?.[at]?.markerSizePt ?? series?.markerSizePt;
   return size === undefined ? canvas.markerRadius : Math.max(canvas.pt(size) / 2, 1);
 }
 
-export function drawMarker(canvas: ChartCanvas, seriesIndex: number, [x, y]: Point, maxRadius = Infinity): void {
-  const series = canvas.model.series[seriesIndex];
+/** `at` is the point that it marks; in a legend there is none. */
+export function drawMarker(
+  canvas: ChartCanvas,
+  seriesIndex: number,
+  [x, y]: Point,
+  { at = -1, maxRadius = Infinity }: { at?: number; maxRadius?: number } = {},
+): void {
+  const stated = canvas.model.series[seriesIndex];
+  const series = stated && { ...stated, ...stated.pointMarkers?.[at] };
   const color = series?.markerColor ?? seriesColor(canvas.model, seriesIndex);
-  const r = Math.min(markerRadius(canvas, seriesIndex), maxRadius);
+  const r = Math.min(markerRadius(canvas, seriesIndex, at), maxRadius);
   const isShaped = (series?.values.length ?? 0) <= MAX_SHAPED;
   const shape = isShaped && series?.markerSymbol ? SHAPES[series.markerSymbol] : undefined;
   const edge = series?.markerOutline;
   const outline = edge && { color: edge.color, widthPx: Math.max(canvas.emu(edge.widthEmu), 0.5) };
   const stroke = outline ?? { color, widthPx: Math.max(canvas.pt(0.75), 0.75) };
-  if (!shape) canvas.marker([x, y], { color, r, outline });
+  const fill = series?.markerColor ? undefined : canvas.markFill(series?.fill);
+  if (!shape) canvas.marker([x, y], { color, r, fill, outline });
   for (const { points, closed } of shape ?? []) {
     const placed = points.map(([across, down]): Point => [x + across * r, y + down * r]);
-    canvas.polyline(placed, { ...stroke, closed, fill: closed && color });
+    canvas.polyline(placed, { ...stroke, closed, fill: closed && color, areaFill: closed && fill });
   }
 }

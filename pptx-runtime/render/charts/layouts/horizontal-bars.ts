@@ -19,7 +19,7 @@ import {
   tickText,
 } from "../elements/axes.ts";
 import { axisTitle, drawAxisTitles } from "../elements/axis-titles.ts";
-import { arrangeBars, drawBar, MIN_BAR_LENGTH } from "../elements/bars.ts";
+import { arrangeBars, drawBar, drawSeriesLines, MIN_BAR_LENGTH } from "../elements/bars.ts";
 import { dataLabel, labelBar } from "../elements/data-labels.ts";
 import { drawErrorBars } from "../elements/error-bars.ts";
 import { majorGridStroke } from "../elements/grid-strokes.ts";
@@ -39,6 +39,7 @@ import {
 } from "../series-values.ts";
 import { type AxisScale, axisScale, crossingValue, fractionOf, type ValueRange } from "../ticks.ts";
 import { samplesOf } from "../trend-fit.ts";
+import { drawPointsOver } from "./points-over.ts";
 
 /** On which side the axes stand: the values' on top, the categories' on the right. */
 interface Sides {
@@ -94,6 +95,11 @@ export function layOutHorizontalBars(canvas: ChartCanvas): boolean {
   drawAxisTitles(canvas, titles, rect, area, { onRight: categorySide.labels, onTop: valueSide.labels });
   drawBars(canvas, plot);
   drawBarTrends(canvas, plot);
+  const step = plot.slotTop(1) - plot.slotTop(0);
+  drawPointsOver(canvas, rect, {
+    xOf: plot.xOf,
+    yOf: (place) => plot.slotTop(0) + plot.slotHeight / 2 + (place - 1) * step,
+  });
   drawLegend(canvas, legend);
   return true;
 }
@@ -104,13 +110,19 @@ function categoryLabelRoom(canvas: ChartCanvas): number {
   return Math.min(canvas.widest(categories, axisLabelStyle(canvas, catAxis)), MAX_LABEL_ROOM * canvas.w);
 }
 
-function hasSecondary({ series }: ChartModel): boolean {
-  const onSecondary = series.filter(({ secondaryAxis }) => secondaryAxis);
-  return onSecondary.some(hasValues) && onSecondary.length < series.length;
+function barSeries({ series }: ChartModel): ChartSeriesModel[] {
+  return series.filter(({ plotKind }) => plotKind !== "scatter");
+}
+
+function hasSecondary(model: ChartModel): boolean {
+  const bars = barSeries(model);
+  const onSecondary = bars.filter(({ secondaryAxis }) => secondaryAxis);
+  return onSecondary.some(hasValues) && onSecondary.length < bars.length;
 }
 
 function primaryRange(model: ChartModel): ValueRange {
-  const [together, apart] = [model.series.filter((one) => !one.apart), model.series.filter((one) => one.apart)];
+  const bars = barSeries(model);
+  const [together, apart] = [bars.filter((one) => !one.apart), bars.filter((one) => one.apart)];
   const range = dataRange(model, together.length > 0 ? together : apart);
   return hasSecondary(model) ? range : rangeWithApart(model, range, apart);
 }
@@ -138,7 +150,7 @@ function barPlot(canvas: ChartCanvas, rect: PxRect, labelSize: number): Omit<Bar
     };
   };
   const other = hasSecondary(model) ? viewApart(model, true) : undefined;
-  const onSecondary = model.series.filter(({ secondaryAxis }) => secondaryAxis);
+  const onSecondary = barSeries(model).filter(({ secondaryAxis }) => secondaryAxis);
   const count = slotCount(model);
   const slotHeight = rect.h / count;
   return {
@@ -213,7 +225,7 @@ function drawCategoryLabels(canvas: ChartCanvas, { rect, slotTop, slotHeight, ca
 
 function drawBars(canvas: ChartCanvas, plot: BarPlot): void {
   const { model } = canvas;
-  const all = model.series.map((series, index) => ({ series, index }));
+  const all = barSeries(model).map((series) => ({ series, index: model.series.indexOf(series) }));
   const [together, apart] = [all.filter(({ series }) => !series.apart), all.filter(({ series }) => series.apart)];
   drawGroup(canvas, plot, model, together, plot);
   drawGroup(canvas, plot, viewApart(model, plot.secondary !== undefined), apart, plot.secondary ?? plot);
@@ -232,6 +244,13 @@ function drawGroup(
   );
   const base = isStacked(model) ? 0 : crossingValue(scale, model.catAxis);
   const series = members.map((one) => ({ index: one.index, values: plotted(one.series) }));
+  drawSeriesLines(canvas, model, series, scale, ({ category, offset, thickness, to }) => {
+    const [x, y] = [xOf(to), slotTop(category) + (1 - offset - thickness) * slotHeight];
+    return [
+      [x, y],
+      [x, y + thickness * slotHeight],
+    ];
+  });
   for (const bar of arrangeBars(model, series, scale)) {
     const { seriesIndex, category, offset, thickness, value, from, to } = bar;
     const [left, right] = [Math.min(xOf(from), xOf(to)), Math.max(xOf(from), xOf(to))];
@@ -258,8 +277,8 @@ function drawGroup(
 /** Over the categories, counted from one. */
 function drawBarTrends(canvas: ChartCanvas, { rect, slotTop, slotHeight, xOf }: BarPlot): void {
   const [first, step] = [slotTop(0) + slotHeight / 2, slotTop(1) - slotTop(0)];
-  for (const [index, { values, trendlines }] of canvas.model.series.entries()) {
-    if (trendlines)
+  for (const [index, { values, trendlines, plotKind }] of canvas.model.series.entries()) {
+    if (trendlines && plotKind !== "scatter")
       drawTrendlines(canvas, rect, index, samplesOf(values), ({ x, y }) => [xOf(y), first + (x - 1) * step]);
   }
 }

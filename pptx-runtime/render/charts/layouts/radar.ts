@@ -1,9 +1,10 @@
 /** A radar chart: a spoke for each category, clockwise from twelve o'clock, with the axis minimum at the centre. */
 import { clamp } from "../../../../shared/index.ts";
+import type { ChartSeriesModel } from "../../../file/index.ts";
 import { D2R, ellipsePoint, type Point } from "../../geometry/index.ts";
 import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
 import { withAlpha } from "../colors.ts";
-import { seriesColor } from "../defaults.ts";
+import { seriesColor, TRANSPARENT } from "../defaults.ts";
 import { axisFigure, axisLabelStyle, axisStroke, MIN_TICK_PITCH, placedPlot, showsLabels } from "../elements/axes.ts";
 import { labelPoint } from "../elements/data-labels.ts";
 import { majorGridStroke } from "../elements/grid-strokes.ts";
@@ -22,6 +23,7 @@ interface Web {
 
 /** A spoke whose direction has more than this across or down pushes its label wholly to that side. */
 const LEAN = 0.3;
+const MAX_RINGS = 6;
 
 export function layOutRadar(canvas: ChartCanvas): boolean {
   const { model } = canvas;
@@ -32,12 +34,11 @@ export function layOutRadar(canvas: ChartCanvas): boolean {
   const style = axisLabelStyle(canvas, model.valAxis);
   const legend = measureLegend(canvas, seriesEntries(model));
   const place = placeWeb(canvas, style, legend);
-  const maxIntervals = clamp(Math.floor(place.radius / (MIN_TICK_PITCH * style.fontSizePx)), 2, 10);
-  const rule = { legacy: true, maxIntervals, majorUnit: model.valAxis?.majorUnit };
+  const rule = { legacy: true, maxIntervals: MAX_RINGS, majorUnit: model.valAxis?.majorUnit };
   const web = { ...place, spokes, scale: axisScale(rangeWithZero(values), model.valAxis, rule) };
   drawGrid(canvas, web);
   if (showsLabels(model.valAxis)) drawTickLabels(canvas, web, style);
-  drawCategoryLabels(canvas, web, axisLabelStyle(canvas, model.catAxis));
+  if (showsLabels(model.catAxis)) drawCategoryLabels(canvas, web, axisLabelStyle(canvas, model.catAxis));
   drawSeries(canvas, web);
   drawLegend(canvas, legend);
   return true;
@@ -76,7 +77,11 @@ function drawGrid(canvas: ChartCanvas, web: Web): void {
 
 function drawTickLabels(canvas: ChartCanvas, web: Web, style: LabelStyle): void {
   const smaller = { ...style, fontSizePx: 0.9 * style.fontSizePx };
-  for (const tick of web.scale.ticks) {
+  const { ticks } = web.scale;
+  const fitting = clamp(Math.floor(web.radius / (MIN_TICK_PITCH * style.fontSizePx)), 2, MAX_RINGS);
+  const every = Math.ceil((ticks.length - 1) / fitting);
+  for (const [at, tick] of ticks.entries()) {
+    if (at % every !== 0) continue;
     const text = axisFigure(canvas.model.valAxis, tick);
     const [x, y] = pointOf(web, 0, tick);
     canvas.label(text, [x - 4 - canvas.measure(text, style), y - LABEL_MIDDLE * style.fontSizePx], smaller);
@@ -108,11 +113,27 @@ function drawSeries(canvas: ChartCanvas, web: Web): void {
       if (value === undefined) continue;
       const point = pointOf(web, spoke, value);
       points.push(point);
-      if (hasMarkers(model, series)) drawMarker(canvas, index, point);
-      labelPoint(canvas, index, spoke, point, markerRadius(canvas, index));
+      if (hasMarkers(model, series, spoke)) drawMarker(canvas, index, point, { at: spoke });
+      labelPoint(canvas, index, spoke, point, markerRadius(canvas, index, spoke));
     }
-    const fill = model.radarStyle === "filled" ? withAlpha(color, 0.4) : undefined;
-    if (points.length < 3 || (noLine && !fill)) continue;
-    canvas.polyline(points, { color, widthPx: canvas.lineWidth(lineWidthPt), closed: true, fill });
+    if (points.length < 3) continue;
+    if (model.radarStyle === "filled") drawFilled(canvas, points, series, color);
+    else if (!noLine) canvas.polyline(points, { color, widthPx: canvas.lineWidth(lineWidthPt), closed: true });
   }
+}
+
+/** As the chart states it; else the web and the other series shine through. */
+function drawFilled(canvas: ChartCanvas, points: readonly Point[], series: ChartSeriesModel, color: string): void {
+  const { color: stated, fill, outline, lineWidthPt } = series;
+  if (!stated && !fill) {
+    canvas.polyline(points, {
+      color,
+      widthPx: canvas.lineWidth(lineWidthPt),
+      closed: true,
+      fill: withAlpha(color, 0.4),
+    });
+    return;
+  }
+  const edge = { color: outline?.color ?? TRANSPARENT, widthPx: canvas.emu(outline?.widthEmu ?? 0) };
+  canvas.polyline(points, { ...edge, closed: true, fill: color, areaFill: canvas.markFill(fill) });
 }

@@ -36,6 +36,9 @@ import { drawTrendlines } from "../elements/trendlines.ts";
 import { errorEnds, rangeWithZero } from "../series-values.ts";
 import { type AxisScale, axisScale, crossingValue, fractionOf } from "../ticks.ts";
 
+/** Where the points of a series lie. */
+export type PointPlot = Pick<ScatterPlot, "rect" | "bubbleRadius" | "xOf" | "yOf">;
+
 interface DataPoint {
   at: number;
   x: number;
@@ -73,7 +76,7 @@ export function layOutScatter(canvas: ChartCanvas): boolean {
   return true;
 }
 
-function dataPoints(series: ChartSeriesModel): DataPoint[] {
+export function dataPoints(series: ChartSeriesModel): DataPoint[] {
   return series.values.flatMap((y, at) => (y === undefined ? [] : { at, x: xAt(series, at), y }));
 }
 
@@ -209,7 +212,7 @@ function keepsLabelsAtEdge({ tickLblLow, tickLblHigh }: ChartAxisModel = {}): bo
   return tickLblLow === true || tickLblHigh === true;
 }
 
-function drawSeries(canvas: ChartCanvas, plot: ScatterPlot, series: ChartSeriesModel, index: number): void {
+export function drawSeries(canvas: ChartCanvas, plot: PointPlot, series: ChartSeriesModel, index: number): void {
   const { scatterStyle = "lineMarker" } = canvas.model;
   const color = seriesColor(canvas.model, index);
   const bubbleRadius = isBubbleSeries(series) ? plot.bubbleRadius : undefined;
@@ -222,9 +225,10 @@ function drawSeries(canvas: ChartCanvas, plot: ScatterPlot, series: ChartSeriesM
     drawErrorBars(canvas, plot.rect, index, point.at, point.y, (y) => [center[0], plot.yOf(y)]);
     drawErrorBars(canvas, plot.rect, index, point.at, point.x, (x) => [plot.xOf(x), center[1]], true);
     const size = Math.abs(series.bubbleSizes?.[point.at] ?? 0);
-    const radius = bubbleRadius && size > 0 ? bubbleRadius(size) : markerRadius(canvas, index);
+    const radius = bubbleRadius && size > 0 ? bubbleRadius(size) : markerRadius(canvas, index, point.at);
     if (bubbleRadius && size > 0) canvas.marker(center, { color, r: radius, fill });
-    if (!bubbleRadius && hasMarkers(canvas.model, series)) drawMarker(canvas, index, center);
+    if (!bubbleRadius && hasMarkers(canvas.model, series, point.at))
+      drawMarker(canvas, index, center, { at: point.at });
     drawPointLabels(canvas, plot, index, point, radius);
   }
   if (series.trendlines) {
@@ -239,7 +243,7 @@ function drawSeries(canvas: ChartCanvas, plot: ScatterPlot, series: ChartSeriesM
 /** The text from a cell range takes the place of the value. */
 function drawPointLabels(
   canvas: ChartCanvas,
-  plot: ScatterPlot,
+  plot: PointPlot,
   seriesIndex: number,
   point: DataPoint,
   radius: number,

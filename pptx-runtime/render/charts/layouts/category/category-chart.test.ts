@@ -33,6 +33,30 @@ it("keeps category labels off the bars below zero where the file places them low
   expect(labelOf(node, "A").y).toBeGreaterThan(lowest);
 });
 
+it("leads from each stacked column to the next of its series, over missing ones too", () => {
+  const rows = [
+    [2, 4],
+    [3, undefined],
+  ];
+  const { bars, polylines } = draw(rows, { grouping: "stacked", seriesLines: { color: "#FF0000" } });
+  const [first, second, next] = bars;
+  const [left, right] = [first!.x + first!.w, next!.x];
+  expect(polylines.map(({ points }) => points)).toEqual([
+    near(left, first!.y, right, next!.y),
+    near(left, second!.y, right, next!.y),
+  ]);
+});
+
+it("piles pictures up from the foot of a column, each for so many units", () => {
+  const fill = { type: "image", mediaRef: "a", mode: "stretch", piles: { units: 2 } } as const;
+  const { bars } = draw([{ values: [4, -6, 0], fill }]);
+  expect(bars.map((bar) => bar.fill)).toMatchObject([
+    { pile: { w: bars[0]!.w, h: expect.closeTo(bars[0]!.h / 2), algn: "bl" } },
+    { pile: { h: expect.closeTo(bars[1]!.h / 3), algn: "tl" } },
+    { kind: "image" },
+  ]);
+});
+
 it("plots shares but labels values in a percent stack", () => {
   const node = draw([[1], [3]], { grouping: "percentStacked", dataLabels: true, plotLayout });
   expect(node.bars.map(({ h }) => h)).toEqual(near(80, 240));

@@ -3,6 +3,7 @@ import type { ChartCanvas } from "../../canvas.ts";
 import { drawAxisTitles } from "../../elements/axis-titles.ts";
 import { drawLegend } from "../../elements/legend.ts";
 import { hasValues } from "../../series-values.ts";
+import { drawPointsOver } from "../points-over.ts";
 import { drawCategoryAxis } from "./category-axis.ts";
 import { drawColumns } from "./columns.ts";
 import { drawLinesAndAreas } from "./lines.ts";
@@ -29,6 +30,10 @@ export function layOutCategoryChart(canvas: ChartCanvas): boolean {
   drawLinesAndAreas(canvas, plot);
   if (model.stock?.dropLines) drawDropLines(canvas, plot, model.stock.dropLines);
   drawTrends(canvas, plot);
+  drawPointsOver(canvas, plot.rect, {
+    xOf: (place) => plot.labelX(place - 1),
+    yOf: plot.primary.yOf,
+  });
   drawLegend(canvas, plot.reserves.legend);
   return true;
 }

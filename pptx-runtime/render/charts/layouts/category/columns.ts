@@ -2,7 +2,7 @@ import type { ChartModel } from "../../../../file/index.ts";
 import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { pointColor } from "../../defaults.ts";
-import { arrangeBars, drawBar, MIN_BAR_LENGTH } from "../../elements/bars.ts";
+import { arrangeBars, drawBar, drawSeriesLines, MIN_BAR_LENGTH } from "../../elements/bars.ts";
 import { dataLabel, labelBar } from "../../elements/data-labels.ts";
 import { drawErrorBars } from "../../elements/error-bars.ts";
 import { isStacked, viewApart } from "../../series-values.ts";
@@ -31,6 +31,13 @@ function drawGroup(
 ): void {
   const base = isStacked(model) ? 0 : crossingValue(axis, model.catAxis);
   const columns = series.map(({ index, plotted }) => ({ index, values: plotted }));
+  drawSeriesLines(canvas, model, columns, axis, ({ category, offset, thickness, to }) => {
+    const [x, y] = [xOf(category, offset), axis.yOf(to)];
+    return [
+      [x, y],
+      [x + thickness * slotWidth, y],
+    ];
+  });
   for (const bar of arrangeBars(model, columns, axis)) {
     const { seriesIndex, category, offset, thickness, value, from, to } = bar;
     const [fromY, toY] = [axis.yOf(from), axis.yOf(to)];

@@ -1,11 +1,12 @@
 /** The lines and areas of a category chart, painted in series order. */
+import type { ChartStroke } from "../../../../file/index.ts";
 import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { clipArea, clipLine, isInside } from "../../clip.ts";
 import { dashArray, TRANSPARENT } from "../../defaults.ts";
 import { dataLabel, drawDataLabel, labelPoint } from "../../elements/data-labels.ts";
 import { drawErrorBars } from "../../elements/error-bars.ts";
-import { drawMarker, markerRadius } from "../../elements/markers.ts";
+import { drawMarker, hasMarkers, markerRadius } from "../../elements/markers.ts";
 import { isStacked, plottedValues, type Values } from "../../series-values.ts";
 import { axisOf, type CategoryPlot } from "./plot.ts";
 import type { CategorySeries } from "./series.ts";
@@ -18,7 +19,7 @@ export function drawLinesAndAreas(canvas: ChartCanvas, plot: CategoryPlot): void
   const areaTotals: number[] = [];
   const lineTotals: number[] = [];
   for (const series of plot.series) {
-    if (series.kind === "bar") continue;
+    if (series.kind === "bar" || series.kind === "scatter") continue;
     if (!isStacked(model) || !series.stacks) drawSeries(canvas, plot, series, series.values);
     else if (series.kind === "area") drawLayer(canvas, plot, series, layerValues(series), areaTotals);
     else drawSeries(canvas, plot, series, pileOnto(lineTotals, series.plotted));
@@ -64,29 +65,34 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
   const { yOf, crossingY } = axisOf(plot, series);
   const { gaps } = canvas.model;
   const spansGaps = gaps === "span" || series.spansGaps;
-  const stretches: Point[][] = [[]];
+  const stretches: { points: Point[]; categories: number[] }[] = [{ points: [], categories: [] }];
   for (const category of plot.order) {
     // An area has no way to break off.
     const value = values[category] ?? (spansGaps || (!gaps && series.kind === "line") ? undefined : 0);
     if (value === undefined) {
-      if (!spansGaps) stretches.push([]);
+      if (!spansGaps) stretches.push({ points: [], categories: [] });
       continue;
     }
     const point: Point = [plot.xOf(category), yOf(value)];
-    stretches.at(-1)?.push(point);
+    stretches.at(-1)?.points.push(point);
+    stretches.at(-1)?.categories.push(category);
     if (!isInside(plot.rect, point)) continue;
-    if (series.kind === "line" && series.marker) drawMarker(canvas, series.index, point);
+    if (series.kind === "line" && hasMarkers(canvas.model, series, category))
+      drawMarker(canvas, series.index, point, { at: category });
     const place = (end: number): Point => [point[0], yOf(end)];
     drawErrorBars(canvas, plot.rect, series.index, category, value, place);
-    labelPoint(canvas, series.index, category, point, markerRadius(canvas, series.index));
+    labelPoint(canvas, series.index, category, point, markerRadius(canvas, series.index, category));
   }
   if (series.fromStock || series.noLine) return;
-  for (const points of stretches) {
+  for (const { points, categories } of stretches) {
     const [first, last] = [points[0], points.at(-1)];
     if (!first || !last || first === last) continue;
     if (series.kind === "area")
       fillArea(canvas, plot, [[first[0], crossingY], ...points, [last[0], crossingY]], series);
-    else for (const visible of clipLine(plot.rect, points)) strokeLine(canvas, visible, series);
+    else
+      for (const piece of piecesOf(points, categories, series))
+        for (const visible of clipLine(plot.rect, piece.points))
+          strokeLine(canvas, visible, piece.stroke, series.smooth);
   }
 }
 
@@ -103,8 +109,35 @@ function fillArea(
   canvas.polyline(clipArea(rect, outline), { color: edge, widthPx: 1, closed: true, fill: color, areaFill });
 }
 
-function strokeLine(canvas: ChartCanvas, points: readonly Point[], series: CategorySeries): void {
-  const { color, lineWidthPt, smooth, dash } = series;
-  const widthPx = canvas.lineWidth(lineWidthPt);
+interface Piece {
+  points: Point[];
+  stroke: ChartStroke;
+}
+
+/** Parts of a line can look otherwise, such as what is only expected. */
+function piecesOf(points: Point[], categories: readonly number[], series: CategorySeries): Piece[] {
+  const { color, lineWidthPt: widthPt, dash, pointStrokes } = series;
+  const stroke = { color, widthPt, dash };
+  if (!pointStrokes) return [{ points, stroke }];
+  const pieces: Piece[] = [];
+  for (const [at, point] of points.entries()) {
+    const from = points[at - 1];
+    if (!from) continue;
+    const own = pointStrokes[categories[at] ?? -1];
+    const leading = own ? { color, widthPt, ...own } : stroke;
+    const last = pieces.at(-1);
+    if (last && isSameStroke(last.stroke, leading)) last.points.push(point);
+    else pieces.push({ points: [from, point], stroke: leading });
+  }
+  return pieces;
+}
+
+function isSameStroke(one: ChartStroke, other: ChartStroke): boolean {
+  return one.color === other.color && one.widthPt === other.widthPt && one.dash === other.dash;
+}
+
+function strokeLine(canvas: ChartCanvas, points: readonly Point[], stroke: ChartStroke, smooth?: true): void {
+  const { color = TRANSPARENT, widthPt, dash } = stroke;
+  const widthPx = canvas.lineWidth(widthPt);
   canvas.polyline(points, { color, widthPx, smooth, dash: dash ? dashArray(dash, widthPx) : undefined });
 }

@@ -36,12 +36,13 @@ export function classifySeries(model: ChartModel): CategorySeries[] {
   const kindOf = ({ plotKind }: ChartSeriesModel) => plotKind ?? model.kind;
   const wantsSecondary = (series: ChartSeriesModel) => series.secondaryAxis === true;
   // A secondary axis needs values on both sides.
-  const filled = model.series.filter(hasValues);
+  const filled = model.series.filter((series) => hasValues(series) && series.plotKind !== "scatter");
   const hasSecondary = filled.some(wantsSecondary) && !filled.every(wantsSecondary);
   const onSecondary = (series: ChartSeriesModel) => hasSecondary && wantsSecondary(series);
   const isApart = (series: ChartSeriesModel) => series.apart === true;
   const stacks = (series: ChartSeriesModel) =>
-    isApart(series) || (!onSecondary(series) && (kindOf(series) !== "line" || model.kind === "line"));
+    isApart(series) ||
+    (!onSecondary(series) && kindOf(series) !== "scatter" && (kindOf(series) !== "line" || model.kind === "line"));
   const [apart, others] = [model.series.filter(isApart), model.series.filter((series) => !isApart(series))];
   const plottedApart = plottedValues(viewApart(model, hasSecondary), apart);
   const plottedTogether = plottedValues(model, others.filter(stacks));
@@ -70,7 +71,7 @@ export function valueScales(canvas: ChartCanvas, series: readonly CategorySeries
     return axisScale(range, axis, { maxIntervals, majorUnit: axis.majorUnit, fixedEnds: isPercentStacked(view) });
   };
   const members = (isSecondary: boolean) => {
-    const all = series.filter(({ onSecondary }) => onSecondary === isSecondary);
+    const all = series.filter(({ onSecondary, kind }) => onSecondary === isSecondary && kind !== "scatter");
     const together = all.filter(({ apart }) => !apart);
     return {
       apart: all.filter(({ apart }) => apart),

@@ -10,7 +10,7 @@ export function drawTrends(canvas: ChartCanvas, plot: CategoryPlot): void {
   const [start, first] = [xOf(firstCategory), canvas.model.categoryDates?.[firstCategory] ?? 1];
   const step = canvas.model.catAxis?.reversed ? -plot.slotWidth : plot.slotWidth;
   for (const series of plot.series) {
-    if (!series.trendlines) continue;
+    if (!series.trendlines || series.kind === "scatter") continue;
     const { yOf } = axisOf(plot, series);
     const slots = series.values.map((_, category) => first + (xOf(category) - start) / step);
     const samples = samplesOf(series.values, slots).sort((a, b) => a.x - b.x);

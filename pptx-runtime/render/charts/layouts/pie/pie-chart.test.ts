@@ -68,3 +68,16 @@ it("gives each series of a doughnut a ring, from the inside out", () => {
   expect([inner!.outerR, outer!.innerR / outer!.outerR, outer!.sweepDeg]).toEqual(near(outer!.innerR, 0.75, 270));
   expect(draw(rows, { kind: "pie" }).wedges).toHaveLength(2);
 });
+
+it.each(["pie", "bar"] as const)("shows the parts of one slice in a %s beside it", (kind) => {
+  const labelLook = { pct: true, ser: false, cat: true, val: false, place: "ctr" } as const;
+  const secondPlot = { kind, points: [2, 3], sizePct: 50, gapWidthPct: 100, lines: {} };
+  const series = { values: [4, 3, 2, 1], labelLook, dataLabels: true };
+  const { wedges, bars, labels, polylines } = draw([series], { kind: "pie", secondPlot, legendPos: "b" });
+  const others = wedges![2]!;
+  expect([others.startDeg + others.sweepDeg / 2, others.sweepDeg]).toEqual(near(360, 108));
+  const parts = kind === "pie" ? wedges!.slice(3).map(({ sweepDeg }) => sweepDeg) : bars.map(({ h }) => h);
+  expect([parts.length, parts[0]! / parts[1]!]).toEqual(near(2, 2));
+  expect(labels.map(({ text }) => text).join(" ")).toBe("A 40% B 30% 其他 30% C 20% D 10% A B C D");
+  expect(polylines).toHaveLength(2);
+});

@@ -1,8 +1,10 @@
 /** The slices of a pie and the disc on which they lie. */
-import { sumOf } from "../../../../../shared/index.ts";
+import { compact, sumOf } from "../../../../../shared/index.ts";
 import type { ChartModel, ChartSeriesModel } from "../../../../file/index.ts";
 import { D2R, ellipsePoint, type Point } from "../../../geometry/index.ts";
-import { paletteColor, TRANSPARENT } from "../../defaults.ts";
+import type { ChartWedge } from "../../../tree/index.ts";
+import type { ChartCanvas } from "../../canvas.ts";
+import { paletteColor, pointFill, pointOutline, TRANSPARENT } from "../../defaults.ts";
 
 export interface Slice {
   at: number;
@@ -24,23 +26,59 @@ export interface Disc {
   ry: number;
 }
 
-export function sliceColor(model: ChartModel, series: ChartSeriesModel, at: number): string {
+/** The part of a disc that a series takes, in radii. */
+export interface Ring {
+  seriesIndex: number;
+  series: ChartSeriesModel;
+  slices: readonly Slice[];
+  inner: number;
+  outer: number;
+}
+
+export function ringWedges(canvas: ChartCanvas, { series, slices, inner, outer }: Ring, disc: Disc): ChartWedge[] {
+  return slices.map((slice) => {
+    const { cx, cy, rx } = discOf(slice, disc);
+    const { startDeg, sweepDeg, color } = slice;
+    const fill = canvas.markFill(pointFill(series, slice.at));
+    const edge = pointOutline(series, slice.at);
+    const outline = edge && { color: edge.color, widthPx: canvas.emu(edge.widthEmu) };
+    return compact({ cx, cy, outerR: outer * rx, innerR: inner * rx, startDeg, sweepDeg, color, fill, outline });
+  });
+}
+
+/** What each pie has for itself where several lie over each other. */
+export type PieSettings = Pick<ChartModel, "holePct" | "firstSliceAngDeg" | "varyColors">;
+
+export function sliceColor(
+  model: ChartModel,
+  series: ChartSeriesModel,
+  at: number,
+  { varyColors }: PieSettings = model,
+): string {
   if (series.invisiblePoints?.includes(at)) return TRANSPARENT;
-  const automatic = model.varyColors === false ? (series.color ?? paletteColor(model, 0)) : paletteColor(model, at);
+  const automatic = varyColors === false ? (series.color ?? paletteColor(model, 0)) : paletteColor(model, at);
   return series.pointColors?.[at] ?? automatic;
 }
 
 /** Only positive values get a slice. */
-export function cutSlices(model: ChartModel, series: ChartSeriesModel): Slice[] {
+export function cutSlices(model: ChartModel, series: ChartSeriesModel, settings: PieSettings = model): Slice[] {
   const points = series.values.flatMap((value = 0, at) => (value > 0 ? { at, value } : []));
   const total = sumOf(points.map(({ value }) => value));
-  let nextDeg = -90 + (model.firstSliceAngDeg ?? 0);
+  let nextDeg = -90 + (settings.firstSliceAngDeg ?? 0);
   return points.map(({ at, value }) => {
     const share = value / total;
     const startDeg = nextDeg;
     nextDeg += share * 360;
     const explosion = Math.max(series.pointExplosionPct?.[at] ?? series.explosionPct ?? 0, 0) / 100;
-    return { at, value, share, startDeg, sweepDeg: share * 360, explosion, color: sliceColor(model, series, at) };
+    return {
+      at,
+      value,
+      share,
+      startDeg,
+      sweepDeg: share * 360,
+      explosion,
+      color: sliceColor(model, series, at, settings),
+    };
   });
 }
 

@@ -1,4 +1,5 @@
 /** 3D columns: blocks side by side or piled up, or in one row for each series with the first in front. */
+import { maxOf, minOf } from "../../../../../shared/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { shade } from "../../colors.ts";
 import { pointColor } from "../../defaults.ts";
@@ -15,6 +16,7 @@ import {
   slotCount,
 } from "../../series-values.ts";
 import { axisScale } from "../../ticks.ts";
+import { drawBody, taperOf } from "./bodies.ts";
 import type { Corner } from "./projection.ts";
 import {
   drawCategoryLabels,
@@ -28,7 +30,7 @@ import {
   TOP_SHADE,
 } from "./stage.ts";
 
-interface Block {
+export interface Block {
   left: number;
   right: number;
   top: number;
@@ -65,7 +67,10 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
   drawStage(canvas, stage);
   for (const [row, rowBars] of [...bars.entries()].reverse()) {
     const front = (row * rowDepth + (rowDepth - depth) / 2) * slot;
-    for (const bar of rowBars) drawColumn(canvas, stage, bar, { slot, front, back: front + depth * slot });
+    for (const bar of rowBars) {
+      const tip = isStacked(model) ? stackEnd(rowBars, bar) : bar.to;
+      drawColumn(canvas, stage, bar, { slot, front, back: front + depth * slot, tip });
+    }
   }
   drawCategoryLabels(canvas, stage, (category) => (category + 0.5) * slot);
   if (view.serAxLabels) drawSeriesAxisLabels(canvas, stage);
@@ -78,17 +83,34 @@ function leftAndLowFirst(a: Bar, b: Bar): number {
   return a.category + a.offset - (b.category + b.offset) || Math.min(a.from, a.to) - Math.min(b.from, b.to);
 }
 
+/** Where the bars end that pile up with this one. */
+function stackEnd(bars: readonly Bar[], { category, value }: Bar): number {
+  const ends = bars.filter((one) => one.category === category && one.value < 0 === value < 0).map(({ to }) => to);
+  return value < 0 ? minOf(ends, 0) : maxOf(ends, 0);
+}
+
 function drawColumn(
   canvas: ChartCanvas,
   stage: Stage,
-  { seriesIndex, category, offset, thickness, value, from, to }: Bar,
-  { slot, front, back }: { slot: number; front: number; back: number },
+  bar: Bar,
+  { slot, front, back, tip }: { slot: number; front: number; back: number; tip: number },
 ): void {
+  const { seriesIndex, category, offset, thickness, value, from, to } = bar;
   const left = (category + offset) * slot;
   const right = left + thickness * slot;
   const [top, bottom] = [stage.yOf(Math.max(from, to)), stage.yOf(Math.min(from, to))];
   const block = { left, right, top, bottom, front, back };
-  if (bottom - top >= MIN_FACE_HEIGHT) drawBlock(canvas, stage, block, pointColor(canvas.model, seriesIndex, category));
+  if (bottom - top >= MIN_FACE_HEIGHT) {
+    const color = pointColor(canvas.model, seriesIndex, category);
+    const shape = canvas.model.series[seriesIndex]?.bodyShape;
+    if (shape) {
+      const taper = taperOf(shape, bar, isStacked(canvas.model) ? 0 : from, tip, stage.scale);
+      const [upper, lower] = to >= from ? [taper.to, taper.from] : [taper.from, taper.to];
+      drawBody(canvas, stage, block, shape, { upper, lower }, color);
+    } else {
+      drawBlock(canvas, stage, block, color);
+    }
+  }
 
   const label = dataLabel(canvas, seriesIndex, category);
   if (!label) return;

@@ -68,3 +68,13 @@ it.each([
     ).paths,
   ).toHaveLength(count);
 });
+
+it.each([
+  ["pyramid", 2, 2],
+  ["pyramidToMax", 3, 2],
+  ["cylinder", 13, 13],
+] as const)("gives a %s %i faces, and %i at the end of the axis", (bodyShape, faces, tallest) => {
+  const count = (value: number) =>
+    draw([{ values: [value], bodyShape }], { bar3D, pseudo3D: true, valAxis: { max: 4 } }).paths!.length;
+  expect([count(2), count(4)]).toEqual([faces, tallest]);
+});

@@ -1,0 +1,47 @@
+/** A pie can hand some of its slices to a second plot beside it. */
+import { compact, sumOf } from "../../../../shared/index.ts";
+import type { ChartSecondPlot, ChartSeriesModel } from "../../model/index.ts";
+import { lineIn } from "./plot-settings.ts";
+import type { Plot } from "./plots.ts";
+import { above, decimalVal, intVal, type MaybeElement, type MaybeTheme, val } from "./settings.ts";
+
+/** Absent for any other plot, and where no slice is handed on. */
+export function readSecondPlot(
+  { element }: Plot,
+  [series]: readonly ChartSeriesModel[],
+  theme: MaybeTheme,
+): ChartSecondPlot | undefined {
+  const points = element.name === "c:ofPieChart" ? secondPoints(element, series?.values ?? []) : [];
+  if (points.length === 0) return undefined;
+  return compact<ChartSecondPlot>({
+    kind: val(element, "c:ofPieType") === "bar" ? "bar" : "pie",
+    points,
+    sizePct: above(0, intVal(element, "c:secondPieSize")) ?? 75,
+    gapWidthPct: above(-1, intVal(element, "c:gapWidth")) ?? 150,
+    lines: lineIn(element, "c:serLines", theme),
+  });
+}
+
+/** Unless the chart says otherwise, the last third. */
+function secondPoints(plot: MaybeElement, values: ChartSeriesModel["values"]): number[] {
+  const all = values.map((value = 0, at) => ({ at, value: Math.max(value, 0) }));
+  const total = sumOf(all.map(({ value }) => value));
+  const split = decimalVal(plot, "c:splitPos") ?? Math.ceil(values.length / 3);
+  const chosen = plot
+    ?.child("c:custSplit")
+    ?.all("c:secondPiePt")
+    .map((point) => point.int("val"));
+  const isSecond = ({ at, value }: (typeof all)[number]) => {
+    switch (val(plot, "c:splitType")) {
+      case "val":
+        return value < split;
+      case "percent":
+        return 100 * value < split * total;
+      case "cust":
+        return chosen?.includes(at) ?? false;
+      default:
+        return at >= values.length - split;
+    }
+  };
+  return all.filter(isSecond).map(({ at }) => at);
+}

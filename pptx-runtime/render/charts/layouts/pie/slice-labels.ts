@@ -1,0 +1,101 @@
+/** The labels of slices: on them, or around the rim. */
+import { maxOf } from "../../../../../shared/index.ts";
+import { D2R, type Point } from "../../../geometry/index.ts";
+import type { ChartCanvas } from "../../canvas.ts";
+import { type DataLabel, dataLabel, drawDataLabel, labelHeight } from "../../elements/data-labels.ts";
+import { type Disc, discOf, discPoint, holds, middleDeg, type Ring, type Slice } from "./slices.ts";
+
+export interface SliceLabel {
+  slice: Slice;
+  ring: Ring;
+  label: DataLabel;
+  width: number;
+}
+
+/** Where a label in the middle of a slice, and one at its outer end, have theirs, in radii. */
+const CENTER_REACH = 0.55;
+const END_REACH = 0.72;
+/** Between the rim and a label outside, in font sizes. */
+const OUTER_GAP = 0.4;
+
+export function sliceLabels(canvas: ChartCanvas, ring: Ring): SliceLabel[] {
+  return ring.slices.flatMap((slice) => {
+    const label = dataLabel(canvas, ring.seriesIndex, slice.at, slice.share);
+    return label ? [{ slice, ring, label, width: canvas.widest(label.lines, label.style) }] : [];
+  });
+}
+
+/** How far labels outside reach from the rim: to its sides, and above and below it. */
+export function roomAround(outside: readonly SliceLabel[]): { aside: number; above: number } {
+  const widths = outside.map(({ width, label }) => width + OUTER_GAP * label.style.fontSizePx);
+  const heights = outside.map(({ label }) => labelHeight(label) + OUTER_GAP * label.style.fontSizePx);
+  return { aside: maxOf(widths, 0), above: maxOf(heights, 0) };
+}
+
+/** A label that may stand where it fits best stays on its slice while that holds it. */
+export function standsOutside({ slice, label, width }: SliceLabel, disc: Disc): boolean {
+  const { place = "bestFit" } = label;
+  if (place !== "bestFit") return place === "outEnd";
+  const [x, y] = discPoint(disc, middleDeg(slice), END_REACH);
+  const [dx, dy] = [width / 2, labelHeight(label) / 2];
+  const corners: Point[] = [
+    [x - dx, y - dy],
+    [x + dx, y - dy],
+    [x + dx, y + dy],
+    [x - dx, y + dy],
+  ];
+  return !corners.every((corner) => holds(slice, disc, corner));
+}
+
+/** Where a label of this size touches the rim from within. */
+function endReach(width: number, height: number, deg: number, { rx, ry }: Disc): number {
+  const [across, down] = [Math.abs(Math.cos(deg * D2R)), Math.abs(Math.sin(deg * D2R))];
+  return 1 - (across * width) / 2 / rx - (down * height) / 2 / ry;
+}
+
+export function drawInnerLabel(canvas: ChartCanvas, { slice, ring, label, width }: SliceLabel, disc: Disc): void {
+  const own = discOf(slice, disc);
+  const deg = middleDeg(slice);
+  const reach = () => {
+    if (ring.inner > 0) return (ring.inner + ring.outer) / 2;
+    if (label.place === "ctr") return CENTER_REACH;
+    return label.place === "inEnd" ? Math.max(endReach(width, labelHeight(label), deg, disc), CENTER_REACH) : END_REACH;
+  };
+  drawDataLabel(canvas, label, discPoint(own, deg, reach()), "on");
+}
+
+/** Beside the rim, each half of the pie from the top down. A label that would lie on the one above it moves down. */
+export function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc: Disc): void {
+  const placed = items.map((item) => ({ ...item, ...besideRim(item, disc) }));
+  for (const half of [placed.filter(({ x }) => x < disc.cx), placed.filter(({ x }) => x >= disc.cx)]) {
+    let free = Number.NEGATIVE_INFINITY;
+    for (const { label, width, x, y } of half.sort((a, b) => a.y - b.y)) {
+      const height = labelHeight(label);
+      const middle = Math.max(y, free + height / 2);
+      free = middle + height / 2;
+      // Further down, the rim is further out.
+      const down = Math.min(Math.max(Math.abs(middle - disc.cy) - height / 2, 0) / disc.ry, 1);
+      const rim = Math.sqrt(1 - down * down) * disc.rx + width / 2 + OUTER_GAP * label.style.fontSizePx;
+      const moved = disc.cx + (x < disc.cx ? -rim : rim);
+      drawDataLabel(canvas, label, [middle > y ? moved : x, middle], "on");
+    }
+  }
+}
+
+/** The middle of a label that stands at the rim with the corner or side that looks towards it. */
+function besideRim({ slice, label, width }: SliceLabel, disc: Disc): { x: number; y: number } {
+  const own = discOf(slice, disc);
+  const [rimX, rimY] = discPoint(own, middleDeg(slice));
+  const gap = OUTER_GAP * label.style.fontSizePx;
+  const [halfWidth, halfHeight] = [(width + gap) / 2, (labelHeight(label) + gap) / 2];
+  const [across, down] = [(rimX - own.cx) / own.rx, (rimY - own.cy) / own.ry];
+  const x = rimX + across * (halfWidth + gap / 2);
+  const y = rimY + down * (halfHeight + gap / 2);
+  // Long names reach back over the pie; they are pushed off it the shorter way.
+  const reachAt = (offset: number, half: number) =>
+    Math.sqrt(Math.max(1 - Math.max(Math.abs(offset) - half, 0) ** 2, 0));
+  const left = own.rx * reachAt((y - own.cy) / own.ry, halfHeight / own.ry) + halfWidth - Math.abs(x - own.cx);
+  const up = own.ry * reachAt((x - own.cx) / own.rx, halfWidth / own.rx) + halfHeight - Math.abs(y - own.cy);
+  if (left <= 0 || up <= 0) return { x, y };
+  return left < up ? { x: x + Math.sign(across) * left, y } : { x, y: y + Math.sign(down) * up };
+}
