@@ -112,6 +112,19 @@ test("several elements, a group's member, a copy and a table", async () => {
   expect([Number(/gridCol w="(\d+)"/.exec(xml)?.[1]) / EMU_PER_PT]).toEqual(near(130));
 });
 
+test("Tab goes round the slide, and leaves it after Escape", async () => {
+  const editor = await open(A, B);
+  const stage = editor.page.getByRole("application");
+  const isOnStage = () => stage.evaluate((element) => element === document.activeElement);
+  await editor.click([650, 380]);
+  await editor.press("Tab", "Delete");
+  expect(await saved(editor)).toMatch(/^(?!.*name="A").*name="B"/s);
+  await editor.press("Tab", "Tab");
+  expect(await isOnStage()).toBe(true);
+  await editor.press("Escape", "Tab");
+  await expect.poll(isOnStage).toBe(false);
+});
+
 test("each arranging command changes the file as it says", async () => {
   const editor = await open(A, B, C);
   const original = editor.partsOnDisk()("ppt/slides/slide1.xml");

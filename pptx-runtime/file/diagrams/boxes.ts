@@ -3,6 +3,7 @@
 import { escapeXmlText } from "../../../ooxml/index.ts";
 import { EMU_PER_PX, HUNDREDTHS_PER_POINT } from "../../../shared/index.ts";
 import { type ColorContext, luminance, resolveColor } from "../model/index.ts";
+import type { NodeStyle } from "./colors.ts";
 import type { DiagramText, OwnFill } from "./data-model.ts";
 import { rgbXml } from "./preview-shape.ts";
 
@@ -36,6 +37,10 @@ export interface DiagramBox {
   readonly anchor?: "t" | "ctr";
   readonly align?: "l" | "ctr";
   readonly textColor?: string;
+  /** Above and below the text, in EMU. */
+  readonly insets?: readonly [top: number, bottom: number];
+  /** The fill is the theme's for such a style, in the box's colour. */
+  readonly style?: NodeStyle | undefined;
 }
 
 export const DARK_TEXT = "#333333";
@@ -52,7 +57,18 @@ export function centredAt(x: number, y: number, width: number, height: number): 
 /** A box as the text of a `p:sp`. */
 export function dgmSp(box: DiagramBox, ctx: ColorContext): string {
   const line = box.stroke ? `<a:ln w="${EMU_PER_PX}">${fillXml(box.stroke)}</a:ln>` : "";
-  return `<p:sp><p:spPr>${transformXml(box)}${geometryXml(box)}${fillXml(box.fill)}${line}</p:spPr>${textXml(box, ctx)}</p:sp>`;
+  const fill = box.style ? "" : fillXml(box.fill);
+  const properties = `<p:spPr>${transformXml(box)}${geometryXml(box)}${fill}${line}</p:spPr>`;
+  return `<p:sp>${properties}${styleXml(box)}${textXml(box, ctx)}</p:sp>`;
+}
+
+function styleXml({ style, fill }: DiagramBox): string {
+  if (!style || typeof fill !== "string") return "";
+  const { lineIdx, fillIdx, effectIdx } = style;
+  return (
+    `<p:style><a:lnRef idx="${lineIdx}"><a:schemeClr val="lt1"/></a:lnRef><a:fillRef idx="${fillIdx}">${rgbXml(fill)}</a:fillRef>` +
+    `<a:effectRef idx="${effectIdx}">${rgbXml(fill)}</a:effectRef><a:fontRef idx="minor"/></p:style>`
+  );
 }
 
 function transformXml({ rect, rot }: DiagramBox): string {
@@ -77,13 +93,14 @@ function fillXml(fill: BoxFill | undefined): string {
   return typeof fill === "string" ? `<a:solidFill>${rgbXml(fill)}</a:solidFill>` : fill.xml;
 }
 
-function automaticTextColor({ fill }: DiagramBox, ctx: ColorContext): string {
+function automaticTextColor({ fill, style }: DiagramBox, ctx: ColorContext): string {
+  if (style?.textColor) return style.textColor;
   const own = typeof fill === "object" ? resolveColor(fill.element, ctx) : undefined;
   return own && (luminance(own) ?? 0) > PALE ? DARK_TEXT : "#FFFFFF";
 }
 
 function textXml(box: DiagramBox, ctx: ColorContext): string {
-  const { lines = [], anchor = "ctr", align = "ctr", textColor = automaticTextColor(box, ctx) } = box;
+  const { lines = [], anchor = "ctr", align = "ctr", textColor = automaticTextColor(box, ctx), insets } = box;
   if (lines.length === 0) return "";
   const paragraphs = lines.map(({ runs, lvl, sizePt, bold, rtl }) => {
     const direction = rtl ? `algn="${align === "l" ? "r" : align}" rtl="1"` : `algn="${align}"`;
@@ -99,5 +116,6 @@ function textXml(box: DiagramBox, ctx: ColorContext): string {
     });
     return `<a:p>${properties}${pieces.join("")}</a:p>`;
   });
-  return `<p:txBody><a:bodyPr anchor="${anchor}"/>${paragraphs.join("")}</p:txBody>`;
+  const room = insets ? ` tIns="${Math.round(insets[0])}" bIns="${Math.round(insets[1])}"` : "";
+  return `<p:txBody><a:bodyPr anchor="${anchor}"${room}/>${paragraphs.join("")}</p:txBody>`;
 }

@@ -1,6 +1,7 @@
-/** What a diagram's colour definition gives its texts and its nodes. Colour modifiers are not applied. */
+/** What a diagram's colour and style definitions give its texts and its nodes. Colour modifiers are not applied. */
 
 import { escapeXmlAttr, parseXml, tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
+import { compact } from "../../../shared/index.ts";
 import { DEFAULT_ACCENT, mixColors, resolveColor, type SlideParseContext } from "../model/index.ts";
 import { dataModelOf, pointsOf } from "./data-model.ts";
 
@@ -40,9 +41,31 @@ export function diagramCycleColors(colorsXml: string | undefined, ctx: SlidePars
   return [first ?? schemeColor("accent1", ctx) ?? DEFAULT_ACCENT, ...others];
 }
 
+/** How the theme fills, lines and shades the nodes. */
+export interface NodeStyle {
+  readonly fillIdx: number;
+  readonly lineIdx: number;
+  readonly effectIdx: number;
+  readonly textColor?: string;
+}
+
+export function diagramNodeStyle(styleXml: string | undefined, ctx: SlideParseContext): NodeStyle | undefined {
+  const style = styleLabels(styleXml)
+    .find((label) => label.attr("name") === "node1")
+    ?.child("dgm:style");
+  if (!style) return undefined;
+  const idx = (name: string) => style.child(name)?.int("idx") ?? 0;
+  return compact({
+    fillIdx: idx("a:fillRef"),
+    lineIdx: idx("a:lnRef"),
+    effectIdx: idx("a:effectRef"),
+    textColor: resolveColor(style.child("a:fontRef"), ctx),
+  });
+}
+
 /** A style label is known by its name, and has no other attribute. */
-function styleLabels(colorsXml: string | undefined): XmlElement[] {
-  const labels = tryParseXml(colorsXml ?? "")?.children.flatMap((root) => root.all("dgm:styleLbl")) ?? [];
+function styleLabels(definitionXml: string | undefined): XmlElement[] {
+  const labels = tryParseXml(definitionXml ?? "")?.children.flatMap((root) => root.all("dgm:styleLbl")) ?? [];
   return labels.filter((label) => label.attr("name") && label.attrs().length === 1);
 }
 

@@ -1,7 +1,7 @@
 /** A diagram's data part holds points and the connections between them; its content points form a tree. */
 
 import { sliceSpan, tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
-import { compact, getOrCreate } from "../../../shared/index.ts";
+import { compact, getOrCreate, PERCENT_SCALE } from "../../../shared/index.ts";
 
 /** An `a:solidFill` of a point or of its text, kept as written so that scheme colours and their modifiers resolve with the shape. */
 export interface OwnFill {
@@ -24,6 +24,14 @@ export interface DiagramText {
   readonly rtl?: true;
 }
 
+/** How a person has changed the box that a layout gives a node. All in shares of that box. */
+export interface BoxChange {
+  readonly scaleX: number;
+  readonly scaleY: number;
+  readonly shiftX: number;
+  readonly shiftY: number;
+}
+
 export interface DiagramNode {
   readonly id: string;
   /** The paragraphs that are not empty. */
@@ -33,6 +41,7 @@ export interface DiagramNode {
   readonly asst?: true;
   /** How the node's children are arranged in an organisation chart: "l", "r", "hang" or "std". */
   readonly hierBranch?: string;
+  readonly change?: BoxChange;
   readonly children: readonly DiagramNode[];
 }
 
@@ -80,6 +89,7 @@ export function readDiagramRoots(dataXml: string): DiagramNode[] {
   );
   const childIds = childIdsByParent(model);
   const branchStyles = branchStylesByNode(points);
+  const changes = changesByNode(model, points);
 
   const childrenOf = (parent: XmlElement, depth: number): DiagramNode[] => {
     if (depth > MAX_DEPTH) return [];
@@ -95,6 +105,7 @@ export function readDiagramRoots(dataXml: string): DiagramNode[] {
         fill: ownFillOf(dataXml, point.child("dgm:spPr")),
         asst: point.attr("type") === "asst" || undefined,
         hierBranch: branchStyles.get(idOf(point)),
+        change: changes.get(idOf(point)),
         children: childrenOf(point, depth + 1),
       }),
     );
@@ -128,4 +139,32 @@ function branchStylesByNode(points: readonly XmlElement[]): Map<string, string> 
     if (node && style && style !== "init" && !styles.has(node)) styles.set(node, style);
   }
   return styles;
+}
+
+/** They stand on the presentation points too. Of several for one node, the first that was changed is its box. */
+function changesByNode(model: XmlElement, points: readonly XmlElement[]): Map<string, BoxChange> {
+  const changed = new Map<string, BoxChange>();
+  for (const point of points) {
+    const change = point.attr("type") === "pres" && boxChange(point.child("dgm:prSet"));
+    if (change) changed.set(idOf(point), change);
+  }
+  const changes = new Map<string, BoxChange>();
+  if (changed.size === 0) return changes;
+  for (const link of model.child("dgm:cxnLst")?.all("dgm:cxn") ?? []) {
+    const [node, change] = [link.attr("srcId"), changed.get(link.attr("destId") ?? "")];
+    if (link.attr("type") === "presOf" && node && change && !changes.has(node)) changes.set(node, change);
+  }
+  return changes;
+}
+
+function boxChange(properties: XmlElement | undefined): BoxChange | undefined {
+  const share = (name: string) => {
+    const value = properties?.int(name);
+    return value === undefined ? undefined : value / PERCENT_SCALE;
+  };
+  const [scaleX, scaleY] = [share("custScaleX"), share("custScaleY")];
+  const shiftX = (share("custLinFactX") ?? 0) + (share("custLinFactNeighborX") ?? 0);
+  const shiftY = (share("custLinFactY") ?? 0) + (share("custLinFactNeighborY") ?? 0);
+  if (scaleX === undefined && scaleY === undefined && shiftX === 0 && shiftY === 0) return undefined;
+  return { scaleX: scaleX ?? 1, scaleY: scaleY ?? 1, shiftX, shiftY };
 }

@@ -80,7 +80,8 @@ describe("layoutDiagramFallback", () => {
     ["bList2", 9, "ellipse"],
     ["lProcess1", 7, "ellipse"],
     ["equation1", 5, "mathEqual"],
-    ["process4", 3, "roundRect"],
+    ["process4", 6, "downArrowCallout"],
+    ["vList6", 6, "rightArrow"],
     ["pyramid1", 3, "trapezoid"],
     ["pyramid2", 4, "triangle"],
     ["PictureStrips", 3, "rect"],
@@ -105,6 +106,26 @@ describe("layoutDiagramFallback", () => {
     const links = id === "hierarchy1" ? "a b a>x x>y" : "a b a>x b>y";
     const written = layout(links, id).map(textOf).join("|").split("|").filter(Boolean);
     expect(written.sort()).toEqual(["a", "b", "x", "y"]);
+  });
+
+  it("goes by the diagram's style, and by what a person has changed of a box", () => {
+    const change =
+      '<dgm:pt modelId="p" type="pres"><dgm:prSet custScaleX="50000" custLinFactNeighborX="25000"/></dgm:pt>';
+    const data = dataXml("a a>x a>y", change).replace(
+      "</dgm:cxnLst>",
+      '<dgm:cxn type="presOf" srcId="x" destId="p"/>$&',
+    );
+    const look = `<a:fillRef idx="1"/><a:fontRef idx="minor">${rgb("123456")}</a:fontRef>`;
+    const style = `<dgm:styleDef><dgm:styleLbl name="node1"><dgm:style>${look}</dgm:style></dgm:styleLbl></dgm:styleDef>`;
+    const [x, y] = layoutDiagramFallback(data, ctx, WIDTH, HEIGHT, "matrix1", undefined, undefined, style);
+    expect([x?.transform.offset, y?.transform.offset]).toMatchObject([
+      { x: WIDTH / 4, cx: WIDTH / 4 },
+      { x: WIDTH / 2, cx: WIDTH / 2 },
+    ]);
+    expect(x).toMatchObject({
+      fill: { color: `#${THEME_COLORS.accent1}` },
+      text: { paragraphs: [{ runs: [{ color: "#123456" }] }] },
+    });
   });
 
   it("writes as large as its boxes allow", () => {

@@ -4,17 +4,36 @@
  */
 
 import { parseXml } from "../../../ooxml/index.ts";
+import { EMU_PER_PX } from "../../../shared/index.ts";
 import type { ShapeElement, SlideParseContext } from "../model/index.ts";
-import { dgmSp } from "./boxes.ts";
-import { diagramCycleColors } from "./colors.ts";
+import { type DiagramBox, dgmSp } from "./boxes.ts";
+import { diagramCycleColors, diagramNodeStyle } from "./colors.ts";
 import { readDiagramRoots } from "./data-model.ts";
 import { arrowRing, cycle, cycleMatrix, radial, radialList } from "./families/cycles.ts";
 import type { Diagram, Family } from "./families/family.ts";
 import { blocks, cards, flatGrid, quarters } from "./families/grids.ts";
 import { hierarchy, orgChart } from "./families/hierarchies.ts";
 import { columns, pictureList, tableList } from "./families/horizontal-lists.ts";
-import { chevronRow, colProcess, equation, procCards, risingArrow, ruleArrow, stepped } from "./families/processes.ts";
-import { boxList, chevronList, pyramid, pyramidList, sideList, stacked, strips } from "./families/vertical-lists.ts";
+import {
+  chevronRow,
+  colProcess,
+  equation,
+  procCards,
+  risingArrow,
+  ruleArrow,
+  segments,
+  stepped,
+} from "./families/processes.ts";
+import {
+  arrowList,
+  boxList,
+  chevronList,
+  pyramid,
+  pyramidList,
+  sideList,
+  stacked,
+  strips,
+} from "./families/vertical-lists.ts";
 import { previewShape } from "./preview-shape.ts";
 import { withFittingText } from "./text-fit.ts";
 
@@ -28,8 +47,10 @@ const FAMILIES: readonly (readonly [RegExp, Family])[] = [
   [/^pList/, pictureList],
   [/^list/, boxList],
   [/^vList5$|^Bracket/, sideList],
+  [/^vList6$/, arrowList],
   [/^vProcess5$/, stepped],
-  [/^(vList|vProcess|process[24]$)/, stacked],
+  [/^process4$/, segments],
+  [/^(vList|vProcess|process2$)/, stacked],
   [/^matrix1$/, quarters],
   [/^bList/, cards],
   [/^(process|hProcess|bProcess)/, procCards],
@@ -48,6 +69,9 @@ const FAMILIES: readonly (readonly [RegExp, Family])[] = [
   [/^hierarchy/, hierarchy],
 ];
 
+/** Lines between nodes are thin boxes. */
+const THICKEST_LINE_EMU = 4 * EMU_PER_PX;
+
 /**
  * Shapes in drawing order, relative to the frame's corner; none when the data part holds no nodes. `layoutId` is the
  * last segment of the layout definition's `uniqueId`.
@@ -60,12 +84,16 @@ export function layoutDiagramFallback(
   layoutId?: string,
   colorsXml?: string,
   layoutXml?: string,
+  styleXml?: string,
 ): ShapeElement[] {
   const [first, ...others] = readDiagramRoots(dataXml);
   if (!first) return [];
   const colors = diagramCycleColors(colorsXml, ctx);
   const diagram: Diagram = { roots: [first, ...others], width: frameCx, height: frameCy, colors, ctx, layoutXml };
-  const boxes = familyOf(diagram, layoutId)(diagram);
+  const style = diagramNodeStyle(styleXml, ctx);
+  const isNode = ({ fill, rect: [, , w, h] }: DiagramBox) =>
+    typeof fill === "string" && colors.includes(fill) && Math.min(w, h) > THICKEST_LINE_EMU;
+  const boxes = familyOf(diagram, layoutId)(diagram).map((box) => (style && isNode(box) ? { ...box, style } : box));
   return parseXml(
     withFittingText(boxes)
       .map((box) => dgmSp(box, ctx))

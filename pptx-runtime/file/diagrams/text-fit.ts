@@ -16,6 +16,13 @@ const MAX_SIZE_PT = 30;
 const MAX_BULLET_SIZE_PT = 20;
 const [INSET_X_EMU, INSET_Y_EMU] = [DEFAULT_BODY_INSETS.l, DEFAULT_BODY_INSETS.t];
 
+/** Text keeps off the corners that a shape cuts away. */
+const TEXT_SHARES: Readonly<Record<string, readonly [x: number, y: number]>> = {
+  chevron: [0.55, 0.55],
+  downArrowCallout: [1, 0.65],
+  rightArrow: [0.9, 0.75],
+};
+
 /** The size at which a number of lines fits a height. */
 export function fitSize(height: number, lineCount: number, cap = DEFAULT_CAP_PT): number {
   return Math.max(8, Math.min(cap, ((height / EMU_PER_PT) * 0.82) / Math.max(lineCount, 1) / LINE_HEIGHT_EM));
@@ -64,11 +71,10 @@ export function withFittingText(boxes: readonly DiagramBox[]): DiagramBox[] {
   }));
 }
 
-function fittingScale({ rect, prst = "rect", lines = [] }: DiagramBox): number {
-  // Text keeps off the corners that other shapes cut away.
-  const share = /rect/i.test(prst) ? 1 : prst === "chevron" ? 0.55 : 0.75;
-  const width = (share * rect[2] - 2 * INSET_X_EMU) / EMU_PER_PT;
-  const height = (share * rect[3] - 2 * INSET_Y_EMU) / EMU_PER_PT;
+function fittingScale({ rect, prst = "rect", lines = [], insets = [INSET_Y_EMU, INSET_Y_EMU] }: DiagramBox): number {
+  const [shareX, shareY] = /rect/i.test(prst) ? [1, 1] : (TEXT_SHARES[prst] ?? [0.75, 0.75]);
+  const width = (shareX * rect[2] - 2 * INSET_X_EMU) / EMU_PER_PT;
+  const height = (shareY * rect[3] - insets[0] - insets[1]) / EMU_PER_PT;
   if (lines.length === 0 || width <= 0 || height <= 0) return 1;
   const rowsAt = ({ text, lvl, sizePt }: DiagramLine, scale: number) => {
     const room = Math.max(width - (lvl * BULLET_MARGIN_EMU) / EMU_PER_PT, sizePt * scale);

@@ -38,7 +38,9 @@ export function diagramPreview(
 
   const layoutXml = ctx.diagramLayouts?.get(relId("r:lo"));
   const { cx, cy } = frame.offset;
-  const laidOut = layoutDiagramFallback(dataXml, ctx, cx, cy, shortLayoutId(layoutXml), colorsXml, layoutXml);
+  const styleXml = ctx.diagramStyles?.get(relId("r:qs"));
+  const id = shortLayoutId(layoutXml);
+  const laidOut = layoutDiagramFallback(dataXml, ctx, cx, cy, id, colorsXml, layoutXml, styleXml);
   return laidOut.length > 0 ? laidOut : drawn;
 }
 

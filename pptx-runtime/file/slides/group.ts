@@ -10,6 +10,7 @@ import {
   parseXfrm,
   type SlideElement,
   type SlideParseContext,
+  throughGroup,
   uid,
 } from "../model/index.ts";
 
@@ -24,7 +25,10 @@ export function parseGroup(
   const properties = node.child("p:grpSpPr");
   const xfrm = properties?.child("a:xfrm");
   // A group is never painted: its fill only reaches the children that ask for it.
-  const groupFill = properties?.child("a:grpFill") ? undefined : parseFill(properties, ctx);
+  const fill = properties?.child("a:grpFill") ? undefined : parseFill(properties, ctx);
+  const { offset } = parseXfrm(xfrm);
+  const space = parseChildSpace(xfrm) ?? offset;
+  const groupFill = fill ? { fill, box: space } : ctx.groupFill && throughGroup(ctx.groupFill, offset, space);
   const childCtx = groupFill ? { ...ctx, groupFill } : ctx;
   const children = node.children.flatMap((child) => parseChild(child, childCtx) ?? []);
   return compact<GroupElement>({

@@ -29,6 +29,7 @@ function noRelatedParts() {
     diagramMediaRels: new Map<string, Map<string, string>>(),
     diagramLayouts: new Map<string, string>(),
     diagramColors: new Map<string, string>(),
+    diagramStyles: new Map<string, string>(),
     vmlPreviews: new Map<string, string>(),
   };
 }
@@ -54,6 +55,7 @@ const READERS: ReadonlyMap<string, (parts: RelatedParts, link: Link) => void> = 
   ["/diagramData", addDiagram],
   ["/diagramLayout", (parts, link) => void addText(parts.diagramLayouts, link)],
   ["/diagramColors", (parts, link) => void addText(parts.diagramColors, link)],
+  ["/diagramQuickStyle", (parts, link) => void addText(parts.diagramStyles, link)],
 ]);
 
 export function readRelatedParts(archive: PackageArchive, slidePath: string): RelatedParts {

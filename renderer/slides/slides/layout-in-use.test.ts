@@ -14,6 +14,7 @@ const LAYOUTS = [layout("title"), layout("blank", []), layout("twoObj"), layout(
 test.each([
   ["a slide of two columns", LAYOUTS, "twoObj", "twoObj"],
   ["a title slide", LAYOUTS, "title", "obj"],
+  ["a title slide by its places", [layout("tx", [slot, { ...slot, type: "subTitle" }]), ...LAYOUTS], "tx", "obj"],
   ["an empty slide", LAYOUTS, "blank", "obj"],
   ["a slide without a layout", LAYOUTS, undefined, "obj"],
   ["a title slide, where no layout has content", LAYOUTS.slice(0, 2), "title", "title"],

@@ -37,11 +37,17 @@ export function designsFor(slide: RenderSlide | undefined, layouts: readonly Lay
   return [...byMaster.values()].map((group) => ({ name: group[0]?.design ?? "", layouts: group }));
 }
 
+/** Not every program names the type. */
+function isTitleLayout({ layoutType, placeholders }: Layout): boolean {
+  const types = placeholders.map(({ type }) => type);
+  return layoutType === "title" || (types.includes("title") && types.includes("subTitle"));
+}
+
 /** A title slide is followed by one with content, and so is one that has no places to fill. */
 export function layoutAfter(slide: RenderSlide | undefined, all: readonly Layout[]): Layout | undefined {
   const before = layoutInUse(slide, all);
   const { layouts = [] } = designsFor(slide, all)[0] ?? {};
-  const isRepeated = before && before.layoutType !== "title" && before.placeholders.length > 0;
+  const isRepeated = before && !isTitleLayout(before) && before.placeholders.length > 0;
   return (
     (isRepeated ? before : undefined) ??
     layouts.find(({ layoutType }) => layoutType === "obj") ??

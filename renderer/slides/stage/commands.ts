@@ -44,12 +44,15 @@ function reachableIds(state: EditorState): string[] {
   return nodes.flatMap((node) => (node.decoration ? [] : node.sourceId));
 }
 
-/** False past either end, so that Tab leads on out of the stage. */
+/** The selection that Escape leaves behind, known by being this very list. */
+const LET_GO: readonly string[] = [];
+
+/** Goes round. False when there is nothing to select, or right after Escape: Tab then leads on out of the stage. */
 export function selectNext(step: 1 | -1): boolean {
   const state = editor.getState();
   const ids = reachableIds(state);
   const at = ids.indexOf(state.selectedIds.at(-1) ?? "");
-  const next = ids[at < 0 && step < 0 ? ids.length - 1 : at + step];
+  const next = state.selectedIds === LET_GO ? undefined : ids.at(at < 0 && step < 0 ? -1 : (at + step) % ids.length);
   select(next ? [next] : []);
   return next !== undefined;
 }
@@ -83,7 +86,7 @@ const leave: EditorCommand = {
   enabled: (state) => state.tool.kind !== "select" || hasSelection(state),
   run({ tool, enteredGroupId }) {
     if (tool.kind !== "select") editor.setState({ tool: { kind: "select" } });
-    else select(enteredGroupId ? [enteredGroupId] : []);
+    else select(enteredGroupId ? [enteredGroupId] : LET_GO);
   },
 };
 

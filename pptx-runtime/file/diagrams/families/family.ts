@@ -1,6 +1,6 @@
 /** What a layout family is given, and the colours and measures that the families share. */
 import { DEFAULT_ACCENT, type SlideParseContext } from "../../model/index.ts";
-import { type BoxFill, DARK_TEXT, type DiagramBox } from "../boxes.ts";
+import { type BoxFill, centredAt, DARK_TEXT, type DiagramBox, type Rect } from "../boxes.ts";
 import { type CycleColors, dgmTint } from "../colors.ts";
 import type { DiagramNode } from "../data-model.ts";
 
@@ -48,6 +48,13 @@ export function share(total: number, count: number, gap: number): number {
 /** The length of `count` items with gaps between them. */
 export function extent(length: number, count: number, gap: number): number {
   return count * length + (count - 1) * gap;
+}
+
+/** Where a node's box lies after what a person has done to it. */
+export function changed({ change }: DiagramNode, [x, y, width, height]: Rect): Rect {
+  if (!change) return [x, y, width, height];
+  const { scaleX, scaleY, shiftX, shiftY } = change;
+  return centredAt(x + (0.5 + shiftX) * width, y + (0.5 + shiftY) * height, scaleX * width, scaleY * height);
 }
 
 /** The first root and what it governs: its children, or else the other roots. */

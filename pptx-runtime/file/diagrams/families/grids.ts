@@ -10,7 +10,17 @@ import {
   plainLines,
   wrappedTexts,
 } from "../text-fit.ts";
-import { colorOf, type Diagram, eachRoot, extent, headAndItems, LIST_TEXT, lineColorOf, tinted } from "./family.ts";
+import {
+  changed,
+  colorOf,
+  type Diagram,
+  eachRoot,
+  extent,
+  headAndItems,
+  LIST_TEXT,
+  lineColorOf,
+  tinted,
+} from "./family.ts";
 
 interface GridStyle {
   /** In cell widths, as is `aspect`, the cell's height. */
@@ -69,10 +79,18 @@ export function quarters(diagram: Diagram): DiagramBox[] {
   const [head, items] = headAndItems(diagram);
   const [w, h] = [width / 2, height / 2];
   const cells = items.slice(0, 4).map((item, index): DiagramBox => {
-    const rect: Rect = [(index % 2) * w, Math.floor(index / 2) * h, w, h];
-    return { rect, fill: colorOf(item, index, colors), stroke: "#FFFFFF", lines: wrappedTexts(item.texts, 0.7 * h, w) };
+    const rect = changed(item, [(index % 2) * w, Math.floor(index / 2) * h, w, h]);
+    // The middle covers a corner of each.
+    const covered = 0.25 * rect[3];
+    return {
+      rect,
+      fill: colorOf(item, index, colors),
+      stroke: "#FFFFFF",
+      insets: index < 2 ? [0, covered] : [covered, 0],
+      lines: wrappedTexts(item.texts, 0.7 * h, w),
+    };
   });
-  const middle = centredAt(w, h, 0.3 * width, 0.25 * height);
+  const middle = changed(head, centredAt(w, h, 0.3 * width, 0.25 * height));
   const lines = wrappedTexts(head.texts, middle[3], middle[2]);
   const fill = tinted(colorOf(head, 0, colors), 0.4);
   return [...cells, { rect: middle, prst: "roundRect", fill, stroke: "#FFFFFF", textColor: DARK_TEXT, lines }];

@@ -1,6 +1,6 @@
 /** Families whose items follow one another as steps. */
 
-import { PERCENT_SCALE } from "../../../../shared/index.ts";
+import { PERCENT_SCALE, sumOf } from "../../../../shared/index.ts";
 import { centredAt, type DiagramBox, type Rect } from "../boxes.ts";
 import { dgmTint } from "../colors.ts";
 import { bulletTexts, fitSize, fittedBullets, fittedTexts, plainLines, wrappedTexts } from "../text-fit.ts";
@@ -11,6 +11,7 @@ import {
   extent,
   LIST_TEXT,
   lineColorOf,
+  listLook,
   share,
   tinted,
   unlessLast,
@@ -81,6 +82,30 @@ function columnCards(diagram: Diagram, column: number, gap: number): DiagramBox[
     anchor: "t",
     lines: wrappedTexts(node.texts, 0.25 * height, w, 22),
   }));
+}
+
+/** Bars that point down at the next, each with its children side by side in it. */
+export function segments(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const isLast = (index: number) => index === roots.length - 1;
+  const weights = roots.map(({ change }, index) => (isLast(index) ? 1 : 1.54) * Math.max(change?.scaleY ?? 1, 0.05));
+  const unit = height / sumOf(weights);
+  return eachRoot(diagram, (node, index, fill) => {
+    const [y, h] = [unit * sumOf(weights.slice(0, index)), unit * (weights[index] ?? 0)];
+    const outline = isLast(index) ? {} : { prst: "downArrowCallout" };
+    const bar: DiagramBox = { rect: [0, y, width, h], ...outline, fill };
+    const count = node.children.length;
+    if (count === 0) return { ...bar, lines: wrappedTexts(node.texts, h, width) };
+    const [title, list] = isLast(index) ? [0.54, 0.44] : [0.35, 0.3];
+    const w = width / count;
+    const children = node.children.map((child, place): DiagramBox => {
+      const look = listLook({ ...node, children: [child] }, fill, 0.4);
+      const lines = wrappedTexts([...child.texts, ...bulletTexts(child)], list * h, w);
+      return { rect: [place * w, y + title * h, w, list * h], ...look, insets: [0, 0], lines };
+    });
+    const lines = wrappedTexts(node.texts, title * h, width);
+    return [bar, { rect: [0, y, width, title * h], fill, insets: [0, 0], lines }, ...children];
+  });
 }
 
 /** A staircase from the top left to the bottom right. */

@@ -11,7 +11,7 @@ import {
   plainLines,
   wrappedTexts,
 } from "../text-fit.ts";
-import { type Diagram, eachRoot, LIST_TEXT, lineColorOf, listLook, share } from "./family.ts";
+import { type Diagram, eachRoot, extent, LIST_TEXT, lineColorOf, listLook, share } from "./family.ts";
 
 const LEFT_DARK_TEXT = { textColor: DARK_TEXT, align: "l" } as const;
 
@@ -43,6 +43,21 @@ export function sideList(diagram: Diagram): DiagramBox[] {
     if (lines.length === 0) return label;
     const list: Rect = [0.355 * width, y + 0.1 * h, 0.645 * width, 0.8 * h];
     return [{ rect: list, ...listLook(node, fill, 0.16), align: "l", lines }, label];
+  });
+}
+
+/** A label, and behind it an arrow that holds its bullets. */
+export function arrowList(diagram: Diagram): DiagramBox[] {
+  const { roots, width, height } = diagram;
+  const h = height / extent(1, roots.length, 0.1);
+  return eachRoot(diagram, (node, index, fill) => {
+    const y = 1.1 * index * h;
+    const lines = fittedBullets(node, h, 15);
+    const arrow: DiagramBox = { rect: [0.4 * width, y, 0.6 * width, h], prst: "rightArrow", adjust: { adj1: 75000 } };
+    return [
+      { ...arrow, ...listLook(node, fill, 0.4), align: "l", lines },
+      { rect: [0, y, 0.4 * width, h], prst: "roundRect", fill, lines: fittedTexts(node, h, 20) },
+    ];
   });
 }
 

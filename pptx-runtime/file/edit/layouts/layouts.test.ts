@@ -62,6 +62,25 @@ it("brings texts to the new layout's places, and lays none over another", async 
   expect(slideAt(reopened).elements.map(({ transform }) => transform.offset.x)).toEqual([10, 30]);
 });
 
+it("tells columns that have no number apart by where they lie", async () => {
+  const column = (id: number, x: number) => shapeXml({ id, placeholder: "", box: [x, 2, 3, 4], text: "a" });
+  const columns = (...places: number[]) => ({ shapes: places.map((x, i) => column(i + 2, x)).join("") });
+  const layouts = [columns(10), columns(10, 20), columns(30, 40, 50)];
+  const { reopened, result } = await editSlide({ layouts, slides: [column(2, 10)] }, ({ opened }) =>
+    [2, 3, 3].map((number) =>
+      setSlideLayout(opened, 0, `ppt/slideLayouts/slideLayout${number}.xml`)?.elements.map(
+        ({ transform }) => transform.offset.x,
+      ),
+    ),
+  );
+  expect(result).toEqual([
+    [10, 20],
+    [30, 40, 50],
+    [30, 40, 50],
+  ]);
+  expect(slideAt(reopened).elements.map(({ transform }) => transform.offset.x)).toEqual([30, 40, 50]);
+});
+
 it("brings a text that had no place on the layouts in between to the one it has again", async () => {
   const body = (x: number) => shapeXml({ id: 2, placeholder: 'type="body" idx="1"', box: [x, 2, 3, 4], text: "a" });
   const title = shapeXml({ id: 3, placeholder: 'type="title"', box: [7, 2, 3, 4] });

@@ -9,7 +9,13 @@ import {
   replaceElements,
   setAttr,
 } from "../../../../ooxml/index.ts";
-import { hasOwnPlace, placeholderSpXml, readLayoutPlaceholders, relate } from "../../deck/index.ts";
+import {
+  hasOwnPlace,
+  type LayoutPlaceholder,
+  placeholderSpXml,
+  readLayoutPlaceholders,
+  relate,
+} from "../../deck/index.ts";
 import { appendRawElements, foldElement, materializeSlide } from "../../document/index.ts";
 import {
   isFooterType,
@@ -43,15 +49,13 @@ export function setSlideLayout(opened: OpenedPptx, slideIndex: number, layoutPat
   const layoutXml = archive.readText(layoutPath) ?? "";
   if (!slide || !findStartTag(layoutXml, "p:sldLayout") || !archive.has(relsPathFor(slide.path))) return null;
   const before = slideInheritanceCtx(archive, slide.path);
+  const slots = readLayoutPlaceholders(archive, layoutPath);
+  if (slide.layoutPath) followNamesakes(slide, readLayoutPlaceholders(archive, slide.layoutPath), slots);
   pointAtLayout(archive, slide, layoutPath);
   followLayout(slide, before, slideInheritanceCtx(archive, slide.path));
 
-  const filled = slide.elements.flatMap((element) => placeholderNameOf(element) ?? []);
-  const taken = new Set(filled.filter(({ type }) => !isFooterType(type)).map(phSlotKey));
   const firstId = nextCNvPrId(slide);
-  const missing = readLayoutPlaceholders(archive, layoutPath)
-    .filter((slot) => !taken.has(phSlotKey(slot)))
-    .map((slot, i) => placeholderSpXml(slot, firstId + i));
+  const missing = openSlots(slide, slots).map((slot, i) => placeholderSpXml(slot, firstId + i));
   return appendRawElements(opened, slideIndex, missing)?.slide ?? materializeSlide(opened, slideIndex);
 }
 
@@ -75,6 +79,42 @@ export function resetSlideLayout(opened: OpenedPptx, slideIndex: number): SlideM
     if (dropOwnPlace(slide, shape)) changed = true;
   }
   return changed ? materializeSlide(opened, slideIndex) : slide;
+}
+
+/**
+ * Some programs number no placeholders, so that all columns of a layout have one name. The first of them is found by it,
+ * and the others by where they lie.
+ */
+function followNamesakes(slide: SlideModel, before: readonly LayoutPlaceholder[], now: readonly LayoutPlaceholder[]) {
+  for (const element of slide.elements) {
+    const name = placeholderNameOf(element);
+    if (!name) continue;
+    const isNamesake = (slot: PlaceholderName) => phSlotKey(slot) === phSlotKey(name);
+    const column = before.filter(isNamesake).findIndex((slot) => liesIn(element, slot));
+    const place = column > 0 ? now.filter(isNamesake)[column] : undefined;
+    if (!place) continue;
+    const { x, y, cx, cy } = place;
+    Object.assign(element, { transform: { ...element.transform, offset: { x, y, cx, cy } }, dirtyTransform: true });
+  }
+}
+
+/** The slots that no placeholder of the slide fills. Of namesakes, one fills the slot that it lies in, or else the first. */
+function openSlots(slide: SlideModel, slots: readonly LayoutPlaceholder[]): LayoutPlaceholder[] {
+  const open = [...slots];
+  const fills = (element: SlideElement, isMeant: (slot: LayoutPlaceholder) => boolean) => {
+    const name = placeholderNameOf(element);
+    if (!name || isFooterType(name.type)) return true;
+    const at = open.findIndex((slot) => phSlotKey(slot) === phSlotKey(name) && isMeant(slot));
+    if (at >= 0) open.splice(at, 1);
+    return at >= 0;
+  };
+  const others = slide.elements.filter((element) => !fills(element, (slot) => liesIn(element, slot)));
+  for (const element of others) fills(element, () => true);
+  return open;
+}
+
+function liesIn({ transform: { offset } }: SlideElement, slot: LayoutPlaceholder): boolean {
+  return (["x", "y", "cx", "cy"] as const).every((side) => offset[side] === slot[side]);
 }
 
 type Layers = ReturnType<typeof slideInheritanceCtx>;

@@ -24,10 +24,17 @@ export function parseReflection(spPr: XmlElement | undefined): ReflectionModel |
   };
 }
 
-/** The outer shadow, else the inner one. */
+/** Of the preset shadows that old presentations have, those that are the shape itself, moved. The others lie or stand. */
+const DROP_SHADOW = /^shdw(1|2|5|6|9|10|13|14|17|18)$/;
+
+/** The outer shadow, else the inner one, else a preset. */
 export function parseShadow(spPr: XmlElement | undefined, ctx: ColorContext): ShadowModel | undefined {
   const effects = spPr?.child("a:effectLst");
-  const shadow = effects?.child("a:outerShdw") ?? effects?.child("a:innerShdw");
+  const preset = effects?.child("a:prstShdw");
+  const shadow =
+    effects?.child("a:outerShdw") ??
+    effects?.child("a:innerShdw") ??
+    (DROP_SHADOW.test(preset?.attr("prst") ?? "") ? preset : undefined);
   const plain = parsePlainShadow(shadow, ctx);
   if (!shadow || !plain) return undefined;
   const scale = (name: string) => (shadow.attr(name) === undefined ? undefined : (fractionAttr(shadow, name) ?? 1));

@@ -1,5 +1,5 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import { ANGLE_UNITS_PER_DEGREE, compact, deepCopy } from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
 import type { ColorContext, SlideParseContext } from "../records/context.ts";
 import { SIDE_NAMES } from "../records/geometry.ts";
 import type {
@@ -14,6 +14,8 @@ import type {
 import { fractionAttr, fractionSides } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
 import { blipEmbedId, parseBlipAlpha, parseClrChange, parseDuotone, parseLum } from "./blip.ts";
+import { partOfGroupFill } from "./group-fill.ts";
+import { parseXfrm } from "./transform.ts";
 
 const TOP_TO_BOTTOM = 90 * ANGLE_UNITS_PER_DEGREE;
 const GRADIENT_PATHS: readonly GradientPath[] = ["circle", "rect", "shape"];
@@ -26,7 +28,10 @@ export function solid(color: string): SolidFill {
 export function parseFill(container: XmlElement | undefined, ctx: SlideParseContext): FillModel | undefined {
   if (!container?.children.length) return undefined;
   if (container.child("a:noFill")) return { type: "none" };
-  if (container.child("a:grpFill")) return deepCopy(ctx.groupFill);
+  if (container.child("a:grpFill")) {
+    const xfrm = container.child("a:xfrm");
+    return ctx.groupFill && partOfGroupFill(ctx.groupFill, xfrm && parseXfrm(xfrm).offset);
+  }
   const color = resolveColor(container.child("a:solidFill"), ctx);
   if (color) return solid(color);
   const gradient = container.given("a:gradFill");

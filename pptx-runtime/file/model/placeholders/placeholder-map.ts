@@ -28,7 +28,7 @@ export function parsePlaceholderMap(
 
 function parseEntry(shape: XmlElement, theme?: ThemeModel, mediaRels?: MediaRels): PlaceholderEntry | undefined {
   const ph = shape.at("p:nvSpPr", "p:nvPr", "p:ph");
-  if (!ph?.hasContent) return undefined;
+  if (!ph) return undefined;
   const spPr = shape.child("p:spPr");
   const xfrm = spPr?.child("a:xfrm");
   const bodyPr = shape.at("p:txBody", "a:bodyPr");

@@ -1,5 +1,5 @@
 import type { MasterTextStyles, PlaceholderMap, TextStyle } from "./inheritance.ts";
-import type { FillModel } from "./paint.ts";
+import type { GroupFill } from "./paint.ts";
 import type { ThemeModel } from "./theme.ts";
 
 /** From relationship id to the package path of an image. */
@@ -49,6 +49,7 @@ export interface SlideParseContext {
   readonly diagramMediaRels?: ReadonlyMap<string, MediaRels>;
   readonly diagramLayouts?: ReadonlyMap<string, string>;
   readonly diagramColors?: ReadonlyMap<string, string>;
+  readonly diagramStyles?: ReadonlyMap<string, string>;
   /** From VML shape id to the package path of its preview image. */
   readonly vmlPreviews?: ReadonlyMap<string, string>;
   /** The text of the table styles part. */
@@ -56,7 +57,7 @@ export interface SlideParseContext {
   /** What "phClr" stands for while a theme style is read. */
   readonly phClr?: string;
   /** The fill that the enclosing group hands down. */
-  readonly groupFill?: FillModel;
+  readonly groupFill?: GroupFill;
 }
 
 /** All that resolving a colour takes. */

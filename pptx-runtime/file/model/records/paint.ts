@@ -1,8 +1,15 @@
 /** Fills and outlines. Colours are "#RRGGBB" in upper case, or "#RRGGBBAA" when not opaque. */
-import type { Sides } from "./geometry.ts";
+import type { EmuRect, Sides } from "./geometry.ts";
 
 /** "none" says that an area is not painted; an absent fill leaves it to a style, a placeholder or a default. */
 export type FillModel = NoFill | SolidFill | GradientFill | ImageFill | PatternFill;
+
+/** What a group hands down to the shapes in it. */
+export interface GroupFill {
+  readonly fill: FillModel;
+  /** The group, in the coordinates of those shapes. */
+  readonly box: EmuRect;
+}
 
 export interface NoFill {
   type: "none";

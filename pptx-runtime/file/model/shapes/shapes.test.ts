@@ -125,9 +125,9 @@ describe("placeholders", () => {
     ['<p:ph idx="1"/>', 2, undefined],
     ['<p:ph type="pic" idx="7"/>', 2, "bottom"],
     ['<p:ph type="tbl" idx="2"/>', 4, undefined],
-    ['<p:ph idx="2"/>', 0, undefined],
-    ['<p:ph idx="01"/>', 0, undefined],
-    ["<p:ph/>", 0, undefined],
+    ['<p:ph idx="2"/>', 9, undefined],
+    ['<p:ph idx="01"/>', 9, undefined],
+    ["<p:ph/>", 9, undefined],
   ])("finds the counterpart of %s", (ph, x, anchor) => {
     const shape = read({ ph, rest: TEXT }, ctx);
     expect([shape.transform.offset.x, shape.text?.anchor]).toEqual([x, anchor]);

@@ -168,15 +168,14 @@ function keepsTextColor(link: XmlElement | undefined): boolean {
   return extensions.some((ext) => ext.child("ahyp:hlinkClr")?.attr("val") === "tx");
 }
 
-/** The run's solid fill, else the middle stop of its gradient, else the colour of links, else the inherited one. */
+/** The middle stop of the run's gradient, else the colour of links, else the run's solid fill, else the inherited one. */
 function addColor(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseContext, inherited?: LevelStyle): void {
-  const solidFill = rPr?.given("a:solidFill");
   const stops = run.gradient?.stops;
+  const isInLinkColor = !stops && looksLinked(run, rPr) && !keepsTextColor(rPr?.child("a:hlinkClick"));
+  const linkColor = isInLinkColor ? ctx.theme?.colors.hlink : undefined;
+  const solidFill = linkColor ? undefined : rPr?.given("a:solidFill");
   const color =
-    resolveColor(solidFill, ctx) ??
-    stops?.[Math.floor(stops.length / 2)]?.color ??
-    (looksLinked(run, rPr) && !keepsTextColor(rPr?.child("a:hlinkClick")) ? ctx.theme?.colors.hlink : undefined) ??
-    inherited?.color;
+    stops?.[Math.floor(stops.length / 2)]?.color ?? linkColor ?? resolveColor(solidFill, ctx) ?? inherited?.color;
   if (!color) return;
   run.color = color;
   if (!solidFill?.child("a:srgbClr")) run.colorFollowsTheme = true;

@@ -154,6 +154,7 @@ describe("runs", () => {
     [solidFill(scheme("accent1")), "#4472C4", true, undefined],
     [`<a:gradFill><a:gsLst>${stops}</a:gsLst></a:gradFill>`, "#000002", true, true],
     ['<a:hlinkClick r:id="rId1"/>', "#0563C1", true, true],
+    [`${solidFill(rgb("FF0000"))}<a:hlinkClick r:id="rId1"/>`, "#0563C1", true, true],
     ['<a:hlinkClick r:id="rId9"/>', undefined, undefined, undefined],
     ['<a:hlinkClick r:id="" action="ppaction://hlinkshowjump?jump=nextslide"/>', "#0563C1", true, true],
     ['<a:hlinkClick r:id="" action="ppaction://noaction"/>', undefined, undefined, undefined],
@@ -177,8 +178,11 @@ describe("runs", () => {
     ["other", "#0563C1"],
   ])("a link that asks for the colour %s is written in %s", (val, color) => {
     const ext = `<a:extLst><a:ext><ahyp:hlinkClr val="${val}"/></a:ext></a:extLst>`;
-    const level = `<a:lvl1pPr><a:defRPr>${solidFill(rgb("00FF00"))}</a:defRPr></a:lvl1pPr>`;
-    expect(run(`<a:rPr><a:hlinkClick r:id="rId1">${ext}</a:hlinkClick></a:rPr>`, "x", level)?.color).toBe(color);
+    const link = `<a:hlinkClick r:id="rId1">${ext}</a:hlinkClick>`;
+    const green = solidFill(rgb("00FF00"));
+    expect(run(`<a:rPr>${green}${link}</a:rPr>`)?.color).toBe(color);
+    const level = `<a:lvl1pPr><a:defRPr>${green}</a:defRPr></a:lvl1pPr>`;
+    expect(run(`<a:rPr>${link}</a:rPr>`, "x", level)?.color).toBe(color);
   });
 
   it("underlines a link unless told not to", () => {

@@ -28,6 +28,10 @@ describe("run properties", () => {
     props(`<a:solidFill><a:srgbClr val="${value}">${modifiers}</a:srgbClr></a:solidFill>`);
   const link = (rest = "") => `<a:hlinkClick xmlns:r="${RELATIONSHIP_NS}" r:id="rId2"${rest}/>`;
   const jump = props('<a:hlinkClick r:id="" action="ppaction://x"/>');
+  const inTextColor =
+    '<a:extLst><a:ext uri="{A12FA001-AC4F-418D-AE19-62706E023703}"><ahyp:hlinkClr ' +
+    'xmlns:ahyp="http://schemas.microsoft.com/office/drawing/2018/hyperlinkcolor" val="tx"/></a:ext></a:extLst>';
+  const redLink = link().replace("/>", `>${inTextColor}</a:hlinkClick>`);
   const arial = { fontFamily: "Arial" };
 
   it.each<[string, string, Partial<RunModel>, string]>([
@@ -59,7 +63,7 @@ describe("run properties", () => {
       "missing properties are built",
       "",
       { ...red, ...arial, kern: 0, eaFontExplicit: true, eaFont: "宋体", hyperlinkRId: "rId2" },
-      `<a:rPr kern="0">${RED}${slots("Arial", "latin")}${slots("宋体", "ea")}${slots("Arial", "cs")}${link()}</a:rPr>`,
+      `<a:rPr kern="0">${RED}${slots("Arial", "latin")}${slots("宋体", "ea")}${slots("Arial", "cs")}${redLink}</a:rPr>`,
     ],
     [
       "new properties don't pin an inherited colour",
@@ -96,6 +100,19 @@ describe("run properties", () => {
       props(`${link(' tooltip="$1$$&amp;"')}<a:hlinkMouseOver/><a:extLst/>`),
     ],
     ["a link with the same id stays", props(link()), { hyperlinkRId: "rId2", hyperlinkTooltip: "new" }, props(link())],
+    [
+      "a new link keeps the colour that its text has",
+      props(RED),
+      { ...red, hyperlinkRId: "rId2" },
+      props(RED + redLink),
+    ],
+    ["a colour chosen for a link is shown", props(link()), { ...red, hyperlinkRId: "rId2" }, props(RED + redLink)],
+    [
+      "and for a jump",
+      jump,
+      red,
+      props(`${RED}<a:hlinkClick r:id="" action="ppaction://x">${inTextColor}</a:hlinkClick>`),
+    ],
     ["a link goes", props(`${link()}<a:rtl/>`), {}, props("<a:rtl/>")],
     ["a jump action stays", jump, {}, jump],
     [

@@ -73,7 +73,7 @@ export const FLOWCHART_PATHS: PathPresets = {
     const [rx, ry] = [w / 4, 0.1 * h];
     return {
       path: pen().arc(rx, ry, rx, ry, 180, -180, "M").arc(3 * rx, ry, rx, ry, 180, 180)
-        .arc(3 * rx, h - ry, rx, ry, 0, -180).arc(rx, h - ry, rx, ry, 0, 180).Z(),
+        .arc(3 * rx, h - ry, rx, ry, 0, -180, "L").arc(rx, h - ry, rx, ry, 0, 180).Z(),
     };
   },
 };
