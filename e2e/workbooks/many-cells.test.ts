@@ -67,14 +67,24 @@ test("a long list is copied, pasted and sorted, and each is taken back", async (
     numberAt(ROWS - 1),
     `n${numberAt(ROWS - 1)}`,
   ]);
+  await goTo(opened, "G1");
+  await page.keyboard.type("=A2");
+  await page.keyboard.press("Enter");
   await goTo(opened, "A1");
   await page.getByRole("tab", { name: "数据", exact: true }).click();
   await page.getByRole("button", { name: /^降序/ }).first().click();
   await atRest(opened);
-  expect(await savedCells(opened, [0, 0], [0, 1], [ROWS - 1, 0])).toEqual([ROWS - 1, `n${ROWS - 1}`, 0]);
+  const [first, last] = [ROWS - 1, 0];
+  expect(await savedCells(opened, [0, 0], [0, 1], [ROWS - 1, 0], [0, 6])).toEqual([
+    first,
+    `n${first}`,
+    last,
+    first - 1,
+  ]);
   await undoButton(opened).click();
   await atRest(opened);
-  expect(await savedCells(opened, [1, 0], [1, 1], [ROWS - 1, 0])).toEqual([7919, "n7919", numberAt(ROWS - 1)]);
+  const after = [7919, "n7919", numberAt(ROWS - 1), 7919];
+  expect(await savedCells(opened, [1, 0], [1, 1], [ROWS - 1, 0], [0, 6])).toEqual(after);
   expect(problems).toEqual([]);
   await opened.close();
 });

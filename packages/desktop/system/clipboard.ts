@@ -1,4 +1,5 @@
 /** The system clipboard, by media type. Pictures are "image/png", whatever form another program gave them. */
+import { createHash } from "node:crypto";
 import type { SystemPage } from "./system-page.ts";
 
 /** Every other type travels as a custom web format, which programs outside the browser must know to look for. */
@@ -18,17 +19,26 @@ export class Clipboard {
     return types.map((type) => (type.startsWith(CUSTOM_PREFIX) ? type.slice(CUSTOM_PREFIX.length) : type));
   }
 
+  /** A long text takes a second on its way here, and is most often the one that was written last. */
+  readonly #written = new Map<string, { readonly data: Buffer; readonly digest: string }>();
+
   async read(type: string): Promise<Uint8Array | undefined> {
-    const base64 = await this.#page.call("readClipboard", browserType(type));
-    return base64 === null ? undefined : Buffer.from(base64, "base64");
+    const written = this.#written.get(type);
+    const read = await this.#page.call("readClipboard", browserType(type), written?.digest ?? null);
+    if (read === "as written") return written && Buffer.from(written.data);
+    return read === null ? undefined : Buffer.from(read.base64, "base64");
   }
 
   /** Replaces the whole content in one step. Fails, and changes nothing, on a picture that doesn't decode. */
   async write(formats: Readonly<Record<string, Uint8Array | string>>): Promise<void> {
-    const encoded = Object.entries(formats).map(
-      ([type, data]) => [browserType(type), Buffer.from(data).toString("base64")] as const,
+    const bytes = Object.entries(formats).map(([type, data]) => [type, Buffer.from(data)] as const);
+    await this.#page.call(
+      "writeClipboard",
+      bytes.map(([type, data]) => [browserType(type), data.toString("base64")] as const),
     );
-    await this.#page.call("writeClipboard", encoded);
+    this.#written.clear();
+    for (const [type, data] of bytes)
+      this.#written.set(type, { data, digest: createHash("sha256").update(data).digest("base64") });
   }
 
   async readText(): Promise<string> {

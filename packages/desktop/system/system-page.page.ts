@@ -82,9 +82,16 @@ export function startSystemPage() {
     surroundings,
     locale: () => navigator.language,
     clipboardTypes: async () => (await navigator.clipboard.read()).flatMap((item) => item.types),
-    async readClipboard(type: string) {
+    /** What has the digest that the caller knows stays here. */
+    async readClipboard(type: string, known: string | null) {
       const item = (await navigator.clipboard.read()).find(({ types }) => types.includes(type));
-      return item ? toBase64(await item.getType(type)) : null;
+      if (!item) return null;
+      const blob = await item.getType(type);
+      if (known !== null) {
+        const digest = await crypto.subtle.digest("SHA-256", await blob.arrayBuffer());
+        if ((await toBase64(new Blob([digest]))) === known) return "as written" as const;
+      }
+      return { base64: await toBase64(blob) };
     },
     async writeClipboard(formats: readonly (readonly [type: string, base64: string])[]) {
       const blobs = await Promise.all(formats.map(async ([type, base64]) => [type, await toBlob(type, base64)]));

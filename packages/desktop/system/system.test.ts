@@ -15,6 +15,7 @@ describe("the system", () => {
     await clipboard.write({ "application/x-marker": Uint8Array.of(0, 255), "text/plain": "文字" });
     expect((await clipboard.types()).sort()).toEqual(["application/x-marker", "text/plain"]);
     expect([...(await clipboard.read("application/x-marker"))!]).toEqual([0, 255]);
+    expect(await clipboard.readText()).toBe("文字");
     await expect(clipboard.write({ "image/png": "no picture" })).rejects.toThrow();
     const tooLarge = clipboard.write({ "image/png": new Uint8Array(80 * 2 ** 20) });
     await expect(tooLarge).rejects.toMatchObject({ code: "DESKTOP_INVALID_ARGUMENT" });

@@ -1,7 +1,7 @@
 /** The grid's clipboard is the host's: pages may not read the system's by themselves. */
 import type { DependencyOverride } from "@univerjs/core";
 import { IClipboardInterfaceService } from "@univerjs/ui";
-import type { WorkbookClipboard } from "../../../shared/workbook/index.ts";
+import type { WorkbookClipboard, WorkbookClipboardContent } from "../../../shared/workbook/index.ts";
 import { parseCsv } from "./parse-csv.ts";
 
 export function createClipboardAdapter(
@@ -16,14 +16,17 @@ export function createClipboardAdapter(
       throw error;
     }
   };
-  /** A long list takes a while to arrive there, and people paste it at once. */
-  let written: Promise<unknown> = Promise.resolve();
-  function write(content: { readonly text: string; readonly html?: string }): Promise<void> {
-    const writing = reporting(clipboard.write(content));
-    written = writing.catch(() => {});
-    return writing;
+  /** What is on its way there. A long list takes a while, and people paste it at once. */
+  let written: WorkbookClipboardContent | undefined;
+  async function write(content: { readonly text: string; readonly html?: string }): Promise<void> {
+    written = content;
+    try {
+      await reporting(clipboard.write(content));
+    } finally {
+      if (written === content) written = undefined;
+    }
   }
-  const read = () => written.then(() => reporting(clipboard.read()));
+  const read = async () => written ?? reporting(clipboard.read());
   return {
     supportClipboard: true,
     writeText: (text) => write({ text }),
@@ -31,15 +34,35 @@ export function createClipboardAdapter(
     readText: async () => (await read()).text ?? "",
     async read() {
       const { text, html: copied, png } = await read();
-      const html = copied ?? (png || isLongList(text) ? undefined : tableOf(text));
+      const html = copied || (png || isLongList(text) ? undefined : tableOf(text));
       const parts = {
-        ...(text !== undefined && { "text/plain": new Blob([text], { type: "text/plain" }) }),
-        ...(html !== undefined && { "text/html": new Blob([html], { type: "text/html" }) }),
+        ...(text !== undefined && { "text/plain": textAtHand(text, "text/plain") }),
+        ...(html !== undefined && { "text/html": textAtHand(html, "text/html") }),
         ...(png && png.byteLength > 0 && { "image/png": new Blob([new Uint8Array(png)], { type: "image/png" }) }),
       };
-      return Object.keys(parts).length > 0 ? [new ClipboardItem(parts)] : [];
+      return Object.keys(parts).length > 0 ? [itemAtHand(parts)] : [];
     },
   };
+}
+
+/**
+ * The grid reads what it pastes piece by piece, and looks for the cell that is to have it only then. Of these it gets all
+ * without a wait in which a key could lead it to another cell.
+ */
+export function itemAtHand(parts: Readonly<Record<string, Blob>>): ClipboardItem {
+  return {
+    types: Object.keys(parts),
+    presentationStyle: "unspecified",
+    async getType(type) {
+      const part = parts[type];
+      if (!part) throw new DOMException(`The clipboard has no ${type}`, "NotFoundError");
+      return part;
+    },
+  };
+}
+
+export function textAtHand(text: string, type: string): Blob {
+  return Object.assign(new Blob([text], { type }), { text: async () => text });
 }
 
 /** With fewer cells, nobody notices what the grid does to copy and to paste them. */
@@ -47,7 +70,9 @@ export const MANY_CELLS = 20_000;
 
 /** Whether the text has so many cells that it is pasted in another way. */
 export function isLongList(text = ""): boolean {
-  return text.length > MANY_CELLS && (text.match(/[\t\n]/g)?.length ?? 0) > MANY_CELLS;
+  let cells = 0;
+  if (text.length > MANY_CELLS) for (const _ of text.matchAll(/[\t\n]/g)) if (++cells > MANY_CELLS) return true;
+  return false;
 }
 
 /** The grid spreads only a table over its cells, and would put lines and columns of plain text into one. */

@@ -1,5 +1,5 @@
 /** The grid framework as the page uses it: its instance, ways to change it, and what all that works on cells needs. */
-export { isLongList, MANY_CELLS, tableOf } from "./bridge-clipboard.ts";
+export { isLongList, itemAtHand, MANY_CELLS, tableOf, textAtHand } from "./bridge-clipboard.ts";
 export { gridValue } from "./cell-value.ts";
 export { type ClipboardCommand, runSheetClipboardCommand } from "./clipboard-commands.ts";
 export { MAX_SHEET_NAME, nameOfCopy } from "./copy-name.ts";
@@ -22,6 +22,7 @@ export { paintOverSheet } from "./sheet-overlay.ts";
 export { visibleRange } from "./visible-range.ts";
 export {
   installWholeCells,
+  reorderedRows,
   replacesCells,
   runMutation,
   type WholeCells,

@@ -33,6 +33,19 @@ test("a clipboard without anything in it reads as an empty list, and a failure i
   expect(told).toEqual([denied]);
 });
 
+test("what is still on its way to the clipboard can be pasted, and then what is there", async () => {
+  let arrive = () => {};
+  const arrived = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  const clipboard = createClipboardAdapter({ read: async () => ({ text: "other" }), write: () => arrived });
+  const writing = clipboard.writeText("1");
+  expect(await clipboard.readText()).toBe("1");
+  arrive();
+  await writing;
+  expect(await clipboard.readText()).toBe("other");
+});
+
 test.each([
   ["微软雅黑, sans-serif", '"__cell-scope 微软雅黑", sans-serif'],
   ["'Microsoft YaHei' , serif", '"__cell-scope Microsoft YaHei" , serif'],

@@ -79,6 +79,16 @@ function matrixOf(accessor: IAccessor, { unitId, subUnitId }: OnSheet) {
     ?.getCellMatrix();
 }
 
+/** The rows that get the cells of others. */
+export function reorderedRows({ range, order }: Pick<IReorderRangeMutationParams, "range" | "order">): number[] {
+  const rows: number[] = [];
+  for (let row = range.startRow; row <= range.endRow; row++) {
+    const before = order[row];
+    if (before !== undefined && before !== row) rows.push(row);
+  }
+  return rows;
+}
+
 /** Teaches the grid's own mutations, so that whoever listens to them learns of these cells as of all others. */
 export function installWholeCells(): Disposer {
   return inReverse([
@@ -99,12 +109,11 @@ export function installWholeCells(): Disposer {
       const matrix = matrixOf(accessor, params);
       if (!matrix) return false;
       const { range, order } = params;
-      const rows = Object.entries(order).flatMap(([row, before]) =>
-        Number(row) >= range.startRow && Number(row) <= range.endRow ? [[Number(row), before] as const] : [],
-      );
+      const rows = reorderedRows(params);
+      const lines = matrix.getMatrix();
       for (let column = range.startColumn; column <= range.endColumn; column++) {
-        const cells = rows.map(([, before]) => matrix.getValue(before, column));
-        rows.forEach(([row], at) => {
+        const cells = rows.map((row) => lines[order[row] ?? row]?.[column]);
+        rows.forEach((row, at) => {
           const cell = cells[at];
           if (cell) matrix.setValue(row, column, cell);
           else matrix.realDeleteValue(row, column);

@@ -1,103 +1,189 @@
-import type { CellKey, JournalCell } from "./edit-journal.ts";
+import type { CellScalar, WorkbookStyleEdit } from "../../../shared/workbook/index.ts";
+import { type CellKey, cellKeyOf, type JournalCell } from "./edit-journal.ts";
 
 let latest = 0;
 
-/** Few enough that copying a block isn't felt. */
-const ROWS_A_BLOCK = 500;
+/** Few enough that copying a strip isn't felt. */
+const ROWS_A_BLOCK = 256;
 
-/** A key begins with its row. */
-const blockOf = (key: CellKey) => Math.floor(Number.parseInt(key, 10) / ROWS_A_BLOCK);
+/** The cells of one column within a block of rows, by their place there. */
+interface Strip {
+  /** The edits that may change it. All others share it. */
+  readonly owner: object;
+  /** Of cells that were taken over whole, which can be millions, the value alone stands for all of the record. */
+  readonly cells: (JournalCell | CellScalar | undefined)[];
+  /** Those cells' formats, as far as they have any. */
+  readonly styles: (WorkbookStyleEdit | undefined)[];
+}
+
+/** Strips by column. */
+interface Block {
+  readonly owner: object;
+  readonly strips: Map<number, Strip>;
+}
+
+const blockOf = (row: number) => Math.floor(row / ROWS_A_BLOCK);
+
+const isWhole = ({ hasValue, styleReset, formula, rich }: JournalCell) =>
+  hasValue && styleReset === true && formula === undefined && rich === undefined;
+
+function cellIn({ cells, styles }: Strip, at: number, row: number, column: number): JournalCell | undefined {
+  const held = cells[at];
+  if (held === undefined || (typeof held === "object" && held !== null)) return held;
+  const style = styles[at];
+  return style
+    ? { row, column, hasValue: true, value: held, style, styleReset: true }
+    : { row, column, hasValue: true, value: held, styleReset: true };
+}
+
+/** Records are the same only if they are one. */
+const isSameIn = (one: Strip, other: Strip, at: number) =>
+  one.cells[at] === other.cells[at] && one.styles[at] === other.styles[at];
+
+const inOrder = <Value>(map: ReadonlyMap<number, Value>) => [...map].sort(([one], [other]) => one - other);
 
 /**
- * What was changed in a sheet's cells. There can be millions, so whether they are still the same is known without a look,
- * and a copy shares its blocks of rows until one of the two changes.
+ * What was changed in a sheet's cells, in the order of its rows. There can be millions, so they are kept by columns, whether
+ * they are still the same is known without a look, and a copy shares all that neither of the two has changed since.
  */
 export class CellEdits implements Map<CellKey, JournalCell> {
   /** Another one after each change, and never that of other edits. */
   revision = ++latest;
   readonly [Symbol.toStringTag] = "CellEdits";
-  readonly #blocks = new Map<number, Map<CellKey, JournalCell>>();
-  /** The blocks that no other edits share. */
-  readonly #own = new Set<number>();
+  #blocks = new Map<number, Block>();
+  #owner = {};
+  /** Another one when cells have moved: since then, an equal value is no sign of the same cell. */
+  #places = {};
   #size = 0;
+  #recent: { readonly at: number; readonly column: number; readonly strip: Strip } | undefined;
 
   constructor(cells: Iterable<readonly [CellKey, JournalCell]> = []) {
-    if (!(cells instanceof CellEdits)) {
-      for (const [key, cell] of cells) this.set(key, cell);
-      return;
-    }
-    for (const [at, block] of cells.#blocks) this.#blocks.set(at, block);
-    cells.#own.clear();
-    this.#size = cells.#size;
+    if (cells instanceof CellEdits) this.restore(cells);
+    else for (const [, cell] of cells) this.put(cell);
   }
 
   get size(): number {
     return this.#size;
   }
 
+  at(row: number, column: number): JournalCell | undefined {
+    const strip = this.#blocks.get(blockOf(row))?.strips.get(column);
+    return strip && cellIn(strip, row % ROWS_A_BLOCK, row, column);
+  }
+
+  put(cell: JournalCell): void {
+    if (isWhole(cell)) this.take(cell.row, cell.column, cell.value, cell.style);
+    else this.#hold(cell.row, cell.column, cell);
+  }
+
+  /** Whatever the cell had before, this is all of it. */
+  take(row: number, column: number, value: CellScalar, style?: WorkbookStyleEdit): void {
+    this.#hold(row, column, value, style);
+  }
+
+  /** Makes one cell what it is in other edits. */
+  adopt(edits: CellEdits, row: number, column: number): void {
+    const strip = edits.#blocks.get(blockOf(row))?.strips.get(column);
+    this.#hold(row, column, strip?.cells[row % ROWS_A_BLOCK], strip?.styles[row % ROWS_A_BLOCK]);
+  }
+
   get(key: CellKey): JournalCell | undefined {
-    return this.#blocks.get(blockOf(key))?.get(key);
+    return this.at(Number.parseInt(key, 10), Number(key.slice(key.indexOf(":") + 1)));
   }
 
   has(key: CellKey): boolean {
-    return this.#blocks.get(blockOf(key))?.has(key) ?? false;
+    return this.get(key) !== undefined;
   }
 
-  set(key: CellKey, cell: JournalCell): this {
-    this.revision = ++latest;
-    const block = this.#ownBlock(blockOf(key));
-    this.#size -= block.size;
-    block.set(key, cell);
-    this.#size += block.size;
+  set(_key: CellKey, cell: JournalCell): this {
+    this.put(cell);
     return this;
   }
 
   delete(key: CellKey): boolean {
-    this.revision = ++latest;
-    const at = blockOf(key);
-    if (!this.#blocks.get(at)?.has(key)) return false;
-    const block = this.#ownBlock(at);
-    block.delete(key);
-    if (block.size === 0) this.#blocks.delete(at);
-    this.#size--;
-    return true;
+    const before = this.get(key);
+    if (before) this.#hold(before.row, before.column, undefined);
+    return before !== undefined;
   }
 
   clear(): void {
-    this.revision = ++latest;
-    this.#blocks.clear();
-    this.#own.clear();
-    this.#size = 0;
+    this.restore(new CellEdits());
   }
 
-  /**
-   * Takes out the very entries that others hold. They are compared by identity, since rows that moved meanwhile have taken
-   * them to other cells.
-   */
+  /** Makes these what others are. */
+  restore(edits: CellEdits): void {
+    this.revision = ++latest;
+    this.#blocks = new Map(edits.#blocks);
+    this.#places = edits.#places;
+    this.#size = edits.#size;
+    // Neither may change in place what both have now.
+    this.#owner = {};
+    edits.#owner = {};
+  }
+
+  equals(others: CellEdits): boolean {
+    if (this.#size !== others.#size) return false;
+    for (const [at, column, strip] of this.#strips()) {
+      const other = others.#blocks.get(at)?.strips.get(column);
+      if (other === strip) continue;
+      if (strip.cells.some((held, place) => held !== undefined && !(other && isSameIn(strip, other, place))))
+        return false;
+    }
+    return true;
+  }
+
+  /** Puts each cell where `move` says, if anywhere. False when all of them stay as they are. */
+  move(move: (cell: JournalCell) => JournalCell | undefined): boolean {
+    const moved = new CellEdits();
+    let isSame = true;
+    for (const cell of this.values()) {
+      const after = move(cell);
+      isSame &&= after === cell;
+      if (after) moved.put(after);
+    }
+    if (!isSame) this.restore(moved);
+    return !isSame;
+  }
+
+  /** Takes out what is still as others have it. */
   drop(written: CellEdits): void {
     this.revision = ++latest;
-    const others = new Map(written.#blocks);
-    for (const [at, block] of [...this.#blocks]) {
-      if (others.get(at) !== block) continue;
-      this.#blocks.delete(at);
-      this.#size -= block.size;
-      others.delete(at);
+    const hasMoved = this.#places !== written.#places;
+    for (const [at, column, strip] of [...this.#strips()]) {
+      const other = written.#blocks.get(at)?.strips.get(column);
+      if (!other) continue;
+      if (other === strip) {
+        this.#ownBlock(at).strips.delete(column);
+        this.#recent = undefined;
+        this.#size -= strip.cells.filter((held) => held !== undefined).length;
+        continue;
+      }
+      for (const [place, held] of strip.cells.entries()) {
+        if (held === undefined || !isSameIn(strip, other, place)) continue;
+        const isRecord = typeof held === "object" && held !== null;
+        if (isRecord || !hasMoved) this.#hold(at * ROWS_A_BLOCK + place, column, undefined);
+      }
     }
-    if (this.#size === 0) return;
-    const cells = new Set([...others.values()].flatMap((block) => [...block.values()]));
-    for (const [key, cell] of [...this]) if (cells.has(cell)) this.delete(key);
-  }
-
-  *entries(): MapIterator<[CellKey, JournalCell]> {
-    for (const block of this.#blocks.values()) yield* block;
-  }
-
-  *keys(): MapIterator<CellKey> {
-    for (const block of this.#blocks.values()) yield* block.keys();
   }
 
   *values(): MapIterator<JournalCell> {
-    for (const block of this.#blocks.values()) yield* block.values();
+    for (const [at, { strips }] of inOrder(this.#blocks)) {
+      const columns = inOrder(strips);
+      const rows = Math.max(...columns.map(([, { cells }]) => cells.length));
+      for (let place = 0; place < rows; place++)
+        for (const [column, strip] of columns) {
+          const cell = cellIn(strip, place, at * ROWS_A_BLOCK + place, column);
+          if (cell) yield cell;
+        }
+    }
+  }
+
+  *entries(): MapIterator<[CellKey, JournalCell]> {
+    for (const cell of this.values()) yield [cellKeyOf(cell.row, cell.column), cell];
+  }
+
+  *keys(): MapIterator<CellKey> {
+    for (const { row, column } of this.values()) yield cellKeyOf(row, column);
   }
 
   [Symbol.iterator](): MapIterator<[CellKey, JournalCell]> {
@@ -108,12 +194,43 @@ export class CellEdits implements Map<CellKey, JournalCell> {
     for (const [key, cell] of this) act(cell, key, this);
   }
 
-  #ownBlock(at: number): Map<CellKey, JournalCell> {
+  *#strips(): Generator<readonly [block: number, column: number, strip: Strip]> {
+    for (const [at, { strips }] of this.#blocks) for (const [column, strip] of strips) yield [at, column, strip];
+  }
+
+  #hold(row: number, column: number, held: Strip["cells"][number], style?: WorkbookStyleEdit): void {
+    this.revision = ++latest;
+    const { cells, styles } = this.#ownStrip(blockOf(row), column);
+    const place = row % ROWS_A_BLOCK;
+    if (cells[place] === undefined) this.#size++;
+    if (held === undefined) this.#size--;
+    cells[place] = held;
+    if (style || place in styles) styles[place] = style;
+  }
+
+  #ownBlock(at: number): Block {
     const known = this.#blocks.get(at);
-    if (known && this.#own.has(at)) return known;
-    const block = new Map(known);
+    if (known?.owner === this.#owner) return known;
+    const block = { owner: this.#owner, strips: new Map(known?.strips) };
     this.#blocks.set(at, block);
-    this.#own.add(at);
     return block;
+  }
+
+  #ownStrip(at: number, column: number): Strip {
+    // Mostly it is that of the cell before.
+    const recent = this.#recent;
+    if (recent?.at === at && recent.column === column && recent.strip.owner === this.#owner) return recent.strip;
+    const strip = this.#findOwnStrip(at, column);
+    this.#recent = { at, column, strip };
+    return strip;
+  }
+
+  #findOwnStrip(at: number, column: number): Strip {
+    const { owner, strips } = this.#ownBlock(at);
+    const known = strips.get(column);
+    if (known?.owner === owner) return known;
+    const strip = { owner, cells: [...(known?.cells ?? [])], styles: [...(known?.styles ?? [])] };
+    strips.set(column, strip);
+    return strip;
   }
 }

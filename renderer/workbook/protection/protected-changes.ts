@@ -50,6 +50,7 @@ import {
   SetSheetsFilterCriteriaMutation,
   SetSheetsFilterRangeMutation,
 } from "@univerjs/sheets-filter";
+import { UpdateNoteMutation } from "@univerjs/sheets-note";
 import {
   areaContains,
   boundedArea,
@@ -62,12 +63,13 @@ import type { LazyWorkbook } from "../view/index.ts";
 import { isCellLocked, openAreas } from "./cell-locks.ts";
 import { t } from "./messages.ts";
 import { breaksPivot, writesIntoPivot } from "./pivot-cells.ts";
-import { isSheetProtected, isStructureProtected } from "./protection.ts";
+import { isSheetProtected, isStructureProtected, isWithoutCells } from "./protection.ts";
 
-export type Refusal = "cell" | "sheet" | "structure" | "pivot" | "part of a pivot";
+export type Refusal = "cell" | "sheet" | "structure" | "pivot" | "part of a pivot" | "no cells";
 
 export function refusalText(refusal: Refusal): string {
   if (refusal === "structure") return t.structureIsProtected();
+  if (refusal === "no cells") return t.noCells();
   if (refusal === "pivot") return t.pivotIsKept();
   if (refusal === "part of a pivot") return t.pivotIsWhole();
   return refusal === "sheet" ? t.sheetIsProtected() : t.cellIsLocked();
@@ -122,9 +124,15 @@ const OF_A_SHEET = new Map<string, ProtectedAction | "never">([
 ]);
 
 /** Changes of cells, and whether their contents are meant. */
-function changedCells(id: string, params: object): [sheetId: string, areas: IRange[], isContent: boolean][] {
+function changedCells(
+  state: LazyWorkbook,
+  id: string,
+  params: object,
+): [sheetId: string, areas: IRange[], isContent: boolean][] {
   if (id === SetRangeValuesMutation.id) {
     const { subUnitId, cellValue } = params as ISetRangeValuesMutationParams;
+    // A long list has too many to name them for nothing.
+    if (!isSheetProtected(state, subUnitId)) return [];
     const cells = [...cellsOfMatrix(cellValue)];
     const isFormat = (data: unknown) =>
       typeof data === "object" && data !== null && Object.keys(data).every((key) => key === "s");
@@ -166,13 +174,16 @@ export function refusalOf(
     state.sheetProtections.get(sheetId)?.allows?.includes(action) === true;
   if (breaksPivot(state, id, params)) return "part of a pivot";
   const action = OF_A_SHEET.get(id);
+  const { subUnitId, sheetId: notedSheetId } = params;
+  if ((action || id === UpdateNoteMutation.id) && isWithoutCells(state, String(subUnitId ?? notedSheetId)))
+    return "no cells";
   if (action) {
-    const { subUnitId } = params;
     const isKept = typeof subUnitId === "string" && isSheetProtected(state, subUnitId);
     return isKept && (action === "never" || !allowed(subUnitId, action)) ? "sheet" : undefined;
   }
   if (writesIntoPivot(state, id, params)) return "pivot";
-  for (const [sheetId, areas, isContent] of changedCells(id, params)) {
+  for (const [sheetId, areas, isContent] of changedCells(state, id, params)) {
+    if (isWithoutCells(state, sheetId)) return "no cells";
     const sheet = isSheetProtected(state, sheetId) ? workbook.getSheetBySheetId(sheetId) : undefined;
     if (!sheet) continue;
     if (!isContent && !allowed(sheetId, "formatCells")) return "sheet";

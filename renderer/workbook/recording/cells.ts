@@ -14,7 +14,7 @@ import {
 } from "@univerjs/sheets";
 import { getOrCreate, groupBy, isRecord } from "../../../shared/index.ts";
 import type { CellArea } from "../../../shared/workbook/index.ts";
-import { replacesCells } from "../grid/index.ts";
+import { reorderedRows, replacesCells } from "../grid/index.ts";
 import {
   appendStructuralOp,
   CellEdits,
@@ -110,16 +110,30 @@ function writeCells(
   ]);
 }
 
-type Place = readonly [row: number, column: number, ...data: unknown[]];
+/** Calls back for each cell, of which there may be millions. */
+type Places = (visit: (row: number, column: number) => void) => void;
+
+const placesOf =
+  (cells: Iterable<GivenCell>): Places =>
+  (visit) => {
+    for (const [row, column] of cells) visit(row, column);
+  };
+
+/** Column by column, as the journal keeps them. */
+const placesIn =
+  ({ startColumn, endColumn }: CellArea, rows: readonly number[]): Places =>
+  (visit) => {
+    for (let column = startColumn; column <= endColumn; column++) for (const row of rows) visit(row, column);
+  };
 
 /**
  * Takes cells over whole, as the grid has them now. A list that is sorted has millions of them, and nearly all hold a value
  * and a format that many others have too.
  */
-function takeCells(recording: Recording, sheetId: SheetId, places: Iterable<Place>): JournalChange {
+function takeCells(recording: Recording, sheetId: SheetId, places: Places): JournalChange {
   const { state, workbook } = recording;
-  const { editJournal } = state;
-  const matrix = workbook.getSheetBySheetId(sheetId)?.getCellMatrix();
+  const { cells } = state.editJournal;
+  const matrix = workbook.getSheetBySheetId(sheetId)?.getCellMatrix().getMatrix();
   const styles = workbook.getStyles();
   const ownOf = ownFormats(state, sheetId);
   const formats = new Map<ICellData["s"], JournalCell["style"] | null>();
@@ -132,41 +146,25 @@ function takeCells(recording: Recording, sheetId: SheetId, places: Iterable<Plac
     };
     return Object.keys(edit).length > 0 ? edit : null;
   };
-  const keys: CellKey[] = [];
-  const cells: JournalCell[] = [];
+  const currentEdits = () => getOrCreate(cells, sheetId, () => new CellEdits());
+  const edits = currentEdits();
+  const before = new CellEdits(edits);
   const others: GivenCell[] = [];
-  for (const [row, column] of places) {
-    const data = matrix?.getValue(row, column);
+  places((row, column) => {
+    const data = matrix?.[row]?.[column];
     if (data && (data.f || data.si || data.p || (data.s && ownOf))) {
       others.push([row, column, wholeCell(data)]);
-      continue;
+      return;
     }
-    const value = plainValue(data);
     const style = data?.s ? getOrCreate(formats, data.s, () => formatOf(data.s)) : null;
-    keys.push(cellKeyOf(row, column));
-    cells.push(
-      style
-        ? { row, column, hasValue: true, value, style, styleReset: true }
-        : { row, column, hasValue: true, value, styleReset: true },
-    );
-  }
-  const edits = () => getOrCreate(editJournal.cells, sheetId, () => new CellEdits());
-  const known = editJournal.cells.get(sheetId);
-  const before = known?.size ? keys.map((key) => known.get(key)) : [];
-  const taken = changeOf(
-    () => {
-      const current = edits();
-      for (const [at, cell] of cells.entries()) current.set(keys[at] ?? "", cell);
-    },
-    () => {
-      const current = edits();
-      for (const [at, key] of keys.entries()) {
-        const cell = before[at];
-        if (cell) current.set(key, cell);
-        else current.delete(key);
-      }
-    },
-  );
+    edits.take(row, column, plainValue(data), style ?? undefined);
+  });
+  const after = new CellEdits(edits);
+  const adopt = (from: CellEdits) => () => {
+    const current = currentEdits();
+    places((row, column) => current.adopt(from, row, column));
+  };
+  const taken = { undo: adopt(before), redo: adopt(after) };
   return others.length > 0 ? joined([taken, writeCells(recording, sheetId, others, true)]) : taken;
 }
 
@@ -209,19 +207,20 @@ function recordValues(params: ISetRangeValuesMutationParams, recording: Recordin
   const { subUnitId, cellValue } = params;
   const sheet = recording.workbook.getSheetBySheetId(subUnitId);
   if (!sheet) return undefined;
+  if (replacesCells(params)) {
+    // The list of them all would stay in the history.
+    const cells = { [Symbol.iterator]: () => cellsOfMatrix(cellValue) };
+    return takeCells(recording, subUnitId, placesOf(cells));
+  }
   const isAdjusted = followsStructure(recording);
   const given = [...cellsOfMatrix(cellValue)].filter(([, , data]) => !isAdjusted || !isOnly(data, "f", "si"));
   if (given.length === 0) return undefined;
-  if (recording.takesOver || replacesCells(params)) {
-    return takeCells(recording, subUnitId, given);
-  }
+  if (recording.takesOver) return takeCells(recording, subUnitId, placesOf(given));
   return recordFormats(recording, subUnitId, given);
 }
 
-function* placesIn(area: CellArea): Generator<Place> {
-  for (let row = area.startRow; row <= area.endRow; row++)
-    for (let column = area.startColumn; column <= area.endColumn; column++) yield [row, column];
-}
+const countTo = (first: number, last: number) =>
+  Array.from({ length: Math.max(0, last - first + 1) }, (_, at) => first + at);
 
 /** Takes an area over as the grid has it now. What lies beyond all cells of both the grid and the file is empty. */
 export function recordArea(recording: Recording, sheetId: SheetId, area: CellArea): JournalChange | undefined {
@@ -229,12 +228,25 @@ export function recordArea(recording: Recording, sheetId: SheetId, area: CellAre
   if (!sheet) return undefined;
   const inGrid = sheet.getCellMatrix().getDataRange();
   const inFile = sheetExtent(recording.state, sheetId) ?? { rows: 0, columns: 0 };
-  const used = {
-    ...area,
-    endRow: Math.min(area.endRow, Math.max(inGrid.endRow, inFile.rows - 1)),
-    endColumn: Math.min(area.endColumn, Math.max(inGrid.endColumn, inFile.columns - 1)),
-  };
-  return takeCells(recording, sheetId, placesIn(used));
+  const endRow = Math.min(area.endRow, Math.max(inGrid.endRow, inFile.rows - 1));
+  const endColumn = Math.min(area.endColumn, Math.max(inGrid.endColumn, inFile.columns - 1));
+  return takeCells(recording, sheetId, placesIn({ ...area, endColumn }, countTo(area.startRow, endRow)));
+}
+
+/** Rows that stay where they are have not changed, nor have columns without any cells. */
+function recordOrder(params: IReorderRangeMutationParams, recording: Recording): JournalChange {
+  const { subUnitId, range } = params;
+  const matrix = recording.workbook.getSheetBySheetId(subUnitId)?.getCellMatrix().getMatrix();
+  const rows = reorderedRows(params);
+  const columns = countTo(range.startColumn, range.endColumn).filter((column) =>
+    rows.some((row) => matrix?.[row]?.[column]),
+  );
+  return joined([
+    ...columns.map((column) =>
+      takeCells(recording, subUnitId, placesIn({ ...range, startColumn: column, endColumn: column }, rows)),
+    ),
+    reorderLinks(recording.state, params),
+  ]);
 }
 
 function recordMove(params: IMoveRangeMutationParams, recording: Recording): JournalChange {
@@ -260,10 +272,7 @@ function* withPattern(ranges: readonly IRange[], pattern: string): Generator<Giv
 export const CELL_RECORDERS: readonly NamedRecorder[] = [
   recorderOf<ISetRangeValuesMutationParams>(SetRangeValuesMutation, recordValues),
   recorderOf<IMoveRangeMutationParams>(MoveRangeMutation, recordMove),
-  recorderOf<IReorderRangeMutationParams>(ReorderRangeMutation, (params, recording) => {
-    const cells = recordArea(recording, params.subUnitId, params.range);
-    return joined([...(cells ? [cells] : []), reorderLinks(recording.state, params)]);
-  }),
+  recorderOf<IReorderRangeMutationParams>(ReorderRangeMutation, recordOrder),
   recorderOf<ISetNumfmtMutationParams>(SetNumfmtMutation, ({ subUnitId, refMap, values }, recording) =>
     joined(
       Object.entries(values).map(([key, { ranges }]) =>

@@ -46,8 +46,10 @@ export function reorderLinks(
   state: LazyWorkbook,
   { subUnitId, range, order }: IReorderRangeMutationParams,
 ): JournalChange {
+  const links = linksOf(state, subUnitId);
+  if (links.length === 0) return joined([]);
   const rows = new Map(Object.entries(order).map(([row, before]) => [before, Number(row)]));
-  const moved = linksOf(state, subUnitId).flatMap((link) => {
+  const moved = links.flatMap((link) => {
     const row = areaContains(range, link.row, link.column) ? rows.get(link.row) : undefined;
     return row === undefined || row === link.row ? [] : [{ link, row }];
   });

@@ -1,5 +1,6 @@
 import type { IRange } from "@univerjs/core";
-import { boundedArea, type CellArea } from "../../../shared/workbook/index.ts";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { boundedArea, type CellArea, cellCountOf } from "../../../shared/workbook/index.ts";
 import { loadRangeIntoGrid } from "../loader/index.ts";
 import { untilSheetIsWhole } from "../reading/index.ts";
 import type { GridTarget, ViewCommandContext } from "../view/index.ts";
@@ -11,9 +12,15 @@ export async function dataAreaOf(
   { lazyWorkbookRef, setMessage }: Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">,
 ): Promise<CellArea> {
   await untilSheetIsWhole(lazyWorkbookRef.current, sheet.getSheetId(), setMessage);
-  const used = boundedArea(range.getRange(), sheet.getLastRow() + 1, sheet.getLastColumn() + 1);
+  return tableAwareRange(sheet, usedPart(sheet, range.getRange()), lazyWorkbookRef.current);
+}
+
+function usedPart(sheet: FWorksheet, selected: CellArea): CellArea {
+  // To tell what is used, the grid looks through all of the sheet.
+  if (cellCountOf(selected) === 1) return selected;
+  const used = boundedArea(selected, sheet.getLastRow() + 1, sheet.getLastColumn() + 1);
   const [endRow, endColumn] = [Math.max(used.startRow, used.endRow), Math.max(used.startColumn, used.endColumn)];
-  return tableAwareRange(sheet, { ...used, endRow, endColumn }, lazyWorkbookRef.current);
+  return { ...used, endRow, endColumn };
 }
 
 /** Of a large file only what was looked at is in the grid; whatever moves or compares cells needs them all. */

@@ -17,8 +17,6 @@ function growDataRegion(sheet: FWorksheet, start: CellArea): CellArea | undefine
   const { startRow, startColumn } = start;
   if (!isFilled(startRow, startColumn)) return undefined;
   const area = { ...start };
-  const lastRow = Math.max(start.endRow, sheet.getLastRow());
-  const lastColumn = Math.max(start.endColumn, sheet.getLastColumn());
   const rowFilled = (row: number) => {
     for (let column = area.startColumn; column <= area.endColumn; column++) if (isFilled(row, column)) return true;
     return false;
@@ -31,9 +29,9 @@ function growDataRegion(sheet: FWorksheet, start: CellArea): CellArea | undefine
     const before = { ...area };
     // Rows first, as far as they go: the check of a column is the dear one in a tall table.
     while (area.startRow > 0 && rowFilled(area.startRow - 1)) area.startRow--;
-    while (area.endRow < lastRow && rowFilled(area.endRow + 1)) area.endRow++;
+    while (rowFilled(area.endRow + 1)) area.endRow++;
     if (area.startColumn > 0 && columnFilled(area.startColumn - 1)) area.startColumn--;
-    if (area.endColumn < lastColumn && columnFilled(area.endColumn + 1)) area.endColumn++;
+    if (columnFilled(area.endColumn + 1)) area.endColumn++;
     grown = (Object.keys(area) as (keyof CellArea)[]).some((edge) => area[edge] !== before[edge]);
   }
   return area.endRow > area.startRow ? area : undefined;

@@ -17,9 +17,11 @@ import {
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import {
   type IMoveRangeMutationParams,
+  type IReorderRangeMutationParams,
   type ISetRangeValuesMutationParams,
   MoveRangeMutation,
   RemoveNumfmtMutation,
+  ReorderRangeMutation,
   SetNumfmtMutation,
   SetRangeValuesMutation,
   SetWorksheetColWidthMutation,
@@ -28,14 +30,25 @@ import {
   SetWorksheetRowHeightMutation,
   SetWorksheetRowIsAutoHeightMutation,
 } from "@univerjs/sheets";
+import {
+  ReCalcSheetsFilterMutation,
+  RemoveSheetsFilterMutation,
+  SetSheetsFilterCriteriaMutation,
+  SetSheetsFilterRangeMutation,
+} from "@univerjs/sheets-filter";
+import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 
 /** They come with nearly every edit, and leave all cells where they are. */
 const HARMLESS: ReadonlySet<string> = new Set(
   [
+    ReCalcSheetsFilterMutation,
     RemoveNumfmtMutation,
+    RemoveSheetsFilterMutation,
     SetNumfmtMutation,
+    SetSheetsFilterCriteriaMutation,
+    SetSheetsFilterRangeMutation,
     SetWorksheetColWidthMutation,
     SetWorksheetRowAutoHeightMutation,
     SetWorksheetRowCountMutation,
@@ -46,11 +59,20 @@ const HARMLESS: ReadonlySet<string> = new Set(
 
 interface Known {
   readonly formulas: ObjectMatrix<ICellData>;
-  /** Cells that were written since. */
-  written: (readonly [row: number, column: number])[];
+  /** What was written since. */
+  written: Set<NonNullable<ISetRangeValuesMutationParams["cellValue"]>>;
 }
 
 const hasFormula = (cell: Nullable<ICellData>): cell is ICellData => Boolean(cell && (cell.f || cell.si));
+
+function hasCellIn(cells: ObjectMatrix<ICellData>, area: CellArea): boolean {
+  let isFound = false;
+  cells.forValue((row, column) => {
+    isFound = areaContains(area, row, column);
+    return !isFound;
+  });
+  return isFound;
+}
 
 export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = univer.__getInjector();
@@ -74,15 +96,16 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
       cells.forValue((row, column, cell) => {
         if (hasFormula(cell)) formulas.setValue(row, column, cell);
       });
-      sheets.set(sheet, { formulas, written: [] });
+      sheets.set(sheet, { formulas, written: new Set() });
       return formulas;
     }
-    for (const [row, column] of known.written) {
-      const cell = cells.getValue(row, column);
-      if (hasFormula(cell)) known.formulas.setValue(row, column, cell);
-      else known.formulas.realDeleteValue(row, column);
-    }
-    known.written = [];
+    for (const written of known.written)
+      new ObjectMatrix(written).forValue((row, column) => {
+        const cell = cells.getValue(row, column);
+        if (hasFormula(cell)) known.formulas.setValue(row, column, cell);
+        else known.formulas.realDeleteValue(row, column);
+      });
+    known.written.clear();
     return known.formulas;
   }
 
@@ -122,10 +145,12 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
     const sheet = "subUnitId" in params ? sheetOf(params.subUnitId) : undefined;
     const known = sheet && sheets.get(sheet);
     if (!known) return;
+    const isSorted = id === ReorderRangeMutation.id && isWhole();
+    if (isSorted && !hasCellIn(formulasOf(sheet), (params as IReorderRangeMutationParams).range)) return;
     if (id !== SetRangeValuesMutation.id) sheets.delete(sheet);
     else {
       const { cellValue } = params as ISetRangeValuesMutationParams;
-      new ObjectMatrix(cellValue ?? {}).forValue((row, column) => void known.written.push([row, column]));
+      if (cellValue) known.written.add(cellValue);
     }
   };
   // Some read the formulas just before a change, others right after it.

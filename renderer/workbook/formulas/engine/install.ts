@@ -10,6 +10,7 @@ import { installFreshDependencies } from "./fresh-dependencies.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
 import { installHiddenRows } from "./hidden-rows.ts";
 import { installMovedReferences } from "./moved-references.ts";
+import { installReorderedCells } from "./reordered-cells.ts";
 import { installResults } from "./results.ts";
 import { installRulePositions } from "./rule-positions.ts";
 import { installCachedValueInterceptor } from "./shown-cells.ts";
@@ -30,6 +31,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     whenSheetsStart(runtime, () => installMovedReferences(runtime)),
     installFormatOnlyUndo(runtime),
     installFormatChanges(runtime),
+    whenSheetsStart(runtime, () => installReorderedCells(runtime)),
     whenSheetsStart(runtime, () => installFreshDependencies(runtime)),
     whenSheetsStart(runtime, () => installRulePositions(runtime)),
     whenSheetsStart(runtime, () => installCachedValueInterceptor(runtime, lazyWorkbookRef)),

@@ -20,9 +20,11 @@ import {
   type GridRuntime,
   gridValue,
   isLongList,
+  itemAtHand,
   parseCsv,
   showUpTo,
   tableOf,
+  textAtHand,
   wrapMethod,
 } from "../../grid/index.ts";
 import { toGridStyle } from "../../journal/index.ts";
@@ -83,12 +85,14 @@ function copiedBlock(runtime: GridRuntime, copyId: string, workbook: FWorkbook, 
         ? styles.setValue(source.getComposedCellStyleByCellData(fromRow, fromColumn, s ? { s } : undefined))
         : s;
       const style = look || (lineStyle(target, row, column) ? plain : undefined);
-      const cell: ICellData = {
-        ...(v !== null && v !== undefined && { v, ...(type && { t: type }) }),
-        ...(p && { p }),
-        ...(text && { f: offsetFormula(text, row - (textRow ?? 0), column - (textColumn ?? 0)) }),
-        ...(style && { s: style }),
-      };
+      const cell: ICellData = {};
+      if (v !== null && v !== undefined) {
+        cell.v = v;
+        if (type) cell.t = type;
+      }
+      if (p) cell.p = p;
+      if (text) cell.f = offsetFormula(text, row - (textRow ?? 0), column - (textColumn ?? 0));
+      if (style) cell.s = style;
       return Object.keys(cell).length > 0 ? cell : null;
     },
   };
@@ -198,6 +202,6 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
     if (done !== undefined) return done;
     if (copyId) return clipboard.pasteByCopyId(copyId, pasteType);
     if (item.types.includes("text/html")) return own(item, pasteType);
-    return own(new ClipboardItem({ "text/html": new Blob([tableOf(text) ?? ""], { type: "text/html" }) }), pasteType);
+    return own(itemAtHand({ "text/html": textAtHand(tableOf(text) ?? "", "text/html") }), pasteType);
   });
 }

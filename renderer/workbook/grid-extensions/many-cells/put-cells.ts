@@ -1,16 +1,10 @@
-/** Brings many cells into a sheet, slice by slice, as one step of the history. */
-import { type ICellData, type IMutationInfo, IUndoRedoService, type Nullable } from "@univerjs/core";
+/** Brings many cells into a sheet. */
+import type { ICellData, Nullable } from "@univerjs/core";
 import type { IDiscreteRange } from "@univerjs/sheets";
-import {
-  GridHistory,
-  type GridRuntime,
-  runMutation,
-  takeLongStep,
-  type WholeCells,
-  wholeCellsChange,
-} from "../../grid/index.ts";
+import { type GridRuntime, type WholeCells, wholeCellsChange } from "../../grid/index.ts";
 import type { LongWork } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
+import { changeInSlices, type Slice } from "./slices.ts";
 
 const CELLS_AT_ONCE = 6000;
 
@@ -22,39 +16,22 @@ export interface CellsToPut {
   cellAt(at: number, across: number, row: number, column: number, now: Nullable<ICellData>): Nullable<ICellData>;
 }
 
-export function* putCells(runtime: GridRuntime, cells: CellsToPut): LongWork<true> {
-  const { unitId, subUnitId, cellAt } = cells;
-  const { rows, cols } = cells.range;
-  const redos: IMutationInfo[] = [];
-  const undos: IMutationInfo[] = [];
-  let isWhole = false;
-  try {
-    const matrix = worksheetAt(runtime, unitId, subUnitId)?.getCellMatrix();
-    const rowsAtOnce = Math.max(1, Math.floor(CELLS_AT_ONCE / cols.length));
-    for (let first = 0; first < rows.length; first += rowsAtOnce) {
-      const slice: WholeCells = {};
-      for (const [at, row] of rows.slice(first, first + rowsAtOnce).entries()) {
-        const line: WholeCells[number] = {};
-        for (const [across, column] of cols.entries())
-          line[column] = cellAt(first + at, across, row, column, matrix?.getValue(row, column));
-        slice[row] = line;
-      }
-      const { redo, undo } = wholeCellsChange(runtime, { unitId, subUnitId }, slice);
-      runMutation(runtime, redo);
-      redos.push(redo);
-      undos.unshift(undo);
-      yield first / rows.length;
+function* slicesOf(runtime: GridRuntime, { unitId, subUnitId, range, cellAt }: CellsToPut): Generator<Slice> {
+  const { rows, cols } = range;
+  const matrix = worksheetAt(runtime, unitId, subUnitId)?.getCellMatrix();
+  const rowsAtOnce = Math.max(1, Math.floor(CELLS_AT_ONCE / cols.length));
+  for (let first = 0; first < rows.length; first += rowsAtOnce) {
+    const slice: WholeCells = {};
+    for (const [at, row] of rows.slice(first, first + rowsAtOnce).entries()) {
+      const line: WholeCells[number] = {};
+      for (const [across, column] of cols.entries())
+        line[column] = cellAt(first + at, across, row, column, matrix?.getValue(row, column));
+      slice[row] = line;
     }
-    isWhole = true;
-    return true;
-  } finally {
-    const history = runtime.univer.__getInjector().get(IUndoRedoService);
-    const step = { unitID: unitId, undoMutations: undos, redoMutations: redos };
-    history.pushUndoRedo(step);
-    if (!isWhole) {
-      // Taken back as an undo does it, the journal forgets them too.
-      yield* takeLongStep(runtime, step.undoMutations);
-      if (history instanceof GridHistory) history.prune(unitId, (one) => (one === step ? "leave out" : "keep"));
-    }
+    yield { ...wholeCellsChange(runtime, { unitId, subUnitId }, slice), done: first / rows.length };
   }
+}
+
+export function putCells(runtime: GridRuntime, cells: CellsToPut): LongWork<boolean> {
+  return changeInSlices(runtime, cells.unitId, slicesOf(runtime, cells));
 }

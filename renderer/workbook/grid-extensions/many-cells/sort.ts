@@ -1,5 +1,6 @@
-/** Sorting a long list, slice by slice. */
-import type { ICellData, Nullable, Worksheet } from "@univerjs/core";
+/** Sorting a long list: first its rows find their order, and then one column after another follows it. */
+import type { ICellData, IRange, Nullable, Worksheet } from "@univerjs/core";
+import { ReorderRangeMutation } from "@univerjs/sheets";
 import { type ISortRangeCommandParams, SheetsSortService, SortRangeCommand } from "@univerjs/sheets-sort";
 import { areasTouch, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { type Disposer, type GridRuntime, MANY_CELLS, wrapMethod } from "../../grid/index.ts";
@@ -7,15 +8,16 @@ import { isSheetProtected } from "../../protection/index.ts";
 import { doLongWork, type LongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { t } from "./messages.ts";
-import { putCells } from "./put-cells.ts";
+import { changeInSlices, type Slice } from "./slices.ts";
 
 const ROWS_AT_ONCE = 1000;
 /** How much of the time it takes to find the order. */
-const SHARE_OF_ORDER = 0.3;
+const SHARE_OF_ORDER = 0.4;
+const CELLS_AT_ONCE = 200_000;
 
 interface Row {
+  readonly row: number;
   readonly keys: readonly Nullable<ICellData>[];
-  readonly cells: readonly Nullable<ICellData>[];
 }
 
 /** Rows that compare as equal stay in their order. */
@@ -71,11 +73,42 @@ function hasFormulas(sheet: Worksheet, rows: readonly number[], columns: readonl
   );
 }
 
+/** Brings into each of the rows what stands in the one that `sorted` has at its place. */
+function* columnsInOrder(
+  target: { readonly unitId: string; readonly subUnitId: string },
+  range: IRange,
+  rows: readonly number[],
+  sorted: readonly number[],
+): Generator<Slice> {
+  // As lists, since records are slow with so many numbers that come in no order.
+  const order = new Array<number>(range.endRow + 1);
+  const back = new Array<number>(range.endRow + 1);
+  for (const [at, row] of rows.entries()) {
+    const before = sorted[at] ?? row;
+    order[row] = before;
+    back[before] = row;
+  }
+  const columnsAtOnce = Math.max(1, Math.floor(CELLS_AT_ONCE / rows.length));
+  for (let column = range.startColumn; column <= range.endColumn; column += columnsAtOnce) {
+    const columns = {
+      ...range,
+      startColumn: column,
+      endColumn: Math.min(column + columnsAtOnce - 1, range.endColumn),
+    };
+    const reorder = (by: readonly number[]) => ({
+      id: ReorderRangeMutation.id,
+      params: { ...target, range: columns, order: by },
+    });
+    const done = (column - range.startColumn) / (range.endColumn - range.startColumn + 1);
+    yield { redo: reorder(order), undo: reorder(back), done: SHARE_OF_ORDER + done * (1 - SHARE_OF_ORDER) };
+  }
+}
+
 export function installLongSort(runtime: GridRuntime, view: ViewContext): Disposer {
   const injector = runtime.univer.__getInjector();
 
-  function* sort(sheet: Worksheet, params: ISortRangeCommandParams, rows: number[], cols: number[]): LongWork<true> {
-    const { unitId, subUnitId, orderRules } = params;
+  function* sort(sheet: Worksheet, params: ISortRangeCommandParams, rows: readonly number[]): LongWork<boolean> {
+    const { unitId, subUnitId, range, orderRules } = params;
     const comparers = injector.get(SheetsSortService).getAllCompareFns();
     function compare(a: Row, b: Row): number {
       for (const [at, { type }] of orderRules.entries()) {
@@ -89,23 +122,14 @@ export function installLongSort(runtime: GridRuntime, view: ViewContext): Dispos
     }
     const list: Row[] = [];
     for (const row of rows) {
-      list.push({
-        keys: orderRules.map(({ colIndex }) => sheet.getCellRaw(row, colIndex)),
-        cells: cols.map((column) => sheet.getCellRaw(row, column)),
-      });
+      list.push({ row, keys: orderRules.map(({ colIndex }) => sheet.getCellRaw(row, colIndex)) });
       if (list.length % ROWS_AT_ONCE === 0) yield 0;
     }
     const ordering = inOrder(list, compare);
     let step = ordering.next();
     for (; !step.done; step = ordering.next()) yield step.value * SHARE_OF_ORDER;
-    const sorted = step.value;
-    const putting = putCells(runtime, {
-      unitId,
-      subUnitId,
-      range: { rows, cols },
-      cellAt: (at, across) => sorted[at]?.cells[across],
-    });
-    return yield* putting;
+    const sorted = step.value.map(({ row }) => row);
+    return yield* changeInSlices(runtime, unitId, columnsInOrder({ unitId, subUnitId }, range, rows, sorted));
   }
 
   return wrapMethod(SortRangeCommand, "handler", (own) => (accessor, params) => {
@@ -128,7 +152,7 @@ export function installLongSort(runtime: GridRuntime, view: ViewContext): Dispos
     // These know how to move, and the grid moves them at one go.
     if (hasMore) return own(accessor, params);
     return runWorkbookTask(view, async () => {
-      const work = sort(sheet, params as ISortRangeCommandParams, rows, cols);
+      const work = sort(sheet, params as ISortRangeCommandParams, rows);
       return (await doLongWork(t.sorting(), work)) === true;
     });
   });

@@ -1,9 +1,12 @@
 /** An undo of many cells lets the page draw meanwhile, as the change itself did. */
 import { type IMutationInfo, IUndoRedoService, RedoCommand, UndoCommand } from "@univerjs/core";
+import { type IReorderRangeMutationParams, ReorderRangeMutation } from "@univerjs/sheets";
+import { cellCountOf } from "../../../../shared/workbook/index.ts";
 import {
   type Disposer,
   type GridRuntime,
   inReverse,
+  MANY_CELLS,
   replacesCells,
   takeLongStep,
   wrapMethod,
@@ -14,8 +17,11 @@ import { t } from "./messages.ts";
 /** Each brings thousands of cells. */
 const MANY_SLICES = 8;
 
+const ordersMany = ({ id, params }: IMutationInfo<object>) =>
+  id === ReorderRangeMutation.id && cellCountOf((params as IReorderRangeMutationParams).range) > MANY_CELLS;
+
 const isLong = (mutations: readonly IMutationInfo<object>[]) =>
-  mutations.filter(({ params }) => replacesCells(params)).length > MANY_SLICES;
+  mutations.some(ordersMany) || mutations.filter(({ params }) => replacesCells(params)).length > MANY_SLICES;
 
 export function installLongUndo(runtime: GridRuntime, view: ViewContext): Disposer {
   const history = runtime.univer.__getInjector().get(IUndoRedoService);

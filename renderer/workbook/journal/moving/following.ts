@@ -1,6 +1,7 @@
 /** Edits stay on their cells while rows and columns come, go and move. */
 import { invertShift, type Shift } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type CellKey, cellKeyOf, type SheetId } from "../edit-journal.ts";
+import { CellEdits } from "../cell-edits.ts";
+import type { CellKey, SheetId } from "../edit-journal.ts";
 import { type JournalChange, type JournaledWorkbook, joined, sheetNames } from "../journal-change.ts";
 import {
   type Moving,
@@ -80,6 +81,27 @@ function follow<Item>({ read, write, move }: Collection<Item>, moving: Moving): 
   };
 }
 
+/** The same for cells, of which there can be millions. */
+function followCells(edits: CellEdits, isOnSheet: boolean, moving: Moving): JournalChange {
+  const before = new CellEdits(edits);
+  const moveOn = () => edits.move((cell) => movedCell(cell, moving, isOnSheet));
+  if (!moveOn()) return joined([]);
+  const after = new CellEdits(edits);
+  return {
+    redo() {
+      if (edits.equals(before)) edits.restore(after);
+      else moveOn();
+    },
+    undo() {
+      if (edits.equals(after)) return edits.restore(before);
+      const back = { ...moving, shift: invertShift(moving.shift) };
+      edits.move((cell) => movedCell(cell, back, isOnSheet));
+      for (const cell of before.values())
+        if (!edits.at(cell.row, cell.column) && !movedCell(cell, moving, isOnSheet)) edits.put(cell);
+    },
+  };
+}
+
 function movedLink<Target>([key, target]: readonly [CellKey, Target], moving: Moving) {
   const moved = movedKey(key, moving);
   return moved ? [[moved, target] as const] : [];
@@ -89,15 +111,7 @@ function movedLink<Target>([key, target]: readonly [CellKey, Target], moving: Mo
 export function followShift(workbook: JournaledWorkbook, sheetId: SheetId, shift: Shift): JournalChange {
   const journal = workbook.editJournal;
   const moving = { sheetId, sheetName: sheetNames(workbook).get(sheetId) ?? "", shift };
-  const cells = [...journal.cells].map(([id, entries]) =>
-    follow(
-      entriesOf(entries, ([, cell], to) => {
-        const moved = movedCell(cell, to, id === sheetId);
-        return moved ? [[cellKeyOf(moved.row, moved.column), moved]] : [];
-      }),
-      moving,
-    ),
-  );
+  const cells = [...journal.cells].map(([id, edits]) => followCells(edits, id === sheetId, moving));
   const links = [journal.hyperlinks.get(sheetId), workbook.hyperlinkTargets?.get(sheetId)];
   return joined([
     ...cells,

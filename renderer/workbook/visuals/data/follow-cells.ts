@@ -1,7 +1,12 @@
 /** Tells charts and sparklines of changed cells. */
 import { CommandType } from "@univerjs/core";
 import { SetFormulaCalculationResultMutation } from "@univerjs/engine-formula";
-import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
+import {
+  type IReorderRangeMutationParams,
+  type ISetRangeValuesMutationParams,
+  ReorderRangeMutation,
+  SetRangeValuesMutation,
+} from "@univerjs/sheets";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
 import { type GridRuntime, isWritingFile } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
@@ -42,10 +47,11 @@ export function followCells({ api }: GridRuntime, view: ViewContext): void {
       refreshVisuals();
     });
   };
-  const changed = (sheetId: string, matrix: Matrix | null | undefined) => {
-    const area = matrix ? matrixArea(matrix) : undefined;
+  const changedArea = (sheetId: string, area: CellArea | undefined) => {
     if (area && view.lazyWorkbookRef.current) scheduleChartSync(view, sheetId, area);
   };
+  const changed = (sheetId: string, matrix: Matrix | null | undefined) =>
+    changedArea(sheetId, matrix ? matrixArea(matrix) : undefined);
   api.onCommandExecuted(({ id, type, params }) => {
     if (type !== CommandType.MUTATION) return;
     refreshSoon();
@@ -54,6 +60,9 @@ export function followCells({ api }: GridRuntime, view: ViewContext): void {
     if (id === SetRangeValuesMutation.id) {
       const { subUnitId, cellValue } = params as ISetRangeValuesMutationParams;
       changed(subUnitId, cellValue);
+    } else if (id === ReorderRangeMutation.id) {
+      const { subUnitId, range } = params as IReorderRangeMutationParams;
+      changedArea(subUnitId, range);
     } else if (id === SetFormulaCalculationResultMutation.id) {
       const unitId = api.getActiveWorkbook()?.getId() ?? "";
       for (const [sheetId, matrix] of Object.entries((params as Results).unitData?.[unitId] ?? {}))
