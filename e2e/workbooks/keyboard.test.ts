@@ -421,6 +421,8 @@ test("who types what is no formula stays in the cell, and hears what is wrong", 
   await keyboard.press("Enter");
   await gridHasKeyboard(page);
   await keyboard.press("ControlOrMeta+v");
+  await keyboard.press("ArrowRight");
+  await keyboard.press("ArrowDown");
   const lastSaved = () => openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
   await expect
     .poll(async () => {

@@ -128,6 +128,8 @@ export const worksheetMetadataSchema = z.strictObject({
   columnCount: integer(1),
   sourceXmlBytes: count.optional(),
   storedCellCount: count.optional(),
+  /** It holds a chart or a dialog instead. */
+  hasNoCells: optionalFlag,
   valueCellCount: count.optional(),
   valueRowCount: count.optional(),
   valueColumnCount: count.optional(),

@@ -2,11 +2,24 @@
  * Whether a text can be a formula at all. Spreadsheet programs refuse a whole file over one that can't. What functions
  * and names it speaks of doesn't matter here.
  */
+import { ARGUMENT_COUNTS } from "./argument-counts.ts";
 import { rewriteCode, splitFormulaText } from "./segments.ts";
 
-/** What is wrong first: `sign` is missing, is one too many, doesn't belong there, or lacks what it joins. */
+/**
+ * What is wrong first: `sign` is missing, is one too many, doesn't belong there, or lacks what it joins; or it is the
+ * function that has too few or too many arguments.
+ */
 export interface FormulaFault {
-  readonly kind: "open text" | "missing" | "too many" | "foreign" | "no value" | "no operator" | "ends early";
+  readonly kind:
+    | "open text"
+    | "missing"
+    | "too many"
+    | "foreign"
+    | "no value"
+    | "no operator"
+    | "ends early"
+    | "few arguments"
+    | "many arguments";
   readonly sign: string;
 }
 
@@ -20,7 +33,13 @@ const TOKEN = new RegExp(
   "gu",
 );
 
-type Group = "call" | "brackets" | "array";
+interface Group {
+  readonly kind: "call" | "brackets" | "array";
+  /** What stands before its bracket. */
+  readonly name: string;
+  commas: number;
+}
+
 /** An operand that is no reference can't be joined to another by a space or a comma. */
 type Last = "reference" | "constant" | "operator" | "comma" | "opening";
 
@@ -45,7 +64,8 @@ function findFault(formula: string): FormulaFault | undefined {
   let isApart = false;
   const isOperand = () => last === "reference" || last === "constant";
   const fault = (kind: FormulaFault["kind"], of = sign): FormulaFault => ({ kind, sign: of });
-  const closerOf = (group: Group | undefined) => (group === "array" ? "}" : ")");
+  const closerOf = (group: Group | undefined) => (group?.kind === "array" ? "}" : ")");
+  const open = (kind: Group["kind"], name = "") => groups.push({ kind, name, commas: 0 });
 
   function operand(next: "reference" | "constant", text: string): FormulaFault | undefined {
     const isJoined = isOperand() && !(isApart && last === "reference" && next === "reference");
@@ -75,12 +95,13 @@ function findFault(formula: string): FormulaFault | undefined {
         return undefined;
       case "(":
         if (last === "constant") return fault("no operator", token);
-        groups.push(last === "reference" ? "call" : "brackets");
+        if (last === "reference") open("call", sign);
+        else open("brackets");
         last = "opening";
         return undefined;
       case "{":
         if (isOperand()) return fault("no operator", token);
-        groups.push("array");
+        open("array");
         last = "opening";
         return undefined;
       case ")":
@@ -88,18 +109,21 @@ function findFault(formula: string): FormulaFault | undefined {
         if (!group) return fault("too many", token);
         if (closerOf(group) !== token) return fault("missing", closerOf(group));
         // Only functions do with nothing.
-        if (!isOperand() && (group !== "call" || last === "operator")) return fault("no value", token);
+        if (!isOperand() && (group.kind !== "call" || last === "operator")) return fault("no value", token);
+        const miscounted = argumentFault(group, last === "opening" ? 0 : group.commas + 1);
+        if (miscounted) return miscounted;
         groups.pop();
         last = "reference";
         return undefined;
       }
       case ",":
-        if (group === "call" ? last === "operator" : !isOperand()) return fault("no value", token);
-        if (group !== "call" && group !== "array" && last === "constant") return fault("foreign", token);
+        if (group?.kind === "call" ? last === "operator" : !isOperand()) return fault("no value", token);
+        if (group?.kind !== "call" && group?.kind !== "array" && last === "constant") return fault("foreign", token);
+        if (group) group.commas++;
         last = "comma";
         return undefined;
       case ";":
-        if (group !== "array") return fault("foreign", token);
+        if (group?.kind !== "array") return fault("foreign", token);
         if (!isOperand()) return fault("no value", token);
         last = "comma";
         return undefined;
@@ -135,9 +159,16 @@ function findFault(formula: string): FormulaFault | undefined {
       [sign, isApart] = [token, false];
     }
   }
-  if (last === "operator" || (last === "comma" && groups.at(-1) !== "call")) return fault("ends early");
-  const open = groups.at(-1);
-  return open && fault("missing", closerOf(open));
+  const unclosed = groups.at(-1);
+  if (last === "operator" || (last === "comma" && unclosed?.kind !== "call")) return fault("ends early");
+  return unclosed && fault("missing", closerOf(unclosed));
+}
+
+function argumentFault({ kind, name }: Group, count: number): FormulaFault | undefined {
+  const takes =
+    kind === "call" ? ARGUMENT_COUNTS.get(name.replace(/^(?:_xlfn\.|_xlws\.)+/i, "").toUpperCase()) : undefined;
+  if (!takes || (count >= takes.fewest && count <= takes.most)) return undefined;
+  return { kind: count < takes.fewest ? "few arguments" : "many arguments", sign: name };
 }
 
 const CHINESE_SIGN =
@@ -159,5 +190,12 @@ export function mendFormula(text: string): string {
   let closed = mended;
   for (let open = mended.split("(").length - 1; open > 0 && formulaFault(closed)?.sign === ")"; open--)
     closed = `${closed.trimEnd()})`;
-  return formulaFault(closed) ? mended : closed;
+  const fault = formulaFault(closed);
+  return fault && !fault.kind.endsWith("arguments") ? mended : closed;
+}
+
+/** The formula that a text means, if it means one. */
+export function soundFormula(text: string): string | undefined {
+  const mended = mendFormula(text);
+  return formulaFault(mended) ? undefined : mended;
 }

@@ -96,6 +96,7 @@ test.each([
 
 test.each([
   ...["=IF(A1,,3)+SUM(A1:B2 B1:C3,Sheet2!A:A)", "=-{1,2;-3,4}%", "=(A1,B2)", "=LAMBDA(x,x+1)(2)", "=PI()*1.5E+3"],
+  ...["=SUM(,)+IF(A1,)", "=VLOOKUP(A1,(B:C,D:E),{1,2,3;4,5,6})", "=MyFunction()+My.SUM()"],
   ...["=表1[金额（元）]+[@[a(b]]", `='It''s (new'!A1#&"（;"`, "=[1]Data!A1+#REF!+Data!#REF!", "=2024!A1+'[1]a b'!Rate"],
 ])("%s may stand in a file, and stays as it is", (formula) => {
   expect(formulaFault(formula)).toBeUndefined();
@@ -106,7 +107,7 @@ test.each([
   ["=SUM（B2：B4）", "foreign", "=SUM(B2:B4)"],
   ['＝IF（A1="（"，‘一 月’!A1，“小”', "foreign", undefined],
   ['=IF（A1="（"，1，“小”', "foreign", '=IF(A1="（",1,"小")'],
-  ["=ROUND(SUM(A1,2", "missing", "=ROUND(SUM(A1,2))"],
+  ["=ROUND(SUM(A1,2),3", "missing", "=ROUND(SUM(A1,2),3)"],
   ["=IF(A1>1;2;3)", "foreign", undefined],
   ["=SUM(B2:", "ends early", undefined],
   ["=SUM(B2:)", "no value", undefined],
@@ -120,6 +121,9 @@ test.each([
   ["=A1 3", "no operator", undefined],
   ["=2x", "no operator", undefined],
   ["=(1,2)", "foreign", undefined],
+  ["=1+SUM( )", "few arguments", undefined],
+  ["=_xlfn.XLOOKUP(A1,B:B)", "few arguments", undefined],
+  ["=IF(SUM(A1,2),(1+2)*3,4,)", "many arguments", undefined],
 ])("%s may not: %s", (text, kind, mended) => {
   expect(formulaFault(text)?.kind).toBe(kind);
   const after = mendFormula(text);

@@ -1,6 +1,6 @@
 /** The text of formulas: finding references, and rewriting them. Pages load this too, so it knows nothing of Node. */
 export { DAYS_FROM_1900, showsDays } from "./day-counts.ts";
-export { type FormulaFault, formulaFault, mendFormula } from "./form.ts";
+export { type FormulaFault, formulaFault, mendFormula, soundFormula } from "./form.ts";
 export { claimName, shiftTable, type TableShape } from "./moved-tables.ts";
 export { offsetFormula, renameSheets, type SheetRenaming, sheetsNamed, shiftFormula } from "./rewrite.ts";
 export { readsOtherWorkbooks, splitFormulaText } from "./segments.ts";

@@ -1,7 +1,7 @@
 /** Changes that nobody here has asked for, while somebody types in a cell. */
 import { pause } from "../../../shared/index.ts";
 import { cellAddress } from "../../../shared/workbook/index.ts";
-import { formulaFault, mendFormula } from "../../../xlsx-runtime/formulas/index.ts";
+import { soundFormula } from "../../../xlsx-runtime/formulas/index.ts";
 import { type GridRuntime, interruptTyping, keepTypedSoFar, typedCell } from "../grid/index.ts";
 import type { CellPlace } from "../plans/index.ts";
 
@@ -41,7 +41,7 @@ export function followTyping(runtime: GridRuntime) {
       const isTaken = takes(cell);
       if (!isTaken && !(cell.isFormula && movesCells)) {
         // Whoever asks for a total counts on what they typed last, but for half a formula.
-        if (hasLeft && !(cell.isFormula && formulaFault(mendFormula(cell.text)))) await keepTypedSoFar(runtime);
+        if (hasLeft && (!cell.isFormula || soundFormula(cell.text) !== undefined)) await keepTypedSoFar(runtime);
         return undefined;
       }
       if (hasLeft || Date.now() - lastActAt > REST_MS) return interruptTyping(runtime);

@@ -10,3 +10,4 @@ export { adoptFileArrays } from "./engine/file-arrays.ts";
 export { installFormulaEngine } from "./engine/install.ts";
 export { installShowFormulasInterceptor } from "./engine/shown-cells.ts";
 export { tablesOf } from "./engine/workbook-tables.ts";
+export { formulaObjection } from "./objection.ts";

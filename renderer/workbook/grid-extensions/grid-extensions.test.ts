@@ -6,8 +6,8 @@ import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../grid/index.ts";
 import { widenPastedRange } from "./clipboard/paste-target.ts";
 import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
-import { refuseLongLists } from "./guards/long-lists.ts";
 import { withFixedReferences } from "./guards/new-validations.ts";
+import { refuseUnfitRules } from "./guards/rule-forms.ts";
 import { visualGlyphs } from "./rendering/rich-text-order.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
 
@@ -61,20 +61,23 @@ test("copies of a sheet have names that a file can hold, each its own", () => {
   runtime.univer.dispose();
 });
 
-test("a list is taken as long as a file can hold its items", async () => {
+test("a validation takes what a file can hold", async () => {
   const { runtime, workbook } = openSheets();
-  refuseLongLists(runtime);
+  refuseUnfitRules(runtime);
   const cell = workbook.getActiveSheet().getRange("A1");
   cell.setDataValidation(runtime.api.newDataValidation().requireValueInList(["a", "b"]).build());
   const ruleId = cell.getDataValidation()?.rule.uid;
-  const setItems = (formula1: string) => {
-    const setting = { type: DataValidationType.LIST, formula1 };
-    const params = { unitId: "guards", subUnitId: "a", ruleId, setting };
+  const set = (type: DataValidationType, formula1: string) => {
+    const params = { unitId: "guards", subUnitId: "a", ruleId, setting: { type, formula1 } };
     return runtime.api.executeCommand(UpdateSheetDataValidationSettingCommand.id, params);
   };
-  expect(await setItems("营销中心,".repeat(50))).toBe(true);
-  expect(await setItems("营销中心,".repeat(60))).toBe(false);
+  expect(await set(DataValidationType.LIST, "营销中心,".repeat(50))).toBe(true);
+  expect(await set(DataValidationType.LIST, "营销中心,".repeat(60))).toBe(false);
   expect(cell.getDataValidation()?.rule.formula1).toHaveLength(250);
+  expect(await set(DataValidationType.CUSTOM, "=COUNTIF(A:A,A1;1)")).toBe(false);
+  expect(await set(DataValidationType.CUSTOM, "=SUM()>1")).toBe(false);
+  expect(await set(DataValidationType.CUSTOM, "=COUNTIF（A:A，A1）=1")).toBe(true);
+  expect(cell.getDataValidation()?.rule.formula1).toBe("=COUNTIF(A:A,A1)=1");
   runtime.univer.dispose();
 });
 

@@ -12,11 +12,11 @@ import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { followCycledReferences } from "./guards/cycled-references.ts";
 import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
 import { installSelectionFill } from "./guards/fill-selection.ts";
-import { refuseLongLists } from "./guards/long-lists.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
 import { installMovedLines } from "./guards/moved-lines.ts";
 import { installNewValidationDefaults } from "./guards/new-validations.ts";
 import { installRowCommandWidening } from "./guards/row-commands.ts";
+import { refuseUnfitRules } from "./guards/rule-forms.ts";
 import { patchTabbedRows } from "./guards/tabbed-rows.ts";
 import { patchValidationRuleNames } from "./guards/validation-names.ts";
 import { installManyCopied } from "./many-cells/copy.ts";
@@ -85,7 +85,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         stillCopyMarks(runtime),
         patchValidationRuleNames(runtime),
         installNewValidationDefaults(runtime),
-        refuseLongLists(runtime),
+        refuseUnfitRules(runtime),
         installListArrows(runtime),
         installCheckboxClearInterceptor(runtime),
         installSelectionFill(runtime),

@@ -4,10 +4,14 @@ import type { OpenedWorkbook } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../agents/testing/agent-on-file.ts";
+import { installFormulaEngine } from "../formulas/index.ts";
+import { whenSheetsStart } from "../grid/index.ts";
 import { changeFile } from "../plans/applying/change-file.ts";
+import { followCalculation } from "../saving/testing/shown-results.ts";
 import { filePivots } from "../view/file-pivots.ts";
 import { buildPivot } from "./build-pivot.ts";
 import { pivotChartAt } from "./pivot-chart.ts";
+import { installPivotData } from "./pivot-data.ts";
 import { slicerMembers, toggleSlicerMember } from "./slicers/slicing.ts";
 import { filtersOf, putSlicer } from "./slicers/store.ts";
 
@@ -261,4 +265,43 @@ test("a pivot table's cells can be formatted, but not typed over, emptied or mov
   sheet.getRange("F3").setValue("note");
   expect(sheet.getRange("D3").getCellStyleData()?.bl).toBe(1);
   expect(cellsOf(await book.save(), report)).toEqual({ ...before, F3: "note" });
+});
+
+test("GETPIVOTDATA tells what a pivot table shows now, before and after a save", async () => {
+  const openComputed = (bytes: Uint8Array) =>
+    openForAgents(bytes, undefined, (runtime, ref) => {
+      installFormulaEngine(runtime, ref);
+      whenSheetsStart(runtime, () => installPivotData(runtime, ref));
+    });
+  const made = await openComputed(SALES);
+  await made.change({
+    ...{ op: "add_pivot", sheetId, sourceRange: "A1:C4", targetCell: "B2", targetSheetId: report },
+    ...{ rowFields: ["Region", "Item"], values: [{ field: "Units", agg: "sum" }] },
+  });
+  const asked = {
+    'GETPIVOTDATA("Units",Report!$B$2)': [12, 51],
+    'GETPIVOTDATA("求和项:Units",Report!$B$2,"Region","north")*2': [14, 92],
+    'GETPIVOTDATA("Units",Report!$B$2,"Item",B2,"Region",A2)': [3, 42],
+    'GETPIVOTDATA("Units",Report!$B$2,"Item","Pen")': ["#REF!", "#REF!"],
+    'IFERROR(GETPIVOTDATA("Units",Report!$B$2,"Region","South"),"none")': ["none", "none"],
+  };
+  const formulas = Object.keys(asked).map((formula) => [`=${formula}`]);
+  await made.change({ op: "set_range", sheetId, start: "F1", values: formulas });
+  const results = async ({ runtime, workbook }: typeof made) => {
+    const calculation = followCalculation(runtime);
+    runtime.api.getFormula().executeCalculation();
+    await calculation.settled();
+    const cells = workbook.getSheetBySheetId(sheetId)?.getRange("F1:F5").getValues();
+    return cells?.flat();
+  };
+  expect(await results(made)).toEqual(Object.values(asked).map(([before]) => before));
+  const book = await openComputed((await made.save()).bytes);
+  answerReads(book.opened);
+  for (const one of [made, book]) {
+    await one.change(
+      { op: "set_range", sheetId, start: "C2", values: [[42]] },
+      { op: "refresh_pivot", sheetId: report },
+    );
+    expect(await results(one)).toEqual(Object.values(asked).map(([, after]) => after));
+  }
 });

@@ -9,6 +9,8 @@ const OBJECTIONS: Readonly<Record<FormulaFault["kind"], (sign: string) => string
   "no value": (sign) => `something is missing before "${sign}"`,
   "no operator": (sign) => `an operator is missing before "${sign}"`,
   "ends early": () => "it ends too early",
+  "few arguments": (name) => `${name} has too few arguments`,
+  "many arguments": (name) => `${name} has too many arguments`,
 };
 
 /** Why a formula can't be one. Spreadsheet programs refuse a whole file over it. */

@@ -16,10 +16,28 @@ const FILTERS: ReadonlySet<string> = new Set([
   "set_filter_criteria",
 ] satisfies WorkbookOperation["op"][]);
 
+const OF_WHOLE_SHEETS: ReadonlySet<string> = new Set([
+  "rename_sheet",
+  "move_sheet",
+  "delete_sheet",
+  "duplicate_sheet",
+  "set_sheet_hidden",
+  "protect_sheet",
+  "set_page_setup",
+  "edit_chart",
+  "edit_shape",
+  "delete_visual",
+] satisfies WorkbookOperation["op"][]);
+
 /** Why the workbook can't take the operation yet, or at all. It speaks to the agent. */
 export function planReadinessObjection(workbook: Readiness, op: WorkbookOperation): string | undefined {
   if (!("sheetId" in op)) return undefined;
   const { sheetId } = op;
+  const withoutCells = workbook.file.sheets.find(
+    ({ id, hasNoCells }) => hasNoCells && (id === sheetId || ("targetSheetId" in op && id === op.targetSheetId)),
+  );
+  if (withoutCells && !OF_WHOLE_SHEETS.has(op.op))
+    return `Sheet "${withoutCells.name}" is a chart and has no cells. Use another sheet.`;
   if (SHIFTS_OR_MERGES.has(op.op)) {
     const { sheets, pivotAdds } = workbook.editJournal;
     const sheet = workbook.file.sheets.find(({ id }) => id === sheetId);

@@ -3,4 +3,4 @@ export { lockCells } from "./cell-locks.ts";
 export { keepLockedCells } from "./locked-editing.ts";
 export { t as protectionTexts } from "./messages.ts";
 export { refusalOf, refusalText } from "./protected-changes.ts";
-export { isSheetProtected, keepsObjects } from "./protection.ts";
+export { isSheetProtected, isWithoutCells, keepsObjects } from "./protection.ts";

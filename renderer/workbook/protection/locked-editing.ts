@@ -5,9 +5,9 @@ import { type GridRuntime, refuseCommand } from "../grid/index.ts";
 import { type LazyWorkbook, type MessageSink, type Ref, touchesPivot, unitIdOf } from "../view/index.ts";
 import { t } from "./messages.ts";
 import { hasLockedCell } from "./protected-changes.ts";
-import { isSheetProtected } from "./protection.ts";
+import { isSheetProtected, isWithoutCells } from "./protection.ts";
 
-/** A cell that is locked, or a pivot table's, says so at the first key, and not when its new content is lost. */
+/** A cell that is locked, a pivot table's or none at all says so at the first key, and not when its new content is lost. */
 export function keepLockedCells(
   { univer, api }: GridRuntime,
   lazyWorkbookRef: Ref<LazyWorkbook>,
@@ -24,9 +24,10 @@ export function keepLockedCells(
     const sheet = workbook?.getActiveSheet();
     const cell = api.getActiveWorkbook()?.getActiveCell()?.getRange();
     if (!state || !workbook || !sheet || !cell) return;
+    const isWithout = isWithoutCells(state, sheet.getSheetId());
     const isLocked = isSheetProtected(state, sheet.getSheetId()) && hasLockedCell(state, workbook, sheet, [cell]);
-    if (!isLocked && !touchesPivot(state, sheet.getSheetId(), cell)) return;
-    showMessage(isLocked ? t.cellIsLocked() : t.pivotIsKept());
+    if (!isWithout && !isLocked && !touchesPivot(state, sheet.getSheetId(), cell)) return;
+    showMessage(isWithout ? t.noCells() : isLocked ? t.cellIsLocked() : t.pivotIsKept());
     // The key is on its way into the formula bar, which then shows the cell's content again.
     setTimeout(() => injector.get(IEditorBridgeService).refreshEditCellState());
     refuseCommand(commands, command, "the cell is not to be typed into");

@@ -15,6 +15,10 @@ export const t = defineMessages({
     "这项更改会拆散数据透视表，不能进行。行和列可以插在数据透视表的外面；排序请使用它的字段",
     "This would break a PivotTable up, so it can't be done. Rows and columns can come outside it, and its fields sort it",
   ],
+  noCells: [
+    "这张工作表只有图表，没有单元格。请在其他工作表中输入",
+    "This sheet is a chart and has no cells. Use another sheet for that",
+  ],
   structureIsProtected: [
     "工作簿结构受保护，不能添加、删除、重命名或移动工作表",
     "The workbook's structure is protected, so sheets can't be added, deleted, renamed or moved",

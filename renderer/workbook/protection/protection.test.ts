@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { readZipSync, writeZipSync } from "../../../ooxml/index.ts";
 import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { lockCells } from "./cell-locks.ts";
@@ -99,4 +100,25 @@ test("rows, columns and sorting go around a pivot table, and never through it", 
   expect(state.editJournal.pivotAdds[0]?.location).toMatchObject({ startRow: 6, endRow: 9 });
   expect(isRefused(() => sheet.insertRows(10, 1))).toBe(false);
   expect(isRefused(() => sheet.deleteRows(6, 4))).toBe(false);
+});
+
+test("a sheet that is a chart takes nothing that could not be saved", async () => {
+  const files = readZipSync(smallWorkbook([{}, { name: "Chart" }]));
+  const chart = mainXml("chartsheet", '<sheetViews><sheetView workbookViewId="0"/></sheetViews>');
+  files.set("xl/worksheets/sheet2.xml", new TextEncoder().encode(chart));
+  const { workbook, sheet, state, save, refused } = await openLoaded(
+    writeZipSync([...files].map(([path, bytes]) => ({ path, bytes }))),
+  );
+  const [, shown] = workbook.getSheets();
+  for (const one of [sheet, shown]) {
+    one?.getRange("B2").setValue(7);
+    one?.getRange("B2").setFontWeight("bold");
+    one?.insertRows(0, 1);
+  }
+  expect(refused).toEqual([t.noCells(), t.noCells(), t.noCells()]);
+  state.editJournal.pageSetup.set("sheet-2", { orientation: "landscape", showGridlines: false });
+  const saved = await save();
+  expect(new TextDecoder().decode(readZipSync(saved.bytes).get("xl/worksheets/sheet2.xml"))).toContain(
+    '<sheetView workbookViewId="0"/></sheetViews><pageSetup orientation="landscape"/></chartsheet>',
+  );
 });

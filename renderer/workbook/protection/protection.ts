@@ -6,6 +6,11 @@ export function isSheetProtected(state: LazyWorkbook | undefined, sheetId: strin
   return (wanted ?? state?.sheetProtections.get(sheetId))?.protected ?? false;
 }
 
+/** Whether the sheet is a chart or a dialog. What is written into it could not be saved. */
+export function isWithoutCells(state: LazyWorkbook | undefined, sheetId: string): boolean {
+  return state?.file.sheets.some(({ id, hasNoCells }) => id === sheetId && hasNoCells) ?? false;
+}
+
 /** Whether the sheet's charts, pictures and shapes stay as they are, and no others come. */
 export function keepsObjects(state: LazyWorkbook | undefined, sheetId: string): boolean {
   return isSheetProtected(state, sheetId) && !state?.sheetProtections.get(sheetId)?.allows?.includes("objects");

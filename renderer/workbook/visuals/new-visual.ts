@@ -1,5 +1,6 @@
 import { addedId } from "../drawings/index.ts";
-import type { LazyWorkbook, ViewContext } from "../view/index.ts";
+import { isWithoutCells, protectionTexts } from "../protection/index.ts";
+import { type LazyWorkbook, setMessage, type ViewContext } from "../view/index.ts";
 import { refusesChange } from "./editing/visual-changes.ts";
 
 export function newVisualId(prefix: Parameters<typeof addedId>[0], { editJournal }: LazyWorkbook): string {
@@ -13,6 +14,10 @@ export function openSheet(view: ViewContext) {
   const sheet = gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
   const range = sheet?.getActiveRange();
   if (!lazy || !sheet || !range || lazy.editJournal.sheets.removed.has(sheet.getSheetId())) return undefined;
+  if (isWithoutCells(lazy, sheet.getSheetId())) {
+    setMessage(protectionTexts.noCells());
+    return undefined;
+  }
   if (refusesChange(view, { sheetId: sheet.getSheetId() })) return undefined;
   const cell = sheet.getSelection()?.getCurrentCell();
   return {

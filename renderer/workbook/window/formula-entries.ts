@@ -20,8 +20,9 @@ import {
 import { IEditorBridgeService, SetCellEditVisibleOperation } from "@univerjs/sheets-ui";
 import { KeyCode } from "@univerjs/ui";
 import { isRecord } from "../../../shared/index.ts";
-import { type FormulaFault, formulaFault, mendFormula } from "../../../xlsx-runtime/formulas/index.ts";
+import { formulaFault, mendFormula, soundFormula } from "../../../xlsx-runtime/formulas/index.ts";
 import { toast } from "../../ui-kit/index.ts";
+import { formulaObjection } from "../formulas/index.ts";
 import {
   beforeAllOthers,
   type Disposer,
@@ -35,16 +36,6 @@ import {
   wrapMethod,
 } from "../grid/index.ts";
 import { t } from "./messages.ts";
-
-const OBJECTIONS: Readonly<Record<FormulaFault["kind"], (values: { sign: string }) => string>> = {
-  "open text": t.formulaOpenText,
-  missing: t.formulaMissing,
-  "too many": t.formulaTooMany,
-  foreign: ({ sign }) => (sign === ";" ? t.formulaSemicolon() : t.formulaForeign({ sign })),
-  "no value": t.formulaNoValue,
-  "no operator": t.formulaNoOperator,
-  "ends early": t.formulaEndsEarly,
-};
 
 const READING_MS = 6000;
 const SHEET = "canvas[id^='univer-sheet-main-canvas']";
@@ -60,10 +51,8 @@ export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement
     if (!cell?.isFormula) return undefined;
     const held = editor.getLatestEditCellState()?.documentLayoutObject.documentModel?.getBody()?.dataStream;
     if (held === `${cell.text}\r\n`) return undefined;
-    const text = mendFormula(cell.text);
-    const fault = isFormulaString(text) ? formulaFault(text) : undefined;
-    if (!fault || isTextFormat(formatOf(cell))) return undefined;
-    return OBJECTIONS[fault.kind](fault);
+    if (!isFormulaString(mendFormula(cell.text)) || isTextFormat(formatOf(cell))) return undefined;
+    return formulaObjection(cell.text);
   }
 
   function formatOf({ sheetId, row, column }: { sheetId: string; row: number; column: number }): string | undefined {
@@ -121,8 +110,8 @@ export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement
 /** The cell as it may be, when `cell` has a formula that can't be one. */
 function soundCell(cell: Nullable<ICellData>, typed: string | undefined): ICellData | undefined {
   if (!cell?.f || !isFormulaString(cell.f) || !formulaFault(cell.f)) return undefined;
-  const f = mendFormula(typed ?? cell.f);
-  if (!formulaFault(f)) return { ...cell, f };
+  const f = soundFormula(typed ?? cell.f);
+  if (f !== undefined) return { ...cell, f };
   return { ...cell, f: null, si: null, p: null, v: typed ?? cell.f, t: CellValueType.STRING };
 }
 

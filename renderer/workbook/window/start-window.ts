@@ -13,6 +13,7 @@ import {
 import { countPendingEdits } from "../journal/index.ts";
 import { followView, loadRangeIntoGrid, scheduleFormulaSync } from "../loader/index.ts";
 import { installNumberDisplay } from "../numbers/index.ts";
+import { installPivotData } from "../pivots/index.ts";
 import { keepLockedCells } from "../protection/index.ts";
 import { connectRibbon, ribbonStore, runViewCommand } from "../ribbon/index.ts";
 import { connectSaving, saveWorkbook } from "../saving/index.ts";
@@ -49,6 +50,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   whenSheetsStart(runtime, () => keepToFittingSuggestions(runtime));
   whenSheetsStart(runtime, () => followKeyboard(runtime, host));
   installFormulaEngine(runtime, view.lazyWorkbookRef);
+  whenSheetsStart(runtime, () => installPivotData(runtime, view.lazyWorkbookRef));
   installGridExtensions(runtime, view.lazyWorkbookRef);
   keepLockedCells(runtime, view.lazyWorkbookRef, setMessage);
   loadCopiedCells(runtime, view.lazyWorkbookRef, setMessage);

@@ -1,5 +1,6 @@
 /** A workbook file in a grid without a page, read and recorded as the page does it. */
 import { IUniverInstanceService } from "@univerjs/core";
+import { AutoHeightController } from "@univerjs/sheets-ui";
 import { vi } from "vitest";
 import { pack, type WorkbookBridge } from "../../../../shared/workbook/index.ts";
 import { openWorkbookBytes, saveWorkbookFile } from "../../../../xlsx-runtime/file/index.ts";
@@ -27,6 +28,9 @@ export async function openLoaded(
   };
   vi.stubGlobal("window", { workbookHost: host });
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  // Without a page, no text is measured.
+  const heights = { getUndoRedoParamsOfAutoHeight: () => ({ redos: [], undos: [] }) };
+  runtime.univer.__getInjector().add([AutoHeightController, { useValue: heights as never }]);
   const state = createLazyWorkbook(opened.file, true);
   const lazyWorkbookRef = { current: state };
   teach(runtime, lazyWorkbookRef);

@@ -4,7 +4,7 @@ import { errorMessage } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { currentLanguage, defineMessages } from "../../../ui-kit/index.ts";
 import { parseCsv } from "../../grid/index.ts";
-import { isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../view/index.ts";
+import { type GridTarget, gridTarget, isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { decodeCsvBytes } from "./decode.ts";
 
 const t = defineMessages({
@@ -35,10 +35,12 @@ export async function importCsvFromFile(context: ImportContext): Promise<void> {
   if (isWorkbookBusy(context)) return context.setMessage(t.appCsvImportFailed());
   try {
     await runWorkbookTask(context, async (task) => {
+      const target = gridTarget(context);
+      if (!target) return context.setMessage(t.appSelectCellFirst());
       const bytes = new Uint8Array(await file.arrayBuffer());
       // Another workbook may have come in the meantime, and must not get these cells.
       if (!task.isCurrent()) return context.setMessage(t.appCsvImportFailed());
-      writeCsvAtSelection(context, decodeCsvBytes(bytes, currentLanguage() === "zh" ? "gb18030" : undefined));
+      writeCsv(context, target, decodeCsvBytes(bytes, currentLanguage() === "zh" ? "gb18030" : undefined));
     });
   } catch {
     context.setMessage(t.appCsvImportFailed());
@@ -66,10 +68,7 @@ function cellOf(text: string): ICellData {
   return NUMBER.test(trimmed) && Number.isFinite(value) ? { v: value } : { v: text, t: CellValueType.STRING };
 }
 
-function writeCsvAtSelection(context: ImportContext, text: string) {
-  const sheet = context.gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
-  const range = sheet?.getActiveRange();
-  if (!sheet || !range) return context.setMessage(t.appSelectCellFirst());
+function writeCsv(context: ImportContext, { sheet, range }: GridTarget, text: string) {
   const rows = parseCsv(text);
   const columns = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
   if (columns === 0) return context.setMessage(t.appCsvEmpty());

@@ -1,8 +1,10 @@
 /** The workbook's defined names: read from the grid, changed through it, and checked afterwards. */
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
+import { soundFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { nameReference } from "../../features/index.ts";
+import { formulaObjection } from "../../formulas/index.ts";
 import { isWorkbookBusy, type ViewCommandContext } from "../../view/index.ts";
 
 const t = defineMessages({
@@ -72,27 +74,31 @@ export function applyNameEdit(context: ViewCommandContext, edit: NameEdit): stri
   if (isWorkbookBusy(context)) return t.appApplyTxFailed();
   const workbook = activeWorkbook(context);
   if (!workbook || !context.lazyWorkbookRef.current) return t.appNamesNeedFile();
+  const written = edit.kind === "remove" ? "" : edit.ref.trim();
+  const objection = written && formulaObjection(written);
+  if (objection) return objection;
+  const ref = withoutEquals(soundFormula(written) ?? written);
   const find = (name: string, scope: string | null) =>
     workbook.getDefinedNames().find((entry) => entry.getName() === name && scopeOf(entry) === scope);
   try {
     if (edit.kind === "add") {
       // Files keep such names, but a save could not write a new one.
       if (edit.sheetId !== null) return t.appNameApplyFailed();
-      workbook.insertDefinedName(edit.name, nameReference(withoutEquals(edit.ref)));
+      workbook.insertDefinedName(edit.name, nameReference(ref));
     } else {
       const entry = find(edit.kind === "update" ? edit.originalName : edit.name, edit.scopeSheetId);
       if (!entry) return t.appNameGone();
       if (edit.kind === "remove") entry.delete();
       else {
         if (edit.name !== edit.originalName) entry.setName(edit.name);
-        entry.setRef(nameReference(withoutEquals(edit.ref)));
+        entry.setRef(nameReference(ref));
       }
     }
     const result = find(edit.name, edit.kind === "add" ? null : edit.scopeSheetId);
     const isDone =
       edit.kind === "remove"
         ? result === undefined
-        : result !== undefined && withoutEquals(result.getFormulaOrRefString()) === withoutEquals(edit.ref);
+        : result !== undefined && withoutEquals(result.getFormulaOrRefString()) === ref;
     if (!isDone) return t.appNameApplyFailed();
   } catch (error) {
     return errorMessage(error) || t.appNameApplyFailed();

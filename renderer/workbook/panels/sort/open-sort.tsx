@@ -3,16 +3,16 @@ import { areaAddress, columnLabel } from "../../../../shared/workbook/index.ts";
 import { showDialog } from "../../../ui-kit/index.ts";
 import { keepTyping } from "../../grid/index.ts";
 import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "../../tables/index.ts";
-import type { GridTarget, ViewCommandContext } from "../../view/index.ts";
+import { activeCellOf, type GridTarget, type ViewCommandContext } from "../../view/index.ts";
 import { t } from "./messages.ts";
 import { SortDialog, type SortKey } from "./sort-dialog.tsx";
 
 export async function openSort(target: GridTarget, _: string, context: ViewCommandContext): Promise<void> {
-  const { api, workbook, sheet, range } = target;
+  const { api, workbook, sheet } = target;
   await keepTyping(workbook);
+  const active = activeCellOf(target).getColumn();
   const area = await dataAreaOf(target, context);
   if (!(await loadForCommand(target, area, context))) return;
-  const active = sheet.getActiveCell()?.getColumn() ?? range.getColumn();
   const columns = Array.from({ length: area.endColumn - area.startColumn + 1 }, (_, at) => {
     const column = area.startColumn + at;
     const title = sheet.getRange(area.startRow, column).getDisplayValue();

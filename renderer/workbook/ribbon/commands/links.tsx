@@ -2,6 +2,7 @@ import { useState } from "react";
 import { Button, Dialog, defineMessages, Field, TextInput } from "../../../ui-kit/index.ts";
 import { linkOfCell, openCellLink, setCellLink } from "../../features/index.ts";
 import { countPendingEdits, normalizeLinkTarget } from "../../journal/index.ts";
+import { isWithoutCells, protectionTexts } from "../../protection/index.ts";
 import { activeCellOf, type GridTarget, onSelection, type ViewCommandContext } from "../../view/index.ts";
 import { defineAction, defineCommand, send, sendCommand } from "../command.ts";
 import { ON_CELLS_OF_FILE, ribbonStore } from "../state.ts";
@@ -26,6 +27,7 @@ const t = defineMessages({
 function linkActiveCell(grid: GridTarget, text: string | null, context: ViewCommandContext) {
   const state = context.lazyWorkbookRef.current;
   if (!state) return context.setMessage(t.appLinkNeedsFile());
+  if (isWithoutCells(state, grid.sheet.getSheetId())) return context.setMessage(protectionTexts.noCells());
   const target = text === null ? null : normalizeLinkTarget(text);
   if (target === undefined) return context.setMessage(t.appLinkInvalid());
   const cell = activeCellOf(grid);

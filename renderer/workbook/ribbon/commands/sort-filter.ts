@@ -6,7 +6,7 @@ import { type GridRuntime, keepTyping } from "../../grid/index.ts";
 import { openSort } from "../../panels/index.ts";
 import { compareSortKeys } from "../../plans/index.ts";
 import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf, tableAt } from "../../tables/index.ts";
-import { gridCommand, onSelection } from "../../view/index.ts";
+import { activeCellOf, gridCommand, onSelection } from "../../view/index.ts";
 import { defineCommand } from "../command.ts";
 import { hasSelection, type RibbonState } from "../state.ts";
 
@@ -47,11 +47,11 @@ export function sortAsPeopleDo(runtime: GridRuntime): void {
 const sort = (direction: "asc" | "desc") =>
   onSelection(async (target, _, context) => {
     await keepTyping(target.workbook);
+    const colIndex = activeCellOf(target).getColumn();
     const area = await dataAreaOf(target, context);
     if (area.startRow === area.endRow) return context.setMessage(t.selectRangeFirst());
     if (!(await loadForCommand(target, area, context))) return;
-    const { api, workbook, sheet, range } = target;
-    const colIndex = sheet.getActiveCell()?.getColumn() ?? range.getColumn();
+    const { api, workbook, sheet } = target;
     await api.executeCommand("sheet.command.sort-range", {
       unitId: workbook.getId(),
       subUnitId: sheet.getSheetId(),

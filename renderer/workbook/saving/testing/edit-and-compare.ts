@@ -5,6 +5,7 @@ import {
   readFormulaReferences,
   resolveTableReferences,
 } from "../../../../xlsx-runtime/formulas/index.ts";
+import { installFileNames } from "../../features/index.ts";
 import { installFormulaEngine } from "../../formulas/engine/install.ts";
 import { tablesOf } from "../../formulas/engine/workbook-tables.ts";
 import { whenSheetsStart } from "../../grid/index.ts";
@@ -28,6 +29,7 @@ async function openComputed(bytes: Uint8Array) {
     installFormulaEngine(runtime, workbookRef);
     whenSheetsStart(runtime, () => installMovedLines(runtime));
   });
+  installFileNames(opened.runtime, opened.state);
   const calculation = followCalculation(opened.runtime);
   opened.runtime.api.getFormula().executeCalculation();
   await calculation.settled();
@@ -45,7 +47,7 @@ export async function computeAnew(saved: Uint8Array): Promise<Results> {
 /** Of the first difference, with the edits that led to it. */
 export async function compareEdited({ bytes, seed, edits, every, compute }: RandomRun): Promise<string | undefined> {
   const { runtime, workbook, state, save, calculation } = await openComputed(bytes);
-  const hand = randomEdits(workbook, seed);
+  const hand = randomEdits(runtime.api, workbook, seed);
   const done: string[] = [];
   try {
     for (let count = 1; count <= edits; count += 1) {

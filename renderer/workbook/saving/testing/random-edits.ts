@@ -1,4 +1,7 @@
 /** What people do to a sheet all day, at random but always the same for a seed. */
+import { Dimension } from "@univerjs/core";
+import type { FUniver } from "@univerjs/core/facade";
+import { MoveRangeCommand } from "@univerjs/sheets";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 
@@ -20,7 +23,7 @@ function dice(seed: number): (limit: number) => number {
   };
 }
 
-export function randomEdits(workbook: FWorkbook, seed: number): RandomEdits {
+export function randomEdits(api: FUniver, workbook: FWorkbook, seed: number): RandomEdits {
   const roll = dice(seed);
   /** Mostly among what is filled. */
   const place = (sheet: FWorksheet) => {
@@ -90,6 +93,24 @@ export function randomEdits(workbook: FWorkbook, seed: number): RandomEdits {
       const range = block(sheet);
       range.clearContent();
       return `clear ${range.getA1Notation()}`;
+    },
+    (sheet) => {
+      const [range, down] = [block(sheet), roll(2) === 0];
+      range.insertCells(down ? Dimension.ROWS : Dimension.COLUMNS);
+      return `insert cells at ${range.getA1Notation()}, and shift what was there ${down ? "down" : "right"}`;
+    },
+    (sheet) => {
+      const [range, up] = [block(sheet), roll(2) === 0];
+      range.deleteCells(up ? Dimension.ROWS : Dimension.COLUMNS);
+      return `delete the cells ${range.getA1Notation()}, and shift others ${up ? "up" : "left"}`;
+    },
+    async (sheet) => {
+      const [range, { row, column }] = [block(sheet), place(sheet)];
+      const [height, width] = [range.getHeight(), range.getWidth()];
+      if (row + height > sheet.getMaxRows() || column + width > sheet.getMaxColumns()) return "move nothing";
+      const to = sheet.getRange(row, column, height, width);
+      await api.executeCommand(MoveRangeCommand.id, { fromRange: range.getRange(), toRange: to.getRange() });
+      return `move ${range.getA1Notation()} to ${to.getA1Notation()}`;
     },
     async () => {
       const steps = 1 + roll(4);

@@ -21,8 +21,11 @@ export interface NewPicture {
 }
 
 /** At the active cell, and no larger than leaves the cells around it in sight. */
-export function placePicture(context: ViewContext, { dataUrl, mediaType, name, ...size }: NewPicture) {
-  const target = openSheet(context);
+export function placePicture(
+  context: ViewContext,
+  { dataUrl, mediaType, name, ...size }: NewPicture,
+  target = openSheet(context),
+) {
   if (!context.lazyWorkbookRef.current) return setMessage(t.appPictureNeedsFile());
   if (!target) return setMessage(t.appSelectCellFirst());
   const { sheet, row, column, lazy } = target;
@@ -57,13 +60,14 @@ export async function insertPictureBlob(context: ViewContext, file: Blob, name: 
   if (!TYPES.has(mediaType)) return setMessage(t.appPictureBadType());
   try {
     await runWorkbookTask(context, async ({ isCurrent }) => {
+      const target = openSheet(context);
       const read = await pictureDataUrl(file);
       if (!read) return;
       const dataUrl = read.replace(/^data:[^;,]*/, `data:${mediaType}`);
       const size = await naturalSize(dataUrl);
       if (!isCurrent()) return;
       try {
-        placePicture(context, { dataUrl, mediaType, name, ...size });
+        placePicture(context, { dataUrl, mediaType, name, ...size }, target);
       } catch (error) {
         console.error("[xlsx] image insertion failed", error);
         setMessage(t.appPictureFailed());

@@ -40,6 +40,7 @@ export function readSheetMetadata(
     id: sheet.id,
     name: sheet.name,
     hidden: sheet.hidden,
+    hasNoCells: sheet.xml.dataStart < sheet.xml.dataEnd ? undefined : true,
     ...readCounts(sheet.xml),
     ...readLayout(frame, formats.palette),
     tables: linked("table").flatMap((path) => tableOf(parts.root(path), formats) ?? []),

@@ -1,7 +1,7 @@
 import { escapeXmlText, xmlTag } from "../../../../ooxml/index.ts";
 import { parseArea, type WorkbookSavePayload } from "../../../../shared/workbook/index.ts";
 import { sheetPrefix } from "../../../formulas/index.ts";
-import { BOOK_ORDER, type Draft, type DraftSheet, incomingFormula } from "../draft/draft.ts";
+import { BOOK_ORDER, type Draft, type DraftSheet, incomingExpression, incomingFormula } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { on } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
@@ -54,8 +54,10 @@ export function applyNames(
     const [key, name] = [keyOfNode(node), node.attr("name")?.toLowerCase() ?? ""];
     const entry = wanted.get(key);
     wanted.delete(key);
-    if (entry) node.set({ name: entry.name, hidden: null }).text = incomingFormula(draft, entry.formula);
-    else if (
+    if (entry) {
+      node.set({ name: entry.name, hidden: null });
+      if (node.text !== incomingFormula(draft, entry.formula)) node.text = incomingExpression(draft, entry.formula);
+    } else if (
       !(
         name.startsWith("_xlnm") ||
         /^(1|true)$/.test(node.attr("hidden") ?? "") ||
@@ -69,7 +71,7 @@ export function applyNames(
     if (!/^[\p{L}_\\][\p{L}\p{N}_.\\?]*$/u.test(name) || parseArea(name)) refuse(`"${name}" can't be a name.`);
     if ((sheetIndex ?? 0) >= draft.book.ensure("sheets").children.length)
       refuse(`The name "${name}" belongs to no sheet.`);
-    addName(draft, name, sheetIndex, incomingFormula(draft, formula));
+    addName(draft, name, sheetIndex, incomingExpression(draft, formula));
   }
   draft.resultsAreStale = true;
 }

@@ -11,7 +11,7 @@ import {
   type WorkbookCellEdit,
   type WorkbookSavePayload,
 } from "../../../../shared/workbook/index.ts";
-import { type Axis, formulaFault, indexAfter, invertShift, mendFormula } from "../../../formulas/index.ts";
+import { type Axis, indexAfter, invertShift, soundFormula } from "../../../formulas/index.ts";
 import { rowPosition } from "../../package/index.ts";
 import { formatsOf } from "../../reading/formats/styles.ts";
 import { cellsOfRow, type StoredCell } from "../../reading/sheets/cells.ts";
@@ -61,9 +61,8 @@ function contentOf(draft: Draft, edit: WorkbookCellEdit): CellContent {
   const { formula } = edit;
   // There may be millions, so no constant is copied.
   if (!formula) return edit;
-  const mended = mendFormula(formula);
-  if (formulaFault(mended)) return { value: formula };
-  return { ...edit, formula: incomingFormula(draft, mended) };
+  const sound = soundFormula(formula);
+  return sound === undefined ? { value: formula } : { ...edit, formula: incomingFormula(draft, sound) };
 }
 
 export function gatherCellChanges(

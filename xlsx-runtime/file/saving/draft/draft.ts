@@ -5,6 +5,7 @@ import {
   type SheetRenaming,
   type Shift,
   sheetNameMatches,
+  soundFormula,
   storedFormula,
 } from "../../../formulas/index.ts";
 import type { OpenedWorkbook } from "../../open.ts";
@@ -131,9 +132,12 @@ export function sheetOf(draft: Draft, id: string): DraftSheet {
   return draft.sheets.find((sheet) => sheet.id === id) ?? refuse(`The workbook has no sheet "${id}".`);
 }
 
+/** Sheets that are a chart or a dialog hold none. */
+export const hasCells = ({ xml }: DraftSheet) => xml.dataStart < xml.dataEnd;
+
 export function worksheetOf(draft: Draft, id: string): DraftSheet {
   const sheet = sheetOf(draft, id);
-  return sheet.xml.dataStart < sheet.xml.dataEnd ? sheet : refuse(`The sheet "${sheet.name}" has no cells.`);
+  return hasCells(sheet) ? sheet : refuse(`The sheet "${sheet.name}" has no cells.`);
 }
 
 export function renamingsOf(draft: Draft): SheetRenaming[] {
@@ -151,4 +155,17 @@ export function incomingFormula(draft: Draft, formula: string): string {
     stored,
     renamingsOf(draft).map(({ from, to }) => ({ from, to: isInUse(from) ? from : to })),
   );
+}
+
+const MAX_FORMULA_TEXT = 255;
+
+/**
+ * A formula that people wrote for a rule or a name. What can't be one is kept as a text: over a single one, other programs
+ * call the whole file damaged.
+ */
+export function incomingExpression(draft: Draft, written: string): string {
+  const sound = soundFormula(written);
+  return sound === undefined
+    ? `"${written.slice(0, MAX_FORMULA_TEXT).replaceAll('"', '""')}"`
+    : incomingFormula(draft, sound);
 }

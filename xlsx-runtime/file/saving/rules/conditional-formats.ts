@@ -10,7 +10,7 @@ import {
 import { parseRoot } from "../../package/index.ts";
 import { differentialStyle, type Formats, formatsOf } from "../../reading/formats/styles.ts";
 import { readConditionalRules } from "../../reading/sheets/rules.ts";
-import { type Draft, incomingFormula, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { type Draft, incomingExpression, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { on } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
 import { addressesOf } from "../references/addresses.ts";
@@ -38,7 +38,7 @@ function ruleXml(
     rule,
     attributes,
     cellAddress(ranges[0]?.startRow ?? 0, ranges[0]?.startColumn ?? 0),
-    (formula) => incomingFormula(draft, formula),
+    (formula) => incomingExpression(draft, formula),
   );
 }
 

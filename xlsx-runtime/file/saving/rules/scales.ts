@@ -1,7 +1,7 @@
 /** Colour scales, data bars, icon sets and highlight formats, from the records in which the view's grid holds them. */
 import { attributesXml, type XmlAttributes, xmlTag } from "../../../../ooxml/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
-import { storedFormula } from "../../../formulas/index.ts";
+import { soundFormula, storedFormula } from "../../../formulas/index.ts";
 import { WorkbookSaveError } from "../draft/errors.ts";
 import { colorTag, words } from "../draft/markup.ts";
 
@@ -35,7 +35,7 @@ function thresholdXml(threshold: unknown, extra = ""): string {
   if (type === "min" || type === "max") return `<cfvo type="${type}"${extra}/>`;
   if (type !== "num" && type !== "percent" && type !== "percentile" && type !== "formula")
     refuseRule(`Unsupported threshold type "${type}".`);
-  const val = type === "formula" ? storedFormula(String(value ?? 0)) : Number(value ?? 0);
+  const val = type === "formula" ? storedFormula(soundFormula(String(value ?? 0)) ?? "0") : Number(value ?? 0);
   if (typeof val === "number" && !Number.isFinite(val)) refuseRule(`A ${type} threshold needs a finite value.`);
   return `<cfvo${attributesXml({ type, val })}${extra}/>`;
 }

@@ -4,7 +4,7 @@ import { MAX_LISTED_ITEMS, type WorkbookDvState } from "../../../../shared/workb
 import { parseRoot } from "../../package/index.ts";
 import { serialOfDate } from "../../reading/sheets/cells.ts";
 import { readValidations } from "../../reading/sheets/rules.ts";
-import { type Draft, incomingFormula, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { type Draft, incomingExpression, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { on, storedText, textTag, words } from "../draft/markup.ts";
 import { addressesOf } from "../references/addresses.ts";
@@ -43,12 +43,12 @@ function formulasOf(draft: Draft, rule: GridRecord, type: string): string[] {
   return [rule.formula1, ...(type === "list" ? [] : [rule.formula2])]
     .flatMap((value) => given(value) ?? [])
     .map((text) => {
-      if (text.startsWith("=")) return incomingFormula(draft, text);
+      if (text.startsWith("=")) return incomingExpression(draft, text);
       if (type === "list") return /^".*"$/s.test(text) ? text : listFormula(text);
       const isDate = /^\d{4}-\d\d-\d\d|^\d\d:\d\d/.test(text) && (type === "date" || type === "time");
       return String(
         (isDate ? serialOfDate(text.replace(" ", "T"), draft.opened.file.date1904 ?? false) : undefined) ??
-          incomingFormula(draft, text),
+          incomingExpression(draft, text),
       );
     });
 }

@@ -9,7 +9,7 @@ import {
   type WorkbookPageSetupState,
 } from "../../../../shared/workbook/index.ts";
 import { setSheetName } from "../book/names.ts";
-import { type Draft, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { type Draft, hasCells, SHEET_ORDER, sheetOf } from "../draft/draft.ts";
 import { textTag, words } from "../draft/markup.ts";
 import type { AttributeChanges, XmlNode } from "../draft/node.ts";
 
@@ -55,9 +55,23 @@ function setBreaks(frame: XmlNode, name: string, breaks: readonly number[] | und
     frame.add(xmlTag(name, { count: items.length, manualBreakCount: items.length }, items.join("")), SHEET_ORDER);
 }
 
+/** All that a sheet has that is one chart. */
+function setUpChartPage(frame: XmlNode, state: WorkbookPageSetupState): void {
+  const { orientation, paperSize, margins, zoomScale } = state;
+  if (orientation || paperSize) frame.ensure("pageSetup", SHEET_ORDER).set({ orientation, paperSize });
+  if (margins) frame.ensure("pageMargins", SHEET_ORDER).set(PAGE_MARGINS[margins]);
+  if (zoomScale) viewOf(frame).set({ zoomScale });
+  setHeader(frame, "oddHeader", state.header);
+  setHeader(frame, "oddFooter", state.footer);
+}
+
 export function applyPageSetup(draft: Draft, state: WorkbookPageSetupState): void {
-  const sheet = worksheetOf(draft, state.sheetId);
+  const sheet = sheetOf(draft, state.sheetId);
   const { frame } = sheet;
+  if (!hasCells(sheet)) {
+    setUpChartPage(frame, state);
+    return;
+  }
   const change = (element: () => XmlNode, changes: AttributeChanges) => {
     if (Object.values(changes).some((value) => value !== undefined)) element().set(changes);
   };

@@ -1,0 +1,33 @@
+import { type FormulaFault, formulaFault, mendFormula } from "../../../xlsx-runtime/formulas/index.ts";
+import { defineMessages } from "../../ui-kit/index.ts";
+
+const t = defineMessages({
+  openText: ['公式中的文字少了结尾的英文引号（"）', 'A text in the formula lacks its closing quote (")'],
+  missing: ["公式少了“{sign}”", "The formula lacks a {sign}"],
+  tooMany: ["公式多了一个“{sign}”", "The formula has a {sign} too many"],
+  semicolon: ["公式里请用英文逗号（,）分隔，不要用分号", "Use commas in the formula, not semicolons"],
+  foreign: ["公式里这个位置不能用“{sign}”", "The formula can't have {sign} there"],
+  noValue: ["公式里“{sign}”前面少了内容", "Something is missing before {sign} in the formula"],
+  noOperator: ["公式里“{sign}”前面少了运算符", "The formula lacks an operator before {sign}"],
+  endsEarly: ["公式没写完，“{sign}”后面少了内容", "The formula isn't finished: something is missing after {sign}"],
+  fewArguments: ["函数 {sign} 的参数太少", "The function {sign} has too few arguments"],
+  manyArguments: ["函数 {sign} 的参数太多", "The function {sign} has too many arguments"],
+});
+
+const OBJECTIONS: Readonly<Record<FormulaFault["kind"], (values: { sign: string }) => string>> = {
+  "open text": t.openText,
+  missing: t.missing,
+  "too many": t.tooMany,
+  foreign: ({ sign }) => (sign === ";" ? t.semicolon() : t.foreign({ sign })),
+  "no value": t.noValue,
+  "no operator": t.noOperator,
+  "ends early": t.endsEarly,
+  "few arguments": t.fewArguments,
+  "many arguments": t.manyArguments,
+};
+
+/** What people are told of a text that is no formula, also once it is mended. */
+export function formulaObjection(text: string): string | undefined {
+  const fault = formulaFault(mendFormula(text));
+  return fault && OBJECTIONS[fault.kind](fault);
+}
