@@ -1,6 +1,6 @@
 // Installs the locked dependencies when they are missing or the lock file has changed since.
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, renameSync, rmSync, statSync, utimes, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, statSync, utimes, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { ROOT, run } from "./run.mjs";
@@ -50,8 +50,8 @@ for (let isWaiting = false; !isInstalled(); ) {
   const version = locked();
   await run("npm ci --include=dev --ignore-scripts");
   clearInterval(beat);
-  // Checkouts may share the old file by a hard link, so it is replaced rather than written over.
-  writeFileSync(`${stamp}.new`, version);
-  renameSync(`${stamp}.new`, stamp);
+  // Checkouts may share the old file by a hard link, so it isn't written over. Windows may refuse to rename a new one.
+  rmSync(stamp, { force: true });
+  writeFileSync(stamp, version);
   rmSync(installer, { force: true });
 }

@@ -24,6 +24,7 @@ function checkout() {
     copyFileSync(join(import.meta.dirname, name), join(root, "scripts", name));
   writeFileSync(join(root, "package-lock.json"), "{}");
   writeFileSync(join(root, "node_modules/.bin/npm"), "#!/bin/sh\necho ran >> calls\n", { mode: 0o755 });
+  writeFileSync(join(root, "node_modules/.bin/npm.cmd"), "@echo ran>> calls\r\n");
   return {
     path: (name: string) => join(root, name),
     async setUp() {
@@ -34,24 +35,18 @@ function checkout() {
   };
 }
 
-test.skipIf(process.platform === "win32")(
-  "an interrupted installation holds up no later one, though its process id is a stranger's by now",
-  async () => {
-    const { path, setUp } = checkout();
-    writeFileSync(path(".installing"), String(process.pid));
-    utimesSync(path(".installing"), new Date(0), new Date(0));
-    expect(await setUp()).toBe(1);
-    expect(await setUp()).toBe(1);
-  },
-);
+test("an interrupted installation holds up no later one, though its process id is a stranger's by now", async () => {
+  const { path, setUp } = checkout();
+  writeFileSync(path(".installing"), String(process.pid));
+  utimesSync(path(".installing"), new Date(0), new Date(0));
+  expect(await setUp()).toBe(1);
+  expect(await setUp()).toBe(1);
+});
 
-test.skipIf(process.platform === "win32")(
-  "checkouts that share their stamp by a hard link don't undo each other's",
-  async () => {
-    const { path, setUp } = checkout();
-    writeFileSync(path("shared"), "another lock file's");
-    linkSync(path("shared"), path("node_modules/.installed-lock"));
-    expect(await setUp()).toBe(1);
-    expect(readFileSync(path("shared"), "utf8")).toBe("another lock file's");
-  },
-);
+test("checkouts that share their stamp by a hard link don't undo each other's", async () => {
+  const { path, setUp } = checkout();
+  writeFileSync(path("shared"), "another lock file's");
+  linkSync(path("shared"), path("node_modules/.installed-lock"));
+  expect(await setUp()).toBe(1);
+  expect(readFileSync(path("shared"), "utf8")).toBe("another lock file's");
+});

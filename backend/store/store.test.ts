@@ -1,4 +1,4 @@
-import { openSync, readdirSync, readFileSync, statSync, truncateSync, writeSync } from "node:fs";
+import { closeSync, openSync, readdirSync, readFileSync, statSync, truncateSync, writeSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { STORE_NOTICE_FILE } from "../../shared/desktop/index.ts";
@@ -28,7 +28,9 @@ const countOf = (store: Store, table: string) => Number(store.values(`SELECT cou
 /** Writes over that part of the file, from 0 to 1. */
 function damage(folder: string, from: number, bytes: number): void {
   const path = join(folder, "store.db");
-  writeSync(openSync(path, "r+"), Buffer.alloc(bytes, 0xff), 0, bytes, Math.floor(statSync(path).size * from));
+  const file = openSync(path, "r+");
+  writeSync(file, Buffer.alloc(bytes, 0xff), 0, bytes, Math.floor(statSync(path).size * from));
+  closeSync(file);
 }
 
 test("a store that is no database any more is put aside, and an empty one begins", async () => {

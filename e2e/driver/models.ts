@@ -1,15 +1,20 @@
 /** What the program needs around it to talk to a model: somewhere to keep keys, and a model. */
 import { chmodSync } from "node:fs";
-import { delimiter, dirname } from "node:path";
+import { delimiter } from "node:path";
 import { SCRIPTED_HOSTS, ScriptedModel } from "../../ai-core/testing/index.ts";
 import type { Home } from "./program.ts";
 
-/** The environment of a Linux desktop with a key store, which lasts as long as the home. */
+/** What Linux and macOS have for keeping keys. On macOS a home of its own has no keychain. */
+const KEY_TOOLS = {
+  "secret-tool": 'store) cat > "$key";; lookup) cat "$key" || exit 1;;',
+  security: `-i) sed 's/.* //' > "$key";; find-generic-password) cat "$key" || exit 44;;`,
+};
+
+/** The environment of a desktop with a key store, which lasts as long as the home. Windows always has one. */
 export function scriptedKeyStore(home: Home): NodeJS.ProcessEnv {
-  const script = '#!/bin/sh\nkey="$0.key"\ncase $1 in store) cat > "$key";; lookup) cat "$key" || exit 1;; esac\n';
-  const tool = home.write("bin/secret-tool", script);
-  chmodSync(tool, 0o755);
-  return { PATH: dirname(tool) + delimiter + process.env.PATH };
+  for (const [name, cases] of Object.entries(KEY_TOOLS))
+    chmodSync(home.write(`bin/${name}`, `#!/bin/sh\nkey="$0.key"\ncase $1 in ${cases} esac\n`), 0o755);
+  return { PATH: home.path("bin") + delimiter + process.env.PATH };
 }
 
 /**

@@ -162,10 +162,10 @@ test("quick hands lose nothing: words come before their slide is there, and a mo
   await editor.button("形状").click();
   await editor.page.getByRole("option", { name: "矩形", exact: true }).click();
   await editor.drag([100, 400], [200, 460]);
-  await editor.press("Control+d");
+  await editor.press("ControlOrMeta+d");
   await editor.answered();
   await editor.drag([160, 440], [280, 428]);
-  await editor.press("Control+d", "Control+d");
+  await editor.press("ControlOrMeta+d", "ControlOrMeta+d");
   const places = async () =>
     [
       ...(await editor.save())("ppt/slides/slide2.xml").matchAll(

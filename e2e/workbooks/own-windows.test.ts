@@ -31,8 +31,9 @@ function workbookWindow(program: Program, name: string): Promise<{ window: Page;
 test("a workbook that a window shows already gets no second one, however it is chosen", async () => {
   const home = testHome();
   const path = home.write("一月.xlsx", BOOK);
-  const link = home.path("链接.xlsx");
-  symlinkSync(path, link);
+  // Windows wants no right for a link to a folder.
+  symlinkSync(home.folder, home.path("链接"), "junction");
+  const link = home.path("链接/一月.xlsx");
   home.write("二月.xlsx", BOOK);
   const { program } = await startLauncher(home, {
     args: [path],

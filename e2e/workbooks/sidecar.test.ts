@@ -46,9 +46,11 @@ test("a workbook is saved over another program's changes only when asked, and ou
   expect(await cells()).toEqual({ A1: 8 });
   await gridHasKeys(view);
 
-  const { pid } = chat.launcher.program.process;
-  const sidecar = execFileSync("pgrep", ["-P", String(pid), "-f", "xlsx-sidecar"], { encoding: "utf8" });
-  process.kill(Number(sidecar), "SIGKILL");
+  if (process.platform !== "win32") {
+    const { pid } = chat.launcher.program.process;
+    const sidecar = execFileSync("pgrep", ["-P", String(pid), "-f", "xlsx-sidecar"], { encoding: "utf8" });
+    process.kill(Number(sidecar), "SIGKILL");
+  }
   await type("9");
   await keyboard.press("ControlOrMeta+s");
   await expect.poll(cells).toEqual({ A1: 8, A2: 9 });

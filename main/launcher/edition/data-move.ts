@@ -2,8 +2,9 @@
  * The Vespin edition's older data moves from `.quorvel` into `.lumaro`, once. Files are only renamed, never copied,
  * replaced or deleted; what would collide goes to a backup folder. An interrupted move resumes at the next launch.
  */
-import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmdirSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { renameSync } from "@quorvel/service-host/held-files";
 import { errorMessage, sumOf } from "../../../shared/index.ts";
 import { editionId, homeFolder, readPackagedDistributionId, resolveLumaroUserDataRoot } from "../../base/index.ts";
 import { assertServicesStopped, examine, preflight } from "./move-checks.ts";

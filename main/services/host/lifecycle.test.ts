@@ -31,6 +31,8 @@ const PATIENCE = { timeoutMs: 60_000 };
 /** On a slow machine the host can be gone before its answer is heard. */
 const STOPPED = { status: expect.stringMatching(/^(already-)?stopped$/) };
 const onWindows = process.platform === "win32";
+/** For what holds a process still, which Windows can't. */
+const onPosix = test.skipIf(onWindows);
 
 /** Starts a host, and takes it as far as the phase. */
 async function startUntil(site: Installed, profile: "native" | "powershell", phase: "starting" | "ready") {
@@ -41,7 +43,7 @@ async function startUntil(site: Installed, profile: "native" | "powershell", pha
   return { handle, state: site.state() };
 }
 
-describe.skipIf(onWindows).each(["powershell", "native"] as const)("the %s profile", (profile) => {
+describe.each(onWindows ? (["native"] as const) : (["powershell", "native"] as const))("the %s profile", (profile) => {
   test("brings the services up with the launch's secrets, sits out Ctrl+C, and stops without a trace", async () => {
     const site = await installedSite({ CHROME_DESKTOP: "a.desktop", ORIGINAL_XDG: "b", KEPT: "c" });
     const lines: string[] = [];
@@ -52,12 +54,12 @@ describe.skipIf(onWindows).each(["powershell", "native"] as const)("the %s profi
     const state = site.state();
     expect(apiUrl).toBe(`http://127.0.0.1:${state.ApiPort}/`);
     await eventually(() => expect(lines).toContain("[service-host] ready"));
-    expect(statSync(dirname(state.PipeName)).mode & 0o77).toBe(0);
+    if (!onWindows) expect(statSync(dirname(state.PipeName)).mode & 0o77).toBe(0);
     const env = site.readJson("run/backend-env.json");
     expect(env).toMatchObject({ KEPT: "c", QUORVEL_PPTX_SURFACE_NONCE: "slides-nonce" });
     expect([env.CHROME_DESKTOP, env.ORIGINAL_XDG]).toEqual([undefined, undefined]);
 
-    handle.child.kill("SIGINT");
+    if (!onWindows) handle.child.kill("SIGINT");
     expect(await stopManagedServices({ handle, ...PATIENCE })).toMatchObject(STOPPED);
     await site.expectGone(state);
     await eventually(() => expect(handle.child.exitCode).toBe(0));
@@ -68,7 +70,7 @@ describe.skipIf(onWindows).each(["powershell", "native"] as const)("the %s profi
     ["launcher", "ready"],
     ["host", "starting"],
     ["host", "ready"],
-    ["host", "ready", "and the backend frozen"],
+    ...(onWindows ? [] : ([["host", "ready", "and the backend frozen"]] as const)),
   ] as const)(
     "with the %s killed while %s %s, nothing is orphaned and the next start is ready",
     async (victim, phase, isFrozen?: string) => {
@@ -83,15 +85,16 @@ describe.skipIf(onWindows).each(["powershell", "native"] as const)("the %s profi
     },
   );
 
-  test("a stop while the backend starts, or is frozen, ends it all the same", async () => {
-    const site = await installedSite();
-    for (const phase of ["starting", "ready"] as const) {
+  test.each(onWindows ? (["starting"] as const) : (["starting", "ready"] as const))(
+    "a stop while the backend is %s, or frozen then, ends it all the same",
+    async (phase) => {
+      const site = await installedSite();
       const { handle, state } = await startUntil(site, profile, phase);
       if (phase === "ready") process.kill(state.ApiPid, "SIGSTOP");
       expect(await stopManagedServices({ handle, ...PATIENCE })).toMatchObject(STOPPED);
       await site.expectGone(state);
-    }
-  });
+    },
+  );
 
   test("a quit before the host has written anything leaves no marker", async () => {
     const site = await installedSite();
@@ -198,7 +201,7 @@ describe.skipIf(onWindows)("the scripts", () => {
   );
 });
 
-describe.skipIf(onWindows)("the native host", () => {
+describe("the native host", () => {
   test.each([
     ["starting", "external-termination", []],
     ["ready", "external-file-removed", ["build/service-host/main.js"]],
@@ -226,7 +229,7 @@ describe.skipIf(onWindows)("the native host", () => {
     expect(readFileSync(site.path("data/run/windows/lifecycle.ndjson"), "utf8")).toContain("launcher-recovery");
   });
 
-  test("one that doesn't answer blocks its stop, keeps its marker, and ends the restart for good", async () => {
+  onPosix("one that doesn't answer blocks its stop, keeps its marker, and ends the restart for good", async () => {
     const site = await installedSite();
     const { handle, state } = await startUntil(site, "native", "ready");
     handle.child.kill("SIGSTOP");
@@ -248,7 +251,7 @@ describe.skipIf(onWindows)("the native host", () => {
     await site.expectGone(state);
   });
 
-  test("rebuilds a frozen backend on the same port, merges repeats, refuses strangers, and gives up in the end", async () => {
+  onPosix("rebuilds a frozen backend in place, merges repeats, refuses strangers, and gives up at last", async () => {
     const site = await installedSite({ QUORVEL_API_PORT: await freePort() });
     const { handle, apiUrl } = await site.startReady("native");
     const control = { ...getNativeRuntimeState(site, handle)!, ...PATIENCE };

@@ -69,7 +69,8 @@ export async function installedSite(env?: NodeJS.ProcessEnv) {
     async expectGone({ HostPid, ApiPid, ApiPort, PipeName }: ReturnType<typeof state>) {
       await eventually(async () => {
         expect([HostPid, ApiPid].filter(isPidAlive)).toEqual([]);
-        expect([site.path("run/shutdown-in-progress.json"), dirname(PipeName)].filter(existsSync)).toEqual([]);
+        const pipeFolder = process.platform === "win32" ? [] : [dirname(PipeName)];
+        expect([site.path("run/shutdown-in-progress.json"), ...pipeFolder].filter(existsSync)).toEqual([]);
         if (ApiPort) expect(await isPortFree(ApiPort)).toBe(true);
       });
     },

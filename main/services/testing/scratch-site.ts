@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, realpathSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import { onTestFinished, vi } from "vitest";
 import type { Site } from "../site.ts";
 
@@ -18,7 +18,7 @@ export function scratchSite({ env, ...others }: Partial<Site> = {}) {
     return path(name);
   };
   const ownEnv: NodeJS.ProcessEnv = {
-    PATH: `${path("bin")}:${process.env.PATH}`,
+    PATH: path("bin") + delimiter + process.env.PATH,
     LUMARO_USER_DATA_ROOT: path("data"),
     QUORVEL_RUN_DIR: path("run"),
     QUORVEL_API_PORT: "0",
