@@ -45,7 +45,7 @@ const LOW = 236;
 const DOT = 52;
 const STEP_PADDING = 22;
 const STAIRS = 496;
-const MOST_RISE = 52;
+const RISE = { least: 28, most: 80 };
 const LABEL = { most: 260, gap: 72, rowGap: 14, inset: 24 };
 
 const lines = ({ title, body }: Card, type: CardType): TextLine[] => [
@@ -84,7 +84,6 @@ export function cardsPiece(sheet: Sheet, block: BlockOf<"cards">, width: number,
       sheet,
       items.map(({ title, body }) => ({ name: title, said: body })),
       width,
-      "words",
     );
   }
   const columns = columnsFor(block, width);
@@ -135,7 +134,7 @@ function cardText({ palette }: Sheet, item: Card, type: CardType): Paragraph[] {
   );
 }
 
-/** With a page to themselves, they rise like stairs. */
+/** With a page to themselves, they rise like stairs: all of one height, each higher up than the one before. */
 export function stepsPiece(sheet: Sheet, block: BlockOf<"cards">, width: number, isAlone: boolean): Piece {
   const { items } = block;
   const { palette } = sheet;
@@ -147,21 +146,25 @@ export function stepsPiece(sheet: Sheet, block: BlockOf<"cards">, width: number,
   ];
   const textOf = palette.steps === "arrows" ? (item: Card, type: CardType) => lines(item, type).slice(1) : lines;
   const high = (type: CardType) => top + needOf(items, inner, type, textOf) + 2 * STEP_PADDING;
+  const rises = Math.max(1, items.length - 1);
   return {
     least: high(SMALLEST),
     ideal: high(USUAL) + 12,
     most: isAlone ? STAIRS : high(TYPES[0]),
     draw(room) {
-      const spare = room.h - high(USUAL);
-      const rise = isAlone ? clamp(spare / items.length, 0, MOST_RISE) : 0;
-      const type = typeFor(items, inner, room.h - rise * (items.length - 1) - top - 2 * STEP_PADDING, textOf);
+      const leastRise = isAlone ? clamp((room.h - high(USUAL)) / rises, 0, RISE.least) : 0;
+      const free = room.h - leastRise * rises;
+      const type = typeFor(items, inner, free - top - 2 * STEP_PADDING, textOf);
+      const height = isAlone ? Math.min(free, high(type)) : room.h;
+      const rise = clamp((room.h - height) / rises, 0, RISE.most);
+      const y = room.y + (room.h - height - rise * rises) / 2;
       const track = { x: room.x, y: room.y + DOT / 2 - 1, w: room.w, h: 2 };
       return [
         ...(palette.steps === "line" && rise === 0 ? [bar(sheet, track, palette.line)] : []),
-        ...divided(room, items.length, items.length, gap).flatMap((cell, at) => {
+        ...divided({ ...room, y, h: height }, items.length, items.length, gap).flatMap((cell, at) => {
           const item = items[at];
-          const drop = rise * (items.length - 1 - at);
-          return item ? step(sheet, { ...cell, y: cell.y + drop, h: cell.h - drop }, item, type, at, top) : [];
+          const lift = rise * (items.length - 1 - at);
+          return item ? step(sheet, { ...cell, y: cell.y + lift }, item, type, at, top) : [];
         }),
       ];
     },

@@ -15,6 +15,8 @@ const PT_PER_PX = 0.75;
 const TABLE_SIZES = { least: 20, most: 26, perRow: 0.3 };
 /** Rows with room to spare grow up to this height. */
 const AIRY_ROW = 112;
+/** What the rows above come to. */
+const TOTAL = /^(?:合计|总计|共计|小计|total)/i;
 /** Bars that the page doesn't speak of are this strong. */
 const PALE = 0.38;
 
@@ -30,7 +32,9 @@ function captionOps(sheet: Sheet, room: PxRect, caption: string | undefined): Op
 /** `said` is the page's title: what it names is what the chart has to show. */
 export function chartPiece(sheet: Sheet, chart: BlockOf<"chart">, said: string): Piece {
   const { slideIndex, palette } = sheet;
-  const { chartKind: kind, categories, series, caption } = chart;
+  const { chartKind, categories, series, caption } = chart;
+  // In front of each other, areas would hide what is behind.
+  const kind = chartKind === "area" && series.length > 1 ? "line" : chartKind;
   const named = categories.map((category) => said.includes(category));
   const isSingled = series.length === 1 && named.includes(true) && named.includes(false);
   const pale = mixColors(palette.accent, PALE, palette.ground);
@@ -104,7 +108,7 @@ export function tablePiece(sheet: Sheet, { headers, rows, caption }: BlockOf<"ta
                 text,
                 fontSize: fitted.fontSize / PT_PER_PX,
                 color: at === 0 ? palette.on(head) : col === 0 ? palette.strong : palette.text,
-                bold: at === 0 || col === 0,
+                bold: at === 0 || col === 0 || TOTAL.test(row[0] ?? ""),
               },
             ],
             align: isNumeric[col] ? numberAlign : "left",

@@ -210,7 +210,7 @@ function piece(sheet: Sheet, block: ContentBlock, width: number, { cell, title, 
     case "text":
       return textPiece(sheet, block.text, width, isAlone);
     case "bullets":
-      return pointsPiece(sheet, block, width);
+      return pointsPiece(sheet, block, width, isAlone);
     case "callout":
       return calloutPiece(sheet, block, width);
     case "kpi":

@@ -2,44 +2,62 @@
 import { sumOf } from "../../../shared/index.ts";
 import type { BlockOf } from "../blocks/content-block.ts";
 import { bar, box, type Paragraph, type Sheet } from "./drawing.ts";
-import { ground } from "./panels.ts";
+import { ground, inset, paddingOf, panel } from "./panels.ts";
 import type { Piece } from "./piece.ts";
 import { heightOf, largestFit, type TextLine } from "./type-fit.ts";
 
 const SIZES: readonly [number, ...number[]] = [28, 26, 25, 24, 23, 22, 21, 20, 19, 18, 17, 16];
-const STATEMENT_SIZES: readonly [number, ...number[]] = [38, 35, 32, 30, ...SIZES];
+const STATEMENT_SIZES: readonly [number, ...number[]] = [42, 38, 35, 32, 30, ...SIZES];
 const USUAL = 22;
 const SMALLEST = 16;
 const SPACING = 112;
 const MARKER = { w: 44, square: 10 };
+const MOST_PANELS = 6;
+const PANEL_GAP = 14;
+/** How far a point's row may be higher than its text. */
+const SPARE = { beside: 112, alone: 150 };
+const STATEMENT = { x: 48, y: 40, spare: 120 };
 /** What stands before a colon is read first, as long as it is short. */
 const LEAD = /^[^：:。，,]{2,16}[：:]/u;
 const CALLOUT = { x: 28, y: 18, bar: 6, most: 26 };
 
-export function pointsPiece(sheet: Sheet, { items, numbered }: BlockOf<"bullets">, width: number): Piece {
+/** With a page to themselves, a few points stand on panels, unless that is how the pack shows its cards. */
+export function pointsPiece(
+  sheet: Sheet,
+  { items, numbered }: BlockOf<"bullets">,
+  width: number,
+  isAlone: boolean,
+): Piece {
   const { palette } = sheet;
-  const inner = width - MARKER.w;
+  const hasPanels = isAlone && items.length <= MOST_PANELS && palette.cards !== "headed" && palette.cards !== "ruled";
+  const padding = hasPanels ? paddingOf(sheet).x : 0;
+  const gap = hasPanels ? PANEL_GAP : 0;
+  const inner = width - 2 * padding - MARKER.w;
   const line = (text: string, size: number): TextLine => ({ text, size, spacing: SPACING });
   const heights = (size: number) => items.map((item) => heightOf([line(item, size)], inner));
-  const high = (size: number, extra: number) => sumOf(heights(size)) + items.length * extra;
+  const high = (size: number, extra: number) => sumOf(heights(size)) + items.length * extra + gap * (items.length - 1);
   return {
     least: high(SMALLEST, 8),
     ideal: high(USUAL, 28),
-    most: high(SIZES[0], 112),
+    most: high(SIZES[0], isAlone ? SPARE.alone : SPARE.beside),
     draw(room) {
       const size = largestFit(SIZES, (candidate) => high(candidate, 20) <= room.h);
+      const needs = heights(size);
       const spare = Math.max(0, (room.h - high(size, 0)) / items.length);
+      const equal = (room.h - gap * (items.length - 1)) / items.length;
+      const isEven = needs.every((need) => need <= equal);
       let y = room.y;
-      return heights(size).flatMap((height, at) => {
+      return needs.flatMap((need, at) => {
         const text = items[at] ?? "";
-        const row = { ...room, y, h: height + spare };
-        y += row.h;
+        const cell = { ...room, y, h: isEven ? equal : need + spare };
+        y += cell.h + gap;
+        const row = { ...cell, x: cell.x + padding };
         const lead = LEAD.exec(text)?.[0];
         const said: Paragraph = { ...line(text, size), color: palette.text, ...(lead && { lead }) };
         const numeral = { text: String(at + 1), size: size + 4, isBold: true, color: palette.accentText };
         const square = { x: row.x, y: row.y + row.h / 2 - MARKER.square / 2, w: MARKER.square, h: MARKER.square };
         return [
-          ...(at > 0 ? [bar(sheet, { ...row, h: 1 }, palette.line)] : []),
+          ...(hasPanels ? panel(sheet, cell).ops : at > 0 ? [bar(sheet, { ...cell, h: 1 }, palette.line)] : []),
           numbered
             ? box(sheet, { ...row, w: MARKER.w }, [numeral], { anchor: "ctr" })
             : bar(sheet, square, palette.accent, palette.corners === "round" ? "ellipse" : "rect"),
@@ -52,15 +70,26 @@ export function pointsPiece(sheet: Sheet, { items, numbered }: BlockOf<"bullets"
 
 /** Alone on its page, it is a statement. */
 export function textPiece(sheet: Sheet, text: string, width: number, isAlone: boolean): Piece {
+  const { palette } = sheet;
   const sizes = isAlone ? STATEMENT_SIZES : SIZES;
+  const across = isAlone ? STATEMENT.x : 0;
+  const down = isAlone ? STATEMENT.y : 0;
   const at = (size: number): TextLine => ({ text, size, spacing: 120 });
+  const high = (size: number) => heightOf([at(size)], width - 2 * across) + 2 * down;
   return {
-    least: heightOf([at(SMALLEST)], width),
-    ideal: heightOf([at(USUAL)], width),
-    most: heightOf([at(sizes[0])], width) + 16,
+    least: heightOf([at(SMALLEST)], width - 2 * across),
+    ideal: high(USUAL),
+    most: high(sizes[0]) + (isAlone ? STATEMENT.spare : 16),
     draw(room) {
-      const size = largestFit(sizes, (candidate) => heightOf([at(candidate)], room.w) <= room.h);
-      return [box(sheet, room, [{ ...at(size), color: sheet.palette.text }])];
+      const size = largestFit(sizes, (candidate) => high(candidate) <= room.h);
+      const said = { ...at(size), color: isAlone ? palette.strong : palette.text };
+      if (!isAlone) return [box(sheet, room, [said])];
+      const isBare = palette.cards === "ruled" || palette.cards === "outlined";
+      return [
+        ...(isBare ? [] : ground(sheet, room, palette.soft)),
+        bar(sheet, { ...room, w: CALLOUT.bar }, palette.accent),
+        box(sheet, inset(room, across, 0), [said], { anchor: "ctr" }),
+      ];
     },
   };
 }

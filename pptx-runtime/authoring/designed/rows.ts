@@ -10,8 +10,6 @@ import { heightOf, largestFit, type TextLine, widthOf } from "./type-fit.ts";
 export interface Row {
   readonly name: string;
   readonly said: string;
-  /** In small type, below. */
-  readonly note?: string | undefined;
 }
 
 interface RowType {
@@ -20,7 +18,7 @@ interface RowType {
 }
 type RowTypes = readonly [RowType, ...RowType[]];
 
-const WORDS: RowTypes = [
+const TYPES: RowTypes = [
   { name: 32, said: 27 },
   { name: 30, said: 25 },
   { name: 28, said: 23 },
@@ -28,15 +26,6 @@ const WORDS: RowTypes = [
   { name: 24, said: 20 },
   { name: 21, said: 18 },
   { name: 18, said: 16 },
-];
-const FIGURES: RowTypes = [
-  { name: 88, said: 30 },
-  { name: 76, said: 28 },
-  { name: 66, said: 26 },
-  { name: 56, said: 24 },
-  { name: 46, said: 22 },
-  { name: 38, said: 20 },
-  { name: 30, said: 18 },
 ];
 const GAP = 18;
 const HEIGHT = { least: 60, usual: 108, most: 176 };
@@ -47,13 +36,9 @@ const NAMES_LEEWAY = 0.3;
 const BETWEEN = 40;
 const RULE = 2;
 
-const saidLines = ({ said, note }: Row, size: number): TextLine[] => [
-  { text: said, size, spacing: 112 },
-  ...(note ? [{ text: note, size: size - 5, before: 4 }] : []),
-];
+const saidLine = ({ said }: Row, size: number): TextLine => ({ text: said, size, spacing: 112 });
 
-export function rowsPiece(sheet: Sheet, rows: readonly Row[], width: number, are: "words" | "figures"): Piece {
-  const types = are === "figures" ? FIGURES : WORDS;
+export function rowsPiece(sheet: Sheet, rows: readonly Row[], width: number): Piece {
   const inner = width - 2 * paddingOf(sheet).x;
   const namesWidth = ({ name }: RowType) => {
     const widest = maxOf(
@@ -66,48 +51,39 @@ export function rowsPiece(sheet: Sheet, rows: readonly Row[], width: number, are
     maxOf(
       rows.flatMap((row) => [
         heightOf([{ text: row.name, size: type.name, isBold: true }], namesWidth(type)),
-        heightOf(saidLines(row, type.said), inner - namesWidth(type) - BETWEEN),
+        heightOf([saidLine(row, type.said)], inner - namesWidth(type) - BETWEEN),
       ]),
       0,
     );
   const high = (each: number) => rows.length * each + GAP * (rows.length - 1);
-  const least = Math.max(HEIGHT.least, need(types.at(-1) ?? types[0]) + 12);
+  const least = Math.max(HEIGHT.least, need(TYPES.at(-1) ?? TYPES[0]) + 12);
   return {
     least: high(least),
     ideal: high(Math.max(HEIGHT.usual, least)),
     most: high(Math.max(HEIGHT.most, least)),
     draw(room) {
       const cells = divided(room, 1, rows.length, GAP);
-      const type = largestFit(types, (candidate) => need(candidate) + 20 <= (cells[0]?.h ?? 0));
+      const type = largestFit(TYPES, (candidate) => need(candidate) + 20 <= (cells[0]?.h ?? 0));
       return cells.flatMap((cell, at) => {
         const row = rows[at];
-        return row ? rowOps(sheet, cell, row, { type, names: namesWidth(type), are }) : [];
+        return row ? rowOps(sheet, cell, row, { type, names: namesWidth(type) }) : [];
       });
     },
   };
 }
 
-function rowOps(
-  sheet: Sheet,
-  cell: PxRect,
-  row: Row,
-  { type, names, are }: { type: RowType; names: number; are: "words" | "figures" },
-): OpRecord[] {
+function rowOps(sheet: Sheet, cell: PxRect, row: Row, { type, names }: { type: RowType; names: number }): OpRecord[] {
   const { palette } = sheet;
   const padding = paddingOf(sheet).x;
-  const isHeaded = palette.cards === "headed" && are === "words";
+  const isHeaded = palette.cards === "headed";
   const place = { ...cell, x: cell.x + padding, w: names };
   const restX = place.x + names + (isHeaded ? 2 * padding : BETWEEN);
   const rest = { ...place, x: restX, w: cell.x + cell.w - padding - restX };
-  const nameColor = isHeaded ? palette.on(palette.accent) : are === "figures" ? palette.accentText : palette.strong;
-  const said = saidLines(row, type.said).map((line, at) => ({
-    ...line,
-    color: at === 0 ? palette.text : palette.quiet,
-  }));
+  const nameColor = isHeaded ? palette.on(palette.accent) : palette.strong;
   return [
     ...(palette.cards === "ruled" ? [bar(sheet, { ...cell, h: RULE }, palette.accent)] : panel(sheet, cell).ops),
     ...(isHeaded ? ground(sheet, { ...cell, w: names + 2 * padding }, palette.accent) : []),
     label(sheet, place, { text: row.name, size: type.name, isBold: true, color: nameColor }, { anchor: "ctr" }),
-    box(sheet, rest, said, { anchor: "ctr" }),
+    box(sheet, rest, [{ ...saidLine(row, type.said), color: palette.text }], { anchor: "ctr" }),
   ];
 }

@@ -6,6 +6,7 @@ test.each([
   ["三号产线自动化改造项目复盘", ["三号产线自动化", "改造项目复盘"]],
   ["Halving emissions is within reach", ["Halving emissions", "is within reach"]],
   ["We ask for €4 million to secure the site", ["We ask for", "€4 million to", "secure the site"]],
+  ["今年要做好的三件大事", ["今年要做好的", "三件大事"]],
   ["新品介绍", ["新品介绍"]],
 ])("the title %s breaks between words, at a pause if it has one", (title, lines) => {
   expect(titleLines(title, 68, 650)).toEqual(lines);

@@ -50,8 +50,12 @@ export function lineCount({ text, size, isBold }: TextLine, width: number): numb
 }
 
 const words = new Intl.Segmenter("zh", { granularity: "word" });
+const HAN_START = /^\p{Script=Han}/u;
+const DIGIT_END = /\d$/;
 const HAN_END = /\p{Script=Han}$/u;
 const SINGLE_HAN = /^\p{Script=Han}$/u;
+/** Single characters that begin what follows them. */
+const OPENER = /^[一二两三四五六七八九十几每各第不从在把被让向对与和及]$/u;
 const PAUSE = /[，、：；。！？,:;.!?–—]$/u;
 /** A line neither begins nor ends with these. */
 const NOT_FIRST = /^[\p{Pe}\p{Pf}\p{Po}\p{Pd}]/u;
@@ -61,11 +65,15 @@ const TITLE_SHARE = 0.95;
 /** How much better a line ends there, against the square of the share of it that stays empty. */
 const PAUSE_GAIN = 0.3;
 
-/** A single character after a word mostly belongs to it. */
+/** A single character mostly belongs to the word before it, and a unit to its number. */
 function wordEnds(text: string): number[] {
   const segments = Array.from(words.segment(text));
   return segments.flatMap(({ index, segment }, at) => {
-    const isTorn = HAN_END.test(segment) && SINGLE_HAN.test(segments[at + 1]?.segment ?? "");
+    const next = segments[at + 1]?.segment ?? "";
+    const isTorn =
+      OPENER.test(segment) ||
+      (HAN_END.test(segment) && SINGLE_HAN.test(next) && !OPENER.test(next)) ||
+      (DIGIT_END.test(segment) && HAN_START.test(next));
     return isTorn ? [] : [index + segment.length];
   });
 }

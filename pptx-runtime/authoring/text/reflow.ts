@@ -1,11 +1,13 @@
 /** A text grows to hold longer wording, and the texts that flow below it move down by as much. */
 
-import { clamp, maxOf, sumOf } from "../../../shared/index.ts";
+import { clamp, maxOf, minOf, sumOf } from "../../../shared/index.ts";
 import {
+  areaOf,
   bottomOf,
   collectNodeInfos,
   DEFAULT_TITLE_PT,
   findNodeInfo,
+  hasText,
   intersectionArea,
   isBackdrop,
   lineRoom,
@@ -29,6 +31,8 @@ const LINE_HEIGHT = 1.3;
 const ADVANCE = { least: 0.75, most: 1.2 };
 const HEIGHT_PAD_PX = 18;
 const BOTTOM_MARGIN_PX = 18;
+/** Of a text that lies on a panel. */
+const PANEL_SHARE = 0.9;
 
 interface ReflowPlan {
   readonly commands: OpRecord[];
@@ -47,7 +51,10 @@ export function buildTextReflowPlan(
   const node = findNodeInfo(texts, elementId);
   if (!node) throw new GuidedError(`elementId "${elementId}" is not an editable text element on P${slideIndex + 1}.`);
   const followers = verticalTextFollowers(texts, node);
-  const room = slide.heightPx - BOTTOM_MARGIN_PX - maxOf(followers.map(bottomOf), bottomOf(node));
+  const room = Math.min(
+    slide.heightPx - BOTTOM_MARGIN_PX - maxOf(followers.map(bottomOf), bottomOf(node)),
+    freeBelow(slide, [node, ...followers]),
+  );
   const advance = advanceOf(slide, node);
   const frame = { ...node, w: widthForText(slide, node) };
   const needed = neededHeight(slide, frame, replacement, advance);
@@ -75,6 +82,31 @@ function standsFreely(slide: RenderSlide, follower: NodeInfo, followers: readonl
     (info) => !info.locked && !isBackdrop(info, slide) && !followers.some(({ id }) => id === info.id),
   );
   return stay.every((info) => intersectionArea(info, follower) === 0);
+}
+
+/** How far these can move down before one of them meets what stays, or leaves the panel on which it stands. */
+function freeBelow(slide: RenderSlide, moving: readonly NodeInfo[]): number {
+  const staying = collectNodeInfos(slide).filter(
+    (info) => isSeen(info) && !isBackdrop(info, slide) && !moving.some(({ id }) => id === info.id),
+  );
+  return minOf(
+    moving.flatMap((text) =>
+      staying
+        .filter((info) => info.x < rightOf(text) && text.x < rightOf(info))
+        .flatMap((info) => {
+          const isPanel = intersectionArea(info, text) >= PANEL_SHARE * areaOf(text);
+          if (isPanel) return Math.max(0, bottomOf(info) - bottomOf(text));
+          return info.y > text.y ? Math.max(0, info.y - bottomOf(text)) : [];
+        }),
+    ),
+    slide.heightPx,
+  );
+}
+
+/** An empty frame takes up no room. */
+function isSeen(info: NodeInfo): boolean {
+  const isFrame = info.type === "shape" || info.type === "text" || info.type === "group";
+  return !isFrame || hasText(info) || info.fill !== undefined || info.strokeColor !== undefined;
 }
 
 /** A frame whose lines don't wrap widens with them. */

@@ -90,6 +90,13 @@ test.each([
   expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)).toEqual(boxes);
 });
 
+test("a title grows no further than to what stands below", async () => {
+  const shapes = [text(2, [100, 100, 800, 60], "Old", { px: 37.32 }), panel(3, [100, 190, 400, 200])];
+  const words = "字".repeat(60);
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)[0]).toEqual([100, 100, 800, 90]);
+});
+
 test("a title that stays on its line moves nothing", async () => {
   const page = await pageOf([text(2, [100, 100, 800, 40], "Our plan"), text(3, [100, 160, 400, 30], "Follows")]);
   const words = "What we learnt from a year of customer visits";

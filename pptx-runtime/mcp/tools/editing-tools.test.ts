@@ -26,6 +26,22 @@ test("a batch is rehearsed, rejected whole, or applied in part", async () => {
   expect(json).not.toHaveProperty("layoutAudit");
 });
 
+test("a text is reworded under each id that it has had", async () => {
+  const { agent, workspace, human, texts } = await agentOn(reportDeck());
+  const ids = () =>
+    workspace
+      .querySlideState(human, 0)
+      .elements.slice(0, 1)
+      .flatMap(({ id, aliases }) => [id, ...aliases]);
+  const first = ids();
+  await agent.call("replace_text_with_reflow", { slideIndex: 0, elementId: "e_2", replacement: "Draft" });
+  for (const elementId of new Set([...first, ...ids()])) {
+    const replacement = `Now ${elementId}`;
+    await agent.call("replace_text_with_reflow", { slideIndex: 0, elementId, replacement });
+    expect(texts(0)[0]?.replaceAll("|", "")).toBe(replacement);
+  }
+});
+
 test("an agent replaces what the person has written since it last read only when it knows of it", async () => {
   const { agent, workspace, human, texts } = await agentOn(reportDeck());
   const paragraphs = (text: string) => [{ runs: [{ text }] }];

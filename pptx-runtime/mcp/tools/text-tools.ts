@@ -72,15 +72,15 @@ export const replaceTextWithReflowTool = defineTool({
   async run({ slideIndex, elementId, replacement: sent, expectedRevision }, call) {
     const before = call.readSnapshot();
     const { slide } = requirePage(before, slideIndex);
-    const source = resolveElement(call.readState(slideIndex), elementId)?.paragraphs;
-    if (!source)
+    const element = resolveElement(call.readState(slideIndex), elementId);
+    if (!element?.paragraphs)
       return fail('Read the target with detail:"state"; one text element with source paragraphs is required.');
     const replacement = withRealLineBreaks(sent);
-    const paragraphs = replaceParagraphText(source, replacement);
+    const paragraphs = replaceParagraphText(element.paragraphs, replacement);
     const { commands, reflowedFollowerIds } = buildTextReflowPlan(
       slide,
       slideIndex,
-      elementId,
+      elementIdProjector(before)(element.id, slideIndex),
       replacement,
       paragraphs,
     );

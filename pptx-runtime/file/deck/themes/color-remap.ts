@@ -18,6 +18,7 @@ import { CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE } from "../../package/ind
 import { srgbHex } from "../../patch/index.ts";
 import { slideInheritanceCtx, TABLE_STYLES_PATH } from "../../slides/index.ts";
 import { relatedParts } from "../part-relations.ts";
+import { besidesCodings, toldApart, withoutCodings } from "./color-codings.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
 /** In degrees. Hues this close count as shades of one colour. */
@@ -33,12 +34,16 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
   // Layouts and masters go along, or the next new slide would come in the old colours.
   const shared = [CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts));
   const paths = [...deck.slides.map(({ path }) => path), ...shared, TABLE_STYLES_PATH];
-  const explicitColors = () => collectExplicitColors(paths.map((path) => archive.readText(path) ?? ""));
+  const explicitColors = () => collectExplicitColors(paths.map((path) => withoutCodings(archive.readText(path) ?? "")));
   const before = explicitColors().size;
   linkDeckColors({ deck, archive });
   const others = explicitColors();
   const colorMap = buildColorMap(others, spec);
-  if (colorMap.size > 0) rewriteParts(archive, paths, (xml) => recolorXml(xml, colorMap));
+  if (colorMap.size > 0) {
+    rewriteParts(archive, paths, (xml) =>
+      besidesCodings(xml, (rest) => recolorXml(rest, toldApart(rest, colorMap, spec.colors))),
+    );
+  }
   return before - others.size + colorMap.size;
 }
 
@@ -47,7 +52,7 @@ function linkDeckColors({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">)
   for (const { path } of deck.slides) {
     const links = linksOf(path);
     const charts = relatedParts(archive, path, "chart").map((chart) => chart.path);
-    rewriteParts(archive, [path, ...charts], (xml) => linkThemeColors(xml, links));
+    rewriteParts(archive, [path, ...charts], (xml) => besidesCodings(xml, (rest) => linkThemeColors(rest, links)));
   }
   const [first] = deck.slides;
   if (first) rewriteParts(archive, [TABLE_STYLES_PATH], (xml) => linkThemeColors(xml, linksOf(first.path)));

@@ -62,6 +62,32 @@ test("colours that are the theme's own, or its tints, go with it", async () => {
   expect(result).toBe(3);
 });
 
+const colored = (...colors: string[]) => colors.map((color) => solidFillXml(color)).join("");
+const rows = (...cells: string[]) => cells.map((cell) => `<a:tr>${cell}</a:tr>`).join("");
+const dot = (color: string, size: number) => shapeXml({ box: [0, 0, size, size], properties: solidFillXml(color) });
+const ser = (xml: string) => `<c:ser>${xml}</c:ser>`;
+const BY_THEME = '<a:schemeClr val="accent1"/>';
+
+test.each([
+  [
+    "a table's ratings",
+    `<a:tbl>${rows(colored("00B050"), colored("FF0000", "FFFF00"), colored("00B050"))}</a:tbl>`,
+    "144E9C FF0000 FFFF00 00B050",
+  ],
+  ["a table with one red word", `<a:tbl>${rows(colored("00B050"), colored("FF0000"))}</a:tbl>`, "144E9C 3793C8"],
+  ["status lights", dot("FF0000", 200_000) + dot("00B050", 200_000), "FF0000 00B050"],
+  ["large shapes", dot("FF0000", 2_000_000) + dot("00B050", 2_000_000), "3793C8 144E9C"],
+  ["the one series that stands out", ser(BY_THEME) + ser(colored("FF0000")), "FF0000"],
+  [
+    "series that would look alike",
+    ser(colored("FF0000")) + ser(colored("FF00FF")) + ser(colored("0000FF")),
+    "3793C8 1C71E3 0000FF",
+  ],
+])("under a new theme, %s can still be read", async (_, xml, after) => {
+  const { reopened } = await editDeck({ slides: [xml] }, (opened) => remapDeckColors(opened, theme));
+  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /srgbClr val="(\w+)"/g).join(" ")).toBe(after);
+});
+
 describe("template families", () => {
   const offset = { x: 0, y: 0, cx: 900, cy: 500 };
   const slot = { name: 'The "title"', type: "title", idx: "0", offset };

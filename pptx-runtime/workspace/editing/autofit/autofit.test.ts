@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
 import { EMU_PER_PX } from "../../../../shared/index.ts";
-import { type Box, buildDeck, groupXml, shapeXml } from "../../../testing/index.ts";
+import { type Box, buildDeck, groupXml, pictureXml, shapeXml, TINY_PNG } from "../../../testing/index.ts";
 import { agent, FIT_WIDTH, move, retype } from "../../testing/edits.ts";
 import { editing } from "../../testing/test-workspace.ts";
 
 const HEIGHT = 400000;
+const LONG = "Words that go on until they have taken up all of the lines for which this title has the room";
 const TALL_TEXT = "one\ntwo\nthree\nfour";
 
 function frame(id: number, text = "one", attributes = ""): string {
@@ -216,6 +217,29 @@ test.each([
   await workspace.mutateBatch(accessToken, { commands, expectedRevision: revision() });
   const scale = workspace.querySnapshot(token).outlineSlides[0]?.elements[0]?.text?.fontScale ?? 1;
   expect([scale < 1, height("e_2") > 500000]).toEqual([shrinks, !shrinks]);
+});
+
+test.each<[string, string, Box, Partial<Record<"x" | "cx" | "cy", number>>]>([
+  ["beside it", LONG, [7000000, 0, 2000000, 1500000], { x: 0, cx: 6885700, cy: 1500000 }],
+  ["below it", LONG, [0, 1000000, 9000000, 2000000], { x: 0, cx: 9000000, cy: 885700 }],
+  ["that it doesn't reach", "Short", [7000000, 0, 2000000, 1500000], { x: 0, cx: 9000000, cy: 1500000 }],
+])("an agent's words keep clear of the picture %s", async (_, words, picture, place) => {
+  const paragraphs = '<a:p><a:r><a:rPr sz="3600"/><a:t>One</a:t></a:r></a:p>';
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 1500000], paragraphs });
+  const deck = buildDeck({
+    slides: [
+      {
+        shapes: [title, pictureXml("rId2", { id: 3, box: picture })],
+        rels: [{ id: "rId2", type: "image", target: "../media/image1.png" }],
+      },
+    ],
+    parts: { "ppt/media/image1.png": TINY_PNG },
+  });
+  const { workspace, token, revision } = await editing({ deck });
+  const { accessToken } = await workspace.attachActorToAccess(token, agent());
+  await workspace.mutateBatch(accessToken, { commands: [retype(0, words)], expectedRevision: revision() });
+  const offset = workspace.querySlideState(token, 0).elements[0]?.transform.offset;
+  expect(offset).toMatchObject(place);
 });
 
 test("a new theme grows no frame that its text had outgrown before", async () => {

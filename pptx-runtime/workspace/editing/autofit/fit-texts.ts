@@ -11,6 +11,7 @@ import { presetTextMargins, type RenderBox, type RenderSlide, type TextLayout } 
 import type { SlideRenderer } from "../../rendering/render-slide.ts";
 import { sharedContentDiffers } from "../../session/document-state.ts";
 import { draftOf } from "../drafts.ts";
+import { besidePicturesOps } from "./beside-pictures.ts";
 import { collectFittingTexts, type FittingText } from "./fitting-texts.ts";
 import { laysOutAlike } from "./layout-signature.ts";
 import { lineOps } from "./long-lines.ts";
@@ -43,8 +44,30 @@ export function fitTexts(
   const wrapped = written.records.some(({ op }) => op.op === "setTextBodyProps" && isRecord(op.props) && op.props.wrap)
     ? mendWritten(written.draft, base, render)
     : { draft: written.draft, records: [] };
-  const fitted = fitFrames(wrapped.draft, base, records, render);
-  return { draft: fitted.draft, records: [...written.records, ...wrapped.records, ...fitted.records] };
+  const parted = isByHand ? { draft: wrapped.draft, records: [] } : partFromPictures(wrapped.draft, base, render);
+  const fitted = fitFrames(parted.draft, base, records, render);
+  const steps = [written, wrapped, parted, fitted];
+  return { draft: fitted.draft, records: steps.flatMap((step) => step.records) };
+}
+
+/** In a smaller frame, the words may be too long once more. */
+function partFromPictures(edited: DocumentState, base: DocumentState, render: SlideRenderer): Fitted {
+  if (sharedContentDiffers(edited, base)) return { draft: edited, records: [] };
+  const earlier = base.opened.deck.slides;
+  const parted = withOps(edited, earlier, (slide, index, texts) => {
+    const reworded = texts.filter((text) => text.textChanged && isUpright(text) && text.element.text?.wrap);
+    const previous = earlier.find(({ path }) => path === slide.path);
+    if (!previous || reworded.length === 0 || slide.elements.every(({ type }) => type !== "picture")) return [];
+    const drawn = render(edited.opened, withoutShrinkage(slide, reworded), index + 1);
+    return besidePicturesOps(reworded, drawn, index, () => render(base.opened, previous, index + 1));
+  });
+  if (parted.records.length === 0) return parted;
+  const mended = mendWritten(parted.draft, base, render);
+  return { draft: mended.draft, records: [...parted.records, ...mended.records] };
+}
+
+function isUpright({ element: { text, transform }, groups }: FittingText): boolean {
+  return !text?.vert && transform.rot === 0 && groups.length === 0;
 }
 
 /** Who types sees where a line ends, and that a list has its bullets. An agent doesn't. */
@@ -56,9 +79,7 @@ function mendWritten(edited: DocumentState, base: DocumentState, render: SlideRe
     const written = texts.filter(
       ({ element, textChanged, isNew }) => textChanged || (isNew && !isCopied(element, earlier)),
     );
-    const upright = written.filter(
-      ({ element: { text, transform }, groups }) => !text?.vert && transform.rot === 0 && groups.length === 0,
-    );
+    const upright = written.filter(isUpright);
     const unwrapped = upright.filter(({ element }) => element.text?.wrap === false);
     const inPlaces = upright.filter(
       ({ element: { text, placeholder }, isNew }) =>

@@ -1,0 +1,111 @@
+/** Colours that say something, and would say nothing in a palette that has no red and no green. */
+import { sumOf } from "../../../../shared/index.ts";
+import {
+  collectExplicitColors,
+  type Hsl,
+  hexToRgb,
+  isNeutral,
+  rgbToHsl,
+  type SchemeColorName,
+} from "../../model/index.ts";
+
+/** In degrees: what means bad, what means good, and all in between. */
+const BAD = { from: -18, to: 18 };
+const GOOD = { from: 75, to: 165 };
+/** Paler or greyer, a colour is a ground. */
+const STRONG = { saturation: 0.4, lightness: 0.8 };
+/** The longer side of a status light, in EMU. */
+const LIGHT_SIDE = 720_000;
+
+const TABLE = /(<a:tbl>.*?<\/a:tr>)(.*?<\/a:tbl>)/gs;
+const SERIES = /<c:ser>.*?<\/c:ser>/gs;
+const POINT = /<c:dPt>.*?<\/c:dPt>/gs;
+const SHAPE = /<p:sp>.*?<\/p:sp>/gs;
+const SHAPE_LOOK = /<p:spPr[ >].*?<\/p:spPr>/s;
+const SIZE = /<a:ext cx="(\d+)" cy="(\d+)"/;
+const COLOR = /(<a:srgbClr val=")([0-9A-Fa-f]{6}")/g;
+/** In front of a colour, it hides that from whoever looks for colours. */
+const COVER = "~";
+
+/**
+ * Rewrites a part's colours but for those that stand from red to green where both do: among a table's rows, a series'
+ * points, or small shapes.
+ */
+export function besidesCodings(xml: string, rewrite: (xml: string) => string): string {
+  return rewrite(withoutCodings(xml)).replaceAll(`val="${COVER}`, 'val="');
+}
+
+export function withoutCodings(xml: string): string {
+  const lights = (xml.match(SHAPE) ?? []).filter(isLight).map(lookOf);
+  const areLights = isCoding(lights.join(""));
+  return xml
+    .replace(TABLE, (_, head: string, rows: string) => head + (isCoding(rows) ? covered(rows) : rows))
+    .replace(SERIES, (series) => (isCoding((series.match(POINT) ?? []).join("")) ? covered(series) : series))
+    .replace(SHAPE, (shape) => (areLights && isLight(shape) ? shape.replace(SHAPE_LOOK, covered) : shape));
+}
+
+function lookOf(shape: string): string {
+  return SHAPE_LOOK.exec(shape)?.[0] ?? "";
+}
+
+function isLight(shape: string): boolean {
+  const [, width, height] = SIZE.exec(lookOf(shape)) ?? [];
+  return width !== undefined && Math.max(Number(width), Number(height)) <= LIGHT_SIDE;
+}
+
+function isCoding(xml: string): boolean {
+  const strong = [...collectExplicitColors([xml]).keys()]
+    .map(hslOf)
+    .filter(([, saturation, lightness]) => saturation >= STRONG.saturation && lightness <= STRONG.lightness);
+  return [BAD, GOOD].every((hues) => strong.some((color) => lies(color, hues)));
+}
+
+function covered(xml: string): string {
+  const isCode = (digits: string) => lies(hslOf(digits.slice(0, -1)), { from: BAD.from, to: GOOD.to });
+  return xml.replace(COLOR, (original, start: string, color: string) =>
+    isCode(color) ? `${start}${COVER}${color}` : original,
+  );
+}
+
+function hslOf(digits: string): Hsl {
+  return rgbToHsl(...hexToRgb(digits));
+}
+
+function lies([turns, saturation]: Hsl, { from, to }: typeof BAD): boolean {
+  const hue = turns * 360;
+  return saturation > 0 && ((hue >= from && hue <= to) || hue - 360 >= from);
+}
+
+/** Closer, two colours of a chart are taken for one. */
+const LEAST_DISTANCE = 60;
+const THEME_COLOR = /<a:schemeClr val="(accent[1-6])"/g;
+
+/**
+ * Of a chart's colours, those that would run into another of them stay as they are, and so does the only one that was
+ * chosen beside the theme's: it marks what the chart is about, and texts may name it.
+ */
+export function toldApart(
+  chartXml: string,
+  replacements: ReadonlyMap<string, string>,
+  theme: Readonly<Partial<Record<SchemeColorName, string>>>,
+): ReadonlyMap<string, string> {
+  const series = (chartXml.match(SERIES) ?? []).join("");
+  const vivid = [...collectExplicitColors([series]).keys()].filter((color) => !isNeutral(hslOf(color)));
+  const slots = Array.from(series.matchAll(THEME_COLOR), ([, slot]) => slot as SchemeColorName);
+  const isMark = slots.length > 0 && vivid.length === 1;
+  const taken = slots.flatMap((slot) => theme[slot] ?? []);
+  const own = new Map(replacements);
+  for (const color of vivid) {
+    const replacement = own.get(color) ?? color;
+    const isLost = taken.some((other) => distance(other, replacement) < LEAST_DISTANCE);
+    if (isMark || isLost) own.delete(color);
+    taken.push(own.get(color) ?? color);
+  }
+  return own;
+}
+
+/** The eye tells greens apart best, and blues least. */
+function distance(one: string, other: string): number {
+  const [a, b] = [hexToRgb(one), hexToRgb(other)];
+  return Math.sqrt(sumOf([2, 4, 1].map((weight, at) => weight * ((a[at] ?? 0) - (b[at] ?? 0)) ** 2)));
+}

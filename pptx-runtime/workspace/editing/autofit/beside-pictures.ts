@@ -1,0 +1,73 @@
+/** A title's frame often reaches over a picture. Once new words do so too, the frame ends where the picture begins. */
+import { EMU_PER_PX, minOf } from "../../../../shared/index.ts";
+import { areaOf, bottomOf, depthFirst, intersectionArea, isBackdrop, rightOf } from "../../../analysis/index.ts";
+import type { OpRecord } from "../../../ops/index.ts";
+import type { PxRect, RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
+import { isShapeNode } from "../../../text-fit/portable.ts";
+import type { FittingText } from "./fitting-texts.ts";
+
+const GAP_PX = 12;
+/** Of its area; in less, the text would be better off elsewhere. */
+const LEAST_SHARE = 0.5;
+/** In px by px: less is a letter's edge. */
+const TOUCH = 40;
+/** What lies under this much of a text is its ground. */
+const GROUND_SHARE = 0.5;
+
+/** `texts` stand upright on the slide itself, and have shrunk as far as they do in it. */
+export function besidePicturesOps(
+  texts: readonly FittingText[],
+  slide: RenderSlide,
+  slideIndex: number,
+  before: () => RenderSlide | undefined,
+): OpRecord[] {
+  const pictures = slide.nodes.flatMap(({ type, box }) => (type === "picture" && !isBackdrop(box, slide) ? box : []));
+  return texts.flatMap(({ element: { id, transform } }) => {
+    const node = textNode(slide, id);
+    if (!node) return [];
+    const { box } = node;
+    const neighbours = pictures.filter((picture) => intersectionArea(picture, box) < GROUND_SHARE * areaOf(box));
+    const covered = neighbours.filter((picture) => covers(node, picture));
+    const earlier = covered.length > 0 ? before() : undefined;
+    const old = earlier && textNode(earlier, id);
+    if (!old || covered.every((picture) => covers(old, picture))) return [];
+
+    const room = roomWithin(box, neighbours);
+    if (areaOf(room) < LEAST_SHARE * areaOf(box)) return [];
+    const emu = (px: number) => Math.round((px * EMU_PER_PX) / slide.scale);
+    const place = { ...transform.offset, x: emu(room.x), cx: emu(room.w), cy: emu(room.h) };
+    return [{ op: "setTransform", target: { slide: slideIndex, el: id }, box: place, rotDeg: 0 }];
+  });
+}
+
+function textNode({ nodes }: RenderSlide, id: string): ShapeRenderNode | undefined {
+  return depthFirst(nodes)
+    .filter(isShapeNode)
+    .find(({ sourceId }) => sourceId === id);
+}
+
+function covers({ box, text }: ShapeRenderNode, picture: PxRect): boolean {
+  const runs = (text?.lines ?? []).flatMap((line) => line.runs).filter((run) => run.text.trim() !== "");
+  return runs.some(({ x, baselineY, widthPx, fontSizePx }) => {
+    const left = box.x + (text?.insets.l ?? 0) + x;
+    const top = box.y + (text?.insets.t ?? 0) + baselineY - fontSizePx;
+    return intersectionArea({ x: left, y: top, w: widthPx, h: fontSizePx }, picture) > TOUCH;
+  });
+}
+
+/** Above the pictures or beside them, whichever leaves more. */
+function roomWithin({ x, y, w, h }: PxRect, pictures: readonly PxRect[]): PxRect {
+  const frame = { x, y, w, h };
+  const inTheWay = pictures.filter((picture) => intersectionArea(picture, frame) > 0);
+  const top = minOf(
+    inTheWay.map((picture) => picture.y),
+    bottomOf(frame),
+  );
+  const above = { ...frame, h: Math.max(0, top - GAP_PX - y) };
+  const starts = [x, ...inTheWay.map((picture) => rightOf(picture) + GAP_PX)].filter((start) => start >= x);
+  const beside = starts.map((start) => {
+    const ahead = inTheWay.filter((picture) => rightOf(picture) + GAP_PX > start).map((picture) => picture.x - GAP_PX);
+    return { ...frame, x: start, w: Math.max(0, minOf(ahead, rightOf(frame)) - start) };
+  });
+  return beside.reduce((widest, room) => (areaOf(room) > areaOf(widest) ? room : widest), above);
+}
