@@ -1,19 +1,17 @@
 import { z } from "zod";
+import { getOrCreate } from "../../shared/index.ts";
 
-const compiled = new WeakMap<z.ZodType, z.ZodType>();
+/** Compiling a record takes as long as some hundred checks, and most are checked only now and then. */
+const CHECKS_BEFORE_COMPILING = 500;
 
-/**
- * Whether a value matches a record of the contract. Nothing is copied or changed. A record is compiled when it is first
- * used, so that loading the contract costs a page nothing for the methods it never calls.
- */
+const checks = new WeakMap<z.ZodType, { validator: z.ZodType; done: number }>();
+
+/** Whether a value matches a record of the contract. Nothing is copied or changed. */
 export function accepts<Schema extends z.ZodType>(schema: Schema, value: unknown): value is z.output<Schema> {
-  let validator = compiled.get(schema);
-  if (!validator) {
-    validator = z.compile(schema);
-    compiled.set(schema, validator);
-  }
+  const check = getOrCreate(checks, schema, () => ({ validator: schema, done: 0 }));
+  if (++check.done === CHECKS_BEFORE_COMPILING) check.validator = z.compile(schema);
   try {
-    return z.validate(validator, value);
+    return z.validate(check.validator, value);
   } catch (error) {
     // Free JSON may be nested more deeply than the stack allows.
     if (error instanceof RangeError) return false;

@@ -43,9 +43,10 @@ try {
   const { small, large } = await sideBySide(300, typists);
   printRatio("editText in 200 slides", large, "10 slides", small);
 
-  const slide = await typists.small();
+  const slide = Object(await typists.small());
   const { check, stringify } = await sideBySide(2000, {
-    check: () => isSlidesWireResponse("editText", slide),
+    // The very slide would be known from the time before.
+    check: () => isSlidesWireResponse("editText", { ...slide }),
     stringify: () => JSON.stringify(slide),
   });
   printRatio("checking a render slide", check, "JSON.stringify", stringify);

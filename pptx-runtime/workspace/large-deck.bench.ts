@@ -1,4 +1,4 @@
-/** How long the process is busy at a stretch while a deck of 100 MB is opened, checkpointed and saved. */
+/** How long the process is busy at a stretch while a deck of 100 MB is opened, searched, checkpointed and saved. */
 import { randomBytes } from "node:crypto";
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
@@ -59,6 +59,7 @@ try {
     const { accessToken } = await watched("opening a deck of 100 MB", () =>
       workspace.open(person(), { path, fitWidthPx: FIT_WIDTH }),
     );
+    await watched("searching it", async () => workspace.readSearchableTexts(accessToken));
     await workspace.mutate(accessToken, { command: move(3, 5), expectedRevision: 0 });
     await watched("keeping its unsaved work", () => workspace.checkpointRecovery(accessToken));
     await watched("saving it", () => workspace.save(accessToken));

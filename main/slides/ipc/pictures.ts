@@ -57,10 +57,10 @@ export class ViewPictures {
     return this.#sentTo(webContentsId).listed.byNumber(value);
   }
 
-  /** Ahead of the list that will have it. One that breaks the contract is left to that list, which is refused. */
-  sendSlide(webContentsId: number, slide: RenderSlide): void {
-    const sent = this.slideByReference(webContentsId, slide);
-    if (accepts(renderSlideWireSchemaV1, sent)) this.#sentTo(webContentsId).listed.send([sent]);
+  /** Ahead of the list that will have them. One that breaks the contract is left to that list, which is refused. */
+  sendSlides(webContentsId: number, slides: readonly RenderSlide[]): void {
+    const sent = slides.map((slide) => this.slideByReference(webContentsId, slide));
+    this.#sentTo(webContentsId).listed.send(sent.filter((slide) => accepts(renderSlideWireSchemaV1, slide)));
   }
 
   #sentTo(webContentsId: number): Sent {

@@ -63,10 +63,11 @@ class StandaloneSlides {
       onLastEditorClosed: () => this.#quitIfIdle(),
     });
     this.#host = host;
-    await serveAgents(host);
-    await this.#decks.start(async (path) => {
+    const openDecks = this.#decks.start(async (path) => {
       await host.openWindow(path).catch((error) => log(`could not open ${path}: ${errorMessage(error)}`, "ERROR"));
     });
+    // The browser makes the first window meanwhile.
+    await Promise.all([openDecks, serveAgents(host)]);
     const picks = this.#isIdle && !this.#isDriven;
     await this.#whileAsking(async () => {
       if (picks) await this.#pick();

@@ -34,14 +34,25 @@ export function createCodec() {
   const tagged = (tag: string, payload?: unknown) => ({ [TAG]: [tag, payload] });
   const classOf = (value: object) => Object.prototype.toString.call(value).slice(8, -1);
 
+  /** Copies only what holds something that JSON can't: most messages are long, and plain throughout. */
   function flatten(value: unknown, buffers: Bytes[]): unknown {
     if (typeof value === "string" || typeof value === "boolean" || value === null) return value;
     if (typeof value === "number") return Number.isFinite(value) ? value : tagged("Number", String(value));
     if (typeof value === "undefined") return tagged("Undefined");
     if (typeof value === "bigint") return tagged("BigInt", String(value));
     if (typeof value !== "object") throw new TypeError(`A ${typeof value} cannot be sent`);
+    if (Object.getPrototypeOf(value) === Object.prototype) return flattenFields(value, buffers);
     const inner = (item: unknown) => flatten(item, buffers);
-    if (Array.isArray(value)) return Array.from(value, inner);
+    if (Array.isArray(value)) {
+      let copy: unknown[] | undefined;
+      for (let at = 0; at < value.length; at++) {
+        const flat = inner(value[at]);
+        if (flat === value[at]) continue;
+        copy ??= [...value];
+        copy[at] = flat;
+      }
+      return copy ?? value;
+    }
     if (ArrayBuffer.isView(value)) {
       const bytes = new Uint8Array(value.buffer as ArrayBuffer, value.byteOffset, value.byteLength);
       return tagged(classOf(value), buffers.push(bytes) - 1);
@@ -55,8 +66,20 @@ export function createCodec() {
       return tagged("Error", { name: value.name, message: value.message, ...code });
     }
     if (classOf(value) !== "Object") throw new TypeError(`A ${classOf(value)} cannot be sent`);
-    const entries = Object.entries(value).map(([key, item]) => [key, inner(item)]);
-    return TAG in value ? tagged("Object", entries) : Object.fromEntries(entries);
+    return flattenFields({ ...value }, buffers);
+  }
+
+  function flattenFields(value: object, buffers: Bytes[]): unknown {
+    const fields = value as Record<string, unknown>;
+    let copy: Record<string, unknown> | undefined;
+    for (const key of Object.keys(fields)) {
+      const flat = flatten(fields[key], buffers);
+      if (flat === fields[key]) continue;
+      copy ??= { ...fields };
+      copy[key] = flat;
+    }
+    const flat = copy ?? fields;
+    return TAG in value ? tagged("Object", Object.entries(flat)) : flat;
   }
 
   // The payload's type follows from its tag, which `flatten` wrote.

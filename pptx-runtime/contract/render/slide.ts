@@ -1,5 +1,6 @@
 /** The render tree on the wire. What passes has the renderer's own types, so the painter takes it as it comes. */
 import { z } from "zod";
+import { isRecord } from "../../../shared/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { accepts } from "../accepts.ts";
 import { filePath, flag, list, positive, record, shortText } from "../records/scalars.ts";
@@ -9,8 +10,14 @@ import { renderFillWireSchemaV1 } from "./styles.ts";
 /** Far beyond any real file. It also ends the walk through a group that contains itself. */
 const MAX_GROUP_DEPTH = 1000;
 
+/** Each is compiled when the first node of its kind comes. All of them at once would hold a deck's first slide up. */
+const nodesByType = new Map<unknown, (typeof singleNode.options)[number]>(
+  singleNode.options.flatMap((node) => [...node.shape.type.values].map((type) => [type, node] as const)),
+);
+
 function isRenderNode(value: unknown, depth = 0): boolean {
-  if (!accepts(singleNode, value)) return false;
+  const node = isRecord(value) && nodesByType.get(value.type);
+  if (!node || !accepts(node, value)) return false;
   if (value.type !== "group") return true;
   return depth < MAX_GROUP_DEPTH && value.children.every((child) => isRenderNode(child, depth + 1));
 }

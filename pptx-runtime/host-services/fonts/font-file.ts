@@ -1,8 +1,8 @@
 /** Reading font files from disk. A file that cannot be read has no faces. */
-import { closeSync, fstatSync, openSync, readFileSync, readSync } from "node:fs";
+import { closeSync, fstatSync, openSync, readSync } from "node:fs";
 import { clamp } from "../../../shared/index.ts";
 import { attempt } from "../attempt.ts";
-import { extractFace } from "./sfnt/extract-face.ts";
+import { extractFaceFrom, type FontSource } from "./sfnt/extract-face.ts";
 import { type FaceDirEntry, readFaceDirFrom } from "./sfnt/face-directory.ts";
 
 export interface FaceLocation {
@@ -18,19 +18,32 @@ export function facesInFile(path: string): InstalledFace[] {
 }
 
 function readFileFaceDir(path: string): FaceDirEntry[] {
-  const file = openSync(path, "r");
-  try {
-    const { size } = fstatSync(file);
-    return readFaceDirFrom((offset, length) => {
+  return withFile(path, ({ size, copy }) =>
+    readFaceDirFrom((offset, length) => {
       const bytes = Buffer.allocUnsafe(clamp(size - offset, 0, length));
-      return bytes.subarray(0, readSync(file, bytes, 0, bytes.length, offset));
-    });
-  } finally {
-    closeSync(file);
-  }
+      copy(bytes, offset);
+      return bytes;
+    }),
+  );
 }
 
 /** A face as a font of its own. */
 export function readFaceBytes({ path, offset }: FaceLocation): Uint8Array | undefined {
-  return attempt(() => extractFace(readFileSync(path), offset));
+  return attempt(() => withFile(path, (file) => extractFaceFrom(file, offset)));
+}
+
+function withFile<Answer>(path: string, use: (file: FontSource) => Answer): Answer {
+  const file = openSync(path, "r");
+  const copy = (target: Buffer, offset: number) => {
+    for (let done = 0; done < target.length; ) {
+      const count = readSync(file, target, done, target.length - done, offset + done);
+      if (count === 0) throw new RangeError("The font file has been cut short");
+      done += count;
+    }
+  };
+  try {
+    return use({ size: fstatSync(file).size, copy });
+  } finally {
+    closeSync(file);
+  }
 }

@@ -23,6 +23,7 @@ export const runtime = readOnlyView("slidesRuntime");
 export const attachments = readOnlyView("slidesAttachments");
 export const projects = readOnlyView("slidesProjects");
 
+/** Of the page's globals, only these: whoever reads them all makes the browser create the hundreds that it had put off. */
 export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): void {
   if (installed) {
     const message = "The Slides runtime is immutable for the application process lifetime.";
@@ -31,7 +32,8 @@ export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): voi
   if (!bridge?.slidesApi) {
     throw new CodedError("SLIDES_RUNTIME_NOT_INITIALIZED", "The native mode is missing its trusted slides adapter.");
   }
-  installed = { ...bridge, slidesApi: withKeptSlides(bridge.slidesApi) };
+  const { slidesApi, slidesRuntime, slidesAttachments, slidesProjects } = bridge;
+  installed = { slidesApi: withKeptSlides(slidesApi), slidesRuntime, slidesAttachments, slidesProjects };
 }
 
 /** The page keeps the slides that it has been sent, and finds them again in every list, as the same records. */

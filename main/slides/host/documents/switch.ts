@@ -31,6 +31,8 @@ export type DocumentOpenRequest = DocumentChoice & { readonly fitWidthPx: number
 
 type OpenedDocument = ReturnType<typeof describe>;
 
+const SLIDES_A_GROUP = 8;
+
 /** Null when the user cancelled the picker or the close of the old document, or chose one that another editor shows. */
 export async function switchDocument(
   host: SlidesHost,
@@ -47,7 +49,7 @@ export async function switchDocument(
   };
   assertUnchanged();
   if (request.kind === "current") {
-    await drawInTurns(host, oldAccess, (slide) => host.pictures.sendSlide(editor.id, slide));
+    await drawInTurns(host, oldAccess, (slides) => host.pictures.sendSlides(editor.id, slides));
     return describe(host, oldAccess, editor.file);
   }
 
@@ -94,14 +96,22 @@ async function chooseFile(host: SlidesHost, editor: Editor, request: DocumentOpe
   return request.kind === "picker" ? pickDeck(host, editor.window, besideDeck(editor)) : writeUntitledDraft(host);
 }
 
-/** Drawing a long deck takes a second. What is drawn here is at hand when the deck is described. */
-async function drawInTurns({ workspace }: SlidesHost, access: string, take?: (slide: RenderSlide) => void) {
+/**
+ * Drawing a long deck takes a second. What is drawn here is at hand when the deck is described. The first slide is handed
+ * on by itself, since somebody waits for it, and the others in groups, each of which the page interrupts its work for.
+ */
+async function drawInTurns({ workspace }: SlidesHost, access: string, take?: (slides: readonly RenderSlide[]) => void) {
   const takeTurns = turnTaker();
+  let drawn: RenderSlide[] = [];
   for (let index = 0; index < workspace.documentMetrics(access).slideCount; index++) {
-    const slide = workspace.renderSlide(access, index);
-    take?.(slide);
+    drawn.push(workspace.renderSlide(access, index));
+    if (index % SLIDES_A_GROUP === 0) {
+      take?.(drawn);
+      drawn = [];
+    }
     await takeTurns();
   }
+  take?.(drawn);
 }
 
 function describe({ workspace }: SlidesHost, access: string, { path, untitled }: EditorFile) {

@@ -20,6 +20,8 @@ const CHANNELS_OF_FORMAT = new Map([
   ["0806000000", 4],
 ]);
 const MAX_PIXELS = 100_000_000;
+/** The next ones take twice as long for a photograph, and save a thirtieth. */
+const LEVEL = 4;
 
 /** The picture must be opaque, as a drawn slide is. */
 export async function pdfImageOf(bytes: Uint8Array): Promise<PdfImage> {
@@ -35,7 +37,7 @@ export async function pdfImageOf(bytes: Uint8Array): Promise<PdfImage> {
   const rows = await promisify(inflate)(imageData(png), { maxOutputLength: size, chunkSize: size + 64 });
   if (rows.length !== size) throw new Error("PRINT_PAGE_RESOURCE_INVALID");
   const rgb = channels === 3 ? rows : withoutAlpha(rows, width, height);
-  return { width, height, data: await promisify(deflate)(rgb, { chunkSize: MIB }) };
+  return { width, height, data: await promisify(deflate)(rgb, { level: LEVEL, chunkSize: MIB }) };
 }
 
 function imageData(png: Buffer): Buffer {

@@ -1,7 +1,14 @@
 import { bufferView } from "../../../../ooxml/index.ts";
 import { attempt } from "../../attempt.ts";
 import { sanitizeCmapTable } from "./cmap.ts";
-import { isCollection, readTableDirectory, tableBytes, writeSfnt } from "./table-directory.ts";
+import { isCollection, readFaceTables, type TableRecord, writeSfnt } from "./table-directory.ts";
+
+/** A font file, which need not be in memory. */
+export interface FontSource {
+  readonly size: number;
+  /** Fills `target` with what stands from `offset` on, all of which is there. */
+  copy(target: Buffer, offset: number): void;
+}
 
 /**
  * One face of a font file as a font of its own with a sanitised character map, in memory of its own. Checksums are
@@ -9,15 +16,34 @@ import { isCollection, readTableDirectory, tableBytes, writeSfnt } from "./table
  */
 export function extractFace(bytes: Uint8Array, offset: number): Uint8Array {
   const file = bufferView(bytes);
-  const faceOffset = isCollection(file) ? offset : 0;
-  const records = readTableDirectory(file, faceOffset);
+  return extractFaceFrom({ size: file.length, copy: (target, from) => void file.copy(target, 0, from) }, offset);
+}
+
+/** `extractFace` of a source. Each table is copied once, to its place: a face for Chinese has some 20 MB of them. */
+export function extractFaceFrom({ size, copy }: FontSource, offset: number): Uint8Array {
+  const read = (from: number, length: number) => {
+    const stretch = Buffer.alloc(Math.max(Math.min(length, size - from), 0));
+    copy(stretch, from);
+    return stretch;
+  };
+  const within = (record: TableRecord) => {
+    if (record.offset + record.length <= size) return record;
+    throw new RangeError(`The font's ${record.tag} table runs past the end of the file`);
+  };
+  const isPart = isCollection(read(0, 4));
+  const faceOffset = isPart ? offset : 0;
+  const records = readFaceTables(read, faceOffset);
   const cmap = records.find(({ tag }) => tag === "cmap");
-  const newCmap = cmap && attempt(() => sanitizeCmapTable(tableBytes(file, cmap)));
-  if (!isCollection(file) && !newCmap) return new Uint8Array(file);
-  const tables = records.map((record) => ({
-    ...record,
-    data: record === cmap && newCmap ? newCmap : tableBytes(file, record),
-  }));
-  const font = writeSfnt(file.readUInt32BE(faceOffset), tables);
+  const newCmap = cmap && attempt(() => sanitizeCmapTable(read(cmap.offset, within(cmap).length)));
+  if (!isPart && !newCmap) return plain(read(0, size));
+  const tables = records.map((record) =>
+    record === cmap && newCmap
+      ? { ...record, length: newCmap.length, copyTo: (target: Buffer) => void newCmap.copy(target) }
+      : { ...within(record), copyTo: (target: Buffer) => copy(target, record.offset) },
+  );
+  return plain(writeSfnt(read(faceOffset, 4).readUInt32BE(), tables));
+}
+
+function plain(font: Buffer): Uint8Array {
   return new Uint8Array(font.buffer, font.byteOffset, font.length);
 }

@@ -4,7 +4,7 @@ const COLLECTION_HEADER_BYTES = 12;
 const DIRECTORY_HEADER_BYTES = 12;
 const TABLE_RECORD_BYTES = 16;
 
-interface TableRecord {
+export interface TableRecord {
   readonly tag: string;
   readonly checksum: number;
   /** From the start of the file, also in a collection. */
@@ -32,10 +32,14 @@ export function faceOffsets(read: ReadRange): number[] {
 
 /** One table of a face, reading nothing else but the face's directory. */
 export function readTable(read: ReadRange, faceOffset: number, tag: string): Buffer | undefined {
-  const count = read(faceOffset, DIRECTORY_HEADER_BYTES).readUInt16BE(4);
-  const directory = read(faceOffset, DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * count);
-  const record = readTableDirectory(directory, 0).find((other) => other.tag === tag);
+  const record = readFaceTables(read, faceOffset).find((other) => other.tag === tag);
   return record && read(record.offset, record.length);
+}
+
+/** `readTableDirectory` of a file that need not be in memory. */
+export function readFaceTables(read: ReadRange, faceOffset: number): TableRecord[] {
+  const count = read(faceOffset, DIRECTORY_HEADER_BYTES).readUInt16BE(4);
+  return readTableDirectory(read(faceOffset, DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * count), 0);
 }
 
 export function readTableDirectory(file: Buffer, faceOffset: number): TableRecord[] {
@@ -55,12 +59,17 @@ export function tableBytes(file: Buffer, { tag, offset, length }: TableRecord): 
   return file.subarray(offset, offset + length);
 }
 
+interface NewTable extends Pick<TableRecord, "tag" | "checksum" | "length"> {
+  /** Into as much room as its length says. */
+  copyTo(target: Buffer): void;
+}
+
 /** A single-face font of the given tables, in their order. */
-export function writeSfnt(version: number, tables: readonly { tag: string; checksum: number; data: Buffer }[]): Buffer {
+export function writeSfnt(version: number, tables: readonly NewTable[]): Buffer {
   if (tables.length === 0) throw new RangeError("A font needs at least one table");
   const padded = (length: number) => Math.ceil(length / 4) * 4;
   let offset = DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * tables.length;
-  const font = Buffer.alloc(tables.reduce((size, { data }) => size + padded(data.length), offset));
+  const font = Buffer.alloc(tables.reduce((size, { length }) => size + padded(length), offset));
   const entrySelector = Math.floor(Math.log2(tables.length));
   const searchRange = TABLE_RECORD_BYTES * 2 ** entrySelector;
   font.writeUInt32BE(version, 0);
@@ -68,14 +77,14 @@ export function writeSfnt(version: number, tables: readonly { tag: string; check
   font.writeUInt16BE(searchRange, 6);
   font.writeUInt16BE(entrySelector, 8);
   font.writeUInt16BE(TABLE_RECORD_BYTES * tables.length - searchRange, 10);
-  for (const [i, { tag, checksum, data }] of tables.entries()) {
+  for (const [i, { tag, checksum, length, copyTo }] of tables.entries()) {
     const at = DIRECTORY_HEADER_BYTES + TABLE_RECORD_BYTES * i;
     font.write(tag, at, "latin1");
     font.writeUInt32BE(checksum, at + 4);
     font.writeUInt32BE(offset, at + 8);
-    font.writeUInt32BE(data.length, at + 12);
-    font.set(data, offset);
-    offset += padded(data.length);
+    font.writeUInt32BE(length, at + 12);
+    copyTo(font.subarray(offset, offset + length));
+    offset += padded(length);
   }
   return font;
 }
