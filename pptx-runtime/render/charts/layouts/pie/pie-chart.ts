@@ -24,7 +24,9 @@ export function layOutPie(canvas: ChartCanvas): boolean {
   const { model, node } = canvas;
   const [series] = model.series;
   if (!series) return false;
-  const pies = [model, ...(model.overPies ?? [])].map((settings, at) => cutPie(model, settings, at - 1));
+  const pies = [model, ...(model.overPies ?? [])]
+    .map((settings, at) => cutPie(model, settings, at - 1))
+    .map((pie, at, all) => shrunkBelow(pie, all[at + 1]));
   if (pies.every(({ slices }) => slices.length === 0)) return false;
 
   const legend = measureLegend(canvas, categoryEntries(canvas, series));
@@ -66,6 +68,12 @@ function cutPie(model: ChartModel, settings: PieSettings, overPie: number): Pie 
   // A pie whose slices were pulled out together and pushed back one by one stays small.
   const explosions = [...slices.map(({ explosion }) => explosion), (shown[0]?.[1].explosionPct ?? 0) / 100];
   return { rings, slices, spread: 1 + maxOf(explosions, 0) };
+}
+
+/** A pie below a ring shows in its hole, and so do its labels. */
+function shrunkBelow(pie: Pie, above: Pie | undefined): Pie {
+  const hole = above?.rings[0]?.inner ?? 0;
+  return hole > 0 && pie.rings[0]?.inner === 0 ? { ...pie, spread: pie.spread / hole } : pie;
 }
 
 function isTilted({ model }: ChartCanvas): boolean {

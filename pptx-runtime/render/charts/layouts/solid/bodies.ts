@@ -11,7 +11,7 @@ import type { Corner } from "./projection.ts";
 import { facePath, type Stage, TOP_SHADE } from "./stage.ts";
 
 /** Enough for a body to look round. */
-const ROUND_SIDES = 24;
+const ROUND_SIDES = 60;
 
 /** How wide a body is at both ends of a bar, as shares of its foot. `tip` is the value at which it comes to a point. */
 export function taperOf(shape: ChartBodyShape, { from, to, value }: Bar, base: number, tip: number, scale: AxisScale) {

@@ -39,6 +39,18 @@ export interface Block {
   back: number;
 }
 
+interface ColumnPlace {
+  slot: number;
+  front: number;
+  back: number;
+  /** The value at which the column, or the pile that it is part of, ends. */
+  tip: number;
+  areBoxes: boolean;
+}
+
+/** Of more columns nobody can tell the shape, and its many faces would be too much for the page. */
+const MAX_BODIES = 1000;
+
 const FIT = { widthShare: 0.88, heightShare: 0.84, spareLeft: 0.42, spareAbove: 0.3, hasCategoryBand: true };
 /** With right angles the stage fills its room as a flat plot does. */
 const UPRIGHT_FIT = { ...FIT, widthShare: 1, heightShare: 1 };
@@ -63,13 +75,14 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
   const fit = view.rAngAx ? UPRIGHT_FIT : FIT;
   const stage = fitStage(canvas, view, scale, { ...fit, depthRatio: (rowDepth * rows.length) / count });
   const slot = stage.width / count;
+  const areBoxes = bars.flat().length > MAX_BODIES;
 
   drawStage(canvas, stage);
   for (const [row, rowBars] of [...bars.entries()].reverse()) {
     const front = (row * rowDepth + (rowDepth - depth) / 2) * slot;
     for (const bar of rowBars) {
       const tip = isStacked(model) ? stackEnd(rowBars, bar) : bar.to;
-      drawColumn(canvas, stage, bar, { slot, front, back: front + depth * slot, tip });
+      drawColumn(canvas, stage, bar, { slot, front, back: front + depth * slot, tip, areBoxes });
     }
   }
   drawCategoryLabels(canvas, stage, (category) => (category + 0.5) * slot);
@@ -93,7 +106,7 @@ function drawColumn(
   canvas: ChartCanvas,
   stage: Stage,
   bar: Bar,
-  { slot, front, back, tip }: { slot: number; front: number; back: number; tip: number },
+  { slot, front, back, tip, areBoxes }: ColumnPlace,
 ): void {
   const { seriesIndex, category, offset, thickness, value, from, to } = bar;
   const left = (category + offset) * slot;
@@ -102,7 +115,7 @@ function drawColumn(
   const block = { left, right, top, bottom, front, back };
   if (bottom - top >= MIN_FACE_HEIGHT) {
     const color = pointColor(canvas.model, seriesIndex, category);
-    const shape = canvas.model.series[seriesIndex]?.bodyShape;
+    const shape = areBoxes ? undefined : canvas.model.series[seriesIndex]?.bodyShape;
     if (shape) {
       const taper = taperOf(shape, bar, isStacked(canvas.model) ? 0 : from, tip, stage.scale);
       const [upper, lower] = to >= from ? [taper.to, taper.from] : [taper.from, taper.to];

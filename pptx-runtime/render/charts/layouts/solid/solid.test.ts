@@ -72,7 +72,7 @@ it.each([
 it.each([
   ["pyramid", 2, 2],
   ["pyramidToMax", 3, 2],
-  ["cylinder", 13, 13],
+  ["cylinder", 31, 31],
 ] as const)("gives a %s %i faces, and %i at the end of the axis", (bodyShape, faces, tallest) => {
   const count = (value: number) =>
     draw([{ values: [value], bodyShape }], { bar3D, pseudo3D: true, valAxis: { max: 4 } }).paths!.length;
