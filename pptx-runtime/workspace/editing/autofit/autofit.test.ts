@@ -134,7 +134,7 @@ test.each([
   ["stays in the middle of the page", 540, "l", "Twice as long", { middle: 640, wrap: false }],
   ["wraps where the page is full", 700, "ctr", "Words that no page can hold. ".repeat(5), { middle: 640, wrap: true }],
 ])("a line that an agent makes longer %s", async (_, x, algn, words, expected) => {
-  const paragraphs = `<a:p><a:pPr algn="${algn}"/><a:r><a:rPr sz="3600"/><a:t>One</a:t></a:r></a:p>`;
+  const paragraphs = `<a:p><a:pPr algn="${algn}"/><a:r><a:rPr sz="4800"/><a:t>One</a:t></a:r></a:p>`;
   const bodyPr = '<a:bodyPr wrap="none"><a:spAutoFit/></a:bodyPr>';
   const box: Box = [x * EMU_PER_PX, 0, 200 * EMU_PER_PX, HEIGHT];
   const { edit, workspace, token, revision } = await withSlide(shapeXml({ id: 2, box, paragraphs, bodyPr }));
@@ -221,11 +221,12 @@ test.each([
 
 test.each<[string, string, Box, Partial<Record<"x" | "cx" | "cy", number>>]>([
   ["beside it", LONG, [7000000, 0, 2000000, 1500000], { x: 0, cx: 6885700, cy: 1500000 }],
-  ["below it", LONG, [0, 1000000, 9000000, 2000000], { x: 0, cx: 9000000, cy: 885700 }],
+  ["below it", LONG, [1500000, 1000000, 7500000, 2000000], { x: 0, cx: 9000000, cy: 885700 }],
   ["that it doesn't reach", "Short", [7000000, 0, 2000000, 1500000], { x: 0, cx: 9000000, cy: 1500000 }],
 ])("an agent's words keep clear of the picture %s", async (_, words, picture, place) => {
-  const paragraphs = '<a:p><a:r><a:rPr sz="3600"/><a:t>One</a:t></a:r></a:p>';
-  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 1500000], paragraphs });
+  const paragraphs = '<a:p><a:r><a:rPr sz="4800"/><a:t>One</a:t></a:r></a:p>';
+  const bodyPr = '<a:bodyPr anchor="b"/>';
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: [0, 0, 9000000, 1500000], paragraphs, bodyPr });
   const deck = buildDeck({
     slides: [
       {
