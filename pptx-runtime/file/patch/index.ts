@@ -26,7 +26,7 @@ export {
   patchElementFill,
   solidFillXml,
 } from "./paint/fill.ts";
-export { type GradientPatch, gradPathKind } from "./paint/gradient.ts";
+export { type GradientPatch, gradPathKind, gsLstXml } from "./paint/gradient.ts";
 export { patchElementStroke, type StrokePatch } from "./paint/stroke.ts";
 export { type BackgroundPatch, patchSlideBackgroundXml, removeSlideBackgroundXml } from "./slide/background.ts";
 export { removeShapeTimingXml, timedShapeIds } from "./slide/timing-targets.ts";

@@ -90,6 +90,40 @@ describe("groups", () => {
   });
 });
 
+test("a group's picture or gradient runs across the shapes in it, also through an inner group", async () => {
+  const half = (x: number) => shapeXml({ id: 3 + x, box: [x, 0, 200, 100], properties: "<a:grpFill/>" });
+  const inner = groupXml([half(0), half(200)], { id: 9, box: [0, 0, 400, 100] });
+  const fills = async (fill: string) => {
+    const outer = groupXml([inner.replace('<a:off x="0"', '<a:off x="400"')], { id: 10, box: [0, 0, 800, 100] });
+    const shapes = outer.replace("</p:grpSpPr>", `${fill}</p:grpSpPr>`);
+    const rels = [{ id: "img", type: "image", target: "../media/a.png" }];
+    const [group] = (await readSlide({ shapes, rels })).elements;
+    const [within] = group?.type === "group" ? group.children : [];
+    return within?.type === "group" ? within.children.map((child) => "fill" in child && child.fill) : [];
+  };
+  const picture = '<a:blipFill><a:blip r:embed="img"/><a:stretch><a:fillRect/></a:stretch></a:blipFill>';
+  expect(await fills(picture)).toMatchObject([
+    { fillRect: { l: -2, t: 0, r: -1, b: 0 } },
+    { fillRect: { l: -3, t: 0, r: 0, b: 0 } },
+  ]);
+  const stop = (pos: number, color: string) => `<a:gs pos="${pos}"><a:srgbClr val="${color}"/></a:gs>`;
+  const stops = stop(0, "000000") + stop(50000, "000000") + stop(100000, "FF0000");
+  expect(await fills(`<a:gradFill><a:gsLst>${stops}</a:gsLst><a:lin ang="0"/></a:gradFill>`)).toMatchObject([
+    {
+      stops: [
+        { pos: 0, color: "#000000" },
+        { pos: 1, color: "#800000" },
+      ],
+    },
+    {
+      stops: [
+        { pos: 0, color: "#800000" },
+        { pos: 1, color: "#FF0000" },
+      ],
+    },
+  ]);
+});
+
 describe("the background", () => {
   const own = (fill: string) => `<p:bg><p:bgPr>${fill}</p:bgPr></p:bg>`;
   const reference = (idx: number) => `<p:bg><p:bgRef idx="${idx}"><a:schemeClr val="accent2"/></p:bgRef></p:bg>`;

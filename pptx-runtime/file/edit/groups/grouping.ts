@@ -10,6 +10,7 @@ import {
   rewriteChildren,
   sliceSpan,
   withInheritedNamespaces,
+  xmlTag,
 } from "../../../../ooxml/index.ts";
 import {
   appendRawElement,
@@ -22,15 +23,25 @@ import {
 import {
   type ElementTransform,
   elementById,
+  type FillModel,
   type GroupElement,
   groupById,
+  isShapeElement,
   isShapeOrPicture,
   type OpenedPptx,
   parseXfrm,
   type SlideElement,
   type SlideModel,
 } from "../../model/index.ts";
-import { buildGrpSpXml, calcBoundingBox, FILL_TAGS, patchElementXfrm, patchXfrm } from "../../patch/index.ts";
+import {
+  buildGrpSpXml,
+  calcBoundingBox,
+  FILL_TAGS,
+  fromFraction,
+  gsLstXml,
+  patchElementXfrm,
+  patchXfrm,
+} from "../../patch/index.ts";
 import { groupChildSlices } from "./children.ts";
 
 /** Turns are counted in 60000ths of a degree. */
@@ -116,7 +127,7 @@ function liftedChildren(group: GroupElement): string[] {
       const xml = sliceSpan(groupXml, span);
       if (hidden.has(span.start)) return xml;
       const child = span.name === "mc:AlternateContent" ? undefined : models.get(span.start);
-      return child ? withOwnFill(placeModelled(group, child, xml), groupFill) : placeAlternatives(group, xml);
+      return child ? withOwnFill(placeModelled(group, child, xml), groupFill, child) : placeAlternatives(group, xml);
     });
 }
 
@@ -140,10 +151,21 @@ function placeAlternatives(group: GroupElement, xml: string): string {
   });
 }
 
-/** A child that is painted with its group's fill would be left without any. */
-function withOwnFill(xml: string, groupFill: string | undefined): string {
+/** A child that is painted with its group's fill would be left without any. It keeps the part of it that it shows. */
+function withOwnFill(xml: string, groupFill: string | undefined, child: SlideElement): string {
   if (!groupFill) return xml;
+  const shown = isShapeElement(child) ? partShownBy(child.fill, groupFill) : groupFill;
   return rewriteChildren(xml, ["p:spPr", "p:grpSpPr"], (properties) =>
-    rewriteChildren(properties, ["a:grpFill"], () => groupFill),
+    rewriteChildren(properties, ["a:grpFill"], () => shown),
   );
+}
+
+function partShownBy(fill: FillModel | undefined, groupFill: string): string {
+  if (fill?.type === "gradient" && !fill.path) {
+    return rewriteChildren(groupFill, ["a:gsLst"], () => gsLstXml(fill.stops));
+  }
+  if (fill?.type !== "image" || !fill.fillRect) return groupFill;
+  const { l, t, r, b } = fill.fillRect;
+  const sides = { l: fromFraction(l), t: fromFraction(t), r: fromFraction(r), b: fromFraction(b) };
+  return rewriteChildren(groupFill, ["a:stretch"], () => xmlTag("a:stretch", {}, xmlTag("a:fillRect", sides)));
 }

@@ -51,6 +51,20 @@ it("lifts all that a group holds to where it was drawn, in the group's fill wher
   ]);
 });
 
+it("leaves each shape the part of the group's picture that it showed", async () => {
+  const halves = [0, 50].map((x) => shapeXml({ id: 3 + x, box: [x, 0, 50, 40], properties: "<a:grpFill/>" }));
+  const picture = '<a:blipFill><a:blip r:embed="img"/><a:stretch><a:fillRect/></a:stretch></a:blipFill>';
+  const shapes = groupXml(halves, { box: [0, 0, 100, 40] }).replace("</a:xfrm>", `</a:xfrm>${picture}`);
+  const rels = [{ id: "img", type: "image", target: "../media/a.png" }];
+  const { slide } = await editSlide({ slides: [{ shapes, rels }] }, ({ opened, id }) =>
+    ungroupElement(opened, 0, id()),
+  );
+  expect(slide.elements).toMatchObject([
+    { fill: { fillRect: { l: 0, r: -1 } } },
+    { fill: { fillRect: { l: -1, r: 0 } } },
+  ]);
+});
+
 it.each([
   // A quarter turn to the right takes what is at the left to the top.
   ["turned", 'rot="5400000"', { x: 150, y: -250, cx: 100, cy: 200 }, { rot: 7200000, flipH: true, flipV: false }],

@@ -100,6 +100,12 @@ describe("effects and geometry", () => {
     const shadow = { color: "#222222", blurRad: 0, dist: 0, dirDeg: 90, sx: 1, kyDeg: 10 };
     expect(parseShadow(properties, ctx)).toStrictEqual(shadow);
     expect(parseReflection(properties)).toEqual({ blurRad: 0, startA: 1, endPos: 0.6, dist: 0 });
+    const preset = (name: string) =>
+      parseShadow(
+        spPr(`<a:effectLst><a:prstShdw prst="${name}" dist="9">${rgb("333333")}</a:prstShdw></a:effectLst>`),
+        ctx,
+      );
+    expect([preset("shdw17")?.dist, preset("shdw3")]).toEqual([9, undefined]);
   });
 
   it("has a 3D scene only with a camera preset", () => {
