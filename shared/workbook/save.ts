@@ -48,6 +48,8 @@ const formulaValue = z.strictObject({
   row: count,
   column: count,
   value: z.union([textUpTo(MAX_RESULT_TEXT), z.number(), z.boolean(), z.null()]),
+  /** How a new formula's result is shown where nobody has chosen a format, such as a date. */
+  numberFormat: filledText(255).optional(),
 });
 
 const pivotRefreshUpdate = z.strictObject({

@@ -46,7 +46,9 @@ function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
   const isAsInFile = !hasNewInputs(state.editJournal);
   // The grid's engine lacks some functions that the file's program has, so its errors don't replace good results.
   const isWorse = (value: unknown, before: unknown) => before !== undefined && isAsInFile && ERRORS.has(value);
-  for (const sheet of api.getActiveWorkbook()?.getSheets() ?? []) {
+  const workbook = api.getActiveWorkbook();
+  const styles = workbook?.getWorkbook().getStyles();
+  for (const sheet of workbook?.getSheets() ?? []) {
     const sheetId = sheet.getSheetId();
     const ops = state.editJournal.structuralOps.get(sheetId) ?? [];
     const stored = state.cachedFormulaValues.get(sheetId);
@@ -63,7 +65,11 @@ function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
           fileRow === undefined || fileColumn === undefined ? undefined : stored?.get(cellKeyOf(fileRow, fileColumn));
         const edit = edits?.get(cellKeyOf(row, column));
         const isKept = value === before ? !edit : !edit?.hasValue && isWorse(value, before);
-        if (!isKept && isSendable(value)) results.push({ sheetId, row, column, value });
+        if (isKept || !isSendable(value)) return;
+        const isNew = edit?.hasValue && !edit.style?.numberFormat;
+        const numberFormat = isNew ? styles?.getStyleByCell(cell)?.n?.pattern : undefined;
+        const isPlain = !numberFormat || numberFormat === "General";
+        results.push({ sheetId, row, column, value, ...(!isPlain && { numberFormat }) });
       });
   }
   if (results.length <= MOST_RESULTS) return results;

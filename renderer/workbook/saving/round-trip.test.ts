@@ -331,4 +331,13 @@ test("a formula that is entered anew keeps its result in the file, also an error
     const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
     expect(formulaValues).toEqual([{ sheetId: "sheet-1", row: 2, column: 2, value }]);
   }
+  // The engine gives the format with the result, and nobody has chosen one.
+  const cell = { f: "=TODAY()", v: 46385 };
+  sheet.getRange("C3").setValue(cell);
+  sheet
+    .getSheet()
+    .getCellMatrix()
+    .setValue(2, 2, { ...cell, s: { n: { pattern: "yyyy/m/d" } } });
+  const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
+  expect(formulaValues).toMatchObject([{ value: 46385, numberFormat: "yyyy/m/d" }]);
 });

@@ -51,9 +51,11 @@ test("an edited array over a fixed range keeps that range", async () => {
   expect(sheetXml(saved)).not.toContain("cm=");
 });
 
-test.each<Partial<WorkbookSavePayload>>([
-  { edits: [editOf("A2", 7)] },
-  { structuralOps: [{ kind: "move-rows", sheetId, index: 0, count: 1, before: 2 }] },
-])("a part of it can't be changed: %j", (records) =>
-  expect(savedAndReopened(fixed, records)).rejects.toThrow("A part of the array formula in A"),
-);
+test.each<[Partial<WorkbookSavePayload>, object]>([
+  [{ edits: [editOf("A2", 7)] }, { A2: 7 }],
+  [{ structuralOps: [{ kind: "move-rows", sheetId, index: 0, count: 1, before: 2 }] }, {}],
+])("an array over a fixed range spills once a part of it is changed: %j", async (records, cells) => {
+  const saved = await savedAndReopened(fixed, records);
+  expect(sheetXml(saved)).toMatch(/<c [^>]*cm="1"[^>]*><f t="array"/);
+  expect(cellsOf(saved)).toMatchObject(cells);
+});

@@ -6,13 +6,11 @@ import {
   areasTouch,
   type CellArea,
   type CellPosition,
-  cellAddress,
   cellCountOf,
   parseArea,
 } from "../../../../shared/workbook/index.ts";
 import { shiftAreaPieces, worksOnArrays } from "../../../formulas/index.ts";
 import type { Draft, DraftSheet } from "../draft/draft.ts";
-import { refuse } from "../draft/errors.ts";
 import { words } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
 import { officeType } from "../draft/parts.ts";
@@ -59,16 +57,16 @@ function settleStoredArrays(draft: Draft, sheet: DraftSheet): { spilling: Set<Ce
     const content = placed && newContent(sheet, placed.row, placed.column);
     const isWhole = area && placed && !torn && area.startRow === placed.row && !isWrittenInto(sheet, area, placed);
     if (isWhole && !content) continue;
-    if (spills) left.push(...pieces);
+    // One that stood fast in its cells can't once a part of them is another's. From then on it spills, as on the page.
+    const spillsNow = spills || !content;
+    if (spillsNow) left.push(...pieces);
     if (!placed || (content && !content.formula)) continue;
     const { row, column } = placed;
     const change = changeAt(sheet, row, column);
-    if (spills) {
+    if (spillsNow) {
       change.content ??= { value: finalValue(draft, sheet, row, column), formula: rewritten(sheet, text, placed) };
       spilling.add(change);
-    } else if (!content)
-      refuse(`A part of the array formula in ${cellAddress(row, column)} of "${sheet.name}" can't be changed.`);
-    else if (isWhole) change.array = { ref: areaAddress(area) };
+    } else if (isWhole) change.array = { ref: areaAddress(area) };
   }
   return { spilling, left };
 }

@@ -101,6 +101,9 @@ export function gatherCellChanges(
   };
   for (const edit of edits) gather(edit);
   for (const edit of moreEdits) gather(edit);
-  for (const { sheetId, row, column, value } of formulaValues)
-    changeAt(worksheetOf(draft, sheetId), row, column).result = value;
+  for (const { sheetId, row, column, value, numberFormat } of formulaValues) {
+    const change = changeAt(worksheetOf(draft, sheetId), row, column);
+    change.result = value;
+    if (numberFormat) change.styles = [...(change.styles ?? []), { numberFormat }];
+  }
 }
