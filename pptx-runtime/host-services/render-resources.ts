@@ -1,6 +1,6 @@
-import { getOrCreate } from "../../shared/index.ts";
+import { getOrCreate, turnTaker } from "../../shared/index.ts";
 import { createBlankPptx, type EmbeddedFontFace, type OpenedPptx } from "../file/index.ts";
-import type { MediaResolver, TextMetrics } from "../render/index.ts";
+import type { MediaResolver, TextMetrics, TextRunStyle } from "../render/index.ts";
 import { sharedRegistry } from "./fonts/font-registry.ts";
 import { HarfBuzzShaper } from "./fonts/harfbuzz-shaper.ts";
 import {
@@ -12,7 +12,7 @@ import {
   releaseDocumentPrivateFontFaces,
   releasePrivateFontFaces,
 } from "./fonts/private-faces.ts";
-import { createSystemFontMetrics } from "./fonts/system-font-metrics.ts";
+import { createSystemFontMetrics, primaryFamily } from "./fonts/system-font-metrics.ts";
 import { createMediaResolver } from "./media/media-resolver.ts";
 
 /** All versions of a document share one list of embedded fonts, and so one metrics object. */
@@ -35,6 +35,15 @@ export class NodeSlidesRenderResources {
     const fonts = embeddedFonts.length > 0 ? embeddedFonts : NO_FONTS;
     const byFontList = getOrCreate(this.#metricsByOwner, documentId, () => new WeakMap());
     return getOrCreate(byFontList, fonts, () => createSystemFontMetrics(fonts, this.#shaper, documentId));
+  }
+
+  /** Ahead of `metrics` that will ask for them: a font for Chinese has some 20 MB to read. */
+  async readFonts(styles: Iterable<TextRunStyle>): Promise<void> {
+    const takeTurns = turnTaker();
+    for (const style of styles) {
+      sharedRegistry.resolve({ ...style, fontFamily: primaryFamily(style.fontFamily) });
+      await takeTurns();
+    }
   }
 
   media(opened: OpenedPptx, slidePath?: string): MediaResolver {

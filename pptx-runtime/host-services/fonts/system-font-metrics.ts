@@ -94,7 +94,7 @@ export function createSystemFontMetrics(
   };
 }
 
-function primaryFamily(families: string): string {
+export function primaryFamily(families: string): string {
   const comma = families.indexOf(",");
   return comma < 0 ? families : families.slice(0, comma).trim();
 }

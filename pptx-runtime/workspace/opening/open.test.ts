@@ -2,6 +2,8 @@ import { symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { CodedError, deferred } from "../../../shared/index.ts";
+import { NodeSlidesRenderResources } from "../../host-services/index.ts";
+import { buildDeck, shapeXml } from "../../testing/index.ts";
 import { ReadOnlySlidesWorkspace } from "../index.ts";
 import { agent, deckWithEdges, edgesShown, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, handleOf, refusal, testHost } from "../testing/test-workspace.ts";
@@ -49,6 +51,19 @@ test("what was parsed ahead serves one open, and only while the file is the same
   await workspace.mutate(reopened.accessToken, { expectedRevision: 0, command: move(0, 12) });
   await workspace.resolveAccessClose(handleOf(await workspace.beginCloseAccess(reopened.accessToken)), "discard");
   expect(edgesShown(workspace.querySnapshot((await open()).accessToken))).toEqual([10, 20]);
+});
+
+test("the fonts that the first slides ask for are read ahead of the open", async () => {
+  const renderResources = new NodeSlidesRenderResources();
+  const families: string[] = [];
+  vi.spyOn(renderResources, "readFonts").mockImplementation(async (styles) => {
+    for (const { fontFamily } of styles) families.push(fontFamily);
+  });
+  const { workspace, put } = testHost({ renderResources });
+  const slideIn = (font: string) =>
+    shapeXml({ id: 2, text: "Title" }).replace("<a:r>", `<a:r><a:rPr><a:latin typeface="${font}"/></a:rPr>`);
+  await workspace.prepareOpen(await put("deck.pptx", buildDeck({ slides: [slideIn("One"), slideIn("Two")] })));
+  await expect.poll(() => families).toEqual(["One", "Two"]);
 });
 
 test("a failed open names its cause and leaves nothing behind", async () => {

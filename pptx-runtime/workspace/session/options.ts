@@ -10,7 +10,7 @@ import {
 import type { DurabilityPort, PathBindingCommit, WorkspacePersistenceFactory } from "../../persistence/index.ts";
 
 export type RenderResources = Pick<NodeSlidesRenderResources, "ready" | "metrics" | "media"> &
-  Partial<Pick<NodeSlidesRenderResources, "releaseDocumentFonts">>;
+  Partial<Pick<NodeSlidesRenderResources, "readFonts" | "releaseDocumentFonts">>;
 
 export interface DocumentPathBindingCommitted extends PathBindingCommit {
   readonly kind: "document-path-binding-committed";

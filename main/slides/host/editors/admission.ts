@@ -36,6 +36,8 @@ type PreparedView = Awaited<ReturnType<typeof prepareView>>;
 
 /** What must be known before the page is made. */
 export async function prepareView(host: SlidesHost, start: EditorStart, { ownWindow = false } = {}) {
+  // The browser makes a window, and a process for the page, which asks for its document much later.
+  if (!start.resumingAs) void ended(host.workspace.prepareOpen(start.file.path));
   host.aiSettingsRevision = await host.ai.service.settingsRevision();
   const viewEpoch = newViewEpoch();
   const pathGrant = start.resumingAs ? undefined : newPathGrant(start.file.path);
@@ -104,15 +106,13 @@ export function admitEditor(host: SlidesHost, view: PreparedView, seat: Seat): E
   return editor;
 }
 
-export function loadEditor({ options, workspace }: SlidesHost, editor: Editor): Promise<void> {
+export function loadEditor({ options }: SlidesHost, editor: Editor): Promise<void> {
   const { devRendererUrl, installation, fontScale } = options;
   if (editor.role === "audience") {
     fontScale.excludeWindowFromFontScale(editor.window);
     pinZoomFactorOnDomReady(editor, 1);
   } else {
     setZoomFactorOnDomReady(editor, fontScale.getFontScale());
-    // The browser first makes a process for the page, which asks for its document much later.
-    void ended(workspace.prepareOpen(editor.file.path));
   }
   return devRendererUrl ? editor.page.load(devRendererUrl) : editor.page.loadFile(pagePath(installation, SLIDES_PAGE));
 }
