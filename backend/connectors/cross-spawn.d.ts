@@ -1,10 +1,20 @@
 /** `spawn` that also finds what Windows runs through `cmd.exe`, such as `npx`, and quotes its arguments for that. */
 declare module "cross-spawn" {
-  import type { ChildProcessWithoutNullStreams, SpawnOptionsWithStdioTuple, StdioPipe } from "node:child_process";
+  import type {
+    ChildProcessWithoutNullStreams,
+    SpawnOptions,
+    SpawnOptionsWithStdioTuple,
+    StdioPipe,
+  } from "node:child_process";
 
-  export default function spawn(
+  function spawn(
     command: string,
     args: readonly string[],
     options: SpawnOptionsWithStdioTuple<StdioPipe, StdioPipe, StdioPipe>,
   ): ChildProcessWithoutNullStreams;
+  namespace spawn {
+    /** On Windows, `file` is where the command was found. */
+    function _parse(command: string, args: readonly string[], options: SpawnOptions): { readonly file?: string | null };
+  }
+  export default spawn;
 }

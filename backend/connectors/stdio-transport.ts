@@ -45,11 +45,14 @@ export class StdioTransport implements Transport {
   start(): Promise<void> {
     const { command, args, env } = this.#program;
     const started = deferred();
+    const surroundings = { env: programEnvironment(env), cwd: homedir() };
+    // Windows would start its shell for a missing command, and that complains in the system's language and code page.
+    if (process.platform === "win32" && !spawn._parse(command, args, surroundings).file)
+      return Promise.reject(Object.assign(new Error(`${command} was not found`), { code: "ENOENT" }));
     // With all that it starts it is a group, so that none of them outlives it.
     const child = spawn(command, args, {
+      ...surroundings,
       stdio: ["pipe", "pipe", "pipe"],
-      env: programEnvironment(env),
-      cwd: homedir(),
       detached: HAS_GROUPS,
       windowsHide: true,
     });

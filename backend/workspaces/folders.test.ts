@@ -26,6 +26,7 @@ test("without a desktop, whoever is logged in picks a folder of this computer", 
   expect(await list(folder)).toEqual({
     current: folder,
     homePath: homedir(),
+    drives: drivesOf(process.platform),
     entries: ["别处", "第9章", "第10章"].map((name) => ({ name, path: join(folder, name) })),
   });
   expect((await list()).current).toBe(homedir());
