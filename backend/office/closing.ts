@@ -1,27 +1,43 @@
 /** An answer may end while the person is being asked what becomes of its document. */
 import { setTimeout as sleep } from "node:timers/promises";
+import { deferred } from "../../shared/index.ts";
 
 const POLL_MS = 200;
 const LONGEST_DECISION_MS = 10 * 60_000;
 
 interface ClosingDocument {
+  /** It has met that question, and nobody else can save the document until they have decided. */
+  readonly isBeingClosed: boolean;
   /** Saves what the agent has done, and hands it over. */
   deliver(): Promise<unknown>;
-  /** Whether it fails because nobody else can save the document until they have decided. */
   isClosing(error: unknown): boolean;
-  /** Whether that was so, and now the editor has gone: at a quit it does once they have decided. */
-  hasGone(error: unknown): boolean;
+  isGone(error: unknown): boolean;
   deliverClosed(): Promise<void>;
 }
 
-export async function deliverOnceDecided(document: ClosingDocument): Promise<void> {
+/** At a quit the editor goes once they have decided, and then the program ends: `parting`. A call may stay unanswered. */
+export async function deliverOnceDecided(document: ClosingDocument, parting: AbortSignal): Promise<void> {
   for (const latest = Date.now() + LONGEST_DECISION_MS; ; await sleep(POLL_MS)) {
     try {
-      await document.deliver();
-      return;
+      await unlessGone(document, document.deliver(), parting);
+      if (!document.isBeingClosed || !parting.aborted) return;
     } catch (error) {
-      if (document.hasGone(error)) return document.deliverClosed();
-      if (!document.isClosing(error) || Date.now() > latest) throw error;
+      const isUndecided = document.isClosing(error) && Date.now() < latest;
+      if (isUndecided && !parting.aborted) continue;
+      if (!isUndecided && !(document.isBeingClosed && document.isGone(error))) throw error;
     }
+    return document.deliverClosed();
   }
+}
+
+/** Waits for `work`, but not for an editor that goes before the program does. */
+export async function unlessGone(
+  document: Pick<ClosingDocument, "isBeingClosed"> | undefined,
+  work: Promise<unknown>,
+  parting: AbortSignal,
+): Promise<void> {
+  if (!document?.isBeingClosed) return void (await work);
+  const parted = deferred();
+  parting.addEventListener("abort", () => parted.resolve(), { once: true });
+  if (!parting.aborted) await Promise.race([work, parted.promise]);
 }

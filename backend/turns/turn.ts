@@ -58,6 +58,8 @@ export class Turn {
   readonly #applied: string[] = [];
   /** Of the answer's last request. */
   #lastWords = "";
+  /** The backend stops, and waits a moment for what is just ending. */
+  readonly #parting = new AbortController();
   #phase: "running" | "ending" | "abandoned" = "running";
 
   constructor(backend: Backend, thread: Thread, request: WaitingMessage, onEnd: (outcome: TurnOutcome) => void) {
@@ -153,7 +155,10 @@ export class Turn {
 
   /** For a backend that stops. The next one finds the reply unfinished, as after a kill, unless it is just ending. */
   async abandon(): Promise<void> {
-    if (this.#phase === "ending") await Promise.race([this.#ended.promise, sleep(ENDING_TIMEOUT_MS)]);
+    if (this.#phase === "ending") {
+      this.#parting.abort();
+      await Promise.race([this.#ended.promise, sleep(ENDING_TIMEOUT_MS)]);
+    }
     if (this.#backend.turns.get(this.#thread.id) !== this) return;
     this.#phase = "abandoned";
     this.#loop.reset();
@@ -234,7 +239,8 @@ export class Turn {
   }
 
   async #leaveEditors(isComplete: boolean): Promise<void> {
-    await Promise.all([this.#slides.finish(isComplete), this.#workbook.finish(isComplete)]);
+    const { signal } = this.#parting;
+    await Promise.all([this.#slides.finish(isComplete, signal), this.#workbook.finish(isComplete, signal)]);
   }
 
   #close(outcome: TurnOutcome): void {

@@ -298,7 +298,8 @@ export class DeckSession {
         return await this.#mcp.call("save_pptx", { expectedRevision: revision });
       } catch (error) {
         this.isBeingClosed ||= isClosing(error);
-        if (attempt === ATTEMPTS) throw error;
+        // It can take minutes until the person has decided.
+        if (attempt === ATTEMPTS || this.isBeingClosed) throw error;
         // The save has just taken over what the person was typing: at once, before they type on.
         if (!isStale(error)) await setTimeout(attempt * SAVE_RETRY_MS);
       }

@@ -12,7 +12,7 @@ import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
 import { liesIn, newFileMode, noteMade, pathFrom } from "../../files/index.ts";
 import { type Reply, threadById } from "../../threads/index.ts";
-import { deliverOnceDecided } from "../closing.ts";
+import { deliverOnceDecided, unlessGone } from "../closing.ts";
 import { DocumentMemory } from "../document-memory.ts";
 import type { ToolResult } from "../mcp-connection.ts";
 import type { OpenDocument } from "../open-document.ts";
@@ -313,31 +313,35 @@ export class TurnSlides implements OpenDocument {
   }
 
   /** Work that was broken off stays in the editor, one undo away, and is not delivered. Never fails. */
-  async finish(isComplete: boolean): Promise<void> {
+  async finish(isComplete: boolean, parting: AbortSignal): Promise<void> {
     try {
-      await (isComplete ? this.#deliverLast() : this.pause());
+      await (isComplete ? this.#deliverLast(parting) : this.pause());
       if (this.isLost) this.#reply.add({ type: "system_info", notice: { variant: "warning", content: LOST_NOTICE } });
     } catch (error) {
       logFailure("saving a presentation", error);
       this.#reply.add({ type: "system_info", notice: { variant: "warning", content: NOT_SAVED_NOTICE } });
     }
     this.#isOver = true;
-    await this.#leave();
+    await unlessGone(this.#deck?.session, this.#leave(), parting);
   }
 
-  async #deliverLast(): Promise<void> {
+  async #deliverLast(parting: AbortSignal): Promise<void> {
     const deck = this.#deck;
     if (!deck) return;
     const { session } = deck;
-    await deliverOnceDecided({
+    const document = {
+      get isBeingClosed() {
+        return session.isBeingClosed;
+      },
       deliver: () => this.deliverEdits(),
-      isClosing(error) {
+      isClosing(error: unknown) {
         session.isBeingClosed ||= isClosing(error);
         return isClosing(error);
       },
-      hasGone: (error) => session.isBeingClosed && /fetch failed/.test(errorMessage(error)),
+      isGone: (error: unknown) => /fetch failed/.test(errorMessage(error)),
       deliverClosed: () => this.#deliverClosed(deck),
-    });
+    };
+    await deliverOnceDecided(document, parting);
   }
 
   /** The person was asked whether to save it. */

@@ -7,7 +7,7 @@ import { fileNameOf } from "../../../shared/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
 import { isOriginal, liesIn, noteMade } from "../../files/index.ts";
 import type { Reply } from "../../threads/index.ts";
-import { deliverOnceDecided } from "../closing.ts";
+import { deliverOnceDecided, unlessGone } from "../closing.ts";
 import { DocumentMemory } from "../document-memory.ts";
 import type { ToolResult } from "../mcp-connection.ts";
 import { type McpConnection, NothingChanged } from "../mcp-connection.ts";
@@ -37,7 +37,7 @@ interface OpenWorkbook {
   editedAt: number;
   isDelivered: boolean;
   /** The person is closing it or has done so, and doesn't want to see it open again by itself. */
-  isBeingClosed?: boolean;
+  isBeingClosed: boolean;
   /** The agent has come to know it in this answer, or knows it again from an earlier one. */
   isKnown: boolean;
   /** What is known of it is being written down. */
@@ -204,30 +204,34 @@ export class TurnWorkbook implements OpenDocument {
   }
 
   /** Work that was broken off stays in the editor, and is not delivered. Never fails. */
-  async finish(isComplete: boolean): Promise<void> {
+  async finish(isComplete: boolean, parting: AbortSignal): Promise<void> {
     this.#isOver = true;
     try {
-      if (isComplete) await this.#deliverLast();
+      if (isComplete) await this.#deliverLast(parting);
       if (this.isLost) this.#reply.add({ type: "system_info", notice: { variant: "warning", content: LOST_NOTICE } });
     } catch (error) {
       logFailure("saving a workbook", error);
       this.#reply.add({ type: "system_info", notice: { variant: "warning", content: NOT_SAVED_NOTICE } });
     }
-    await this.#leave();
+    await unlessGone(this.#open, this.#leave(), parting);
   }
 
-  async #deliverLast(): Promise<void> {
+  async #deliverLast(parting: AbortSignal): Promise<void> {
     const open = this.#open;
     if (!open) return;
-    await deliverOnceDecided({
+    const document = {
+      get isBeingClosed() {
+        return open.isBeingClosed;
+      },
       deliver: () => this.deliverEdits(),
-      isClosing(error) {
+      isClosing(error: unknown) {
         open.isBeingClosed ||= isWorkbookClosing(error);
         return isWorkbookClosing(error);
       },
-      hasGone: (error) => open.isBeingClosed === true && isUnreachable(error),
+      isGone: isUnreachable,
       deliverClosed: () => this.#deliverClosed(open),
-    });
+    };
+    await deliverOnceDecided(document, parting);
   }
 
   /** The person was asked whether to save it, an import under a name of their choice. */
@@ -292,6 +296,7 @@ export class TurnWorkbook implements OpenDocument {
       isEdited: false,
       editedAt: 0,
       isDelivered: false,
+      isBeingClosed: false,
       isKnown: false,
     };
     if (!this.#isOver) return;

@@ -28,12 +28,16 @@ export async function flushDocumentDrafts(host: SlidesHost, documentId: string):
   }
 }
 
-/** A view that never had a place holds no drafts. Just opened, it is busy with its first layout and would answer late. */
+/**
+ * A view that never had a place, or has yet to show its document, holds no drafts. It is busy with its first layout and
+ * would answer late.
+ */
 function couldBeTypedIn({ hosted }: Editor): boolean {
-  return !hosted || hosted.slot !== undefined;
+  return !hosted || (hosted.slot !== undefined && hosted.rendererState !== "loading");
 }
 
 async function flush(host: SlidesHost, editor: Editor, reason: FlushReason): Promise<void> {
+  if (reason === "view-close" && !couldBeTypedIn(editor)) return;
   const reservation = await reserve(host, editor, reason);
   if (!reservation) return;
   const { token: handle, expectedRevision } = reservation;

@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
+import { deferred } from "../../shared/index.ts";
+import { answerDialog, Chat, editorInPanel, fileCards, startChat, startLauncher, until } from "../driver/index.ts";
+import { testHome } from "../driver/test-home.ts";
+
+test.each([
+  ["全部保存", 1, 0],
+  ["全部放弃", 0, 1],
+])("who quits while an agent ends its deck and chooses %s finds that in the answer", async (choice, cards, notices) => {
+  const chat = await startChat(testHome());
+  const create = { name: "open_pptx", input: { workingPath: "output/新品.pptx", createIfMissing: true } };
+  const page = { name: "append_slide", input: { ops: [textBox("市场")], unit: "px" } };
+  const answer = deferred<void>();
+  chat.model.script({ toolCalls: [create, page] }, { text: "做好了", hold: answer.promise });
+  await chat.send("做份演示");
+  await editorInPanel(chat.launcher, "新品.pptx");
+  await expect.poll(() => chat.model.requests.length).toBe(2);
+  chat.launcher.program.requestQuit();
+  const offers = (name: string) =>
+    chat.window.getByRole("dialog").getByRole("button", { name, exact: true }).isVisible();
+  await answerDialog(chat.window, "等待");
+  answer.resolve();
+  await until("the question about the deck", async () => {
+    // It comes again for as long as the agent isn't done.
+    if (await offers("等待")) await answerDialog(chat.window, "等待");
+    return offers(choice);
+  });
+  await answerDialog(chat.window, choice);
+  const { program } = chat.launcher;
+  expect(await program.exited).toBe(0);
+
+  const again = new Chat(await startLauncher(program.home, { env: program.env }), chat.model);
+  await again.open("做份演示");
+  await again.list.getByText("做好了").waitFor();
+  await expect.poll(() => fileCards(again).count()).toBe(cards);
+  expect(await again.list.getByText("未保存的修改没有保留").count()).toBe(notices);
+  expect(await again.list.getByText("进行中请求已中断").count()).toBe(0);
+});
