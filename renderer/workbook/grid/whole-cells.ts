@@ -7,6 +7,7 @@ import {
   type ICellData,
   ICommandService,
   type IMutationInfo,
+  type IRange,
   IUniverInstanceService,
   type Nullable,
 } from "@univerjs/core";
@@ -79,13 +80,26 @@ function matrixOf(accessor: IAccessor, { unitId, subUnitId }: OnSheet) {
     ?.getCellMatrix();
 }
 
+interface ReorderedRows extends Pick<IRange, "startRow" | "endRow"> {
+  readonly rows: readonly number[];
+}
+
+/** A long list is sorted column by column, each in the same order. */
+const latestRows = new WeakMap<object, ReorderedRows>();
+
 /** The rows that get the cells of others. */
-export function reorderedRows({ range, order }: Pick<IReorderRangeMutationParams, "range" | "order">): number[] {
+export function reorderedRows({
+  range: { startRow, endRow },
+  order,
+}: Pick<IReorderRangeMutationParams, "range" | "order">): readonly number[] {
+  const known = latestRows.get(order);
+  if (known?.startRow === startRow && known.endRow === endRow) return known.rows;
   const rows: number[] = [];
-  for (let row = range.startRow; row <= range.endRow; row++) {
+  for (let row = startRow; row <= endRow; row++) {
     const before = order[row];
     if (before !== undefined && before !== row) rows.push(row);
   }
+  latestRows.set(order, { startRow, endRow, rows });
   return rows;
 }
 

@@ -178,6 +178,12 @@ export class CellEdits implements Map<CellKey, JournalCell> {
     }
   }
 
+  /** Without those that were taken over whole. */
+  *records(): Generator<JournalCell> {
+    for (const [, , { cells }] of this.#strips())
+      for (const held of cells) if (typeof held === "object" && held !== null) yield held;
+  }
+
   *entries(): MapIterator<[CellKey, JournalCell]> {
     for (const cell of this.values()) yield [cellKeyOf(cell.row, cell.column), cell];
   }

@@ -12,7 +12,7 @@ function isPlain({ hasValue, formula, rich, style, styleReset }: JournalCell): b
 
 function fillsOf(sheetId: string, cells: CellEdits): WorkbookBulkConstantFill[] {
   const columns = new Map<number, JournalCell[]>();
-  for (const cell of cells.values()) if (isPlain(cell)) getOrCreate(columns, cell.column, () => []).push(cell);
+  for (const cell of cells.records()) if (isPlain(cell)) getOrCreate(columns, cell.column, () => []).push(cell);
   const fills: WorkbookBulkConstantFill[] = [];
   for (const [column, inColumn] of columns) {
     if (inColumn.length < LEAST_ROWS) continue;

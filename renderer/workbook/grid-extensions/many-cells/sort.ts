@@ -65,12 +65,11 @@ function* merge<Item>(
 const countTo = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
 
 function hasFormulas(sheet: Worksheet, rows: readonly number[], columns: readonly number[]): boolean {
-  return rows.some((row) =>
-    columns.some((column) => {
-      const cell = sheet.getCellRaw(row, column);
-      return Boolean(cell?.f || cell?.si);
-    }),
-  );
+  const lines = sheet.getCellMatrix().getMatrix();
+  return rows.some((row) => {
+    const line = lines[row];
+    return line && columns.some((column) => Boolean(line[column]?.f || line[column]?.si));
+  });
 }
 
 /** Brings into each of the rows what stands in the one that `sorted` has at its place. */

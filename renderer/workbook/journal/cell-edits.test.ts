@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { CellEdits } from "./cell-edits.ts";
+
+const ROWS = 600;
+
+function list(): CellEdits {
+  const edits = new CellEdits();
+  for (let row = 0; row < ROWS; row++) edits.take(row, 0, row % 2);
+  return edits;
+}
+
+test("what is written goes, but not what has changed or come to its place since", () => {
+  const edits = list();
+  const written = new CellEdits(edits);
+  edits.take(300, 0, 7);
+  edits.drop(written);
+  expect([edits.size, edits.get("300:0")?.value, written.get("300:0")?.value]).toEqual([1, 7, 0]);
+  const moved = new CellEdits(written);
+  expect(moved.move((cell) => ({ ...cell, row: cell.row + 2 }))).toBe(true);
+  moved.drop(written);
+  expect([moved.size, moved.get("0:0")]).toEqual([ROWS, undefined]);
+});
+
+test("edits are the same again once a change is taken back", () => {
+  const edits = list();
+  const before = new CellEdits(edits);
+  edits.set("5:0", { row: 5, column: 0, hasValue: false, value: null, style: { bold: true } });
+  edits.delete("9:0");
+  expect([edits.equals(before), edits.size]).toEqual([false, ROWS - 1]);
+  for (const row of [5, 9]) edits.adopt(before, row, 0);
+  expect([edits.equals(before), [...edits.keys()].slice(8, 10)]).toEqual([true, ["8:0", "9:0"]]);
+});
