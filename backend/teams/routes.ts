@@ -1,6 +1,7 @@
+import { withoutTeamMessage } from "../../shared/conversation/index.ts";
 import { teamRecords } from "../agents/index.ts";
-import type { Handlers } from "../base/index.ts";
-import { deleteTeamMessage } from "./deleting.ts";
+import { type Backend, type Handlers, refuse } from "../base/index.ts";
+import { findMessage, saveMessage, threadOfMessage } from "../threads/index.ts";
 import { createTeam } from "./teams.ts";
 
 export const TEAM_ROUTES = {
@@ -11,3 +12,13 @@ export const TEAM_ROUTES = {
     return { ok: true };
   },
 } satisfies Partial<Handlers>;
+
+/** Hides something that a member wrote. `carrierId` names the team's reply, which keeps the rest. */
+function deleteTeamMessage(backend: Backend, carrierId: string, messageId: string): void {
+  const { store } = backend;
+  const message = findMessage(store, carrierId);
+  const threadId = threadOfMessage(store, carrierId);
+  if (!message?.extra?.teamRun || !threadId) refuse("NOT_FOUND");
+  if (message.isStreaming) refuse("TURN_RUNNING");
+  saveMessage(store, threadId, withoutTeamMessage(message, messageId));
+}

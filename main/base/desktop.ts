@@ -1,9 +1,9 @@
 /** The desktop platform as every entry sets it up. */
 import { join } from "node:path";
 import { DesktopApp, type EngineSettings, type Facility, type Lack } from "@quorvel/desktop";
-import { readEnvFile } from "./env-file.ts";
 import type { Installation } from "./installation.ts";
 import { appendLog } from "./log.ts";
+import { readEnvFile } from "./settings.ts";
 
 const DEBUGGING_PORT = "QUORVEL_DESKTOP_REMOTE_DEBUGGING_PORT";
 

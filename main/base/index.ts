@@ -16,7 +16,6 @@ export { createDesktopApp, engineSettings, logLack } from "./desktop.ts";
 export { startDetached } from "./detached.ts";
 export { readBundledDistributionPayload } from "./distributions.ts";
 export { DocumentQueue, decksAmong, documentsAmong, MAX_DOCUMENTS_A_LAUNCH } from "./document-queue.ts";
-export { readEnvFile } from "./env-file.ts";
 export { summarizeFault } from "./fault-summary.ts";
 export {
   bootstrap,
@@ -38,12 +37,11 @@ export {
   resolveProjectRoot,
   workerPath,
 } from "./installation.ts";
-export { appendLog, complain, type LogLevel, logFilePath } from "./log.ts";
+export { appendLog, complain, type LogLevel, logFilePath, withoutQueries } from "./log.ts";
 export { type PreferenceKey, Preferences } from "./preferences.ts";
 export { launcherProxy } from "./proxy-hint.ts";
-export { readSetting } from "./settings.ts";
+export { readEnvFile, readSetting } from "./settings.ts";
 export { CommittedShutdownError, ShutdownSequence, type ShutdownStep } from "./shutdown-sequence.ts";
 export { takeStill } from "./take-still.ts";
 export { TrustedInputs } from "./trusted-inputs.ts";
-export { withoutQueries } from "./without-queries.ts";
 export { resolveXlsxSurfaceMode } from "./xlsx-surface-mode.ts";

@@ -1,10 +1,19 @@
 /** Editors that lie in the slots of a window's page, whatever they edit. See README.md. */
 export { AgentOpenRequests } from "./agent-opens.ts";
-export { emitHosted, hostedSnapshot, snapshotAndSubscribe } from "./editor-events.ts";
+export { spendAttestation } from "./attestations.ts";
 export { EditorRequests, type RelayAnswer, type SendToPage } from "./editor-requests.ts";
 export type * from "./hosted-editor.ts";
+export {
+  boundsInWindow,
+  changeDisplay,
+  emitHosted,
+  type HostedRecord,
+  hostedSnapshot,
+  layView,
+  newHosted,
+  snapshotAndSubscribe,
+} from "./hosted-record.ts";
 export { HostedSurfaceManager, MAX_RESIDENT_SURFACES, resolveDevelopmentSurfaceLimit } from "./manager.ts";
 export { RecentFiles, recentFilesPath } from "./recent-files.ts";
 export { HostedSurfaceControlRouter, type SurfaceControlHandlers, SurfaceRefusal } from "./router.ts";
-export { boundsInWindow, cutoutInWindow } from "./scaling.ts";
 export { allowsFrameUrl, followShellPage, isSuspended, MAIN_HOST, type ShellPage } from "./shell-page.ts";

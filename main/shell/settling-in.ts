@@ -1,9 +1,10 @@
 /** What the system is told of the program at every start. None of it can fail the start. */
 import { errorMessage } from "../../shared/index.ts";
-import { appendLog, URL_SCHEMES } from "../base/index.ts";
-import { setupApplicationMenu } from "./application-menu.ts";
-import type { ShellHost } from "./host.ts";
+import { appendLog, logLack, URL_SCHEMES } from "../base/index.ts";
+import { restartApp, type ShellHost } from "./host.ts";
+import { buildMacMenuTemplate } from "./menu-templates.ts";
 import type { ShellServices } from "./services.ts";
+import { systemMenuLocale } from "./shell-language.ts";
 import { ensureAppUserModelId, ensureStartMenuShortcut, repairTrayNotifyCacheOnce } from "./windows-repairs.ts";
 
 const TRAY_CACHE_CLEARED =
@@ -34,4 +35,11 @@ async function step(name: string, work: () => Promise<unknown>, whenDone?: strin
   } catch (error) {
     appendLog(`[main] ${name} failed: ${errorMessage(error)}`, "WARN", "main");
   }
+}
+
+/** Only macOS has a menu bar; elsewhere the program's windows show none. */
+async function setupApplicationMenu(host: ShellHost): Promise<void> {
+  if (host.installation.system !== "darwin") return;
+  const menus = buildMacMenuTemplate(await systemMenuLocale(host), () => restartApp(host));
+  logLack(host.app.system.setApplicationMenu(menus));
 }

@@ -1,7 +1,11 @@
 import { fileNameOf } from "../../../shared/index.ts";
-import { toast } from "../../ui-kit/index.ts";
+import { defineMessages, toast } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel, isDesktopApp } from "./bridge.ts";
-import { t } from "./texts.ts";
+
+const t = defineMessages({
+  downloaded: ["已保存到“下载”文件夹：{name}", "Saved to your downloads: {name}"],
+  downloadFailed: ["{name} 未能保存到“下载”文件夹", "{name} could not be saved to your downloads"],
+});
 
 /** What Windows takes for something else than a letter of a name. Browsers replace it too. */
 const NO_LETTERS = /[\\/:*?"<>|\p{Cc}]/gu;

@@ -1,9 +1,9 @@
 /** Nothing is collected unless the edition's policy switches analytics on. */
 import { useEffect } from "react";
+import { z } from "zod";
 import { routePath } from "../../../shared/conversation/index.ts";
 import { ended } from "../../../shared/index.ts";
 import { apiFetch, offers } from "../backend-access/index.ts";
-import { reportBatch } from "./analytics-batch.ts";
 
 const PAUSE_MS = 2000;
 const TIMEOUT_MS = 10_000;
@@ -13,6 +13,22 @@ interface AnalyticsEvent {
   readonly page_id?: string;
   readonly element_type?: "navigation" | "button" | "card";
   readonly properties?: Readonly<Record<string, unknown>>;
+}
+
+const RefusalSchema = z.object({ details: z.array(z.object({ path: z.array(z.unknown()) })) });
+
+/** A batch that is refused for some of its events is sent again without them. */
+export async function reportBatch<Event>(
+  events: readonly Event[],
+  post: (events: readonly Event[]) => Promise<Response>,
+): Promise<void> {
+  const response = await post(events);
+  if (response.ok) return;
+  if (response.status !== 400) throw new Error(`product analytics batch failed: HTTP ${response.status}`);
+  const refusal = RefusalSchema.safeParse(await response.json().catch(() => undefined)).data;
+  const rejected = new Set(refusal?.details.map(({ path }) => path[1]));
+  const rest = events.filter((_, index) => !rejected.has(index));
+  if (rest.length > 0 && rest.length < events.length) await reportBatch(rest, post);
 }
 
 const waiting: AnalyticsEvent[] = [];

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
-import { reportBatch } from "./analytics-batch.ts";
+import { reportBatch } from "./analytics.ts";
 import { compareVersions } from "./build-version.ts";
 import { watchExposure } from "./exposure.ts";
-import { redactDiagnosticText } from "./redaction.ts";
+import { redactDiagnosticText } from "./route-errors.ts";
 
 test.each([
   ["at https://li:pw@host.example/a/b?code=7#x now", "at https://[REDACTED]@host.example/a/b now"],

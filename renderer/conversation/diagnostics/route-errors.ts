@@ -1,16 +1,32 @@
 import { invokeDesktopChannel } from "../desktop/index.ts";
 import { BUILD_VERSION } from "./build-version.ts";
-import { redactDiagnosticText as redact } from "./redaction.ts";
+
+const QUOTED = `"[^"]*"|'[^']*'`;
+const SECRET_KEYS = "token|ticket|(?:api|app)[_-]?key|auth[_-]?str|secret|password|session[_-]?id";
+
+const URLS = /\b(?:https?|file):\/\/[^\s"'<>]+/gi;
+const MASKS: readonly (readonly [RegExp, string])[] = [
+  [new RegExp(`((?:authorization|cookie)["']?\\s*[:=]\\s*)(?:${QUOTED}|[^\\r\\n]+)`, "gi"), "$1[REDACTED]"],
+  [/\b(Bearer|Basic)\s+[^\s"',;]+/gi, "$1 [REDACTED]"],
+  [new RegExp(`((?:${SECRET_KEYS})["']?\\s*[:=]\\s*)(?:${QUOTED}|[^\\s,;}"'<>&]+)`, "gi"), "$1[REDACTED]"],
+  [/\bsk-[\w-]{8,}/g, "[REDACTED]"],
+];
+
+/** A text as a log may have it. It is cut last, so that no half of a secret escapes its mask. */
+export function redactDiagnosticText(text: string | null | undefined, maxLength: number): string {
+  const plain = (text ?? "").replace(URLS, (url) => url.replace(/\/\/[^/?#]*@/, "//[REDACTED]@").replace(/[?#].*/, ""));
+  return MASKS.reduce((masked, [pattern, mask]) => masked.replace(pattern, mask), plain).slice(0, maxLength);
+}
 
 export async function logRouteError(thrown: unknown, componentStack?: string | null): Promise<void> {
   const error = thrown instanceof Error ? thrown : new Error(String(thrown));
   const message = `[RouteErrorBoundary] ${JSON.stringify({
-    name: redact(error.name, 200),
-    message: redact(error.message, 2000),
-    stack: redact(error.stack, 12_000),
-    componentStack: redact(componentStack, 8000),
-    route: redact(location.pathname, 2000),
-    buildVersion: redact(BUILD_VERSION, 200),
+    name: redactDiagnosticText(error.name, 200),
+    message: redactDiagnosticText(error.message, 2000),
+    stack: redactDiagnosticText(error.stack, 12_000),
+    componentStack: redactDiagnosticText(componentStack, 8000),
+    route: redactDiagnosticText(location.pathname, 2000),
+    buildVersion: redactDiagnosticText(BUILD_VERSION, 200),
   })}`;
   await invokeDesktopChannel("diagnostics.log", { kind: "error", message }).catch(() => console.error(message));
 }

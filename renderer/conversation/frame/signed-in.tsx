@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, Suspense, useEffect } from "react";
 import { followAgents } from "../agents/index.ts";
 import { followAttachmentDrafts } from "../attachments/index.ts";
 import { useDistributionPolicy } from "../backend-access/index.ts";
@@ -17,13 +17,15 @@ import { announceScheduleFailures } from "../schedule/index.ts";
 import { PageLoadingFallback } from "../screen-kit/index.ts";
 import { checkSession } from "../session/index.ts";
 import { followGovernance } from "../settings/index.ts";
+import { Sidebar } from "../sidebar/index.ts";
 import { followSlides } from "../slides/index.ts";
 import { connectSocket } from "../socket/index.ts";
 import { followDocumentSession } from "../spaces/index.ts";
 import { followTeamRuns } from "../teams/index.ts";
 import { followThreads } from "../threads/index.ts";
 import { followWorkbooks } from "../workbooks/index.ts";
-import { AppLayoutShell } from "./app-layout-shell.tsx";
+import styles from "./frame.module.css";
+import { TroubleBars } from "./trouble-bars.tsx";
 
 /** All that runs while someone is signed in. */
 function followBackend(): () => void {
@@ -62,5 +64,20 @@ export function SignedIn({ children }: { readonly children: ReactNode }) {
       <AppLayoutShell>{children}</AppLayoutShell>
       <LastingContents />
     </>
+  );
+}
+
+/** The frame of every signed-in screen. */
+function AppLayoutShell({ children }: { readonly children: ReactNode }) {
+  return (
+    <div className={styles.frame}>
+      <Sidebar />
+      <main className={styles.column} data-chat-drop-scope="">
+        <TroubleBars />
+        <div className={styles.screen}>
+          <Suspense fallback={<PageLoadingFallback />}>{children}</Suspense>
+        </div>
+      </main>
+    </div>
   );
 }

@@ -1,9 +1,13 @@
 /** Of all that agents ask, the pet shows one thing at a time. */
 import type { DesktopPetInteractionItem } from "../../../shared/desktop/index.ts";
+import { defineMessages } from "../../ui-kit/index.ts";
 import { findAgent } from "../agents/index.ts";
 import type { Interaction } from "../interactions/index.ts";
 import { findThread, threadTitle } from "../threads/index.ts";
-import { t } from "./texts.ts";
+
+const t = defineMessages({
+  agent: ["助手", "The agent"],
+});
 
 /** Keeps to the one that is shown until it is answered, and then takes the oldest. */
 export function createPetInteractionChoice() {

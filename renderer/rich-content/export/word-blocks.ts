@@ -29,6 +29,7 @@ import {
   FORMULA_FONT,
   INDENT,
   LINE,
+  LINK_COLOR,
   LIST_SPACING,
   MAX_LIST_LEVEL,
   numberedFrom,
@@ -242,7 +243,7 @@ export class WordWriter {
         if (node.properties.dataFootnoteBackref !== undefined) return [];
         const address = String(node.properties.href);
         if (!isWebAddress(address) && !address.startsWith("mailto:")) return within({});
-        return new ExternalHyperlink({ link: address, children: within({ color: "0B62DB" }) });
+        return new ExternalHyperlink({ link: address, children: within({ color: LINK_COLOR }) });
       }
       default:
         return within({});

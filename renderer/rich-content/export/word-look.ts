@@ -1,4 +1,4 @@
-/** How a message looks in Word. */
+/** How a message looks in Word. Printed, it looks as `paper.css` says, and should look the same. */
 import { BorderStyle, LineRuleType, ShadingType } from "docx";
 
 /** Lengths are twentieths of a point, and sizes of type half points, as the format has them. */
@@ -16,6 +16,7 @@ export const FORMULA_FONT = { ...FONT, ascii: "Cambria Math", hAnsi: "Cambria Ma
 export const LINE = { style: BorderStyle.SINGLE, size: 4, color: "D9DCE0", space: 4 } as const;
 export const BOX = { top: LINE, bottom: LINE, left: LINE, right: LINE };
 export const SHADE = { type: ShadingType.CLEAR, color: "auto", fill: "F5F6F8" } as const;
+export const LINK_COLOR = "0B62DB";
 export const QUOTE = {
   color: "4E5661",
   border: { left: { style: BorderStyle.SINGLE, size: 18, color: "CFD3D8", space: 8 } },

@@ -59,8 +59,6 @@ export function proxyTarget({ mode, hostname, port }: ProxyTarget): string {
   return mode === "system" ? mode : `${hostname}:${port}`;
 }
 
-export const GenerativeUiSchema = z.object({ enabled: z.boolean() });
-
 export const WebFileRequestSchema = z.object({
   address: z.url({ protocol: /^https?$/ }),
   /** The person has asked for this file, or for whatever lies on its host, now and later. */

@@ -38,13 +38,7 @@ import {
   ModelTestResultSchema,
   ModelTestSchema,
 } from "./models.ts";
-import {
-  GenerativeUiSchema,
-  ProxyChangeSchema,
-  ProxyConfigSchema,
-  WebFileRequestSchema,
-  WebFileSchema,
-} from "./network.ts";
+import { ProxyChangeSchema, ProxyConfigSchema, WebFileRequestSchema, WebFileSchema } from "./network.ts";
 import { CopyAnswerSchema, CopyRequestIdSchema, SaveConfirmationSchema } from "./office.ts";
 import { PolishRequestSchema } from "./polish.ts";
 import { Done, type Route } from "./route.ts";
@@ -97,6 +91,7 @@ const batchOf = <Shape extends z.ZodRawShape>(content: Shape) =>
     ),
   });
 const Models = z.object({ models: z.array(ModelConfigSchema) });
+const GenerativeUi = z.object({ enabled: z.boolean() });
 const PinnedAgents = z.object({ ids: z.array(z.string()) });
 
 /** Those that the local backend answers by itself. */
@@ -690,8 +685,8 @@ export const LOCAL_ROUTES = {
   /** A file that a foreign text names on the web. */
   readWebFile: { method: "POST", path: "/api/web-file", body: WebFileRequestSchema, answer: WebFileSchema },
   /** Whether agents may answer with forms. */
-  generativeUi: { method: "GET", path: "/api/config/a2ui", answer: GenerativeUiSchema },
-  setGenerativeUi: { method: "POST", path: "/api/config/a2ui", body: GenerativeUiSchema, answer: GenerativeUiSchema },
+  generativeUi: { method: "GET", path: "/api/config/a2ui", answer: GenerativeUi },
+  setGenerativeUi: { method: "POST", path: "/api/config/a2ui", body: GenerativeUi, answer: GenerativeUi },
   approvalSettings: { method: "GET", path: "/api/security/approval", answer: ApprovalSettingsSchema },
   changeApprovalSettings: {
     method: "PATCH",

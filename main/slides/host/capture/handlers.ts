@@ -1,6 +1,6 @@
 /** A still of a screen or a window, for an editor whose user has just asked for one. */
 import { takeStill } from "../../../base/index.ts";
-import { spendTrustedInput } from "../input/spend-input.ts";
+import { spendTrustedInput } from "../input/trusted-input.ts";
 import { pngForPage } from "../media/png-for-page.ts";
 import type { InternalHandlers } from "../messages/internal-handlers.ts";
 

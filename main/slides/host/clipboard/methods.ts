@@ -1,5 +1,5 @@
 /** A page reads or drives the clipboard only as the answer to a key press or a click in it. */
-import { spendTrustedInput } from "../input/spend-input.ts";
+import { spendTrustedInput } from "../input/trusted-input.ts";
 import { pngForPage } from "../media/png-for-page.ts";
 import type { PlatformMethods } from "../platform/methods.ts";
 

@@ -1,6 +1,7 @@
 /** A page exports only to where its user has just pointed: one pick serves one export, within five minutes. */
 import { resolve } from "node:path";
 import { besideDeck } from "../files/deck-files.ts";
+import type { InternalHandlers } from "../messages/internal-handlers.ts";
 import type { PlatformMethods } from "../platform/methods.ts";
 import type { Editor } from "../state/editor.ts";
 
@@ -39,3 +40,12 @@ function grant({ exportGrants }: Editor, kind: Kind, path: string | undefined): 
   if (path !== undefined) exportGrants[kind].set(resolve(path), Date.now() + GRANT_MS);
   return path ?? null;
 }
+
+/** What it has exported it has the system open, and nothing else, whatever path it names. */
+export const exportedFileHandlers = {
+  async openExported({ host, editor }, { path, how }) {
+    if (!editor.exportedFiles.has(path)) throw new Error("The file was not exported by this editor");
+    const { system } = host.options.app;
+    return (await (how === "file" ? system.openPath(path) : system.showItemInFolder(path))).ok;
+  },
+} satisfies InternalHandlers;

@@ -1,4 +1,5 @@
 import { TrustedInputs } from "../../../base/index.ts";
+import type { Caller } from "../messages/internal-handlers.ts";
 
 const ADMISSION_MS = 5000;
 
@@ -7,4 +8,9 @@ export class PptxTrustedInputBroker extends TrustedInputs {
   constructor() {
     super(ADMISSION_MS);
   }
+}
+
+/** True when the editor has the focus and a recent key press or click, which is used up by this. */
+export function spendTrustedInput({ host, editor }: Caller): boolean {
+  return editor.page.isFocused && host.trustedInput.consume(editor.id);
 }

@@ -1,7 +1,7 @@
 /** Who may start, steer and end a show. */
 import { ended } from "../../../../shared/index.ts";
 import { flushEditor } from "../flush/flush.ts";
-import { spendTrustedInput } from "../input/spend-input.ts";
+import { spendTrustedInput } from "../input/trusted-input.ts";
 import type { Caller, InternalHandlers } from "../messages/internal-handlers.ts";
 import { sendInternalEvent } from "../messages/outgoing.ts";
 import type { PlatformMethods } from "../platform/methods.ts";

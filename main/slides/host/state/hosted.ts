@@ -1,26 +1,15 @@
 import type { DesktopView } from "@quorvel/desktop";
 import type { BlockingOperation } from "../../../../pptx-runtime/workspace/index.ts";
-import type { HostedEditorSnapshot, SurfaceBounds, SurfaceCutout } from "../../../../shared/surfaces/index.ts";
-import type { HostedEditorDelivery, HostedEditorDisplay, HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import type { HostedEditorIdentity, HostedRecord } from "../../../editor-surface/index.ts";
 import type { Editor } from "./editor.ts";
 import type { SlidesHost } from "./host.ts";
 
 /** An editor that lies as a view in a shell window. It outlasts its pages: a rebuild gives it another. */
-export interface HostedEditor {
+export interface HostedEditor extends HostedRecord {
   readonly shellKey: string;
-  identity: HostedEditorIdentity;
   editor: Editor;
   view: DesktopView;
 
-  display: HostedEditorDisplay;
-  rendererState: HostedEditorSnapshot["rendererState"];
-  eventCursor: number;
-  readonly subscribers: Set<(delivery: HostedEditorDelivery) => void>;
-
-  /** Where the shell page wants it, in that page's CSS pixels. */
-  slot?: SurfaceBounds;
-  visible: boolean;
-  cutouts: readonly SurfaceCutout[];
   /** During a slide show it fills the window, whatever the page wants. */
   presenting: boolean;
 
@@ -30,8 +19,6 @@ export interface HostedEditor {
 
   /** The containment of a crash that is under way. Never fails. */
   containing?: Promise<void> | undefined;
-  /** Names the contained crash, until a new page has taken over. */
-  recovery?: string | undefined;
   close?: HostedClose | undefined;
 }
 

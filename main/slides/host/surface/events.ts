@@ -1,7 +1,7 @@
 /** What the surface manager hears of a hosted editor. An editor in a window of its own has none of these events. */
 import { isDeepStrictEqual } from "node:util";
 import type { WorkspaceEvent } from "../../../../pptx-runtime/workspace/index.ts";
-import { emitHosted, type HostedEditorDisplay } from "../../../editor-surface/index.ts";
+import { changeDisplay, emitHosted, type HostedEditorDisplay } from "../../../editor-surface/index.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import type { HostedEditor } from "../state/hosted.ts";
@@ -16,8 +16,7 @@ export function refreshHostedDisplay(host: SlidesHost, { hosted }: Editor): void
   if (!hosted) return;
   const display = currentDisplay(host, hosted);
   if (isDeepStrictEqual(display, hosted.display)) return;
-  hosted.display = display;
-  emitHosted(hosted, { kind: "display-changed", display });
+  changeDisplay(hosted, display);
 }
 
 function currentDisplay(host: SlidesHost, { editor, display }: HostedEditor) {

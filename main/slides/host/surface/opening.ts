@@ -1,11 +1,15 @@
-import * as crypto from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { liesInFolder } from "../../../../pptx-runtime/host-services/index.ts";
 import { ended } from "../../../../shared/index.ts";
-import { type OfficeArtifactClaims, verifyPptxArtifactAttestation } from "../../../../shared/office-tokens/index.ts";
+import { verifyPptxArtifactAttestation } from "../../../../shared/office-tokens/index.ts";
 import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
-import { type HostedEditorOpenRequest, hostedSnapshot } from "../../../editor-surface/index.ts";
+import {
+  type HostedEditorOpenRequest,
+  hostedSnapshot,
+  newHosted,
+  spendAttestation,
+} from "../../../editor-surface/index.ts";
 import { randomToken } from "../../ipc/index.ts";
 import { cannotOpen } from "../dialogs/questions.ts";
 import { loadEditor } from "../editors/admission.ts";
@@ -40,13 +44,7 @@ export async function createHostedEditor(
   const { editor, view } = await createHostedView(host, shellKey, { file });
   const hosted: HostedEditor = {
     ...{ shellKey, editor, view },
-    identity: { handle: randomToken("hosted", 18), generation: 1 },
-    display: { ...namesOf(file), dirty: false, documentState: "ready" },
-    rendererState: "loading",
-    eventCursor: 0,
-    subscribers: new Set(),
-    visible: false,
-    cutouts: [],
+    ...newHosted(randomToken("hosted", 18), namesOf(file)),
     presenting: false,
     reclaiming: false,
     lastActivityAt: 0,
@@ -85,14 +83,13 @@ async function resolveSource(
   return { path: await canonicalDeckPath(await writeUntitledDraft(host)) };
 }
 
-type Verifier = Pick<SlidesHost, "processSecret" | "consumedAttestations" | "savePolicy">;
-
-/**
- * The conversation page names no path: it hands on the backend's word that a deck lies in a project. With a thread in
- * the token, that is whose the editor's saves are.
- */
-async function resolveAttestedFile(host: Verifier, token: string): Promise<{ path: string; origin?: SaveOrigin }> {
-  const { filePath, projectPath, saveWorkspacePath, sourceRole, threadId } = spend(host, token);
+/** With a thread in the token, that is whose the editor's saves are. */
+async function resolveAttestedFile(
+  { processSecret: secret, consumedAttestations: consumed, savePolicy }: SlidesHost,
+  token: string,
+): Promise<{ path: string; origin?: SaveOrigin }> {
+  const attestations = { noun: "PPTX", verify: verifyPptxArtifactAttestation, secret, consumed };
+  const { filePath, projectPath, saveWorkspacePath, sourceRole, threadId } = spendAttestation(attestations, token);
   const [path, project] = await Promise.all([realpath(filePath), realpath(projectPath)]);
   if (!liesInFolder(path, project) || !isDeckName(path)) {
     throw new Error("PPTX artifact attestation does not resolve to a project PPTX");
@@ -100,21 +97,10 @@ async function resolveAttestedFile(host: Verifier, token: string): Promise<{ pat
   if (!(await stat(path)).isFile()) throw new Error("PPTX artifact attestation target is not a regular file");
   if (saveWorkspacePath && sourceRole) {
     const grant = { workspacePath: saveWorkspacePath, sourceRole, readRoot: project, threadId };
-    await host.savePolicy.registerSource(path, grant);
+    await savePolicy.registerSource(path, grant);
     if (threadId) return { path, origin: { threadId, workspacePath: await realpath(saveWorkspacePath) } };
   } else if (liesInFolder(path, join(project, "input"))) {
-    await host.savePolicy.registerSource(path, { workspacePath: project, sourceRole: "input" });
+    await savePolicy.registerSource(path, { workspacePath: project, sourceRole: "input" });
   }
   return { path };
-}
-
-/** Waits for nothing, so two opens with one token never both pass. It stays spent even if the open fails. */
-function spend({ processSecret, consumedAttestations }: Verifier, token: string): OfficeArtifactClaims {
-  const now = Date.now();
-  const digest = crypto.createHash("sha256").update(token).digest("base64url");
-  for (const [spent, expiresAt] of consumedAttestations) if (expiresAt < now) consumedAttestations.delete(spent);
-  if (consumedAttestations.has(digest)) throw new Error("PPTX artifact attestation was already consumed");
-  const claims = verifyPptxArtifactAttestation(crypto, processSecret, token, now);
-  consumedAttestations.set(digest, claims.expiresAt);
-  return claims;
 }

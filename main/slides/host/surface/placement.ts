@@ -1,7 +1,7 @@
 /** Where a hosted editor's view lies in its window, and whether it can be seen. */
 import type { DesktopWindow } from "@quorvel/desktop";
 import type { SurfaceBounds, SurfaceCutout } from "../../../../shared/surfaces/index.ts";
-import { boundsInWindow, cutoutInWindow, type HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import { type HostedEditorIdentity, layView } from "../../../editor-surface/index.ts";
 import type { Editor } from "../state/editor.ts";
 import { assertActive, type SlidesHost } from "../state/host.ts";
 import { type HostedEditor, requireHosted } from "../state/hosted.ts";
@@ -52,13 +52,11 @@ export function setPresenting({ hosted }: Editor, presenting: boolean): void {
   placeView(hosted);
 }
 
-export function placeView({ view, editor: { window }, slot, cutouts, ...hosted }: HostedEditor): void {
-  const { visible, presenting, reclaiming, recovery } = hosted;
+export function placeView(hosted: HostedEditor): void {
+  const { view, editor, visible, presenting, reclaiming, recovery } = hosted;
+  const { window } = editor;
   if (view.page.isDestroyed) return;
-  const zoom = window.page.zoomFactor;
   if (presenting) view.setBounds({ x: 0, y: 0, ...window.contentSize });
-  else if (slot) view.setBounds(boundsInWindow(slot, zoom));
-  view.setCutouts(presenting ? [] : cutouts.map((cutout) => cutoutInWindow(cutout, zoom)));
   const isShown = (visible || presenting) && !reclaiming && recovery === undefined;
-  if (isShown !== view.isVisible) view.setVisible(isShown);
+  layView(view, window, presenting ? { cutouts: [] } : hosted, isShown);
 }

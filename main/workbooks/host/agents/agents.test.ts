@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { isRecord } from "../../../../shared/index.ts";
 import type { XlsxToolProfile } from "../../../../shared/workbook/index.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import { addTestWorkbook, createTestHost, type TestWorkbook } from "../testing/test-host.ts";
 import { callWorkbook } from "./calls.ts";
 import { issueCapability, releaseCapability } from "./capabilities.ts";
+import { invalidateAgentRuntime } from "./fence.ts";
 import { receiveAgentReady } from "./readiness.ts";
 import { dispatchAgentRequest, receiveAgentReply } from "./requests.ts";
 import { activateThreadBinding, bindAgentThread, bindAgentThreadToHost, getHostedOwnerThread } from "./threads.ts";

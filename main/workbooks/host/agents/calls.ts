@@ -4,10 +4,9 @@ import { z } from "zod";
 import { errorMessage, pause } from "../../../../shared/index.ts";
 import type { XlsxAgentReplyEnvelope, XlsxHostRequest, XlsxToolName } from "../../../../shared/workbook/index.ts";
 import type { OpenWorkbookInfo, SeenWorkbook, XlsxAgentIdentity } from "../../../../xlsx-runtime/mcp/index.ts";
-import type { HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import { changeDisplay, type HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import { findBySession, requireHosted } from "../state/hosted.ts";
-import { changeDisplay } from "../surface/events.ts";
 import { issueCapability, releaseCapability, resolveCapability, workbookFor } from "./capabilities.ts";
 import { dispatchAgentRequest } from "./requests.ts";
 

@@ -9,10 +9,10 @@ import {
 import { assertXlsxAgentReplyMatchesRequest } from "../../../../xlsx-runtime/host/index.ts";
 import { touch } from "../reclaim/activity.ts";
 import { captureAgentWrite, markRecoveryUnavailable } from "../recovery/capture.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
 import type { XlsxPendingAgentRequest } from "../state/agent-road.ts";
 import { assertActive, type WorkbookHost } from "../state/host.ts";
 import { assertWritable, findBySession, isReady, send } from "../state/hosted.ts";
+import { invalidateAgentRuntime } from "./fence.ts";
 
 const WRITE = "propose_operations";
 

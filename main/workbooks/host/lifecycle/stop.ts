@@ -2,8 +2,8 @@
 import { ended } from "../../../../shared/index.ts";
 import type { CloseDecision } from "../../../../xlsx-runtime/host/index.ts";
 import { CommittedShutdownError, type ShutdownStep } from "../../../base/index.ts";
+import { invalidateAgentRuntime } from "../agents/fence.ts";
 import { releaseReclaim } from "../reclaim/attempt.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import type { XlsxHostedWorkbook } from "../state/hosted.ts";
 import { placeView } from "../surface/place-view.ts";

@@ -5,10 +5,9 @@ import {
   type ResidentCloseReply,
   type ResidentCloseRequest,
 } from "../../../../shared/workbook/index.ts";
-import type { HostedEditorActivity, HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import { changeDisplay, type HostedEditorActivity, type HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import { isReady, isRegistered, requireHosted, type XlsxHostedWorkbook } from "../state/hosted.ts";
-import { changeDisplay } from "../surface/events.ts";
 
 /** The page has to go through the whole workbook's changes for its answer, which typing must not wait for. */
 const QUIET_MS = 500;

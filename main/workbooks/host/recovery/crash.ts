@@ -2,7 +2,7 @@
 
 import { isOneOf } from "../../../../shared/index.ts";
 import { type CrashReason, emitHosted } from "../../../editor-surface/index.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
+import { invalidateAgentRuntime } from "../agents/fence.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import type { PendingRecovery, XlsxHostedWorkbook } from "../state/hosted.ts";
 import { readSaveRecoveryBundle } from "./bundles.ts";

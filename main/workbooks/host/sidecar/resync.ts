@@ -2,8 +2,8 @@
 import { errorMessage } from "../../../../shared/index.ts";
 import type { ResyncedWorkbook } from "../../../../shared/workbook/index.ts";
 import type { SidecarInvalidation } from "../../../../xlsx-runtime/host/index.ts";
+import { invalidateAgentRuntime } from "../agents/fence.ts";
 import { readSaveRecoveryBundle } from "../recovery/bundles.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
 import { requireSupervisor, type WorkbookHost } from "../state/host.ts";
 import { isRegistered, send, type XlsxHostedWorkbook } from "../state/hosted.ts";
 import { logHost } from "../state/log.ts";

@@ -1,7 +1,7 @@
 /** A page opens another workbook: agents wait until it has said that it shows that one. */
 import type { DesktopPage } from "@quorvel/desktop";
 import { emitHosted } from "../../../editor-surface/index.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
+import { invalidateAgentRuntime } from "../agents/fence.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import { findByPage } from "../state/hosted.ts";
 import { sendAgentHandshake } from "../surface/handshake.ts";

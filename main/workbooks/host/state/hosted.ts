@@ -1,15 +1,15 @@
 import type { DesktopPage, DesktopView, DesktopWindow } from "@quorvel/desktop";
-import type { HostedEditorSnapshot, SurfaceBounds, SurfaceCutout } from "../../../../shared/surfaces/index.ts";
 import { type ResyncedWorkbook, WORKBOOK_CHANNELS, type WorkbookEvent } from "../../../../shared/workbook/index.ts";
-import type { HostedEditorDelivery, HostedEditorDisplay, HostedEditorIdentity } from "../../../editor-surface/index.ts";
+import type { HostedEditorIdentity, HostedRecord } from "../../../editor-surface/index.ts";
 import type { ResidentCloseExecution, ResidentState } from "../reclaim/records.ts";
 import type { RecoveryWrite } from "../recovery/bundles.ts";
 import type { WorkbookHost } from "./host.ts";
 
-/** One workbook's page. It keeps its handle and its session id for life. */
-export interface XlsxHostedWorkbook {
-  /** The generation rises when the page opens another file, and then only. */
-  identity: HostedEditorIdentity;
+/**
+ * One workbook's page. It keeps its handle and its session id for life. Its generation rises when it opens another file,
+ * and then only.
+ */
+export interface XlsxHostedWorkbook extends HostedRecord {
   readonly workbookSessionId: string;
   readonly page: DesktopPage;
   /** The shell window that it lies in, or its own. */
@@ -21,15 +21,6 @@ export interface XlsxHostedWorkbook {
   readonly filePath: string | undefined;
   /** Once a thread owns it, no other can. */
   ownerThreadId: string | undefined;
-
-  /** Where the shell page wants it, in that page's CSS pixels. */
-  slot?: SurfaceBounds;
-  visible: boolean;
-  cutouts: readonly SurfaceCutout[];
-  display: HostedEditorDisplay;
-  rendererState: HostedEditorSnapshot["rendererState"];
-  eventCursor: number;
-  readonly subscribers: Set<(delivery: HostedEditorDelivery) => void>;
 
   /** Rises whenever the agents' work on this page is fenced off. */
   rendererEpoch: number;

@@ -2,15 +2,14 @@
 import type { DesktopPage, KeyInput, MouseInput } from "@quorvel/desktop";
 import { ended } from "../../../../shared/index.ts";
 import { CLOSE_KEY, isCloseKey, setZoomFactorOnDomReady } from "../../../base/index.ts";
-import { emitHosted } from "../../../editor-surface/index.ts";
+import { changeDisplay, emitHosted } from "../../../editor-surface/index.ts";
+import { invalidateAgentRuntime } from "../agents/fence.ts";
 import { touch } from "../reclaim/activity.ts";
 import { releaseReclaim } from "../reclaim/attempt.ts";
 import { containCrash } from "../recovery/crash.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
 import { logHost } from "../state/log.ts";
-import { changeDisplay } from "./events.ts";
 import { sendAgentHandshake } from "./handshake.ts";
 import { onPageGone } from "./release.ts";
 

@@ -2,10 +2,15 @@ import { randomBytes } from "node:crypto";
 import type { DesktopPage, DesktopView, DesktopWindow } from "@quorvel/desktop";
 import { fileNameOf, withDeadline } from "../../../../shared/index.ts";
 import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";
-import { type HostedEditorOpenRequest, hostedSnapshot, type TakeFileFrom } from "../../../editor-surface/index.ts";
+import {
+  type HostedEditorOpenRequest,
+  hostedSnapshot,
+  newHosted,
+  type TakeFileFrom,
+} from "../../../editor-surface/index.ts";
+import { newAgentCapability } from "../agents/fence.ts";
 import { resolveAttestedFile, WORKBOOK_EXTENSIONS } from "../grants/attested-files.ts";
 import { followSystem } from "../lifecycle/surroundings.ts";
-import { newAgentCapability } from "../runtime.ts";
 import { assertActive, requireSupervisor, type WorkbookHost } from "../state/host.ts";
 import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
 import { awaitHandshake, sendAgentHandshake } from "./handshake.ts";
@@ -50,18 +55,11 @@ export async function createHostedEditor(
   if (holder) await takeFileFrom(holder.identity);
   const seat = await makeSeat(host, shellKey, path);
   const { page } = seat.view ?? seat.window;
+  const title = path === undefined ? "未命名工作簿" : fileNameOf(path);
   const hosted: XlsxHostedWorkbook = {
+    ...newHosted(randomId("xlsx"), { title, path }),
     ...{ ...seat, page, host: shellKey, filePath: path, ownerThreadId: threadId },
-    identity: { handle: randomId("xlsx"), generation: 1 },
     workbookSessionId: randomId("xlsx-workbook"),
-    ...{ visible: false, cutouts: [] },
-    display: {
-      title: path === undefined ? "未命名工作簿" : fileNameOf(path),
-      path,
-      dirty: false,
-      documentState: "ready",
-    },
-    ...{ rendererState: "loading", eventCursor: 0, subscribers: new Set() },
     ...{ rendererEpoch: 1, agentCapability: newAgentCapability(), agentEpochInvalidated: false, revision: 0 },
     ...{ sidecarEpoch: 0, resyncGeneration: 0 },
     resident: { state: "unknown", busy: true, activityRevision: 0, lastActivityAt: Date.now() },

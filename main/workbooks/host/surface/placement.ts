@@ -18,7 +18,7 @@ export function registerShellWindow(host: WorkbookHost, key: string, window: Des
 export function prepareNextView(host: WorkbookHost, key: string, slot?: SurfaceBounds): void {
   const window = host.shellWindows.get(key);
   if (!window || host.options.mode !== "embedded") return;
-  if (slot) nextView.noteSlot(window, boundsInWindow(slot, window.page.zoomFactor));
+  if (slot) nextView.noteSlot(window, boundsInWindow(slot, window));
   nextView.prepareNextView(host, window, nextView.QUIET_MS.afterSight);
 }
 

@@ -7,8 +7,8 @@ import {
   type SurfaceRecoveryResult,
 } from "../../../../shared/surfaces/index.ts";
 import { hostedSnapshot } from "../../../editor-surface/index.ts";
+import { invalidateAgentRuntime } from "../agents/fence.ts";
 import { assertRecoverable, prepareCrashRecovery } from "../recovery/crash.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
 import type { WorkbookHost } from "../state/host.ts";
 import { assertWritable, type XlsxHostedWorkbook } from "../state/hosted.ts";
 import { awaitHandshake } from "./handshake.ts";

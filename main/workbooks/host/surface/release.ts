@@ -1,7 +1,7 @@
 /** A workbook's page goes, and with it everything that is kept for it. */
 
 import { emitHosted, type HostedEditorIdentity } from "../../../editor-surface/index.ts";
-import { invalidateAgentRuntime } from "../runtime.ts";
+import { invalidateAgentRuntime } from "../agents/fence.ts";
 import { requireSupervisor, type WorkbookHost } from "../state/host.ts";
 import { isRegistered, requireHosted, type XlsxHostedWorkbook } from "../state/hosted.ts";
 

@@ -1,30 +1,35 @@
-type NumberFormatCategory =
-  | "General"
-  | "Number"
-  | "Currency"
-  | "Accounting"
-  | "Date"
-  | "Time"
-  | "Percentage"
-  | "Fraction"
-  | "Scientific"
-  | "Text"
-  | "Custom";
+interface FormatCode {
+  readonly pattern: string;
+  /** Without quoted texts and bracketed codes. */
+  readonly body: string;
+  readonly quoted: string;
+}
 
+const isMoney = ({ pattern, body, quoted }: FormatCode) => /[$¥€£]/.test(body + quoted) || /\[\$[^-\]]/.test(pattern);
+
+/** Every category, and how its codes are known. The first one that fits is meant. */
+const SIGNS = {
+  General: ({ pattern }) => pattern === "" || pattern === "General",
+  Percentage: ({ body }) => body.includes("%"),
+  Accounting: (code) => isMoney(code) && code.body.includes("_(") && code.body.includes("*"),
+  Currency: isMoney,
+  Scientific: ({ body }) => /E[+-]/i.test(body),
+  Fraction: ({ body }) => /\?\/[?\d]/.test(body),
+  Time: ({ body }) => /[hs]/i.test(body) && !/[yd]/i.test(body),
+  Date: ({ body }) => /[ymdhs]/i.test(body),
+  Text: ({ body }) => body.includes("@"),
+  Number: ({ body }) => /[0#?]/.test(body),
+  Custom: () => true,
+} satisfies Record<string, (code: FormatCode) => boolean>;
+
+export type NumberFormatCategory = keyof typeof SIGNS;
+
+const CATEGORIES = Object.keys(SIGNS) as NumberFormatCategory[];
 const QUOTED = /"[^"]*"?/g;
 const BRACKETED = /\[[^\]]*\]/g;
 
 export function numberFormatCategory(pattern: string): NumberFormatCategory {
-  if (pattern === "" || pattern === "General") return "General";
   const quoted = pattern.match(QUOTED)?.join("") ?? "";
-  const body = pattern.replace(QUOTED, "").replace(BRACKETED, "");
-  if (body.includes("%")) return "Percentage";
-  if (/[$¥€£]/.test(body + quoted) || /\[\$[^-\]]/.test(pattern))
-    return body.includes("_(") && body.includes("*") ? "Accounting" : "Currency";
-  if (/E[+-]/i.test(body)) return "Scientific";
-  if (/\?\/[?\d]/.test(body)) return "Fraction";
-  if (/[hs]/i.test(body) && !/[yd]/i.test(body)) return "Time";
-  if (/[ymdhs]/i.test(body)) return "Date";
-  if (body.includes("@")) return "Text";
-  return /[0#?]/.test(body) ? "Number" : "Custom";
+  const code = { pattern, quoted, body: pattern.replace(QUOTED, "").replace(BRACKETED, "") };
+  return CATEGORIES.find((category) => SIGNS[category](code)) ?? "Custom";
 }

@@ -1,5 +1,5 @@
 /** Number formats: from what people choose to the code that the file holds, and back. */
-import { numberFormatCategory } from "../../journal/index.ts";
+import { type NumberFormatCategory, numberFormatCategory } from "../../journal/index.ts";
 import { t } from "./messages.ts";
 
 export const NEGATIVE_STYLES = ["minus", "red", "parentheses", "redParentheses"] as const;
@@ -26,7 +26,7 @@ interface Choices {
   readonly custom: { readonly custom: string };
 }
 
-type NumberCategory = keyof Choices;
+type NumberCategory = Lowercase<NumberFormatCategory>;
 
 export type NumberFormatSpec<Name extends NumberCategory = NumberCategory> = {
   readonly [Each in Name]: { readonly category: Each } & Choices[Each];
@@ -196,25 +196,21 @@ interface NumberFormatPreset {
   readonly pattern: string;
 }
 
-const preset = (label: string, category: NumberCategory): NumberFormatPreset => ({
-  label,
+const preset = (category: NumberCategory): NumberFormatPreset => ({
+  label: category.replace(/^./, (first) => first.toUpperCase()),
   name: CATEGORIES[category].label,
   pattern: numberFormatCode(firstChoice(category)),
 });
 
-export const numberFormatPresets: readonly NumberFormatPreset[] = [
-  preset("General", "general"),
-  preset("Number", "number"),
-  preset("Currency", "currency"),
-  preset("Accounting", "accounting"),
-  { ...preset("Short Date", "date"), name: t.dlgFcNumShortDate },
-  { label: "Long Date", name: t.dlgFcNumLongDate, pattern: LONG_DATE },
-  preset("Time", "time"),
-  preset("Percentage", "percentage"),
-  preset("Fraction", "fraction"),
-  preset("Scientific", "scientific"),
-  preset("Text", "text"),
-];
+/** One of each category; of dates two. */
+export const numberFormatPresets: readonly NumberFormatPreset[] = CATEGORY_NAMES.flatMap((category) => {
+  if (category === "custom") return [];
+  if (category !== "date") return [preset(category)];
+  return [
+    { ...preset(category), label: "Short Date", name: t.dlgFcNumShortDate },
+    { label: "Long Date", name: t.dlgFcNumLongDate, pattern: LONG_DATE },
+  ];
+});
 
 /** The offered format that a pattern is, or is a variety of. */
 export function presetOf(pattern: string): string | undefined {

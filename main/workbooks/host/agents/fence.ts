@@ -1,8 +1,8 @@
 /** The fence between a page's agents' work before and after something that made it worthless. */
 import { randomBytes } from "node:crypto";
-import { touch } from "./reclaim/activity.ts";
-import type { WorkbookHost } from "./state/host.ts";
-import { send, type XlsxHostedWorkbook } from "./state/hosted.ts";
+import { touch } from "../reclaim/activity.ts";
+import type { WorkbookHost } from "../state/host.ts";
+import { send, type XlsxHostedWorkbook } from "../state/hosted.ts";
 
 export function newAgentCapability(): string {
   return randomBytes(24).toString("base64url");

@@ -1,0 +1,25 @@
+/**
+ * The conversation page names no file: it hands on the backend's word that one lies in a project, which is good for one
+ * open.
+ */
+import * as crypto from "node:crypto";
+import type { OfficeArtifactClaims, TokenCrypto } from "../../shared/office-tokens/index.ts";
+
+interface Attestations {
+  readonly noun: string;
+  readonly verify: (crypto: TokenCrypto, secret: string, token: string, now: number) => OfficeArtifactClaims;
+  readonly secret: string;
+  /** The digests of those that were used, and when each lapses anyway. */
+  readonly consumed: Map<string, number>;
+}
+
+/** Waits for nothing, so two opens with one token never both pass. It stays spent even if the open fails. */
+export function spendAttestation({ noun, verify, secret, consumed }: Attestations, token: string) {
+  const now = Date.now();
+  const digest = crypto.createHash("sha256").update(token).digest("base64url");
+  for (const [spent, expiresAt] of consumed) if (expiresAt < now) consumed.delete(spent);
+  if (consumed.has(digest)) throw new Error(`${noun} artifact attestation was already consumed`);
+  const claims = verify(crypto, secret, token, now);
+  consumed.set(digest, claims.expiresAt);
+  return claims;
+}
