@@ -3,6 +3,7 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import type {
+  ChartLabelField,
   ChartLabelLook,
   ChartLabelPlace,
   ChartLabelPoint,
@@ -13,6 +14,7 @@ import type { Plots } from "./plots.ts";
 import { readCacheFormat } from "./point-caches.ts";
 import {
   borderOf,
+  extensionsOf,
   flag,
   formatCodeOf,
   intVal,
@@ -24,9 +26,19 @@ import {
   unlessGeneral,
   val,
 } from "./settings.ts";
-import { richLines, textLook } from "./titles.ts";
+import { richParagraphs, textLook, textOfPiece } from "./titles.ts";
 
 const PLACES: readonly ChartLabelPlace[] = ["bestFit", "ctr", "inBase", "inEnd", "outEnd", "l", "r", "t", "b"];
+const FIELDS: readonly ChartLabelField[] = [
+  "BUBBLESIZE",
+  "CATEGORYNAME",
+  "CELLRANGE",
+  "PERCENTAGE",
+  "SERIESNAME",
+  "VALUE",
+  "XVALUE",
+  "YVALUE",
+];
 const CONTENTS = ["c:showVal", "c:showPercent", "c:showSerName", "c:showCatName"];
 
 export function readDataLabels(plots: Plots, theme: MaybeTheme): Pick<ChartModel, "dataLabels" | "dataLabelPoints"> {
@@ -69,7 +81,12 @@ function valuesOf(ser: XmlElement): MaybeElement {
 }
 
 function showsContent(labels: MaybeElement): boolean {
-  return CONTENTS.some((content) => isOn(labels, content));
+  return CONTENTS.some((content) => isOn(labels, content)) || showsCell(labels) === true;
+}
+
+function showsCell(labels: MaybeElement): boolean | undefined {
+  const extension = extensionsOf(labels).find((ext) => ext.child("c15:showDataLabelsRange"));
+  return extension && isOn(extension, "c15:showDataLabelsRange");
 }
 
 function pointLabels(
@@ -83,9 +100,23 @@ function pointLabels(
     if (isOn(label, "c:delete"))
       return [compact({ idx, on: false, pct: false, ser: false, cat: false, val: false, serIdx })];
     const look = labelLook(label, labels, theme, source);
-    const on = look.val || look.pct || look.ser || look.cat;
-    return [compact({ idx, on, ...look, text: richLines(label).join("\n") || undefined, serIdx })];
+    const on = look.val || look.pct || look.ser || look.cat || look.cell === true;
+    return [compact({ idx, on, ...look, text: ownText(label), serIdx })];
   });
+}
+
+/** The words of a field are a mere name for what it stands for. */
+function ownText(label: XmlElement): ChartLabelPoint["text"] {
+  const paragraphs = richParagraphs(label).map(({ children }) =>
+    children.flatMap((piece) => {
+      const field = piece.name === "a:fld" ? FIELDS.find((one) => one === piece.attr("type")) : undefined;
+      return field ? { field } : textOfPiece(piece) || [];
+    }),
+  );
+  const pieces = paragraphs
+    .filter((paragraph) => paragraph.length > 0)
+    .flatMap((paragraph, at) => (at > 0 ? ["\n", ...paragraph] : paragraph));
+  return pieces.some((piece) => typeof piece !== "string" || piece.trim()) ? pieces : undefined;
 }
 
 /** What `label` shows and how; whatever it leaves unsaid is as its `group` says. */
@@ -93,6 +124,7 @@ function labelLook(label: XmlElement, group: XmlElement, theme: MaybeTheme, sour
   const shows = (name: string) => isOn(label.given(name) ? label : group, name);
   const [text, groupText] = [textLook(label, theme), textLook(group, theme)];
   return {
+    cell: flag(showsCell(label) ?? showsCell(group) ?? false),
     val: shows("c:showVal"),
     pct: shows("c:showPercent"),
     ser: shows("c:showSerName"),

@@ -19,10 +19,10 @@ import {
   above,
   borderOf,
   dashOf,
+  extensionsOf,
   flag,
   intVal,
   isOn,
-  type MaybeElement,
   type MaybeTheme,
   nonEmpty,
   outlineOf,
@@ -214,16 +214,11 @@ function serColor(ser: XmlElement, theme: MaybeTheme, preferLine: boolean): stri
   return preferLine ? (line ?? fill) : (fill ?? line);
 }
 
-/** Label texts from a cell range count only while the series' labels are set to show that range. */
+/** The texts of cells that labels may show. */
 function readRangeLabels(ser: XmlElement): string[] | undefined {
-  if (!extensionsOf(ser.child("c:dLbls")).some((ext) => isOn(ext, "c15:showDataLabelsRange"))) return undefined;
   const caches = extensionsOf(ser).map((ext) => ext.at("c15:datalabelsRange", "c15:dlblRangeCache"));
   const labels = readTexts(caches.find(Boolean));
   return labels.some(Boolean) ? labels : undefined;
-}
-
-function extensionsOf(owner: MaybeElement): XmlElement[] {
-  return owner?.child("c:extLst")?.all("c:ext") ?? [];
 }
 
 function readCategoryGroups(ser: XmlElement): ChartCategoryGroup[][] {

@@ -164,3 +164,7 @@ export function placeOf(owner: MaybeElement): ChartPlace | undefined {
 export function isHiddenText(runProperties: MaybeElement): boolean {
   return runProperties?.attr("baseline") === "-2147483648";
 }
+
+export function extensionsOf(owner: MaybeElement): XmlElement[] {
+  return owner?.child("c:extLst")?.all("c:ext") ?? [];
+}

@@ -88,16 +88,17 @@ function collectText(title: MaybeElement): string | undefined {
 
 /** The lines of an element's rich text that are not blank; a paragraph or a break ends one. */
 export function richLines(title: XmlElement): string[] {
-  const pieceOf = (child: XmlElement) => {
-    if (child.name === "a:br") return "\n";
-    return child.name === "a:r" || child.name === "a:fld" ? (child.child("a:t")?.text ?? "") : "";
-  };
   return richParagraphs(title)
-    .flatMap((paragraph) => paragraph.children.map(pieceOf).join("").split("\n"))
+    .flatMap((paragraph) => paragraph.children.map(textOfPiece).join("").split("\n"))
     .filter((line) => line.trim());
 }
 
-function richParagraphs(title: MaybeElement): XmlElement[] {
+export function textOfPiece(piece: XmlElement): string {
+  if (piece.name === "a:br") return "\n";
+  return piece.name === "a:r" || piece.name === "a:fld" ? (piece.child("a:t")?.text ?? "") : "";
+}
+
+export function richParagraphs(title: MaybeElement): XmlElement[] {
   return title?.at("c:tx", "c:rich")?.all("a:p") ?? [];
 }
 

@@ -322,7 +322,13 @@ export interface ChartCaption {
 }
 
 /** What a data label shows, and how. */
+/** What stands in a label's own text in place of words: `CELLRANGE` is the text of the point's cell. */
+export type ChartLabelField =
+  "BUBBLESIZE" | "CATEGORYNAME" | "CELLRANGE" | "PERCENTAGE" | "SERIESNAME" | "VALUE" | "XVALUE" | "YVALUE";
+
 export interface ChartLabelLook {
+  /** The text of a cell that belongs to the point. */
+  cell?: true;
   /** The point's share of a pie. */
   pct: boolean;
   ser: boolean;
@@ -346,7 +352,7 @@ export interface ChartLabelPoint extends ChartLabelLook {
   idx: number;
   on: boolean;
   /** Written by hand, in place of all that it would show. */
-  text?: string;
+  text?: (string | { field: ChartLabelField })[];
   /** The `paletteIdx` of the owning series; absent for a label of the plot. */
   serIdx?: number;
 }

@@ -1,4 +1,5 @@
 /** The looks of the built-in table styles, which are derived from the theme's colours. */
+import { EMU_PER_PT } from "../../../../shared/index.ts";
 import { solid } from "../drawing/fill.ts";
 import { line } from "../drawing/stroke.ts";
 import type { ThemeModel } from "../records/theme.ts";
@@ -32,13 +33,17 @@ const bands = (color: string) => ({ band1H: { fill: solid(color) }, band1V: { fi
 const frame = (color: string) => ({ outer: { l: line(color), r: line(color), t: line(color), b: line(color) } });
 const grid = (color: string) => ({ ...frame(color), insideH: line(color), insideV: line(color) });
 const topAndBottom = (color: string) => ({ outer: { t: line(color), b: line(color) } });
-const rowRules = (color: string) => ({ firstRowBottom: line(color), lastRowTop: line(color) });
+const rowRules = (color: string, width?: number) => ({
+  firstRowBottom: line(color, width),
+  lastRowTop: line(color, width),
+});
 
 const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleModel>> = {
   themed1: ({ light, dark, main, hasAccent }) => ({
     wholeTbl: { textColor: dark },
+    ...emphasis,
     ...(hasAccent && {
-      firstRow: filled(main, light),
+      firstRow: heading(main, light),
       ...bands(mixColors(main, 0.4, light)),
       ...grid(main),
       firstRowBottom: line(light),
@@ -48,6 +53,8 @@ const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleM
     hasAccent
       ? {
           wholeTbl: filled(main, light),
+          ...emphasis,
+          firstRow: { bold: true },
           ...bands(mixColors(light, 0.2, main)),
           ...frame(tint(main, 0.5)),
           ...rowRules(light),
@@ -66,7 +73,8 @@ const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleM
     ...emphasis,
     firstRow: heading(main, light),
     ...frame(main),
-    lastRowTop: line(main),
+    partEdges: { band1H: { t: line(main), b: line(main) }, band1V: { l: line(main), r: line(main) } },
+    lastRowTop: { ...line(main, 4 * EMU_PER_PT), compound: "dbl" },
   }),
   light3: ({ light, dark, main }) => ({
     wholeTbl: { textColor: dark },
@@ -94,7 +102,7 @@ const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleM
     lastCol: heading(main, light),
     ...bands(tint(main, 0.4)),
     ...grid(light),
-    ...rowRules(light),
+    ...rowRules(light, 3 * EMU_PER_PT),
   }),
   medium3: ({ light, dark, main }) => ({
     wholeTbl: filled(light, dark),

@@ -1,6 +1,13 @@
 /** Which points are labelled, what their labels say, and where they stand. */
 import { compact } from "../../../../shared/index.ts";
-import type { ChartBorder, ChartLabelLook, ChartLabelPlace, ChartLabelPoint, ChartModel } from "../../../file/index.ts";
+import type {
+  ChartBorder,
+  ChartLabelField,
+  ChartLabelLook,
+  ChartLabelPlace,
+  ChartLabelPoint,
+  ChartModel,
+} from "../../../file/index.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelAnchor, LabelStyle } from "../canvas.ts";
 import { chartTextColor, chartTextPt, TRANSPARENT } from "../defaults.ts";
@@ -58,15 +65,27 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   const showsShare = look.pct && share !== undefined;
   const showsValue = look.val || (look.pct && !showsShare);
   const shareFormat = !showsValue && format?.includes("%") ? format : "0%";
+  const shown: Readonly<Record<ChartLabelField, string | number | undefined>> = {
+    BUBBLESIZE: series?.bubbleSizes?.[at],
+    CATEGORYNAME: (series?.categories ?? model.categories)[at],
+    CELLRANGE: series?.pointLabels?.[at],
+    PERCENTAGE: share === undefined ? undefined : fmtDataLabel(share, shareFormat),
+    SERIESNAME: series?.name,
+    VALUE: fmtDataLabel(value / unit, format),
+    XVALUE: series?.xValues?.[at],
+    YVALUE: fmtDataLabel(value / unit, format),
+  };
   const parts = [
-    look.ser && series?.name,
-    look.cat && (series?.categories ?? model.categories)[at],
-    showsValue && fmtDataLabel(value / unit, format),
-    showsShare && fmtDataLabel(share, shareFormat),
+    look.cell && shown.CELLRANGE,
+    look.ser && shown.SERIESNAME,
+    look.cat && shown.CATEGORYNAME,
+    showsValue && shown.VALUE,
+    showsShare && shown.PERCENTAGE,
   ].filter(Boolean);
   // A slice's name stands above its percentage.
   const separator = showsShare && look.cat && !look.ser && !showsValue ? "\n" : ", ";
-  const text = own?.text ?? parts.join(look.separator ?? separator);
+  const written = own?.text?.map((piece) => (typeof piece === "string" ? piece : (shown[piece.field] ?? "")));
+  const text = written?.join("") ?? parts.join(look.separator ?? separator);
   if (!text) return undefined;
   const { place, fill, border } = look;
   const box = fill || border ? compact({ fill, border }) : undefined;

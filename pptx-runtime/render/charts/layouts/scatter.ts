@@ -20,7 +20,7 @@ import {
   TOP_OVERHANG,
 } from "../elements/axes.ts";
 import { type AxisTitles, drawAxisTitles, uprightAxisTitles } from "../elements/axis-titles.ts";
-import { dataLabelStyle, labelPoint } from "../elements/data-labels.ts";
+import { labelPoint } from "../elements/data-labels.ts";
 import { drawErrorBars } from "../elements/error-bars.ts";
 import { majorGridStroke } from "../elements/grid-strokes.ts";
 import {
@@ -229,7 +229,7 @@ export function drawSeries(canvas: ChartCanvas, plot: PointPlot, series: ChartSe
     if (bubbleRadius && size > 0) canvas.marker(center, { color, r: radius, fill });
     if (!bubbleRadius && hasMarkers(canvas.model, series, point.at))
       drawMarker(canvas, index, center, { at: point.at });
-    drawPointLabels(canvas, plot, index, point, radius);
+    labelPoint(canvas, index, point.at, center, radius);
   }
   if (series.trendlines) {
     drawTrendlines(canvas, plot.rect, index, dataPoints(series), ({ x, y }) => [plot.xOf(x), plot.yOf(y)]);
@@ -238,22 +238,4 @@ export function drawSeries(canvas: ChartCanvas, plot: PointPlot, series: ChartSe
   if (series.noLine || isBubbleSeries(series) || !(smoothStyle || scatterStyle.startsWith("line"))) return;
   const stroke = { color, widthPx: canvas.lineWidth(series.lineWidthPt), smooth: smoothStyle || series.smooth };
   for (const stretch of clipLine(plot.rect, line)) canvas.polyline(stretch, stroke);
-}
-
-/** The text from a cell range takes the place of the value. */
-function drawPointLabels(
-  canvas: ChartCanvas,
-  plot: PointPlot,
-  seriesIndex: number,
-  point: DataPoint,
-  radius: number,
-): void {
-  const series = canvas.model.series[seriesIndex];
-  const center: Point = [plot.xOf(point.x), plot.yOf(point.y)];
-  const cellText = series?.pointLabels?.[point.at];
-  if (!cellText) {
-    labelPoint(canvas, seriesIndex, point.at, center, radius);
-    return;
-  }
-  canvas.labelBeside(cellText, [center[0] + radius + 4, center[1]], dataLabelStyle(canvas, series?.labelLook));
 }

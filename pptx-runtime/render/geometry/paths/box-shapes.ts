@@ -48,7 +48,7 @@ export const BOX_PATHS: PathPresets = {
       shadedPath: pen().M(w, 0).L(w, h - d).L(w - d, h).L(w - d, d).Z(),
     };
   },
-  can: (frame) => cylinder(frame, (frame.h * frame.frac("adj", 25000)) / 2),
+  can: (frame) => cylinder(frame, Math.min((frame.ss * frame.frac("adj", 25000)) / 2, frame.h / 4)),
   bevel(frame) {
     const { w, h, ss, frac } = frame;
     const t = ss * frac("adj", 12500);

@@ -37,11 +37,17 @@ const CLOUD_FOLDS: readonly (readonly [x: number, y: number, arc: ArcStep])[] = 
   [4127, 15789, [6753, 9190, 9459261, 711490]],
 ];
 
-/** How far toward the tip each bubble of a thought lies, and its radius as a fraction of the shorter side. */
+/**
+ * From the tip on: the radius of each bubble of a thought, and how far from the tip it lies, both as fractions of the
+ * shorter side; the gap between the tip's bubble and the cloud, divided by three, comes to that.
+ */
 const THOUGHT_BUBBLES = [
-  { way: 0.72, radius: 0.075 },
-  { way: 0.92, radius: 0.045 },
+  { radius: 600 / 21_600, from: 0, gaps: 0 },
+  { radius: 1200 / 21_600, from: 1800 / 21_600, gaps: 1 },
+  { radius: 1800 / 21_600, from: 4800 / 21_600, gaps: 2 },
 ];
+/** What the bubbles take of the way from the tip to the cloud. */
+const BUBBLES_LENGTH = 6600 / 21_600;
 
 const ELLIPSE_WEDGE_HALF_BASE_DEG = 11;
 
@@ -59,9 +65,15 @@ export const CALLOUT_PATHS: PathPresets = {
     const { ss, hc, vc } = frame;
     const [tipX, tipY] = calloutTip(frame);
     const { path, strokePath } = cloud(frame);
+    // Where the way to the tip leaves the ellipse around the cloud.
+    const toward = Math.atan2((tipY - vc) * hc, (tipX - hc) * vc);
+    const [dx, dy] = [hc + hc * Math.cos(toward) - tipX, vc + vc * Math.sin(toward) - tipY];
+    const distance = Math.hypot(dx, dy) || 1;
+    const gap = (distance - ss * BUBBLES_LENGTH) / 3;
     const bubbles = pen();
-    for (const { way, radius } of THOUGHT_BUBBLES) {
-      bubbles.ellipse(hc + way * (tipX - hc), vc + way * (tipY - vc), radius * ss, radius * ss);
+    for (const { radius, from, gaps } of THOUGHT_BUBBLES) {
+      const way = (ss * from + gap * gaps) / distance;
+      bubbles.ellipse(tipX + way * dx, tipY + way * dy, radius * ss, radius * ss);
     }
     return { path: path.include(bubbles), strokePath };
   },

@@ -112,17 +112,16 @@ export const ROUND_PATHS: PathPresets = {
         .Q(hc, smile, 0.7 * w, 0.67 * h),
     };
   },
-  heart: ({ w, h }) => ({
-    path: pen()
-      .M(0.5 * w, 0.3 * h)
-      .C(0.5 * w, 0.12 * h, 0.36 * w, 0.01 * h, 0.22 * w, 0.01 * h)
-      .C(0.06 * w, 0.01 * h, 0, 0.15 * h, 0, 0.28 * h)
-      .C(0, 0.5 * h, 0.2 * w, 0.65 * h, 0.5 * w, h)
-      .C(0.8 * w, 0.65 * h, w, 0.5 * h, w, 0.28 * h)
-      .C(w, 0.15 * h, 0.94 * w, 0.01 * h, 0.78 * w, 0.01 * h)
-      .C(0.64 * w, 0.01 * h, 0.5 * w, 0.12 * h, 0.5 * w, 0.3 * h)
-      .Z(),
-  }),
+  heart({ w, h, hc }) {
+    const [outer, inner] = [(49 * w) / 48, (10 * w) / 48];
+    return {
+      path: pen()
+        .M(hc, h / 4)
+        .C(hc + inner, -h / 3, hc + outer, h / 4, hc, h)
+        .C(hc - outer, h / 4, hc - inner, -h / 3, hc, h / 4)
+        .Z(),
+    };
+  },
   funnel({ w, h, ss, hc }) {
     const rim = ss / 20;
     return {
