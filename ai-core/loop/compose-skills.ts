@@ -15,6 +15,9 @@ export function composeSkills(id: string, intro: string, skills: readonly AgentS
       return tools;
     },
     buildContext: () => paragraphs(skills.map((skill) => skill.buildContext?.() ?? "")),
+    beforeRequest() {
+      for (const skill of skills) skill.beforeRequest?.();
+    },
     executeTool(call, signal, maxBytes) {
       const owner = skills.find((skill) => skill.tools.some(({ name }) => name === call.name));
       if (!owner) return { output: `Unknown tool: ${call.name}`, isError: true, summary: call.name };

@@ -33,6 +33,8 @@ export interface AgentSkill {
   readonly tools: readonly AgentToolDef[];
   /** Goes with each instruction. */
   buildContext?(): string;
+  /** Called before each request, with which go the answers of the calls before it. */
+  beforeRequest?(): void;
   /**
    * The signal is raised when the run is stopped. What it throws goes to the model as the tool's error. Of an output
    * with more than `maxBytes`, the model gets only the beginning.

@@ -93,6 +93,7 @@ async function converse<Snapshot>(run: Run<Snapshot>): Promise<RunOutcome> {
   let verifyRetryUsed = false;
 
   for (;;) {
+    skill.beforeRequest?.();
     const answer = await askPatiently(run, turnLimit);
     const { text, error, toolCalls } = answer;
     if (error !== undefined) return { error, text };

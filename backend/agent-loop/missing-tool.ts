@@ -22,6 +22,7 @@ function wayToDocumentTool(
     const isClosed = `It needs an open ${kind}, and none is open.`;
     return onOffer.includes(opener) ? `${isClosed} Call ${opener} first.` : isClosed;
   }
+  if (!onOffer.some((one) => documentOfTool(one) === kind)) return "Only your team's leader can use it.";
   if (slides.hiddenTools.includes(name)) return "Ask for it with show_more_deck_tools.";
   if (name === "compose_deck")
     return "It makes the pages of a new deck in a style, and only once. Add further ones with append_slide.";

@@ -47,14 +47,13 @@ export function skillWith(id: string, turn: AgentContext, offer: Offer): AgentSk
   return {
     id,
     get systemPrompt() {
-      // It begins a request, and with that go the answers of the step before.
-      unread.clear();
       return offer.prompt();
     },
     get tools() {
       return offer.tools().map(({ definition }) => definition);
     },
     buildContext: () => offer.situation?.() ?? "",
+    beforeRequest: () => unread.clear(),
     async executeTool({ name, input }, signal, maxBytes) {
       const tools = offer.tools();
       const tool = tools.find(({ definition }) => definition.name === name);

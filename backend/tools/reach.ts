@@ -62,5 +62,5 @@ export async function fileStatus({ thread }: ToolContext, real: string, asNamed:
   if (status) throw new Error(`${asNamed} is not a file`);
   const namesakes = ["input", "output"].map((folder) => `${folder}/${basename(real)}`);
   const there = namesakes.filter((path) => existsSync(join(thread.projectPath, path)));
-  throw new Error([`${asNamed} does not exist`, ...there.map((path) => `there is ${path}`)].join(", but "));
+  throw new Error(`${asNamed} does not exist${there.length > 0 ? `, but there is ${there.join(" and ")}` : ""}`);
 }

@@ -307,6 +307,23 @@ test("a model takes back its last edit, and a whole answer only when it begins w
   expect(person().pages()).toBe(2);
 });
 
+test("a team's member isn't led to tools on the deck, which only its leader has", async () => {
+  const { client, id, model } = await withEditor();
+  const { teamId } = await client.call("createTeam", {
+    body: { displayName: "筹备组", members: ["ombrelvarn", "opus"] },
+  });
+  const task = { id: "1", title: "画", assignee: "办公智能体", instructions: "画一页" };
+  const call = (name: string, input: object) => ({ toolCalls: [{ name, input: { ...input } }] });
+  model.fallback = ({ userTexts, toolOutputs }) => {
+    if (userTexts.at(-1)?.includes("画一页"))
+      return toolOutputs.length > 0 ? { text: `${toolOutputs[0]}` } : call("render_slide", { slideIndex: 0 });
+    if (toolOutputs.length === 0) return call(...NEW_DECK);
+    return toolOutputs.length === 1 ? call("assign_tasks", { tasks: [task] }) : { text: `${toolOutputs.at(-1)}` };
+  };
+  await client.send(id, "开始", { targetAgentId: teamId });
+  expect((await answered(client, id))?.content).toContain("Only your team's leader can use it.");
+});
+
 test("special tools come when asked for, and the person's edits are not written over unseen", async () => {
   const { client, id, model, run, outputs, asPerson } = await withEditor();
   await run(NEW_DECK, page("市场"));

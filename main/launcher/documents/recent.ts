@@ -24,9 +24,9 @@ async function threadOfFile(path: string): Promise<string | undefined> {
 }
 
 /** Beside its conversation, whose agents would else go on with what lies on the disk. */
-export async function openRecoveredWorkbook({ mainWindow, workbooks }: Launcher, path?: string): Promise<void> {
+export async function openRecoveredWorkbook({ activations, workbooks }: Launcher, path?: string): Promise<void> {
   const threadId = path && (await threadOfFile(path));
-  if (threadId) mainWindow.send({ type: "thread-activation", threadId, path });
+  if (threadId) activations.sendWhenListening({ type: "thread-activation", threadId, path });
   else await workbooks?.surfaces.openRecovered(path);
 }
 

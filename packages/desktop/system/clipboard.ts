@@ -8,6 +8,8 @@ const CUSTOM_PREFIX = "web ";
 
 export class Clipboard {
   readonly #page: SystemPage;
+  /** A long text takes a second on its way here, and is most often the one that was written last. */
+  readonly #written = new Map<string, { readonly data: Buffer; readonly digest: string }>();
 
   /** @internal */
   constructor(page: SystemPage) {
@@ -18,9 +20,6 @@ export class Clipboard {
     const types = await this.#page.call("clipboardTypes");
     return types.map((type) => (type.startsWith(CUSTOM_PREFIX) ? type.slice(CUSTOM_PREFIX.length) : type));
   }
-
-  /** A long text takes a second on its way here, and is most often the one that was written last. */
-  readonly #written = new Map<string, { readonly data: Buffer; readonly digest: string }>();
 
   async read(type: string): Promise<Uint8Array | undefined> {
     const written = this.#written.get(type);

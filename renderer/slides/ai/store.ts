@@ -79,6 +79,14 @@ export const useAi = create<AiState>(() => ({
   usesConversationModel: false,
 }));
 
+/** Takes out of the box what was in it when it was sent. What has been added meanwhile is for the next request. */
+export function removeSent(sent: Pick<AiState, "draft" | "attachments">): void {
+  useAi.setState(({ draft, attachments }) => ({
+    draft: draft.startsWith(sent.draft) ? draft.slice(sent.draft.length) : draft,
+    attachments: attachments.filter((attachment) => !sent.attachments.includes(attachment)),
+  }));
+}
+
 export function updateMessage(id: string, changes: Partial<ShownMessage>): void {
   useAi.setState(({ messages }) => ({
     messages: messages.map((message) => (message.messageId === id ? { ...message, ...changes } : message)),

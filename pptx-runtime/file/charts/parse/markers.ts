@@ -2,19 +2,23 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartMarkerLook } from "../../model/index.ts";
-import type { Plot } from "./plots.ts";
-import { isStockPlot } from "./plots.ts";
-import { above, borderOf, intVal, isOn, type MaybeTheme, solidColor, val } from "./settings.ts";
+import { isStockPlot, type Plot } from "./plots.ts";
+import { above, borderOf, intVal, isOn, type MaybeTheme, solidColor, TRANSPARENT, val } from "./settings.ts";
 
 /** Series that leave their mark open get these in turn. */
 const AUTOMATIC_SYMBOLS = ["diamond", "square", "triangle", "x", "star", "circle", "plus", "dot", "dash"] as const;
 
 /** Absent where it is left to the chart's style. */
 export function hasMarker(ser: XmlElement, plot: Plot, noLine: boolean, isCombined: boolean): boolean | undefined {
-  const { marker: shown } = readMarker(ser, undefined);
+  const shown = statesMarker(ser);
   if (plot.kind === "line") return shown ?? (isOn(plot.element, "c:marker") || noLine || isStockPlot(plot));
   if (plot.kind === "scatter") return isCombined ? (shown ?? true) : shown;
   return plot.kind === "radar" ? shown : undefined;
+}
+
+function statesMarker(owner: XmlElement): boolean | undefined {
+  const symbol = val(owner.child("c:marker"), "c:symbol");
+  return symbol === undefined ? undefined : symbol !== "none";
 }
 
 /** What a series or a point states of its mark. */
@@ -25,10 +29,10 @@ export function readMarker(owner: XmlElement, theme: MaybeTheme): ChartMarkerLoo
   // A hollow mark shows the slide, and is known by its edge.
   const isHollow = marker.at("c:spPr", "a:noFill") !== undefined;
   return compact<ChartMarkerLook>({
-    marker: symbol === undefined ? undefined : symbol !== "none",
+    marker: statesMarker(owner),
     markerSymbol: AUTOMATIC_SYMBOLS.find((one) => one === symbol),
     markerSizePt: above(0, intVal(marker, "c:size")),
-    markerColor: isHollow ? "#00000000" : solidColor(marker.child("c:spPr"), theme),
+    markerColor: isHollow ? TRANSPARENT : solidColor(marker.child("c:spPr"), theme),
     markerOutline: borderOf(marker, theme),
   });
 }

@@ -23,6 +23,7 @@ import {
   solidColor,
   statedBorderOf,
   strokeOf,
+  TRANSPARENT,
   textDefaultsOf,
   val,
 } from "./settings.ts";
@@ -88,8 +89,6 @@ export function readStock(plots: Plots, theme: MaybeTheme): ChartStock | undefin
     dropLines: lineIn(plot, "c:dropLines", theme),
   });
 }
-
-const TRANSPARENT = "#00000000";
 
 function readBoxLook(box: MaybeElement, theme: MaybeTheme): ChartBoxLook | undefined {
   if (!box) return undefined;

@@ -29,6 +29,7 @@ import {
   solidColor,
   statedBorderOf,
   strokeOf,
+  TRANSPARENT,
   unlessGeneral,
   val,
 } from "./settings.ts";
@@ -186,7 +187,7 @@ function invertedColor(ser: XmlElement, theme: MaybeTheme): string | undefined {
 
 function readPointStroke(point: XmlElement, theme: MaybeTheme): ChartStroke | undefined {
   const outline = outlineOf(point);
-  return outline && (strokeOf(point, theme) ?? { color: "#00000000" });
+  return outline && (strokeOf(point, theme) ?? { color: TRANSPARENT });
 }
 
 /** Only a plot's single series can. */

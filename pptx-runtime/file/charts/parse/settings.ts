@@ -83,7 +83,8 @@ export function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | un
   return color ? { color, widthEmu: above(0, outline?.int("w")) ?? EMU_PER_PX } : undefined;
 }
 
-const NO_BORDER: ChartBorder = { color: "#00000000", widthEmu: 0 };
+export const TRANSPARENT = "#00000000";
+const NO_BORDER: ChartBorder = { color: TRANSPARENT, widthEmu: 0 };
 
 /** The same, but one that is switched off is there and can't be seen: it keeps off what would stand in its place. */
 export function statedBorderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {

@@ -1,5 +1,5 @@
 /** The titles of axes, and the names of the units in which their labels count. */
-import { compact } from "../../../../shared/index.ts";
+import { compact, sumOf } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartCaption, ChartPlace } from "../../../file/index.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
@@ -43,7 +43,7 @@ export function axisTitle(
   if (!title && !unit) return undefined;
   const rooms = [axis.titleOverlay ? undefined : title, unit].flatMap((caption) => caption ?? []);
   const gap = TITLE_GAPS[place] * axisLabelStyle(canvas, axis).fontSizePx;
-  const room = place === "side" ? rooms.reduce((sum, { w }) => sum + w, 0) : Math.max(0, ...rooms.map(({ h }) => h));
+  const room = place === "side" ? sumOf(rooms.map(({ w }) => w)) : Math.max(0, ...rooms.map(({ h }) => h));
   return compact({ title, unit, band: room > 0 ? room + gap : 0 });
 }
 

@@ -177,8 +177,9 @@ function drawValueTicks(canvas: ChartCanvas, { rect, scale, xOf, valueSide, seco
   }
   if (!secondary || !showsLabels(model.valAxis2)) return;
   const otherStyle = axisLabelStyle(canvas, model.valAxis2);
+  const otherView = viewApart(model, true);
   for (const tick of secondary.scale.ticks) {
-    const text = tickText(viewApart(model, true), tick);
+    const text = tickText(otherView, tick);
     canvas.label(text, [secondary.xOf(tick), topOf(!valueSide.labels, otherStyle)], otherStyle, "middle");
   }
 }

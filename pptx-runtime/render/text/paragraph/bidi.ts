@@ -28,11 +28,11 @@ export function applyBidi(tokens: LayoutToken[], rtl = false): LayoutToken[] {
   bidi ??= bidiFactory();
   const levels = embeddingLevels(paragraph, rtl, bidi);
   const pieces: LayoutToken[] = [];
-  const endsPiece = (piece: LayoutToken) => {
+  const addPiece = (piece: LayoutToken) => {
     const before = pieces.at(-1);
-    if (!before || !joins(before, piece)) return pieces.push(piece);
-    pieces[pieces.length - 1] = { ...before, text: before.text + JOINER };
-    return pieces.push({ ...piece, text: JOINER + piece.text });
+    const isJoined = before !== undefined && joins(before, piece);
+    if (isJoined) pieces[pieces.length - 1] = { ...before, text: before.text + JOINER };
+    pieces.push(isJoined ? { ...piece, text: JOINER + piece.text } : piece);
   };
   let start = 0;
   let tokenEnd = 0;
@@ -40,7 +40,7 @@ export function applyBidi(tokens: LayoutToken[], rtl = false): LayoutToken[] {
     tokenEnd += token.text.length;
     for (let end = start + 1; end <= tokenEnd; end++) {
       if (end < tokenEnd && levels[end] === levels[start]) continue;
-      endsPiece({ ...token, text: paragraph.slice(start, end), level: levels[start] ?? 0 });
+      addPiece({ ...token, text: paragraph.slice(start, end), level: levels[start] ?? 0 });
       start = end;
     }
   }

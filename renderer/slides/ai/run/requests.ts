@@ -2,7 +2,7 @@
 import { groupBy } from "../../../../shared/index.ts";
 import { editor } from "../../editor/index.ts";
 import { scopedNodes, slideIndexOf } from "../scope.ts";
-import { type AiRequest, type QueueItem, type Scope, useAi } from "../store.ts";
+import { type AiRequest, type QueueItem, removeSent, type Scope, useAi } from "../store.ts";
 import { loadChat } from "./chat.ts";
 import { runRequests } from "./runner.ts";
 
@@ -10,8 +10,7 @@ export async function sendDraft(scope: Scope | undefined): Promise<void> {
   await loadChat();
   const { draft, attachments, busy } = useAi.getState();
   if (busy || !draft.trim()) return;
-  if (await runRequests([{ instruction: draft.trim(), attachments, scope }]))
-    useAi.setState({ draft: "", attachments: [] });
+  if (await runRequests([{ instruction: draft.trim(), attachments, scope }])) removeSent({ draft, attachments });
 }
 
 export function queueDraft(scope: Scope): void {

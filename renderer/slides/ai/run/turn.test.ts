@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { pageOf, panel, text } from "../../../../pptx-runtime/analysis/testing/pages.ts";
+import { removeSent, useAi } from "../store.ts";
 import { freeBox, resolvePlacementBox } from "../tools/placement.ts";
 import { describePresentationState } from "./prompt.ts";
 import { doneQueueKeys, type Turn } from "./turn.ts";
@@ -32,6 +33,12 @@ test("what is given no box goes beside what stands on the slide, and nowhere whe
   expect(box?.yPx).toBeGreaterThanOrEqual(120);
   expect((box?.xPx ?? 0) + (box?.wPx ?? 0)).toBeLessThanOrEqual(1280 * 0.96);
   expect(freeBox(await pageOf([title, panel(3, [80, 140, 1120, 520])]))).toBeUndefined();
+});
+
+test("what is typed while a request looks for its model stays for the next one", () => {
+  useAi.setState({ draft: "短些再加一页" });
+  removeSent({ draft: "短些", attachments: [] });
+  expect(useAi.getState().draft).toBe("再加一页");
 });
 
 test("a queue item is done only when all its elements have changed", () => {

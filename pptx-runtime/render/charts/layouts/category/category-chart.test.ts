@@ -107,10 +107,14 @@ it("gives each column a colour where they vary, and the legend the categories", 
   expect(texts(node).slice(-2)).toEqual(["A", "B"]);
 });
 
-it("keeps the secondary axis's title clear of a legend on the right", () => {
+it("keeps the secondary axis's title clear of a legend on the right, and by the plot where it has no labels", () => {
   const line = { name: "Share", values: [5, 9], plotKind: "line", secondaryAxis: true } satisfies ChartSeriesModel;
-  const node = draw([[1, 2], line], { legendPos: "r", valAxis2: { title: "T" } });
-  expect(labelOf(node, "T").x).toBeLessThanOrEqual(node.swatches[0]!.x);
+  const [labelled, bare] = [undefined, true as const].map((tickLblHidden) => {
+    const node = draw([[1, 2], line], { legendPos: "r", valAxis2: { title: "T", tickLblHidden } });
+    expect(labelOf(node, "T").x).toBeLessThanOrEqual(node.swatches[0]!.x);
+    return node.bars[0]!.w;
+  });
+  expect(bare).toBeGreaterThan(labelled!);
 });
 
 it("uses one axis when every value is on the secondary one", () => {

@@ -59,8 +59,10 @@ export function measureReserves(canvas: ChartCanvas, { primary, secondary }: Sca
   const area = areaBesideLegend(canvas, legend);
   const titles = uprightAxisTitles(canvas);
   const secondaryTitle = secondary && axisTitle(canvas, model.valAxis2, "side");
+  const secondaryView = viewApart(model, true);
+  const secondaryTicks = reservesLabels(model.valAxis2) ? secondary?.ticks : undefined;
   const secondaryLabels = canvas.widest(
-    secondary?.ticks.map((tick) => tickText(viewApart(model, true), tick)) ?? [],
+    secondaryTicks?.map((tick) => tickText(secondaryView, tick)) ?? [],
     axisLabelStyle(canvas, model.valAxis2),
   );
   const secondaryWidth = secondaryLabels + (secondaryTitle?.band ?? 0);

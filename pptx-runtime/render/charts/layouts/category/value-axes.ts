@@ -81,9 +81,9 @@ export function drawSecondaryAxis(canvas: ChartCanvas, { rect, secondary, reserv
   ];
   const ticks = secondary.ticks.map((tick): Point => [x, secondary.yOf(tick)]);
   drawAxisLine(canvas, model.valAxis2, up, ticks, [1, 0]);
-  if (!showsLabels(model.valAxis2)) return;
+  const view = viewApart(model, true);
   const style = axisLabelStyle(canvas, model.valAxis2);
-  for (const tick of secondary.ticks)
-    canvas.labelBeside(tickText(viewApart(model, true), tick), [x + 6, secondary.yOf(tick)], style);
+  for (const tick of showsLabels(model.valAxis2) ? secondary.ticks : [])
+    canvas.labelBeside(tickText(view, tick), [x + 6, secondary.yOf(tick)], style);
   if (reserves.secondaryTitle) drawSideTitle(canvas, reserves.secondaryTitle, rect, reserves.area, true);
 }

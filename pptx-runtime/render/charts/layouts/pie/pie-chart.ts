@@ -6,14 +6,7 @@ import type { ChartCanvas } from "../../canvas.ts";
 import { pointFill } from "../../defaults.ts";
 import { placedPlot, plotBetween } from "../../elements/axes.ts";
 import { areaBesideLegend, drawLegend, type Legend, measureLegend } from "../../elements/legend.ts";
-import {
-  drawInnerLabel,
-  drawOuterLabels,
-  roomAround,
-  type SliceLabel,
-  sliceLabels,
-  standsOutside,
-} from "./slice-labels.ts";
+import { drawSliceLabels, roomAround, type SliceLabel, sliceLabels, standsOutside } from "./slice-labels.ts";
 import { cutSlices, type Disc, type PieSettings, type Ring, ringWedges, type Slice, sliceColor } from "./slices.ts";
 import { drawTiltedSlices, tiltedDisc } from "./tilted-pie.ts";
 
@@ -31,17 +24,17 @@ export function layOutPie(canvas: ChartCanvas): boolean {
 
   const legend = measureLegend(canvas, categoryEntries(canvas, series));
   const labels = pies.map(({ rings }) => rings.flatMap((ring) => sliceLabels(canvas, ring)));
-  const isOutside = (disc: Disc) => (item: SliceLabel) => item.ring.inner === 0 && standsOutside(item, disc);
-  const outside = pies.flatMap((pie, at) => labels[at]?.filter(isOutside(discIn(canvas, legend, pie, []))) ?? []);
+  const outside = pies.flatMap((pie, at) => {
+    const widest = discIn(canvas, legend, pie, []);
+    return labels[at]?.filter((item) => standsOutside(item, widest)) ?? [];
+  });
   const tilted = isTilted(canvas);
   node.wedges = [];
   for (const [at, pie] of pies.entries()) {
     const disc = discIn(canvas, legend, pie, outside);
     if (tilted) drawTiltedSlices(canvas, pie.slices, disc);
     else node.wedges.push(...pie.rings.flatMap((ring) => ringWedges(canvas, ring, disc)));
-    const outer = labels[at]?.filter(isOutside(disc)) ?? [];
-    for (const item of labels[at] ?? []) if (!outer.includes(item)) drawInnerLabel(canvas, item, disc);
-    drawOuterLabels(canvas, outer, disc);
+    drawSliceLabels(canvas, labels[at] ?? [], disc);
   }
   drawLegend(canvas, legend);
   return true;

@@ -32,8 +32,9 @@ export function roomAround(outside: readonly SliceLabel[]): { aside: number; abo
   return { aside: maxOf(widths, 0), above: maxOf(heights, 0) };
 }
 
-/** A label that may stand where it fits best stays on its slice while that holds it. */
-export function standsOutside({ slice, label, width }: SliceLabel, disc: Disc): boolean {
+/** Never of a ring. A label that may stand where it fits best stays on its slice while that holds it. */
+export function standsOutside({ slice, ring, label, width }: SliceLabel, disc: Disc): boolean {
+  if (ring.inner > 0) return false;
   const { place = "bestFit" } = label;
   if (place !== "bestFit") return place === "outEnd";
   const [x, y] = discPoint(disc, middleDeg(slice), END_REACH);
@@ -47,13 +48,19 @@ export function standsOutside({ slice, label, width }: SliceLabel, disc: Disc): 
   return !corners.every((corner) => holds(slice, disc, corner));
 }
 
+export function drawSliceLabels(canvas: ChartCanvas, labels: readonly SliceLabel[], disc: Disc): void {
+  const outside = labels.filter((item) => standsOutside(item, disc));
+  for (const item of labels) if (!outside.includes(item)) drawInnerLabel(canvas, item, disc);
+  drawOuterLabels(canvas, outside, disc);
+}
+
 /** Where a label of this size touches the rim from within. */
 function endReach(width: number, height: number, deg: number, { rx, ry }: Disc): number {
   const [across, down] = [Math.abs(Math.cos(deg * D2R)), Math.abs(Math.sin(deg * D2R))];
   return 1 - (across * width) / 2 / rx - (down * height) / 2 / ry;
 }
 
-export function drawInnerLabel(canvas: ChartCanvas, { slice, ring, label, width }: SliceLabel, disc: Disc): void {
+function drawInnerLabel(canvas: ChartCanvas, { slice, ring, label, width }: SliceLabel, disc: Disc): void {
   const own = discOf(slice, disc);
   const deg = middleDeg(slice);
   const reach = () => {
@@ -65,7 +72,7 @@ export function drawInnerLabel(canvas: ChartCanvas, { slice, ring, label, width 
 }
 
 /** Beside the rim, each half of the pie from the top down. A label that would lie on the one above it moves down. */
-export function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc: Disc): void {
+function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc: Disc): void {
   const placed = items.map((item) => ({ ...item, ...besideRim(item, disc) }));
   for (const half of [placed.filter(({ x }) => x < disc.cx), placed.filter(({ x }) => x >= disc.cx)]) {
     let free = Number.NEGATIVE_INFINITY;

@@ -9,14 +9,7 @@ import { placedPlot, plotBetween } from "../../elements/axes.ts";
 import { drawDataLabel, labelHeight } from "../../elements/data-labels.ts";
 import { areaBesideLegend, drawLegend, type Legend, measureLegend } from "../../elements/legend.ts";
 import { categoryEntries } from "./pie-chart.ts";
-import {
-  drawInnerLabel,
-  drawOuterLabels,
-  roomAround,
-  type SliceLabel,
-  sliceLabels,
-  standsOutside,
-} from "./slice-labels.ts";
+import { drawSliceLabels, roomAround, type SliceLabel, sliceLabels, standsOutside } from "./slice-labels.ts";
 import { cutSlices, type Disc, discPoint, type Ring, ringWedges, type Slice } from "./slices.ts";
 
 /** What the slice is called that stands for the others. */
@@ -133,9 +126,7 @@ function touchingPoint(circle: Disc, [x, y]: Point, side: -1 | 1): Point {
 
 function drawPie(canvas: ChartCanvas, ring: Ring, disc: Disc, labels: readonly SliceLabel[]): void {
   canvas.node.wedges?.push(...ringWedges(canvas, ring, disc));
-  const outside = labels.filter((item) => standsOutside(item, disc));
-  for (const item of labels) if (!outside.includes(item)) drawInnerLabel(canvas, item, disc);
-  drawOuterLabels(canvas, outside, disc);
+  drawSliceLabels(canvas, labels, disc);
 }
 
 function drawBar(canvas: ChartCanvas, { series, slices }: Ring, disc: Disc, labels: readonly SliceLabel[]): void {
