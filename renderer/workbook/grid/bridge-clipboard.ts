@@ -61,8 +61,9 @@ export function itemAtHand(parts: Readonly<Record<string, Blob>>): ClipboardItem
   };
 }
 
+/** The grid only asks for the text. To copy that of a long list into the blob would take longer than people bear. */
 export function textAtHand(text: string, type: string): Blob {
-  return Object.assign(new Blob([text], { type }), { text: async () => text });
+  return Object.assign(new Blob([], { type }), { text: async () => text });
 }
 
 /** With fewer cells, nobody notices what the grid does to copy and to paste them. */

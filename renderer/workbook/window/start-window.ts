@@ -28,7 +28,7 @@ import { focusGrid, followKeyboard } from "./grid-keyboard.ts";
 import { jumpOverWholeLists } from "./jumps.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
 import { takeBackRefusedEntries } from "./refused-entries.tsx";
-import { followFigures } from "./selection-figures.tsx";
+import { followFigures } from "./selected-figures.ts";
 import { enterTypedAhead } from "./typed-ahead.ts";
 
 function publishEdits(): void {

@@ -4,6 +4,7 @@ import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
 import { solveRate } from "../../../../xlsx-runtime/functions/index.ts";
 import { linkedWorkbook } from "../../../../xlsx-runtime/testing/linked-workbook.ts";
 import { type SmallSheet, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { installWholeCells, runMutation, type WholeCells, wholeCellsChange } from "../../grid/index.ts";
 import { CellEdits } from "../../journal/index.ts";
 import { rememberFormulas } from "../../reading/remember.ts";
 import { createLazyWorkbook } from "../../view/lazy-workbook.ts";
@@ -138,6 +139,24 @@ test("formulas of the file keep their results until a source changes, and then o
   expect([shownIn("D3"), shownIn("D4")]).toEqual([24, 60]);
   sheet.getRange("A3").setValue(50);
   await expect.poll(() => shownIn("D4")).toBe(100);
+  runtime.univer.dispose();
+});
+
+test("formulas follow many cells that are written at once, also where their own results were", async () => {
+  const { runtime, sheet, shownIn } = await gridWithFile();
+  const uninstall = installWholeCells();
+  const write = (cells: WholeCells) =>
+    runMutation(
+      runtime,
+      wholeCellsChange(runtime, { unitId: sheet.getSheet().getUnitId(), subUnitId: sheet.getSheetId() }, cells).redo,
+    );
+  sheet.getRange("F1").setValue({ f: "=A2:A3*2" });
+  await expect.poll(() => shownIn("F2")).toBe(60);
+  write({ 1: { 0: { v: 12 } }, 2: { 0: { v: 50 } } });
+  await expect.poll(() => [shownIn("D2"), shownIn("D4"), shownIn("F2")]).toEqual([13, 100, 100]);
+  write({ 1: { 5: { v: "taken" } } });
+  await expect.poll(() => shownIn("F1")).toBe("#SPILL!");
+  uninstall();
   runtime.univer.dispose();
 });
 

@@ -3,6 +3,7 @@
 import { type Disposer, type GridRuntime, inReverse, whenSheetsStart } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { installFileSources } from "../sources/install.ts";
+import { installChangedAreas } from "./changed-areas.ts";
 import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
 import { installFormulaCells } from "./formula-cells.ts";
@@ -10,7 +11,6 @@ import { installFreshDependencies } from "./fresh-dependencies.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
 import { installHiddenRows } from "./hidden-rows.ts";
 import { installMovedReferences } from "./moved-references.ts";
-import { installReorderedCells } from "./reordered-cells.ts";
 import { installResults } from "./results.ts";
 import { installRulePositions } from "./rule-positions.ts";
 import { installCachedValueInterceptor } from "./shown-cells.ts";
@@ -31,7 +31,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     whenSheetsStart(runtime, () => installMovedReferences(runtime)),
     installFormatOnlyUndo(runtime),
     installFormatChanges(runtime),
-    whenSheetsStart(runtime, () => installReorderedCells(runtime)),
+    whenSheetsStart(runtime, () => installChangedAreas(runtime)),
     whenSheetsStart(runtime, () => installFreshDependencies(runtime)),
     whenSheetsStart(runtime, () => installRulePositions(runtime)),
     whenSheetsStart(runtime, () => installCachedValueInterceptor(runtime, lazyWorkbookRef)),

@@ -1,0 +1,71 @@
+/**
+ * Where cells changed when rows were sorted or many cells written. The engine lists such cells one by one, all of them when
+ * the last has come, which takes seconds for a long list.
+ */
+import { type ICommandInfo, type IRange, ObjectMatrix } from "@univerjs/core";
+import { FormulaDataModel, IActiveDirtyManagerService } from "@univerjs/engine-formula";
+import {
+  type IReorderRangeMutationParams,
+  type ISetRangeValuesMutationParams,
+  ReorderRangeMutation,
+  SetRangeValuesMutation,
+} from "@univerjs/sheets";
+import { areasTouch } from "../../../../shared/workbook/index.ts";
+import { type Disposer, type GridRuntime, replacesCells, type WholeCells, wrapMethod } from "../../grid/index.ts";
+
+/** Rows below one another that have the same columns are one area. */
+function areasOf(cells: WholeCells): IRange[] {
+  const areas: IRange[] = [];
+  for (const [key, line] of Object.entries(cells)) {
+    const [row, columns] = [Number(key), Object.keys(line)];
+    if (columns.length === 0) continue;
+    const [startColumn, endColumn] = [Number(columns[0]), Number(columns.at(-1))];
+    const above = areas.at(-1);
+    if (above?.endRow === row - 1 && above.startColumn === startColumn && above.endColumn === endColumn)
+      above.endRow = row;
+    else areas.push({ startRow: row, endRow: row, startColumn, endColumn });
+  }
+  return areas;
+}
+
+export function installChangedAreas({ univer }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  const formulas = injector.get(FormulaDataModel);
+
+  function dirtyRanges(unitId: string, sheetId: string, areas: readonly IRange[]) {
+    // A formula with results in several cells stands in the first of them.
+    const spilled: IRange[] = [];
+    new ObjectMatrix(formulas.getArrayFormulaRange()[unitId]?.[sheetId] ?? {}).forValue((_row, _column, area) => {
+      const { startRow, startColumn } = area;
+      if (areas.some((changed) => areasTouch(area, changed)))
+        spilled.push({ startRow, startColumn, endRow: startRow, endColumn: startColumn });
+    });
+    return [...areas, ...spilled].map((range) => ({ unitId, sheetId, range }));
+  }
+
+  const sorted = {
+    commandId: ReorderRangeMutation.id,
+    getDirtyData({ params }: ICommandInfo) {
+      const { unitId, subUnitId, range } = params as IReorderRangeMutationParams;
+      return {
+        dirtyRanges: dirtyRanges(unitId, subUnitId, [range]),
+        clearDependencyTreeCache: { [unitId]: { [subUnitId]: "1" } },
+      };
+    },
+  };
+
+  return wrapMethod(injector.get(IActiveDirtyManagerService), "get", (get) => (id) => {
+    if (id === ReorderRangeMutation.id) return sorted;
+    const own = get(id);
+    if (id !== SetRangeValuesMutation.id || !own) return own;
+    return {
+      commandId: id,
+      getDirtyData(command) {
+        const params = command.params as ISetRangeValuesMutationParams;
+        if (!replacesCells(params)) return own.getDirtyData(command);
+        const areas = areasOf((params.cellValue ?? {}) as WholeCells);
+        return { dirtyRanges: dirtyRanges(params.unitId, params.subUnitId, areas) };
+      },
+    };
+  });
+}
