@@ -25,7 +25,17 @@ export {
   stateFontsToPx,
   stateGeometryToPx,
 } from "./reading/units.ts";
-export { areaOf, bottomOf, centreInside, intersectionArea, lineRoom, pageRect, rightOf } from "./rectangles.ts";
+export {
+  areaOf,
+  bottomOf,
+  centreInside,
+  deepIntersection,
+  intersectionArea,
+  lineRoom,
+  pageRect,
+  rightOf,
+  unionRect,
+} from "./rectangles.ts";
 export { formatLayoutDensity, formatLayoutWhitespace } from "./reports/density.ts";
 export { renderPageMarkdown } from "./reports/page-markdown.ts";
 export {
@@ -35,6 +45,7 @@ export {
   isVacant,
   type TemplateLayout,
   templateArea,
+  withoutGround,
 } from "./space/content-area.ts";
 export { type BlockRegion, isBackdrop, largestFreeRegion, regionOf } from "./space/free-region.ts";
 export { visibleRects } from "./space/visible-rects.ts";

@@ -22,6 +22,8 @@ const HEADING_TYPES = ["title", "ctrTitle", "subTitle"];
 const MARGINS = { x: 0.06, top: 0.06, bottom: 0.08 };
 /** A smaller one is a caption's or a number's. */
 const SMALLEST_AREA = 0.2;
+/** In shares of the page's height. */
+const FAR_FROM_PLACE = 0.2;
 /** What covers this much of the area is the ground on which content stands: the template's sooner than the page's. */
 const GROUND_SHARE = { template: 0.4, page: 0.7 };
 /** A template's plain panel of which the place for content covers this much was put there for content to stand on. */
@@ -33,13 +35,20 @@ const AMPLE = { w: 0.35, h: 0.35 };
 /** Other programs set text a little wider; a box trimmed to the last pixel would wrap there. */
 const WRAP_SLACK = 0.03;
 
-/** A layout without a place for content has that of a sibling, since all stand on one master. */
+/**
+ * A layout without a place for content has that of a sibling, since all stand on one master. Undefined for a page that
+ * keeps its title elsewhere: some programs write layouts that their own pages don't follow.
+ */
 export function templateArea(
   layouts: readonly TemplateLayout[],
   layoutPath: string | undefined,
   { cx, cy }: SlideSize,
+  page?: RenderSlide,
 ): BlockRegion | undefined {
   const own = layouts.find(({ path }) => path === layoutPath);
+  const place = own?.placeholders.find(({ type }) => type === "title");
+  const title = page?.nodes.find((node) => "placeholder" in node && node.placeholder === "title" && !node.decoration);
+  if (page && place && title && Math.abs(title.box.y / page.heightPx - place.y / cy) > FAR_FROM_PLACE) return undefined;
   const siblings = layouts.filter((layout) => own && layout.masterPath === own.masterPath);
   for (const { placeholders } of own ? [own, ...siblings] : []) {
     if (placeholders.some(({ type }) => type === "ctrTitle")) continue;
@@ -66,9 +75,14 @@ export interface FreeRoom {
   readonly trimmed: { readonly box: NodeInfo; readonly w: number; readonly h: number }[];
 }
 
+/** The page with what stands in the way of new content in the area: neither its ground nor an empty placeholder. */
+export function withoutGround(slide: RenderSlide, area: PxRect): RenderSlide {
+  return { ...slide, nodes: slide.nodes.filter((node) => !isGround(node, area) && !isVacant(node)) };
+}
+
 /** The largest empty part of the area; all zero when none reaches the minimum. */
 export function freeRoom(slide: RenderSlide, area: PxRect, minimum: Pick<BlockRegion, "w" | "h">): FreeRoom {
-  const standing = { ...slide, nodes: slide.nodes.filter((node) => !isGround(node, area) && !isVacant(node)) };
+  const standing = withoutGround(slide, area);
   const search = (rects: readonly PxRect[]) =>
     largestFreeRegion(slide, minimum, [...around(area, slide), ...rects.map((rect) => withGutter(rect, slide))]);
   const textSizes = new Map(standing.nodes.flatMap((node) => (isShapeNode(node) ? [[node.id, textSize(node)]] : [])));

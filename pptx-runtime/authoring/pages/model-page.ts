@@ -18,6 +18,8 @@ const COVER_TYPES = ["ctrTitle", "subTitle"];
 const TITLE_ZONE = { bottom: 0.3, minW: 0.25 };
 /** Of a title's type, in shares of the page's height. Smaller text at the top is a label or a caption. */
 const LEAST_TITLE = 0.035;
+/** In shares of the page. A title whose middle lies further down opens a section or says goodbye. */
+const LOWEST_TITLE = 0.35;
 const BODY = { minW: 0.55, minH: 0.15 };
 /** Each element is an op in the making of the copy, and the editor's page sends at most 100 at once. */
 const MOST_CONTENT = 80;
@@ -45,13 +47,14 @@ interface Wanted {
   readonly needsBody: boolean;
   /** The new page's words run from the right. */
   readonly isRightToLeft: boolean;
-  /** Also a page that doesn't stand on the anchor's template. After a cover, any will do. */
+  /** Also a page that doesn't stand on the anchor's template. After a cover or a section's first page, any will do. */
   readonly onAnyTemplate: boolean;
 }
 
 /**
  * The nearest of the pages whose title looks as titles mostly do in this deck, and whose running text does, if there is
- * to be some. A cover is no model, nor is a page whose elements can't be told apart.
+ * to be some. A cover is no model, nor is a page whose elements can't be told apart, nor one between sections or at the
+ * end, as long as others have their titles at the top.
  */
 export function modelPage(
   slides: readonly RenderSlide[],
@@ -59,12 +62,15 @@ export function modelPage(
   { needsBody, isRightToLeft, onAnyTemplate }: Wanted,
 ): ModelPage | undefined {
   const frame = deckFrame(slides);
-  const models = [...slides.keys()]
+  const titledPages = [...slides.keys()]
     .sort((a, b) => Math.abs(a - anchor) - Math.abs(b - anchor) || a - b)
     .flatMap((slideIndex) => {
       const slide = slides[slideIndex];
       return (slide && takenApart(slide, slideIndex, frame)) ?? [];
     });
+  const contentPages = titledPages.filter(({ slideIndex, title }) => isAtTop(title, slides[slideIndex]));
+  const models = contentPages.length > 0 ? contentPages : titledPages;
+  const isBetween = titledPages.some((page) => page.slideIndex === anchor && !models.includes(page));
   const usual = (candidates: readonly ModelPage[], part: (model: ModelPage) => NodeInfo | undefined) => {
     const [look] = tally(candidates.map((model) => [lookOf(part(model)), 1]))[0] ?? [];
     return candidates.filter((model) => lookOf(part(model)) === look);
@@ -72,7 +78,7 @@ export function modelPage(
   const template = templateOf(slides[anchor]);
   // Some decks head their charts with a line of small print.
   const bodyPt = median(models.flatMap(({ body }) => body?.fontSizePt ?? [])) ?? 0;
-  const takesAny = onAnyTemplate || isCover(slides[anchor]);
+  const takesAny = onAnyTemplate || isBetween || isCover(slides[anchor]);
   const titled = usual(
     models
       .filter(({ title: { fontSizePt = bodyPt } }) => fontSizePt >= bodyPt)
@@ -92,6 +98,10 @@ export function modelPage(
 
 function isCover(slide: RenderSlide | undefined): boolean {
   return slide?.nodes.some((node) => COVER_TYPES.includes(placeholderOf(node) ?? "")) ?? false;
+}
+
+function isAtTop({ y, h }: NodeInfo, slide: RenderSlide | undefined): boolean {
+  return slide !== undefined && y + h / 2 <= LOWEST_TITLE * slide.heightPx;
 }
 
 /** Pages that show the same shapes of layout and master stand on one template. */

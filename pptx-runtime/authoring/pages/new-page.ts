@@ -18,6 +18,7 @@ import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { heightOf, largestFit } from "../designed/type-fit.ts";
 import { emuBox, nodeOp, textNodes } from "../node-ops.ts";
+import { clearOfFrame } from "./clear-of-frame.ts";
 import { inDeckLooks, type PageLook } from "./deck-looks.ts";
 import { type CopiedPage, framedPage, type ModelPage, modelPage } from "./model-page.ts";
 import { hasFrames, isDrawnFreely, movedPageNumber, sharedElements } from "./page-frame.ts";
@@ -132,8 +133,15 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   const drawn = ops.filter(
     (op) => (op !== titleOp || isDrawnThere(op, places.title)) && (op !== bodyOp || isDrawnThere(op, places.body)),
   );
-  const { looks, notices } = inDeckLooks(ops, isOwnDesign ? [] : drawn, bodyOp, house, page);
-  const asDrawn = (op: OpRecord) => looks.get(op) ?? op;
+  const free = isOwnDesign ? [] : drawn.filter((op) => op !== titleOp && op !== bodyOp);
+  const frame = copied ? frameOf(slides, copied) : templateOf(page);
+  const title = titleOp && model?.title;
+  const room = title ? areaBelow(title, frame, area) : contentArea(frame, area);
+  const moved = clearOfFrame(free, { slide: frame, area: room, title });
+  const placed = (op: OpRecord) => moved.get(op) ?? op;
+  const { looks, notices } = inDeckLooks(ops.map(placed), isOwnDesign ? [] : drawn.map(placed), bodyOp, house, page);
+  if (moved.size > 0) notices.push("What you drew lay over the deck's own elements, and was moved beside them.");
+  const asDrawn = (op: OpRecord) => looks.get(placed(op)) ?? placed(op);
   const ids = new Map<string, string>();
   const filled = ops.map((op, index) => {
     const role = op === titleOp ? "title" : op === bodyOp ? "body" : undefined;
@@ -249,27 +257,40 @@ function layoutWithTitle(layouts: readonly TemplateLayout[], { nodes }: RenderSl
   return layouts.find((layout) => layout.masterPath === own?.masterPath && takesText(layout));
 }
 
+function templateOf(page: RenderSlide): RenderSlide {
+  return { ...page, nodes: page.nodes.filter(({ decoration }) => decoration) };
+}
+
 /** What the template's own shapes leave for a title and for what follows. */
 function roomOn(page: RenderSlide, role: keyof Places, area: BlockRegion | undefined): PxRect {
-  const template = { ...page, nodes: page.nodes.filter(({ decoration }) => decoration) };
   const { x, w, y, h } = contentArea(page, area);
   const top = TITLE_BAND.top * page.heightPx;
   const below = Math.max(y, top + TITLE_BAND.height * page.heightPx);
   const part =
     role === "title" ? { x, w, y: top, h: TITLE_BAND.height * page.heightPx } : { x, w, y: below, h: y + h - below };
-  return contentArea(page, freeRoom(template, part, { w: 0, h: 0 }).region);
+  return contentArea(page, freeRoom(templateOf(page), part, { w: 0, h: 0 }).region);
+}
+
+/** What a copy of the page keeps, but for the texts that the new page has in their places. */
+function frameOf(slides: readonly RenderSlide[], copied: CopiedPage | ModelPage): RenderSlide {
+  const slide = slides[copied.slideIndex];
+  if (!slide) throw new Error(`there is no page ${copied.slideIndex + 1}`);
+  const nodes = nodeIndex(slide);
+  const texts = "title" in copied ? [copied.title, ...(copied.body ? [copied.body] : [])] : [];
+  const gone = [...texts, ...copied.content].map(({ id }) => nodes.get(id));
+  return { ...slide, nodes: slide.nodes.filter((node) => !gone.includes(node)) };
+}
+
+function areaBelow(title: PxRect, slide: RenderSlide, area: BlockRegion | undefined): PxRect {
+  const { x, w, y, h } = contentArea(slide, area);
+  const top = Math.max(y, bottomOf(title) + BELOW_TITLE * slide.heightPx);
+  return { x, w, y: top, h: y + h - top };
 }
 
 /** What the model's title and all that the copy keeps of it leave free. */
 function roomBeside(slides: readonly RenderSlide[], model: ModelPage, area: BlockRegion | undefined): PxRect {
-  const slide = slides[model.slideIndex];
-  if (!slide) throw new Error(`there is no page ${model.slideIndex + 1}`);
-  const nodes = nodeIndex(slide);
-  const gone = [model.title, ...(model.body ? [model.body] : []), ...model.content].map(({ id }) => nodes.get(id));
-  const frame = { ...slide, nodes: slide.nodes.filter((node) => !gone.includes(node)) };
-  const { x, w, y, h } = contentArea(slide, area);
-  const top = Math.max(y, bottomOf(model.title) + BELOW_TITLE * slide.heightPx);
-  return contentArea(slide, freeRoom(frame, { x, w, y: top, h: y + h - top }, { w: 0, h: 0 }).region);
+  const frame = frameOf(slides, model);
+  return contentArea(frame, freeRoom(frame, areaBelow(model.title, frame, area), { w: 0, h: 0 }).region);
 }
 
 /** Where a page has its title, its text begins at the same edge. */

@@ -12,6 +12,8 @@ const TINT = 0.12;
 const DARK = 0.2;
 const READABLE = 4.5;
 const PADDING_PT = 12;
+const BELOW_HEADING_PT = 6;
+const SPACINGS = ["spaceAfterPt", "spaceAfter"];
 /** In an ellipse or an arrow, text belongs in the middle. */
 const BOX = /rect$/i;
 
@@ -33,6 +35,14 @@ export function asCard(op: OpRecord, { card, accent, background, detail }: House
   return {
     ...op,
     ...(ground && { fill: ground }),
-    ...(isHeaded && { bodyPr: { anchor: "t", insets: { l: padding, t: padding, r: padding, b: padding } } }),
+    ...(isHeaded && {
+      bodyPr: { anchor: "t", insets: { l: padding, t: padding, r: padding, b: padding } },
+      paragraphs: [withSpaceBelow(lines[0]), ...lines.slice(1)],
+    }),
   };
+}
+
+function withSpaceBelow(heading: unknown): unknown {
+  const isSpaced = !isRecord(heading) || SPACINGS.some((key) => heading[key] !== undefined);
+  return isSpaced ? heading : { ...heading, spaceAfterPt: BELOW_HEADING_PT };
 }

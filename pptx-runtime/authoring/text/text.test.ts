@@ -59,6 +59,18 @@ test.each([
 });
 
 test.each([
+  ["库存高于安全线¶铜材多备了45天¶芯片停用¶成品积压¶订单预测偏差升到21%", "库存偏高\n成品积压\n预测偏差21%", [0, 3, 4]],
+  [
+    "Raw materials¶Copper for 45 days¶Two old chips¶Finished goods",
+    "Too many raw materials\nFinished goods pile up",
+    [0, 3],
+  ],
+  ["Costs¶Sales¶Staff", "成本\n销售", [0, 1]],
+])("of %j, shortened to %j, each line continues the one that it came of", (written, replacement, sources) => {
+  expect(replaceFullText(source(written), replacement).map(({ srcPara }) => srcPara)).toEqual(sources);
+});
+
+test.each([
   [
     100,
     [

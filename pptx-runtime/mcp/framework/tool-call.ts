@@ -59,7 +59,8 @@ export class ToolCall {
   readTemplateOf(slideIndex: number) {
     const template = this.adapter.readSlideTemplate(this.capability, slideIndex);
     const { layouts, sizeEmu } = this.adapter.readTemplateStructure(this.capability);
-    return compact({ ...template, layouts, area: templateArea(layouts, template.layoutPath, sizeEmu) });
+    const page = this.readSnapshot().slides[slideIndex];
+    return compact({ ...template, layouts, area: templateArea(layouts, template.layoutPath, sizeEmu, page) });
   }
 
   inDeckUnits(ops: readonly OpRecord[], unit: Unit | undefined, snapshot: DeckSnapshot, hints?: string[]): OpRecord[] {

@@ -79,6 +79,59 @@ test("what a page leaves unwritten is not on it, and shapes stay as they were se
   ]);
 });
 
+test("what is drawn over the deck's own bars moves beside them, and keeps its order", async () => {
+  const bars = [px(0, 0, 180, 720), px(200, 560, 1080, 100)].map((box, at) =>
+    shapeXml({ id: 10 + at, box, properties: solidFillXml("884422") }),
+  );
+  const places = [
+    shapeXml({ id: 2, placeholder: 'type="title"', box: px(220, 40, 1000, 70) }),
+    shapeXml({ id: 3, placeholder: 'idx="1"', box: px(220, 150, 1000, 390) }),
+  ];
+  const page = shapeXml({ id: 2, placeholder: 'type="title"', text: "Gaps" });
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ layouts: [{ shapes: [...bars, ...places] }], slides: [page, page] }),
+  );
+  const card = (text: string, x: number) => ({
+    op: "addElement",
+    kind: "rect",
+    offset: { x, y: 250, cx: 340, cy: 330 },
+    paragraphs: [{ runs: [{ text }] }],
+  });
+  const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Plans" }] }] };
+  const { json } = await agent.call("append_slide", { ops: [title, card("A", 80), card("B", 440), card("C", 800)] });
+  expect(json.notices).toContainEqual(expect.stringContaining("moved beside them"));
+  const cards = collectNodeInfos(snapshot().slides[2]!).filter(({ text }) => /^[ABC]$/.test(text));
+  expect(cards.map(({ text }) => text)).toEqual(["A", "B", "C"]);
+  for (const [at, { x, y, h, w }] of cards.entries()) {
+    expect(x).toBeGreaterThanOrEqual(180);
+    expect(y + h).toBeLessThanOrEqual(560);
+    expect(x + w).toBeLessThanOrEqual(cards[at + 1]?.x ?? 1280);
+  }
+});
+
+test("a page whose title has left its layout's place takes no room from that layout", async () => {
+  const place = (id: number, type: string, y: number) => shapeXml({ id, placeholder: type, box: px(60, y, 1100, 120) });
+  const layouts = [{ shapes: [place(2, 'type="title"', 420), place(3, 'idx="1"', 550)] }];
+  const { agent, snapshot } = await agentOn(buildDeck({ layouts, slides: [titled("Sales")] }));
+  const series = [{ name: "Sales", values: [3, 5] }];
+  await agent.call("add_chart_to_slide", { slideIndex: 0, chartKind: "bar", categories: ["Q1", "Q2"], series });
+  expect(snapshot().slides[0]!.nodes.at(-1)!.box.h).toBeGreaterThan(400);
+});
+
+test("behind a page of thanks, whose title stands in the middle, a new one looks like those before", async () => {
+  const thanks = shapeXml({ id: 2, placeholder: 'type="title"', box: px(100, 300, 900, 100), text: "Thank you" });
+  const layouts = [{}, { shapes: shapeXml({ id: 9, box: px(0, 0, 1280, 90), properties: solidFillXml("C00000") }) }];
+  const content = { shapes: [titled("First"), body] };
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ layouts, slides: [content, content, { shapes: thanks, layout: 1 }] }),
+  );
+  await agent.call("append_slide", { ops: [heading, points] });
+  expect(collectNodeInfos(snapshot().slides[3]!)).toMatchObject([
+    { text: "Summary", y: 40 },
+    { fontSizePt: 24, y: 160 },
+  ]);
+});
+
 test("whoever adds a page behind the blank one of a new deck is told of that, until it is filled", async () => {
   const untouched = shapeXml({ id: 2, placeholder: 'type="ctrTitle"', box: px(100, 200, 900, 100) });
   const { agent } = await agentOn(buildDeck({ slides: [untouched] }));
