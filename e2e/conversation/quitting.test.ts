@@ -33,7 +33,12 @@ test.each([
   const again = new Chat(await startLauncher(program.home, { env: program.env }), chat.model);
   await again.open("做份演示");
   await again.list.getByText("做好了").waitFor();
-  await expect.poll(() => fileCards(again).count()).toBe(cards);
-  expect(await again.list.getByText("未保存的修改没有保留").count()).toBe(notices);
-  expect(await again.list.getByText("进行中请求已中断").count()).toBe(0);
+  const said = () =>
+    Promise.all(
+      [
+        fileCards(again),
+        ...["未保存的修改没有保留", "未能自动保存", "进行中请求已中断"].map((text) => again.list.getByText(text)),
+      ].map((one) => one.count()),
+    );
+  await expect.poll(said).toEqual([cards, notices, 0, 0]);
 });

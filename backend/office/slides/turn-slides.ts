@@ -338,7 +338,8 @@ export class TurnSlides implements OpenDocument {
         session.isBeingClosed ||= isClosing(error);
         return isClosing(error);
       },
-      isGone: (error: unknown) => /fetch failed/.test(errorMessage(error)),
+      // What the editor refuses has a code.
+      isGone: (error: unknown) => !errorMessage(error).includes('"code"'),
       deliverClosed: () => this.#deliverClosed(deck),
     };
     await deliverOnceDecided(document, parting);
