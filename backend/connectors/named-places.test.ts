@@ -5,7 +5,7 @@ import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { placesIn } from "./named-places.ts";
 
-const home = realpathSync(mkdtempSync(join(tmpdir(), "quorvel-places-")));
+const home = realpathSync(mkdtempSync(join(tmpdir(), "quorvel 张 三-")));
 beforeAll(() => {
   vi.stubEnv("HOME", home);
   vi.stubEnv("USERPROFILE", home);
@@ -80,6 +80,10 @@ test("a file on this computer is found wherever it is named", () => {
   ];
   for (const text of named) expect([text, ...placesIn({ a: [text] }).files]).toEqual([text, key]);
   expect([...placesIn("~/文档/工资 六月.xlsx").files]).toEqual([join(home, "文档", "工资 六月.xlsx")]);
+  expect([...placesIn("比较~/文档/工资 六月.xlsx和~/账号.txt").files]).toEqual([
+    join(home, "文档", "工资 六月.xlsx"),
+    join(home, "账号.txt"),
+  ]);
   expect([...placesIn("账号.txt").files]).toEqual([join(home, "账号.txt")]);
   expect([...placesIn("\\\\server\\share\\a.txt").files]).toEqual(["\\\\server\\share\\a.txt"]);
 });

@@ -1,7 +1,7 @@
 /** Where a tool may go by what it is given: addresses on the web, and files on this computer, wherever they stand in it. */
-import { existsSync, statSync } from "node:fs";
+import { existsSync, readdirSync, statSync } from "node:fs";
 import { homedir } from "node:os";
-import { resolve } from "node:path";
+import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { orElse } from "../../shared/index.ts";
 
@@ -93,11 +93,31 @@ function withHost(address: string): [host: string, address: string][] {
  */
 const PATH_AMONG_WORDS = /(?<![\w.~\\/-])(?:(?:file:|~|[a-z]:|\.{1,2})[\\/]|[\\/](?=[^\\/]+[\\/.]))[\x21-\x7e]+/gi;
 
+/** A root, and all that its line still says. */
+const ROOTED = /(?<![\w.~\\/<-])(~[\\/]|[a-z]:[\\/]|\/(?=[^\\/\s]+\/))(?=([^\r\n]{1,4096}))/gi;
+
+/** Names may hold spaces, as in "C:\Users\Li Lei", and then only the folders tell where a path among words ends. */
+function writtenBelow(folder: string, rest: string): string | undefined {
+  const start = rest.toLowerCase();
+  const names = orElse(() => readdirSync(folder), []).filter((name) => start.startsWith(name.toLowerCase()));
+  if (names.length === 0) return undefined;
+  const length = Math.max(...names.map((name) => name.length));
+  const path = join(folder, rest.slice(0, length));
+  return /^[\\/][^\\/\s]/.test(rest.slice(length)) ? writtenBelow(path, rest.slice(length + 1)) : path;
+}
+
 /** Other services have paths too, so that only those count which lead to something here. */
 function filesIn(text: string): string[] {
   const words = text.split(/[\s"'`<>|=,;，。；：！？、（）()【】《》“”‘’]+/u).filter((word) => /[\\/]|^\./.test(word));
   const bare = words.flatMap((word) => word.match(PATH_AMONG_WORDS) ?? []);
-  return [...new Set([text, ...words, ...bare])].flatMap((word) => fileAt(word) ?? []);
+  const rooted = [...text.matchAll(ROOTED)].flatMap(
+    ([, root = "", rest = ""]) => writtenBelow(root.replace("~", homedir), rest) ?? [],
+  );
+  // A word that ends with a folder was cut off in the middle of its path.
+  const others = [text, ...words, ...bare].filter(
+    (word) => !/[\\/]$/.test(word) || !rooted.some((path) => path.startsWith(word)),
+  );
+  return [...new Set([...others, ...rooted].flatMap((word) => fileAt(word) ?? []))];
 }
 
 const LONGEST_PATH = 4096;

@@ -7,6 +7,9 @@ import { findVoiceProgram, sayAloud } from "./system-voices.ts";
 
 afterEach(() => void vi.unstubAllEnvs());
 
+/** Windows runs no scripts such as those that stand in for programs here. */
+const testWithScripts = test.skipIf(process.platform === "win32");
+
 /** A program that stands in for the system's voice. Its sound is what it was told, and how. */
 function voice(name: string, script: string): string {
   const folder = temporaryFolder();
@@ -49,7 +52,7 @@ test.runIf(process.platform === "linux")("a text is read by the system's voice, 
   expect(await speak("你好")).toMatchObject({ status: 501, features: [] });
 });
 
-test("on macOS the voice is one for the text's language, and its file doesn't stay", async () => {
+testWithScripts("on macOS the voice is one for the text's language, and its file doesn't stay", async () => {
   const folder = voice(
     "say",
     `if (process.argv[3] === "?") console.log("Samantha            en_US    # Hello\\nTing-Ting (Premium) zh_CN    # 你好");
@@ -63,7 +66,7 @@ test("on macOS the voice is one for the text's language, and its file doesn't st
   expect((await say("Hello")).args[0]).toBe("-o");
 });
 
-test("Windows brings a voice, which is told its language and never the text in its command", async () => {
+testWithScripts("Windows brings a voice, which is told its language and never the text in its command", async () => {
   const folder = voice(
     "powershell.exe",
     `${READ} console.log(JSON.stringify({ said, script: Buffer.from(args.at(-1), "base64").toString("utf16le") }));`,

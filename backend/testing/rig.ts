@@ -1,5 +1,14 @@
 /** A backend on an empty data root with a logged-in client and a scripted model. All of it ends with the test. */
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import {
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished, vi } from "vitest";
@@ -21,10 +30,14 @@ export function until<T>(check: () => T | Promise<T>): Promise<T> {
   return vi.waitFor(check, { timeout: 60_000, interval: 15 });
 }
 
+/** Where a cloud drive lists folders and files as links, `lstat` knows what they are. */
 export function filesHolding(folder: string, text: string): string[] {
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && readFileSync(join(entry.parentPath, entry.name)).includes(text))
-    .map(({ name }) => name);
+  return readdirSync(folder).flatMap((name) => {
+    const path = join(folder, name);
+    const status = lstatSync(path, { throwIfNoEntry: false });
+    if (status?.isDirectory()) return filesHolding(path, text);
+    return status?.isFile() && readFileSync(path).includes(text) ? [name] : [];
+  });
 }
 
 export function clientOf(url: string, dataRoot: string): Client {

@@ -134,7 +134,7 @@ test.each([
   const { workspace, token, documentId, path } = await editing();
   await rm(path);
   // What a drive that doesn't answer gives is neither a file nor a missing one.
-  if (state !== "is gone") await symlink(path, path);
+  if (state !== "is gone") await symlink(path, path, "junction");
   const status = await (way === "close" ? workspace.beginCloseAccess(token) : workspace.beginQuiesce());
   expect(status).toMatchObject({ status: "decision-required" });
   const answer =
