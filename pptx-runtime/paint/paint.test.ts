@@ -38,6 +38,7 @@ const picture = (more: Partial<PictureRenderNode> = {}): PictureRenderNode => ({
   ...more,
 });
 const shadow = { color: BLUE, blurPx: 0, offsetX: 8, offsetY: 0, distPx: 8, dirDeg: 0 };
+const plainShadow = { color: BLUE, blurPx: 0, offsetY: 0 };
 const stroke = { color: BLACK, widthPx: 12, widthPt: 9 };
 
 function slideOf(...nodes: RenderNode[]): RenderSlide {
@@ -192,6 +193,15 @@ describe("lettering that is bent to a figure", () => {
     const at = lettered("textPlain", { texture: image("flag") });
     expect([at(30, 17), at(70, 47), at(50, 17)]).toEqual([GREEN, BLUE, RED]);
   });
+
+  // Within the right side of the left stem, and to the right of the box.
+  test.each([
+    ["casts its shadow beyond the figure", { ...plainShadow, offsetX: 8 }, [BLACK, BLUE]],
+    ["keeps an inner shadow within its letters", { ...plainShadow, offsetX: 4, inner: true }, [BLUE, WHITE]],
+  ] as const)("%s", (_, cast, expected) => {
+    const at = lettered("textPlain", { shadow: cast });
+    expect([at(36, 47), at(82, 47)]).toEqual(expected);
+  });
 });
 
 test("every picture that a slide can show is collected", () => {
@@ -202,10 +212,10 @@ test("every picture that a slide can show is collected", () => {
     shape({ text: bulleted("a", image("9")) }),
     { ...table, cells: [{ ...cell(0), text: bulleted("b") }] },
     { ...emptyChart, bgFill: image("7"), plotRect: { ...box, fill: image("8") } },
-    { ...emptyChart, bars: [{ ...box, color: RED, fill: image("c") }] },
+    { ...emptyChart, bars: [{ ...box, color: RED, fill: image("c") }], over: [picture({ dataUrl: "d" })] },
   ];
   const slide = { ...slideOf({ ...base, type: "group", children }), background: image("0") };
-  expect([...collectSlideImageUrls([slide])].join("")).toBe("0123456a9b78c");
+  expect([...collectSlideImageUrls([slide])].join("")).toBe("0123456a9b78cd");
 });
 
 test("colours take the canvas's notation", () => {

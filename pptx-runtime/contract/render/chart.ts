@@ -41,6 +41,7 @@ const polyline = record({
 
 /** What a chart has beyond the fields of every node. */
 export const chartFields = {
+  over: list(z.unknown()).optional(),
   appCreated: flag.optional(),
   styleInfo: styleInfo.optional(),
   bgFill: fill.optional(),

@@ -5,6 +5,8 @@ import type { singleNode } from "./nodes.ts";
 import type { slideRecord } from "./slide.ts";
 
 type KeysOf<Union> = Union extends unknown ? keyof Union : never;
+/** What lists further nodes, which are checked one by one. */
+type NodeLists = "children" | "nodes" | "over";
 type FieldOf<Union, Key> = Union extends unknown ? Union[Key & keyof Union] : never;
 
 /** The keys, at any depth, that `Built` has and `Checked` doesn't list. */
@@ -12,10 +14,10 @@ type Unlisted<Built, Checked> = Built extends readonly (infer Item)[]
   ? Unlisted<Item, FieldOf<Checked, number>>
   : Built extends object
     ? {
-        [Key in Exclude<keyof Built, "children" | "nodes">]: Key extends KeysOf<Checked>
+        [Key in Exclude<keyof Built, NodeLists>]: Key extends KeysOf<Checked>
           ? Unlisted<Built[Key], FieldOf<Checked, Key>>
           : Key;
-      }[Exclude<keyof Built, "children" | "nodes">]
+      }[Exclude<keyof Built, NodeLists>]
     : never;
 
 // Records are closed, so one field that only the renderer knows of would cost the page every slide that has it.

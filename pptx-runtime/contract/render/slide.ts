@@ -18,8 +18,9 @@ const nodesByType = new Map<unknown, (typeof singleNode.options)[number]>(
 function isRenderNode(value: unknown, depth = 0): boolean {
   const node = isRecord(value) && nodesByType.get(value.type);
   if (!node || !accepts(node, value)) return false;
-  if (value.type !== "group") return true;
-  return depth < MAX_GROUP_DEPTH && value.children.every((child) => isRenderNode(child, depth + 1));
+  const children = value.type === "group" ? value.children : value.type === "chart" && value.over;
+  if (!children) return true;
+  return depth < MAX_GROUP_DEPTH && children.every((child) => isRenderNode(child, depth + 1));
 }
 
 export const renderNodeWireSchemaV1 = z.custom<RenderNode>((value) => isRenderNode(value));

@@ -16,7 +16,13 @@ const alignment = boundedString(64);
 export const gradient = record({ stops: list(record({ pos: number, color }), 1024), angleDeg: number });
 export const edge = record({ color, widthPx: number });
 export const glow = record({ color, blurPx: number });
-export const plainShadow = record({ color, blurPx: number, offsetX: number, offsetY: number });
+export const plainShadow = record({
+  color,
+  blurPx: number,
+  offsetX: number,
+  offsetY: number,
+  inner: flag.optional(),
+});
 
 export const recoloring = record({
   duotone: z.tuple([color, color]),

@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { findElements, sliceSpan } from "../../../ooxml/index.ts";
-import { buildDeck, pictureXml, shapeXml, tableXml } from "../../testing/index.ts";
+import { buildDeck, groupXml, pictureXml, shapeXml, tableXml } from "../../testing/index.ts";
 import {
   editPictureSrcRect,
   editTableStructure,
@@ -50,6 +50,21 @@ describe("edits of alternate content", () => {
     });
     expect(choice).toMatch(new RegExp(`${BOX}.*123456.*FF0000.*anchor="b"`));
     expect(paragraphsOf(choice)).toEqual([equation]);
+  });
+
+  it("reach the words of an equation box without a fallback", async () => {
+    const { element, reread } = await open(shapeXml({ text: "old" }).replace("</a:p>", "<a14:m/></a:p>"), "");
+    (element as ShapeElement).text!.paragraphs[0]!.runs[0]!.text = "new";
+    element.dirty = true;
+    expect(reread().choice).toContain(">new<");
+  });
+
+  it("move a group in both branches", async () => {
+    const { element, reread } = await open(groupXml([shapeXml()]), groupXml([pictureXml("rId9")]));
+    Object.assign(element, { transform: TRANSFORM, dirtyTransform: true });
+    const { element: read, choice } = reread();
+    expect(read.transform).toEqual(TRANSFORM);
+    expect(choice).toContain(BOX);
   });
 
   it("write plain text into both branches", async () => {

@@ -8,14 +8,13 @@ import {
   nextTag,
   ownChild,
   ownChildren,
+  ownChildXml,
   replaceSpan,
   rewriteChildren,
   sliceSpan,
 } from "../../../ooxml/index.ts";
 import { paragraphsOf, replaceParagraphs } from "../patch/index.ts";
-
-/** Of a branch with several elements, the model is read from the first of these kinds that it has. */
-const READ_KINDS = ["p:graphicFrame", "p:pic", "p:sp"];
+import { ALTERNATIVE_KINDS } from "../slides/index.ts";
 
 /** Whether the element is an equation, of which the model has only what older programs show in its place. */
 export function isEquation(xml: string): boolean {
@@ -28,16 +27,18 @@ export function isEquation(xml: string): boolean {
  */
 export function rewriteAlternatives(xml: string, rewrite: (element: string) => string | null): string | null {
   if (nextTag(xml, 0)?.name !== "mc:AlternateContent") return rewrite(xml);
+  const hasFallback = ownChildren(ownChildXml(xml, ["mc:Fallback"]) ?? "").length > 0;
   let refused = false;
   const result = rewriteChildren(xml, ["mc:Choice", "mc:Fallback"], (branch) => {
-    const span = READ_KINDS.flatMap((name) => ownChild(branch, [name]) ?? [])[0] ?? ownChildren(branch)[0];
+    const span = ALTERNATIVE_KINDS.flatMap((name) => ownChild(branch, [name]) ?? [])[0] ?? ownChildren(branch)[0];
     if (!span) return branch;
     const element = sliceSpan(branch, span);
     const rewritten = rewrite(element);
     refused ||= rewritten === null;
     if (rewritten === null) return branch;
     // The model's text is the fallback's, a blank over a picture of the equation. It says nothing of these paragraphs.
-    const isEquationBox = branch.startsWith("<mc:Choice") && span.name === "p:sp" && findStartTag(element, "a14:m");
+    const isEquationBox =
+      hasFallback && branch.startsWith("<mc:Choice") && span.name === "p:sp" && findStartTag(element, "a14:m");
     return replaceSpan(branch, span, isEquationBox ? replaceParagraphs(rewritten, paragraphsOf(element)) : rewritten);
   });
   return refused && result === xml ? null : result;

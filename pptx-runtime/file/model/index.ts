@@ -66,7 +66,6 @@ export type {
   ChartTimeUnit,
   ChartTrendLabel,
   ChartTrendline,
-  ChartUserLine,
 } from "./records/chart.ts";
 export type { AvTarget, ColorContext, MediaRels, SlideParseContext } from "./records/context.ts";
 export type { DeckModel, EmbeddedFontFace, OpenedPptx, SlideModel } from "./records/deck.ts";

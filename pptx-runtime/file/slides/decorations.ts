@@ -78,7 +78,7 @@ export function parseDecorations(
     const wanted = shape.holdsPlaceholder ? hfTypes.length > 0 : !hideShapes;
     const node = wanted ? shape.node() : undefined;
     const element = node && readShape(node, detachedAnchor(-(index + 1)));
-    if (!element || (element.type === "passthrough" && !element.previewPicture)) return [];
+    if (!element || (element.type === "passthrough" && !element.previewPicture && !element.previewGroup)) return [];
     if (shape.holdsPlaceholder && !hfTypes.includes(placeholderType(element) ?? "")) return [];
     if (slideNum !== undefined) substituteSlideNum(element, slideNum);
     return [element];

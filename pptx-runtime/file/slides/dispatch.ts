@@ -1,7 +1,7 @@
 /** Hands each child of a shape tree or a group to the reader of its kind. */
 
 import type { XmlElement } from "../../../ooxml/index.ts";
-import { sumOf } from "../../../shared/index.ts";
+import { compact, sumOf } from "../../../shared/index.ts";
 import {
   detachedAnchor,
   type ElementAnchor,
@@ -32,6 +32,9 @@ const ELEMENT_KINDS: ReadonlyMap<string, ElementKind> = new Map<string, ElementK
   ["p:graphicFrame", { nvPr: "p:nvGraphicFramePr", parse: graphicFramePassthrough }],
   ["p:cxnSp", { nvPr: "p:nvCxnSpPr", parse: parseConnector }],
 ]);
+
+/** Of several elements in one branch of alternate content, the first of these kinds stands for it. */
+export const ALTERNATIVE_KINDS = ["p:graphicFrame", "p:pic", "p:sp", "p:grpSp", "p:cxnSp"];
 
 /**
  * Reads the shapes of one part in turn. Text beyond all that a slide has room for takes minutes to lay out and draw, so the
@@ -88,17 +91,41 @@ function isHidden(node: XmlElement, kind: ElementKind): boolean {
   return node.at(kind.nvPr, "p:cNvPr")?.flag("hidden") === true;
 }
 
-/** Of the choices only tables and charts are understood; anything else is shown by its fallback picture or shape. */
+/**
+ * Of the choices only tables and charts are understood; anything else is shown by its fallback. Where that holds
+ * nothing, the choice's own shape at least has its words.
+ */
 function parseAlternateContent(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): SlideElement {
-  for (const choice of node.all("mc:Choice")) {
+  const choices = node.all("mc:Choice");
+  for (const choice of choices) {
     const frame = choice.child("p:graphicFrame");
     const element = frame && graphicFramePassthrough(frame, anchor, ctx);
     if (element && element.type !== "passthrough") return element;
   }
-  const picture = node.at("mc:Fallback", "p:pic");
-  if (picture) return parsePicture(picture, anchor, ctx);
-  const shape = node.at("mc:Fallback", "p:sp");
-  return shape ? parseSpShape(shape, anchor, ctx) : silentPassthrough(anchor);
+  const shown = shownIn(node.child("mc:Fallback")) ?? choices.flatMap((choice) => shownIn(choice) ?? [])[0];
+  if (shown?.name === "p:grpSp") return keptGroup(shown, anchor, ctx);
+  const kind = shown && ELEMENT_KINDS.get(shown.name);
+  return kind ? kind.parse(shown, anchor, ctx) : silentPassthrough(anchor);
+}
+
+function shownIn(branch: XmlElement | undefined): XmlElement | undefined {
+  return ALTERNATIVE_KINDS.flatMap((name) => (name === "p:graphicFrame" ? [] : (branch?.child(name) ?? [])))[0];
+}
+
+/** Each alternative has children of its own, so no edit of one could be carried over to the other. */
+function keptGroup(node: XmlElement, anchor: ElementAnchor, ctx: SlideParseContext): PassthroughElement {
+  const previewGroup = parseGroup(node, detachedAnchor(), ctx, parseGroupChild);
+  const { transform, name } = previewGroup;
+  return compact<PassthroughElement>({
+    id: uid("pt"),
+    type: "passthrough",
+    anchor,
+    transform,
+    name,
+    kind: "unknown",
+    noChip: true,
+    previewGroup,
+  });
 }
 
 function silentPassthrough(anchor: ElementAnchor, node?: XmlElement): PassthroughElement {

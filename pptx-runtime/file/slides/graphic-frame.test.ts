@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { buildDeck, pictureXml, type RelDescription, relsXml, shapeXml, solidFillXml } from "../../testing/index.ts";
+import { buildDeck, groupXml, pictureXml, type RelDescription, relsXml, shapeXml } from "../../testing/index.ts";
 import { openPptx } from "../index.ts";
 
 /** Relationship ids are the names of their types, and targets lie in `ppt/`. */
@@ -26,28 +26,34 @@ test.each([
   expect(Object.keys(element!)).toEqual(["id", "type", "anchor", "transform", "kind"]);
 });
 
-test("a chart carries its marker, its style part and the lines drawn over it", async () => {
-  const drawn = (preset: string, ln: string, flips = "") =>
-    "<cdr:relSizeAnchor><cdr:from><cdr:x>0.25</cdr:x></cdr:from><cdr:to><cdr:x>1</cdr:x><cdr:y>0.5</cdr:y></cdr:to>" +
-    `<cdr:sp><cdr:spPr><a:xfrm ${flips}/><a:prstGeom prst="${preset}"/><a:ln w="0">${ln}</a:ln></cdr:spPr></cdr:sp></cdr:relSizeAnchor>`;
-  const red = solidFillXml("FF0000");
+test("a chart carries its marker, its style part and what was drawn over it", async () => {
+  const from = "<cdr:from><cdr:x>0.25</cdr:x></cdr:from>";
+  const to = "<cdr:to><cdr:x>1</cdr:x><cdr:y>0.5</cdr:y></cdr:to>";
+  const drawn = (anchor: string, place: string, shape: string) =>
+    `<cdr:${anchor}>${from}${place}${shape.replace(/(<\/?)p:/g, "$1cdr:")}</cdr:${anchor}>`;
   const values = '<c:val><c:numLit><c:ptCount val="1"/><c:pt idx="0"><c:v>3</c:v></c:pt></c:numLit></c:val>';
   const element = await readFrame("chart", '<c:chart r:id="chart"/>', [rel("chart", "chart.xml")], {
     "ppt/chart.xml": `<c:chartSpace><c:chart><c:plotArea><c:barChart><c:ser>${values}</c:ser></c:barChart></c:plotArea></c:chart></c:chartSpace>`,
     "ppt/_rels/chart.xml.rels": relsXml([rel("chartStyle", "style.xml"), rel("chartUserShapes", "drawn.xml")]),
-    "ppt/drawn.xml": `<c:userShapes>${drawn("rect", red)}${drawn("line", "")}${drawn("line", red)}${drawn("line", red, 'flipV="1"')}</c:userShapes>`,
+    "ppt/_rels/drawn.xml.rels": relsXml([rel("image", "logo.png")]),
+    "ppt/drawn.xml": `<c:userShapes>${[
+      drawn("relSizeAnchor", to, shapeXml({ text: "a note" })),
+      drawn("relSizeAnchor", to, groupXml([shapeXml({ name: "grouped" })])),
+      drawn("absSizeAnchor", '<cdr:ext cx="70" cy="80"/>', pictureXml("image")),
+    ].join("")}</c:userShapes>`,
   });
+  const { cx, cy } = element!.transform.offset;
+  const offset = { x: Math.round(cx / 4), y: 0, cx: cx - Math.round(cx / 4), cy: Math.round(cy / 2) };
   expect(element).toMatchObject({
     type: "chart",
     name: "Frame",
     descr: "vontra-chart",
-    chart: {
-      hasStylePart: true,
-      userLines: [
-        { x1: 0.25, y1: 0, x2: 1, y2: 0.5, color: "#FF0000", widthEmu: 9525 },
-        { x1: 0.25, y1: 0.5, x2: 1, y2: 0 },
-      ],
-    },
+    chart: { hasStylePart: true },
+    drawnOver: [
+      { transform: { offset }, text: { paragraphs: [{ runs: [{ text: "a note" }] }] } },
+      { transform: { offset }, children: [{ name: "grouped" }] },
+      { transform: { offset: { ...offset, cx: 70, cy: 80 } }, mediaRef: "ppt/logo.png" },
+    ],
   });
 });
 

@@ -1,6 +1,7 @@
 /** A slide, layout or master part becomes a `SlideModel`, with all that it inherits and relates to. */
 export { inheritedBackground } from "./background.ts";
 export { buildDecorations, inheritedWeight } from "./decorations.ts";
+export { ALTERNATIVE_KINDS } from "./dispatch.ts";
 export { type GroupChildSlice, sliceGroupChildren, sliceGroupChildXmls } from "./group.ts";
 export { slideInheritanceCtx } from "./inheritance.ts";
 export {

@@ -35,7 +35,13 @@ describe("the shape tree", () => {
     ["a table among the choices", tableXml([["a"]]), pictureXml("x"), { type: "table" }],
     ["the fallback for a frame that isn't understood", tableXml([]), pictureXml("x"), { type: "picture" }],
     ["the fallback for a shape", shapeXml({ name: "choice" }), shapeXml({ name: "fallback" }), { name: "fallback" }],
-    ["nothing for a group", shapeXml(), groupXml([shapeXml()]), { type: "passthrough", noChip: true }],
+    [
+      "a group",
+      groupXml([]),
+      groupXml([shapeXml({ name: "in it" })]),
+      { previewGroup: { children: [{ name: "in it" }] } },
+    ],
+    ["the choice where the fallback is empty", shapeXml({ name: "choice" }), "", { name: "choice" }],
   ])("alternate content shows %s", async (_, choice, fallback, expected) => {
     const xml = `<mc:AlternateContent><mc:Choice>${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback></mc:AlternateContent>`;
     expect((await readSlide(xml)).elements).toMatchObject([{ ...expected, anchor: { originalXml: xml } }]);

@@ -21,7 +21,7 @@ function noRelatedParts() {
     avRels: new Map<string, AvTarget>(),
     chartXmls: new Map<string, string>(),
     chartMediaRels: new Map<string, Map<string, string>>(),
-    chartUserShapes: new Map<string, string>(),
+    chartUserShapes: new Map<string, { xml: string; mediaRels: Map<string, string> }>(),
     chartStyleRels: new Set<string>(),
     chartThemeOverrides: new Map<string, string>(),
     diagramDatas: new Map<string, string>(),
@@ -100,7 +100,8 @@ function addChartParts(parts: RelatedParts, link: Link): void {
   for (const { type, target } of archive.readRels(path).values()) {
     if (type.endsWith("/chartStyle")) parts.chartStyleRels.add(id);
     const related = { ...link, path: resolveTarget(path, target) };
-    if (type.endsWith("/chartUserShapes")) addText(parts.chartUserShapes, related);
+    const drawing = type.endsWith("/chartUserShapes") && archive.readText(related.path);
+    if (drawing) parts.chartUserShapes.set(id, { xml: drawing, mediaRels: partMediaRels(archive, related.path) });
     if (type.endsWith("/themeOverride")) addText(parts.chartThemeOverrides, related);
   }
 }

@@ -50,6 +50,7 @@ export function paintNodeContent(surface: Surface, node: RenderNode, options: Pa
       break;
     case "chart":
       paintChart(surface, node);
+      for (const child of node.over ?? []) paintNode(surface, child, { ...options, inMirror: mirrored });
       break;
     case "placeholder-chip":
       paintChip(surface, node);

@@ -17,6 +17,7 @@ export function collectSlideImageUrls(slides: readonly RenderSlide[], urls = new
     if (node.type === "table") for (const cell of node.cells) addText(cell.text);
     if (node.type === "picture" && node.dataUrl) urls.add(node.dataUrl);
     if (node.type === "group") node.children.forEach(addNode);
+    if (node.type === "chart") node.over?.forEach(addNode);
   };
   for (const { background, nodes } of slides) {
     addFills([background]);

@@ -9,7 +9,7 @@ import {
 } from "../../render/portable.ts";
 import { inflated, unionOf } from "../bounds.ts";
 import { toCanvasColor } from "../colors.ts";
-import { type Effects, hasEffects, paintBackEffects } from "../effects/effects.ts";
+import { type Effects, hasEffects, paintBackEffects, paintInnerShadow, type Subject } from "../effects/effects.ts";
 import { drawLayer, paintLayer } from "../effects/layer.ts";
 import { rectFigure } from "../figures.ts";
 import { paintFill } from "../fills/fill.ts";
@@ -23,7 +23,7 @@ import { paintUnderline } from "./underline.ts";
 /** Letters stand out of their em boxes by up to this much. */
 const TEXTURE_MARGIN_EM = 0.2;
 /** The tree says only that a run is reflected. */
-const REFLECTION: RenderReflection = { blurPx: 0.5, startAlpha: 0.45, endPos: 0.6, distPx: 0 };
+export const REFLECTION: RenderReflection = { blurPx: 0.5, startAlpha: 0.45, endPos: 0.6, distPx: 0 };
 
 /** From the top-left corner of the node's or the cell's box. */
 export function paintText(surface: Surface, text: TextLayout, lines: readonly TextLine[] = text.lines): void {
@@ -56,6 +56,10 @@ export function paintText(surface: Surface, text: TextLayout, lines: readonly Te
       });
     }
     paintLetters(surface, stretches);
+    for (const stretch of stretches) {
+      const shadow = stretch[0]?.shadow;
+      if (shadow?.inner) paintInnerShadow(surface, shadow, subjectOf(stretch));
+    }
     for (const run of all) if (run.dataUrl) paintPictureBullet(surface, run);
   });
 }
@@ -130,18 +134,21 @@ function paintTextured(surface: Surface, stretch: readonly GlyphRun[], texture: 
 }
 
 function paintEffects(surface: Surface, stretch: readonly GlyphRun[], effects: Effects): void {
-  if (!hasEffects(effects)) return;
+  if (hasEffects(effects)) paintBackEffects(surface, effects, subjectOf(stretch));
+}
+
+function subjectOf(stretch: readonly GlyphRun[]): Subject {
   const boxes = unionOf(stretch.map(emBox));
   const size = maxOf(
     stretch.map((run) => run.fontSizePx),
     0,
   );
-  paintBackEffects(surface, effects, {
+  return {
     // Letters are mirrored just under their baseline.
     edges: { ...boxes, h: boxes.h - 0.18 * size },
     bounds: inflated(boxes, 0.4 * size),
     paint: (inner) => paintLetters(inner, [stretch]),
-  });
+  };
 }
 
 function paintHighlight(ctx: Context2D, run: GlyphRun): void {

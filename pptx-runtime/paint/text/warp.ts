@@ -3,16 +3,42 @@
 import { ANGLE_UNITS_PER_DEGREE, clamp, sumOf } from "../../../shared/index.ts";
 import { ADJUST_UNITS, type GlyphRun, type PxRect, type TextLayout, type TextLine } from "../../render/portable.ts";
 import { boundsOfPoints, inflated, unionOf } from "../bounds.ts";
+import { hasEffects, paintBackEffects, paintInnerShadow, type Subject } from "../effects/effects.ts";
 import { drawLayer, paintLayer } from "../effects/layer.ts";
 import { type Bitmap, type Context2D, deviceScale, isolated, type Size, type Surface } from "../surface.ts";
 import { canvasFont } from "./font.ts";
-import { paintText } from "./text.ts";
+import { paintText, REFLECTION } from "./text.ts";
 import { ENVELOPES, type Envelope, PATHS, type Path, RIBBONS, type Ribbon } from "./warp-figures.ts";
 
 /** False without a figure that is known: such text is painted as it was laid out. */
 export function paintWarpedText(surface: Surface, text: TextLayout, lines: readonly TextLine[], box: Size): boolean {
+  const { preset = "" } = text.warp ?? {};
+  if (![ENVELOPES, RIBBONS, PATHS].some((figures) => figures.has(preset))) return false;
+  const first = lines.flatMap(({ runs }) => runs)[0];
+  const { shadow, glow, reflection } = first ?? {};
+  const effects = { shadow, glow, reflection: reflection && REFLECTION };
+  if (!hasEffects(effects)) {
+    paintFigure(surface, text, lines, box);
+    return true;
+  }
+  // The bent letters cast their shadow, rather than that it were bent with them.
+  const plain = { shadow: undefined, glow: undefined, reflection: undefined };
+  const bare = lines.map((line) => ({ ...line, runs: line.runs.map((run) => ({ ...run, ...plain })) }));
+  const edges = { ...box, x: 0, y: 0 };
+  const subject: Subject = {
+    edges,
+    bounds: inflated(edges, first?.fontSizePx ?? 0),
+    paint: (inner) => paintFigure(inner, text, bare, box),
+  };
+  paintBackEffects(surface, effects, subject);
+  paintFigure(surface, text, bare, box);
+  if (shadow?.inner) paintInnerShadow(surface, shadow, subject);
+  return true;
+}
+
+function paintFigure(surface: Surface, text: TextLayout, lines: readonly TextLine[], box: Size): void {
   const { warp } = text;
-  if (!warp) return false;
+  if (!warp) return;
   const envelope = ENVELOPES.get(warp.preset);
   const ribbon = RIBBONS.get(warp.preset);
   const path = PATHS.get(warp.preset);
@@ -31,7 +57,6 @@ export function paintWarpedText(surface: Surface, text: TextLayout, lines: reado
       for (const line of own) paintAlong(surface, text, line, pathPoints(taken, box, line.top - (first?.top ?? 0)));
     });
   }
-  return Boolean(envelope ?? ribbon ?? path);
 }
 
 /** A line for each place, and all that are left for the last. */

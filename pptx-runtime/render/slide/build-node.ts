@@ -1,6 +1,7 @@
 /** One element, with all that it contains, becomes a node. */
 import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../shared/index.ts";
 import {
+  type ChartElement,
   elementCNvPrId,
   elementDurableId,
   type FillModel,
@@ -17,6 +18,7 @@ import { presetTextMargins } from "../geometry/index.ts";
 import { applyScene3D, flatCameraMirror } from "../scene3d/index.ts";
 import { layoutText } from "../text/index.ts";
 import {
+  type ChartRenderNode,
   emuToPx,
   type GroupRenderNode,
   imageEffects,
@@ -65,7 +67,7 @@ function buildByType(element: SlideElement, box: RenderBox, context: NodeContext
     case "table":
       return buildTable(element, box, context);
     case "chart":
-      return buildChart(element, box, context) ?? chipNode(element.id, box, "chart");
+      return buildDrawnChart(element, box, context) ?? chipNode(element.id, box, "chart");
     case "passthrough":
       return buildPassthrough(element, box, context);
   }
@@ -90,10 +92,20 @@ function buildGroup(group: GroupElement, box: RenderBox, context: NodeContext): 
   });
 }
 
+function buildDrawnChart(element: ChartElement, box: RenderBox, context: NodeContext): ChartRenderNode | undefined {
+  const node = buildChart(element, box, context);
+  const { id, anchor, transform, drawnOver: children } = element;
+  if (!node || !children?.length) return node;
+  const childOffset = { ...transform.offset, x: 0, y: 0 };
+  const { children: over } = buildGroup({ type: "group", id, anchor, transform, children, childOffset }, box, context);
+  return { ...node, over };
+}
+
 function buildPassthrough(element: PassthroughElement, box: RenderBox, context: NodeContext): RenderNode | undefined {
-  const { id, previewShapes, previewPicture } = element;
+  const { id, previewShapes, previewPicture, previewGroup: group } = element;
   if (previewShapes?.length)
     return { ...buildGroup(previewGroup(element, previewShapes), box, context), diagram: true };
+  if (group) return { ...buildGroup({ ...group, id }, box, context), diagram: true };
   if (previewPicture) return buildPicture({ ...previewPicture, id }, box, context);
   if (element.noChip) return undefined;
   return compact({ ...chipNode(id, box, element.kind), blank: element.blank });

@@ -234,15 +234,13 @@ describe("a table", () => {
   });
 });
 
-test("a chart gets its summary and the lines drawn over it; one without anything to draw becomes a chip", async () => {
-  const userLines = [{ x1: 0, y1: 0.5, x2: 1, y2: 0.5, color: "#123456", widthEmu: 0 }];
+test("a chart gets its summary and what was drawn over it; one without anything to draw becomes a chip", async () => {
+  const drawnOver = (await readSlide({ shapes: shapeXml({ box: px(50, 10, 20, 30) }) })).elements;
   const chart: ChartModel = { kind: "pie", categories: ["a"], series: [{ values: [1] }], holePct: 50, legendPos: "tr" };
-  expect(
-    await nodeOf(shapeXml(BOX), { type: "chart", descr: "vontra-chart", chart: { ...chart, userLines } }),
-  ).toMatchObject({
+  expect(await nodeOf(shapeXml(BOX), { type: "chart", descr: "vontra-chart", chart, drawnOver })).toMatchObject({
     appCreated: true,
     styleInfo: { kind: "doughnut", legendPos: "r", gridlines: false },
-    axisLines: [{ x1: 0, y1: 50, x2: 200, y2: 50, widthPx: 0.75 }],
+    over: [{ box: { x: 50, y: 10, w: 20, h: 30 } }],
   });
   const empty = { type: "chart", chart: { ...chart, series: [{ values: [undefined] }] } };
   expect(await nodeOf(shapeXml(), empty)).toMatchObject({ type: "placeholder-chip", label: "Chart" });

@@ -1,4 +1,4 @@
-/** A laid-out chart is given its frame, the lines drawn over it, and the summary that the chart editor shows. */
+/** A laid-out chart is given its frame and the summary that the chart editor shows. */
 import { compact } from "../../../shared/index.ts";
 import { type ChartElement, type ChartModel, EDITABLE_CHART_MARKER, writtenKind } from "../../file/index.ts";
 import { buildChartNode } from "../charts/index.ts";
@@ -12,7 +12,6 @@ import {
 } from "../tree/index.ts";
 import { type NodeContext, nodeBase, visibleFill } from "./node-context.ts";
 
-const MIN_USER_LINE_PX = 0.75;
 const CORNER_RADIUS_PT = 8;
 
 /** Nothing for a chart that cannot be drawn. */
@@ -22,14 +21,6 @@ export function buildChart(element: ChartElement, box: RenderBox, context: NodeC
   const { id, sourceId } = nodeBase(element.id, box);
   const node = buildChartNode(id, sourceId, chart, box, viewport, metrics, media);
   if (!node) return undefined;
-  const userLines = (chart.userLines ?? []).map(({ x1, y1, x2, y2, color, widthEmu }) => ({
-    x1: x1 * box.w,
-    y1: y1 * box.h,
-    x2: x2 * box.w,
-    y2: y2 * box.h,
-    color,
-    widthPx: Math.max(emuToPx(widthEmu, viewport.scale), MIN_USER_LINE_PX),
-  }));
   return compact<ChartRenderNode>({
     ...node,
     appCreated: element.descr === EDITABLE_CHART_MARKER || undefined,
@@ -38,7 +29,6 @@ export function buildChart(element: ChartElement, box: RenderBox, context: NodeC
     border: chart.border && { color: chart.border.color, widthPx: emuToPx(chart.border.widthEmu, viewport.scale) },
     cornerRadiusPx: chart.roundedCorners && ptToPx(CORNER_RADIUS_PT, viewport.scale),
     plotRect: node.plotRect && compact({ ...node.plotRect, fill: visibleFill(chart.plotFill, context) }),
-    axisLines: [...node.axisLines, ...userLines],
   });
 }
 

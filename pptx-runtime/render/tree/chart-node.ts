@@ -1,12 +1,13 @@
 /** A laid-out chart: flat lists of things to paint, in pixels from the top-left corner of the node's box. */
 import type { RenderNodeBase } from "./node-base.ts";
+import type { RenderNode } from "./nodes.ts";
 import type { RenderFill } from "./styles.ts";
 import type { PxRect } from "./viewport.ts";
 
 export interface ChartRenderNode extends RenderNodeBase {
   type: "chart";
   gridLines: ChartGridLine[];
-  /** Axes, group separators, high-low lines and, last, the straight lines drawn over the chart. */
+  /** Axes, group separators and high-low lines. */
   axisLines: ChartAxisLine[];
   /** Every text of the chart. */
   labels: ChartLabel[];
@@ -30,6 +31,8 @@ export interface ChartRenderNode extends RenderNodeBase {
   border?: { color: string; widthPx: number };
   /** Of the border and the background. */
   cornerRadiusPx?: number;
+  /** What people drew over the chart, which no edit can reach. */
+  over?: RenderNode[];
 }
 
 interface ChartSegment {

@@ -135,7 +135,7 @@ export interface GroupRenderNode extends RenderNodeBase {
   children: RenderNode[];
   childScaleX?: number;
   childScaleY?: number;
-  /** It shows a SmartArt diagram. That is one element: its children are only drawn, and no edit can reach them. */
+  /** It shows a SmartArt diagram, or a group with alternatives. That is one element: its children are only drawn, and no edit can reach them. */
   diagram?: boolean;
 }
 

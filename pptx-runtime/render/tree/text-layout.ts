@@ -75,7 +75,7 @@ export interface GlyphEffects {
   texture?: RenderFill;
   glow?: RenderGlow;
   reflection?: true;
-  shadow?: { color: string; blurPx: number; offsetX: number; offsetY: number };
+  shadow?: { color: string; blurPx: number; offsetX: number; offsetY: number; inner?: true };
 }
 
 /** One drawn piece of text: a word, a space, a full-width character or a bullet. */

@@ -8,7 +8,7 @@ export const t = defineMessages({
   nextText: ["下一处文字", "Next Text"],
   notInMaster: ["母版视图中不能进行此操作", "This can't be done in the master view"],
   ungroupFirst: ["请先取消组合，再编辑这里的文字", "Ungroup first to edit this text"],
-  inDiagram: ["SmartArt 图形里的文字不能在这里编辑", "Text in a SmartArt graphic can't be edited here"],
+  inDiagram: ["这个图形里的文字不能在这里编辑", "Text in this graphic can't be edited here"],
   isEquation: ["公式不能在这里编辑", "Equations can't be edited here"],
   notWritten: ["文字未能写入文稿", "The text could not be written to the presentation"],
   keptElsewhere: [

@@ -53,7 +53,12 @@ export function applyStyle(
   const counts = series.map((one, index) => (varies(one) ? pointCount(one) : (one.paletteIdx ?? index) + 1));
   const count = Math.min(maxOf(counts, 1), MAX_COLORS);
   const themePalette = accents && variants(baseColors(accents, style % STYLE_COLUMNS), count);
-  const fillAt = (index: number) => markFill(themePalette?.[index % themePalette.length], theme);
+  // Edits change models in place, so each chart has records of its own.
+  const ownFills = new Map<string | undefined, { fill?: ChartMarkFill }>();
+  const fillAt = (index: number) => {
+    const color = themePalette?.[index % themePalette.length];
+    return getOrCreate(ownFills, color, () => compact({ fill: structuredClone(markFill(color, theme)) })).fill;
+  };
   const thinLine = theme.lnStyles?.[0]?.child("a:ln")?.int("w") ?? DEFAULT_THIN_LINE;
   return compact<StyleLook>({
     series: shaded

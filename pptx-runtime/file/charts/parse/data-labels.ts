@@ -22,7 +22,9 @@ import {
   type MaybeElement,
   type MaybeTheme,
   nonEmpty,
+  placeOf,
   solidColor,
+  strokeOf,
   unlessGeneral,
   val,
 } from "./settings.ts";
@@ -101,8 +103,13 @@ function pointLabels(
       return [compact({ idx, on: false, pct: false, ser: false, cat: false, val: false, serIdx })];
     const look = labelLook(label, labels, theme, source);
     const on = look.val || look.pct || look.ser || look.cat || look.cell === true;
-    return [compact({ idx, on, ...look, text: ownText(label), serIdx })];
+    return [compact({ idx, on, ...look, text: ownText(label), movedBy: movedBy(label), serIdx })];
   });
+}
+
+function movedBy(label: XmlElement): ChartLabelPoint["movedBy"] {
+  const { x = 0, y = 0, xMode, yMode } = placeOf(label) ?? {};
+  return (x === 0 && y === 0) || xMode === "edge" || yMode === "edge" ? undefined : { x, y };
 }
 
 /** The words of a field are a mere name for what it stands for. */
@@ -137,6 +144,7 @@ function labelLook(label: XmlElement, group: XmlElement, theme: MaybeTheme, sour
     place: labelPlace(label) ?? labelPlace(group),
     fill: solidColor((label.child("c:spPr") ? label : group).child("c:spPr"), theme),
     border: borderOf(label.child("c:spPr") ? label : group, theme),
+    leaderLine: isOn(group, "c:showLeaderLines") ? strokeOf(group.child("c:leaderLines"), theme) : undefined,
   };
 }
 

@@ -175,6 +175,16 @@ describe("parseChartXml", () => {
       `${plot("bar", series(`<c:dLbls><c:dLbl>${set("idx", 2)}${set("delete", 1)}</c:dLbl>${set("showVal", 1)}</c:dLbls>`))}`,
       { dataLabelPoints: [{ idx: 2, on: false, serIdx: 0 }] },
     ],
+    [
+      "a label that was moved",
+      plot(
+        "pie",
+        series(
+          `<c:dLbls><c:dLbl>${set("idx", 1)}<c:layout><c:manualLayout>${set("x", 0.1)}${set("y", -0.2)}</c:manualLayout></c:layout></c:dLbl>${set("showVal", 1)}${set("showLeaderLines", 1)}</c:dLbls>`,
+        ),
+      ),
+      { dataLabelPoints: [{ idx: 1, movedBy: { x: 0.1, y: -0.2 }, leaderLine: {} }] },
+    ],
   ])("reads %s", (_, plotArea, expected) => expect(parse(plotArea)).toMatchObject(expected));
 
   it.each([

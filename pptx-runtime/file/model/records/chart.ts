@@ -118,8 +118,6 @@ export interface ChartModel {
 
   /** The chart part has a chart style part beside it. */
   hasStylePart?: true;
-  /** Straight lines that someone drew over the chart. */
-  userLines?: ChartUserLine[];
 }
 
 export interface ChartMarkerLook {
@@ -321,11 +319,11 @@ export interface ChartCaption {
   place?: ChartPlace;
 }
 
-/** What a data label shows, and how. */
 /** What stands in a label's own text in place of words: `CELLRANGE` is the text of the point's cell. */
 export type ChartLabelField =
   "BUBBLESIZE" | "CATEGORYNAME" | "CELLRANGE" | "PERCENTAGE" | "SERIESNAME" | "VALUE" | "XVALUE" | "YVALUE";
 
+/** What a data label shows, and how. */
 export interface ChartLabelLook {
   /** The text of a cell that belongs to the point. */
   cell?: true;
@@ -345,6 +343,8 @@ export interface ChartLabelLook {
   /** Of the box behind it. */
   fill?: string;
   border?: ChartBorder;
+  /** From a slice to its label, where that was moved away. */
+  leaderLine?: ChartStroke;
 }
 
 /** The data label of one point, where it differs from its series' or plot's. */
@@ -353,6 +353,8 @@ export interface ChartLabelPoint extends ChartLabelLook {
   on: boolean;
   /** Written by hand, in place of all that it would show. */
   text?: (string | { field: ChartLabelField })[];
+  /** How far it was moved from its usual place, in fractions of the chart. */
+  movedBy?: { x: number; y: number };
   /** The `paletteIdx` of the owning series; absent for a label of the plot. */
   serIdx?: number;
 }
@@ -449,12 +451,4 @@ export interface ChartLegendLayout extends ChartPlace {
 export interface ChartBorder {
   color: string;
   widthEmu: number;
-}
-
-/** Positions are fractions of the chart frame. */
-export interface ChartUserLine extends ChartBorder {
-  x1: number;
-  y1: number;
-  x2: number;
-  y2: number;
 }

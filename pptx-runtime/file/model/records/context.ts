@@ -33,7 +33,7 @@ export interface SlideParseContext {
   readonly mediaRels?: MediaRels;
   readonly chartXmls?: ReadonlyMap<string, string>;
   readonly chartMediaRels?: ReadonlyMap<string, MediaRels>;
-  readonly chartUserShapes?: ReadonlyMap<string, string>;
+  readonly chartUserShapes?: ReadonlyMap<string, { readonly xml: string; readonly mediaRels: MediaRels }>;
   /** The charts that have a chart-style part. */
   readonly chartStyleRels?: ReadonlySet<string>;
   /** The text of the theme that a chart brought along from another document. */

@@ -179,6 +179,8 @@ export interface ChartElement extends ElementBase {
   type: "chart";
   descr?: string;
   chart: ChartModel;
+  /** What people drew inside the chart, positioned from its top-left corner. Never written back. */
+  drawnOver?: SlideElement[];
 }
 
 export type PassthroughKind = "table" | "chart" | "smartart" | "ole" | "unknown";
@@ -195,4 +197,6 @@ export interface PassthroughElement extends ElementBase {
   previewShapes?: ShapeElement[];
   /** An embedded object's image, drawn over the frame. Never written back. */
   previewPicture?: PictureElement;
+  /** What stands for a group that is written in several alternatives. */
+  previewGroup?: GroupElement;
 }

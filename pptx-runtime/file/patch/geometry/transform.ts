@@ -50,12 +50,12 @@ function holderName(xml: string): string | undefined {
   return tags.sort((a, b) => a.start - b.start)[0]?.name;
 }
 
-/** A placeholder that inherited its place gets a transform of its own. Of what isn't modelled, only frames move. */
+/** A placeholder that inherited its place gets a transform of its own. Of what isn't modelled, only frames and groups move. */
 export function patchElementXfrm({ type, transform }: Pick<SlideElement, "type" | "transform">, xml: string): string {
   const name = holderName(xml);
   if (!name) return xml;
   if (FRAME_XFRM_TAGS.includes(name)) return rewriteElement(xml, name, (xfrm) => patchXfrm(xfrm, transform));
-  if (type === "passthrough") return xml;
+  if (type === "passthrough" && name !== "p:grpSpPr") return xml;
   return rewriteElement(xml, name, (properties) => {
     const xfrm = ownChild(properties, ["a:xfrm"]);
     return xfrm

@@ -121,7 +121,8 @@ function clusterBars(model: ChartModel, series: readonly BarSeries[], base: numb
   const thickness = 1 / (cluster + gapRatio(model));
   const start = (1 - cluster * thickness) / 2;
   const count = slotCount(model);
-  return series.flatMap(({ index, values }, place) => {
+  return series.flatMap(({ index, values }, at) => {
+    const place = model.catAxis?.reversed ? series.length - 1 - at : at;
     const offset = start + place * spacing * thickness;
     return values
       .slice(0, count)

@@ -7,6 +7,7 @@ import type {
   ChartLabelPlace,
   ChartLabelPoint,
   ChartModel,
+  ChartStroke,
 } from "../../../file/index.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelAnchor, LabelStyle } from "../canvas.ts";
@@ -19,6 +20,9 @@ export interface DataLabel {
   /** Absent where the chart leaves it to the kind of plot. */
   place?: ChartLabelPlace;
   box?: { fill?: string; border?: ChartBorder };
+  /** How far it stands from its usual place. */
+  movedBy?: Point;
+  leaderLine?: ChartStroke;
 }
 
 /** Where a label lies from the point to which it belongs. */
@@ -87,9 +91,11 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   const written = own?.text?.map((piece) => (typeof piece === "string" ? piece : (shown[piece.field] ?? "")));
   const text = written?.join("") ?? parts.join(look.separator ?? separator);
   if (!text) return undefined;
-  const { place, fill, border } = look;
+  const { place, fill, border, leaderLine } = look;
   const box = fill || border ? compact({ fill, border }) : undefined;
-  return compact<DataLabel>({ lines: text.split("\n"), style: dataLabelStyle(canvas, look), place, box });
+  const movedBy: Point | undefined = own?.movedBy && [own.movedBy.x * canvas.w, own.movedBy.y * canvas.h];
+  const style = dataLabelStyle(canvas, look);
+  return compact<DataLabel>({ lines: text.split("\n"), style, place, box, movedBy, leaderLine });
 }
 
 export function dataLabelStyle(canvas: ChartCanvas, look: Partial<ChartLabelLook> = {}): LabelStyle {
@@ -112,8 +118,9 @@ export function labelHeight({ lines, style }: DataLabel): number {
   return LINE_HEIGHT * lines.length * style.fontSizePx;
 }
 
-export function drawDataLabel(canvas: ChartCanvas, label: DataLabel, [x, y]: Point, side: LabelSide): void {
-  const { lines, style } = label;
+export function drawDataLabel(canvas: ChartCanvas, label: DataLabel, at: Point, side: LabelSide): void {
+  const { lines, style, movedBy = [0, 0] } = label;
+  const [x, y] = [at[0] + movedBy[0], at[1] + movedBy[1]];
   const size = style.fontSizePx;
   const { anchor, across, down } = SIDES[side];
   const middle = y + (down * labelHeight(label)) / 2;

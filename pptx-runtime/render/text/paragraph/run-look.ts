@@ -83,6 +83,6 @@ export function glyphRun(
 /** Translucent text casts a fainter shadow. */
 function textShadow(shadow: RenderShadow | undefined, textColor: string): GlyphEffects["shadow"] {
   if (!shadow) return undefined;
-  const { color, blurPx, offsetX, offsetY } = shadow;
-  return { color: scaleHexAlpha(color, hexAlpha(textColor)), blurPx, offsetX, offsetY };
+  const { color, blurPx, offsetX, offsetY, inner } = shadow;
+  return compact({ color: scaleHexAlpha(color, hexAlpha(textColor)), blurPx, offsetX, offsetY, inner });
 }

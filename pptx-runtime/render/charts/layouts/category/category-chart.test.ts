@@ -9,6 +9,19 @@ it("centres clustered columns in their slots", () => {
   expect([x, y + h, w, h]).toEqual(near(268, 360, 64, 320 / 3));
 });
 
+it.each(["col", "bar"] as const)("turns the series round with the categories: %s", (barDir) => {
+  const { bars } = draw(
+    [
+      [1, 2],
+      [3, 4],
+    ],
+    { barDir, catAxis: { reversed: true } },
+  );
+  const along = barDir === "col" ? "x" : "y";
+  const inOrder = [0, 2, 1, 3].map((at) => bars[at]![along]);
+  expect(inOrder).toEqual(inOrder.toSorted((a, b) => (barDir === "col" ? b - a : a - b)));
+});
+
 it.each([
   [100, 0],
   [0, 1],

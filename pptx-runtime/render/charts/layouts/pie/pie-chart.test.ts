@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { draw, near, texts } from "../../testing/draw-chart.ts";
+import { BOX, draw, labelOf, near, texts } from "../../testing/draw-chart.ts";
 
 it("gives slices to positive values only, in their points' colours", () => {
   const node = draw([[3, 0, -2, 5]], { kind: "pie", firstSliceAngDeg: 90, holePct: 95, legendPos: "b" });
@@ -30,6 +30,17 @@ it("lets a point override its label", () => {
     { ...off, idx: 2, serIdx: 0, on: true, cat: true, val: true },
   ];
   expect(texts(draw([series], { kind: "pie", dataLabels: true, dataLabelPoints }))).toEqual(["33%", "C, 1"]);
+});
+
+it("leads from the slice to a label that was moved away", () => {
+  const look = { pct: false, ser: false, cat: true, val: false, place: "outEnd", leaderLine: {} } as const;
+  const series = { values: [1, 1], labelLook: look };
+  const usual = draw([series], { kind: "pie", dataLabels: true });
+  const dataLabelPoints = [{ ...look, idx: 0, on: true, movedBy: { x: 0.1, y: 0.2 } }];
+  const moved = draw([series], { kind: "pie", dataLabels: true, dataLabelPoints });
+  const [from, to] = [labelOf(usual, "A"), labelOf(moved, "A")];
+  expect([to.x - from.x, to.y - from.y]).toEqual(near(BOX.w / 10, BOX.h / 5));
+  expect([usual.polylines.length, moved.polylines.length]).toEqual([0, 1]);
 });
 
 it("writes the value in its format, and the share beside it", () => {

@@ -3,6 +3,7 @@ import { maxOf } from "../../../../../shared/index.ts";
 import { D2R, type Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { type DataLabel, dataLabel, drawDataLabel, labelHeight } from "../../elements/data-labels.ts";
+import { breakWideText, wrapToWidth } from "../../elements/wrap.ts";
 import { type Disc, discOf, discPoint, holds, middleDeg, type Ring, type Slice } from "./slices.ts";
 
 export interface SliceLabel {
@@ -15,14 +16,28 @@ export interface SliceLabel {
 /** Where a label in the middle of a slice, and one at its outer end, have theirs, in radii. */
 const CENTER_REACH = 0.55;
 const END_REACH = 0.72;
+/** Of a label, as a share of the chart. */
+const MAX_WIDTH = 0.25;
 /** Between the rim and a label outside, in font sizes. */
 const OUTER_GAP = 0.4;
+/** How far a label must have been moved to get a line, in font sizes. */
+const LEADER_REACH = 1.5;
 
 export function sliceLabels(canvas: ChartCanvas, ring: Ring): SliceLabel[] {
   return ring.slices.flatMap((slice) => {
     const label = dataLabel(canvas, ring.seriesIndex, slice.at, slice.share);
-    return label ? [{ slice, ring, label, width: canvas.widest(label.lines, label.style) }] : [];
+    return label ? [{ slice, ring, ...wrapped(canvas, label) }] : [];
   });
+}
+
+/** In one line, a long name would leave the pie no room. */
+function wrapped(canvas: ChartCanvas, label: DataLabel): Pick<SliceLabel, "label" | "width"> {
+  const measure = (text: string) => canvas.measure(text, label.style);
+  const widest = MAX_WIDTH * canvas.w;
+  const lines = label.lines
+    .flatMap((line) => wrapToWidth(line, widest, measure))
+    .flatMap((line) => breakWideText(line, widest, measure));
+  return { label: { ...label, lines }, width: canvas.widest(lines, label.style) };
 }
 
 /** How far labels outside reach from the rim: to its sides, and above and below it. */
@@ -73,7 +88,8 @@ function drawInnerLabel(canvas: ChartCanvas, { slice, ring, label, width }: Slic
 
 /** Beside the rim, each half of the pie from the top down. A label that would lie on the one above it moves down. */
 function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc: Disc): void {
-  const placed = items.map((item) => ({ ...item, ...besideRim(item, disc) }));
+  const placed = items.filter(({ label }) => !label.movedBy).map((item) => ({ ...item, ...besideRim(item, disc) }));
+  for (const item of items.filter(({ label }) => label.movedBy)) drawMovedLabel(canvas, item, disc);
   for (const half of [placed.filter(({ x }) => x < disc.cx), placed.filter(({ x }) => x >= disc.cx)]) {
     let free = Number.NEGATIVE_INFINITY;
     for (const { label, width, x, y } of half.sort((a, b) => a.y - b.y)) {
@@ -87,6 +103,21 @@ function drawOuterLabels(canvas: ChartCanvas, items: readonly SliceLabel[], disc
       drawDataLabel(canvas, label, [middle > y ? moved : x, middle], "on");
     }
   }
+}
+
+/** The line ends at the side of the label that looks towards the slice. */
+function drawMovedLabel(canvas: ChartCanvas, item: SliceLabel, disc: Disc): void {
+  const { slice, label, width } = item;
+  const { x, y } = besideRim(item, disc);
+  drawDataLabel(canvas, label, [x, y], "on");
+  const { movedBy: [across, down] = [0, 0], leaderLine } = label;
+  const gap = OUTER_GAP * label.style.fontSizePx;
+  if (!leaderLine || Math.hypot(across, down) < LEADER_REACH * label.style.fontSizePx) return;
+  const rim = discPoint(discOf(slice, disc), middleDeg(slice));
+  const [left, right] = [x + across - width / 2 - gap / 2, x + across + width / 2 + gap / 2];
+  if (rim[0] < left || rim[0] > right) canvas.stroke([rim, [rim[0] < left ? left : right, y + down]], leaderLine);
+  else
+    canvas.stroke([rim, [x + across, y + down - (Math.sign(y + down - rim[1]) * labelHeight(label)) / 2]], leaderLine);
 }
 
 /** The middle of a label that stands at the rim with the corner or side that looks towards it. */

@@ -40,7 +40,8 @@ export interface Block {
 }
 
 interface ColumnPlace {
-  slot: number;
+  left: number;
+  right: number;
   front: number;
   back: number;
   /** The value at which the column, or the pile that it is part of, ends. */
@@ -66,12 +67,17 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
 
   const rule = { noHeadroom: true, fixedEnds: isPercentStacked(model) };
   const scale = axisScale(dataRange(model, model.series), plottedAxis(model), rule);
+  const count = slotCount(model);
+  const slotOf = (category: number) => (model.catAxis?.reversed ? count - 1 - category : category);
+  const placeOf = ({ category, offset }: Bar) => slotOf(category) + offset;
+  // What stands to the right or higher up hides what is beside or below it.
+  const leftAndLowFirst = (a: Bar, b: Bar) =>
+    placeOf(a) - placeOf(b) || Math.min(a.from, a.to) - Math.min(b.from, b.to);
   const bars = rows.map((row) => arrangeBars(model, row, scale).sort(leftAndLowFirst));
   // In slots.
   const thickness = bars.flat()[0]?.thickness ?? 0.5;
   const depth = (thickness * view.depthPct) / 100;
   const rowDepth = depth * (1 + view.gapDepthPct / 100);
-  const count = slotCount(model);
   const fit = view.rAngAx ? UPRIGHT_FIT : FIT;
   const stage = fitStage(canvas, view, scale, { ...fit, depthRatio: (rowDepth * rows.length) / count });
   const slot = stage.width / count;
@@ -82,18 +88,15 @@ export function layOutColumns3D(canvas: ChartCanvas): boolean {
     const front = (row * rowDepth + (rowDepth - depth) / 2) * slot;
     for (const bar of rowBars) {
       const tip = isStacked(model) ? stackEnd(rowBars, bar) : bar.to;
-      drawColumn(canvas, stage, bar, { slot, front, back: front + depth * slot, tip, areBoxes });
+      const left = placeOf(bar) * slot;
+      const right = left + bar.thickness * slot;
+      drawColumn(canvas, stage, bar, { left, right, front, back: front + depth * slot, tip, areBoxes });
     }
   }
-  drawCategoryLabels(canvas, stage, (category) => (category + 0.5) * slot);
+  drawCategoryLabels(canvas, stage, (category) => (slotOf(category) + 0.5) * slot);
   if (view.serAxLabels) drawSeriesAxisLabels(canvas, stage);
   drawLegend(canvas, stage.legend);
   return true;
-}
-
-/** What stands to the right or higher up hides what is beside or below it. */
-function leftAndLowFirst(a: Bar, b: Bar): number {
-  return a.category + a.offset - (b.category + b.offset) || Math.min(a.from, a.to) - Math.min(b.from, b.to);
 }
 
 /** Where the bars end that pile up with this one. */
@@ -106,11 +109,9 @@ function drawColumn(
   canvas: ChartCanvas,
   stage: Stage,
   bar: Bar,
-  { slot, front, back, tip, areBoxes }: ColumnPlace,
+  { left, right, front, back, tip, areBoxes }: ColumnPlace,
 ): void {
-  const { seriesIndex, category, offset, thickness, value, from, to } = bar;
-  const left = (category + offset) * slot;
-  const right = left + thickness * slot;
+  const { seriesIndex, category, value, from, to } = bar;
   const [top, bottom] = [stage.yOf(Math.max(from, to)), stage.yOf(Math.min(from, to))];
   const block = { left, right, top, bottom, front, back };
   if (bottom - top >= MIN_FACE_HEIGHT) {
