@@ -28,7 +28,9 @@ function remember(lazy: LazyWorkbook, sheetId: string, { raw }: ScreenRead): voi
 /** Called under the write flag. A sheet without a filter shows that of its first table. */
 function installFilter(runtime: GridRuntime, lazy: LazyWorkbook, sheetId: string, ofSheet: CellArea | null): void {
   if (lazy.appliedFilterSheets.has(sheetId)) return;
-  const inFile = ofSheet ?? lazy.file.sheets.find(({ id }) => id === sheetId)?.tables[0]?.range;
+  const table = lazy.file.sheets.find(({ id }) => id === sheetId)?.tables[0];
+  // Totals are no records: they neither hide nor change places with them.
+  const inFile = ofSheet ?? (table && { ...table.range, endRow: table.range.endRow - (table.totalsRowCount ?? 0) });
   const range = inFile && mapAreaToCurrent(lazy.editJournal.structuralOps.get(sheetId) ?? [], inFile);
   if (!range) return;
   lazy.appliedFilterSheets.add(sheetId);

@@ -12,6 +12,7 @@ import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { followCycledReferences } from "./guards/cycled-references.ts";
 import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
 import { installSelectionFill } from "./guards/fill-selection.ts";
+import { tickFilterItemsByText } from "./guards/filter-list.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
 import { installMovedLines } from "./guards/moved-lines.ts";
 import { installNewValidationDefaults } from "./guards/new-validations.ts";
@@ -42,6 +43,9 @@ import { dropOutdatedResults } from "./rules/outdated-results.ts";
 import { installRuleFormulas } from "./rules/rule-formulas.ts";
 import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
+import { fillCalculatedColumns } from "./tables/calculated-columns.ts";
+import { keepFiltersInTables } from "./tables/filters.ts";
+import { keepStripesInPlace } from "./tables/stripes.ts";
 
 /** Called once the grid exists, and before it shows its first workbook. */
 export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
@@ -64,6 +68,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
     installBackwardMoves(runtime),
     installRowCommandWidening(runtime),
     patchNewWorkbooks(runtime),
+    tickFilterItemsByText(),
     installNewSheetSizes(runtime, lazyWorkbookRef),
     installCopyNames(runtime),
     whenSheetsStart(runtime, () => {
@@ -90,6 +95,9 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installCheckboxClearInterceptor(runtime),
         installSelectionFill(runtime),
         installMovedLines(runtime),
+        keepFiltersInTables(runtime, lazyWorkbookRef),
+        fillCalculatedColumns(runtime, lazyWorkbookRef),
+        keepStripesInPlace(runtime, lazyWorkbookRef),
         installCopiedRuleOrder(runtime),
         installEditorScrollFollow(runtime),
         followCycledReferences(runtime),

@@ -1,6 +1,6 @@
 /** The opened file in the grid, a window of cells at a time. */
 export { adoptFirstWindow, createSkeletonWorkbook, createUnit, showUnit } from "./adoption.ts";
-export { applyPivotBandFills, applyTableLooks, type PaintCell } from "./cells/bands.ts";
+export { applyPivotBandFills, applyTableLooks, type PaintCell, tableLook } from "./cells/bands.ts";
 export type { CellMatrix } from "./cells/cell-matrix.ts";
 export { redrawCells } from "./cells/write-cells.ts";
 export { followView } from "./follow-view.ts";

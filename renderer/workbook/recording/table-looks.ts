@@ -9,7 +9,12 @@ import {
   SheetCopyRightCommand,
 } from "@univerjs/sheets";
 import { getOrCreate } from "../../../shared/index.ts";
-import { areaContains, type CellArea, type TableLook } from "../../../shared/workbook/index.ts";
+import {
+  areaContains,
+  type SheetTable,
+  type TableLook,
+  type WorkbookTableAdd,
+} from "../../../shared/workbook/index.ts";
 import { builtInLook } from "../../../xlsx-runtime/file/portable.ts";
 import { mapAreaToCurrent, type SheetId, type StructuralOp } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
@@ -28,23 +33,28 @@ const COPYING: ReadonlySet<string> = new Set(
 
 export const copiesFormats = ({ trigger }: Recording): boolean => trigger !== undefined && COPYING.has(trigger);
 
-interface ShownTable {
-  readonly area: CellArea;
-  readonly look: TableLook;
-}
-
-function tablesOn({ file, editJournal }: LazyWorkbook, sheetId: SheetId): ShownTable[] {
+/** With their areas as they are now. */
+export function tablesOn({ file, editJournal }: LazyWorkbook, sheetId: SheetId): SheetTable[] {
   const ops = editJournal.structuralOps.get(sheetId) ?? [];
   const stored = file.sheets.find(({ id }) => id === sheetId)?.tables ?? [];
   return [
-    ...stored.flatMap((look) => {
-      const area = mapAreaToCurrent(ops, look.range);
-      return area ? [{ area, look }] : [];
+    ...stored.flatMap((table) => {
+      const range = mapAreaToCurrent(ops, table.range);
+      return range ? [{ ...table, range }] : [];
     }),
     ...editJournal.tableAdds
       .filter((table) => table.sheetId === sheetId)
-      .map(({ area, style = "" }) => ({ area, look: builtInLook(style, file.themeColors) })),
+      .map((table) => describedTable(table, file.themeColors)),
   ];
+}
+
+/** A new table as the file's own are described. */
+export function describedTable(
+  { area, style = "", bandedRows }: Pick<WorkbookTableAdd, "area" | "style" | "bandedRows">,
+  themeColors: LazyWorkbook["file"]["themeColors"],
+): SheetTable {
+  const look = builtInLook(style, themeColors);
+  return { range: area, headerRowCount: 1, showRowStripes: bandedRows, showColumnStripes: false, ...look };
 }
 
 /** Which of the table's rows or columns the format was copied from is not known, so none of its colours stay. */
@@ -83,11 +93,11 @@ export function ownFormats(
 ): ((row: number, column: number, style: IStyleData) => IStyleData) | undefined {
   const shown = tablesOn(state, sheetId);
   if (shown.length === 0) return undefined;
-  const tables = shown.map(({ area, look }) => {
-    const strip = withoutLook(look);
+  const tables = shown.map((table) => {
+    const strip = withoutLook(table);
     // Of a long list, thousands of cells share a format.
     const known = new Map<IStyleData, IStyleData>();
-    return { area, own: (style: IStyleData) => getOrCreate(known, style, () => strip(style)) };
+    return { area: table.range, own: (style: IStyleData) => getOrCreate(known, style, () => strip(style)) };
   });
   const lineBefore = beforeInserted(state.editJournal.structuralOps.get(sheetId) ?? []);
   return (row, column, style) => {

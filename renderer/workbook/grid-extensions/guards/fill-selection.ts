@@ -3,22 +3,24 @@ import { type ISetRangeValuesCommandParams, SetRangeValuesCommand, SheetsSelecti
 import { IEditorBridgeService } from "@univerjs/sheets-ui";
 import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
+import { filteredOutRows } from "../clipboard/filtered-rows.ts";
 
 /**
  * Ctrl+Enter puts what was typed into all selected cells. The grid would fill the last selected area only, and with the
- * very same formula.
+ * very same formula. Rows that a filter hides keep what they have.
  */
-export function installSelectionFill({ univer }: GridRuntime): Disposer {
-  const injector = univer.__getInjector();
+export function installSelectionFill(runtime: GridRuntime): Disposer {
+  const injector = runtime.univer.__getInjector();
   const hook = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
     if (id !== SetRangeValuesCommand.id || !params) return;
     const entry = params as ISetRangeValuesCommandParams;
     const typed = injector.get(IEditorBridgeService).getEditLocation();
     // Only what is typed into a cell comes with a name for its step.
     if (!typed || entry.redoUndoId === undefined || !entry.range || isOneCell(entry.range)) return;
-    const areas = injector.get(SheetsSelectionsService).getCurrentSelections();
-    const cell = entry.value as ICellData;
-    entry.value = spread(cell, typed, areas.length > 0 ? areas.map(({ range }) => range) : [entry.range]);
+    const selected = injector.get(SheetsSelectionsService).getCurrentSelections();
+    const areas = selected.length > 0 ? selected.map(({ range }) => range) : [entry.range];
+    const hidden = areas.flatMap((area) => filteredOutRows(runtime, typed.unitId, typed.sheetId, area));
+    entry.value = spread(entry.value as ICellData, typed, areas, new Set(hidden));
   });
   return () => hook.dispose();
 }
@@ -26,14 +28,16 @@ export function installSelectionFill({ univer }: GridRuntime): Disposer {
 const isOneCell = ({ startRow, endRow, startColumn, endColumn }: IRange) =>
   startRow === endRow && startColumn === endColumn;
 
-export function spread(
+function spread(
   cell: ICellData,
   typed: { readonly row: number; readonly column: number },
   areas: readonly IRange[],
+  hidden: ReadonlySet<number>,
 ): IObjectMatrixPrimitiveType<ICellData> {
   const filled: IObjectMatrixPrimitiveType<ICellData> = {};
   for (const { startRow, endRow, startColumn, endColumn } of areas)
     for (let row = startRow; row <= endRow; row += 1) {
+      if (hidden.has(row)) continue;
       const cells = { ...filled[row] };
       for (let column = startColumn; column <= endColumn; column += 1)
         cells[column] = cell.f ? { ...cell, f: offsetFormula(cell.f, row - typed.row, column - typed.column) } : cell;

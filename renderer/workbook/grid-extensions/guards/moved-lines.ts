@@ -1,6 +1,7 @@
 import { ICommandService, type IMutationInfo, type IRange, IUniverInstanceService } from "@univerjs/core";
 import {
   getSheetCommandTarget,
+  type IInsertRowCommandParams,
   type IMoveColsCommandParams,
   type IMoveRowsCommandParams,
   MoveColsCommand,
@@ -25,17 +26,24 @@ import {
 type Move = IMoveRowsCommandParams | IMoveColsCommandParams;
 type FilterChanges = { redos: IMutationInfo[]; undos: IMutationInfo[] };
 
-interface FilterMoves {
+interface FilterController {
   _handleMoveRowsCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
   handleMoveColsCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
+  _handleInsertRowCommand(insertion: IInsertRowCommandParams, unitId: string, subUnitId: string): FilterChanges;
+  /** The row by which a filter grows once something is typed there. */
+  _getExtendRegion(unitId: string, subUnitId: string): IRange | null;
 }
+
+/** The framework doesn't export it. */
+export const filterControllerOf = ({ univer }: GridRuntime) =>
+  Reflect.get(univer.__getInjector().get(SheetsFilterSyncController), "_sheetsFilterController") as FilterController;
 
 const spanOf = (axis: Shift["axis"], { startRow, endRow, startColumn, endColumn }: IRange) =>
   axis === "row" ? ([startRow, endRow] as const) : ([startColumn, endColumn] as const);
 
 /** Whole rows and columns that people drag elsewhere. The grid fails where they stay or where a filter is about them. */
-export function installMovedLines({ univer }: GridRuntime): Disposer {
-  const injector = univer.__getInjector();
+export function installMovedLines(runtime: GridRuntime): Disposer {
+  const injector = runtime.univer.__getInjector();
   const commands = injector.get(ICommandService);
   const filters = injector.get(SheetsFilterService);
   const hook = beforeAllOthers(commands, (command) => {
@@ -81,8 +89,7 @@ export function installMovedLines({ univer }: GridRuntime): Disposer {
       undos: [...kept.map(({ to }) => set(to, null)), place(range), ...criteria.map(({ from, own }) => set(from, own))],
     };
   }
-  // The framework doesn't export it.
-  const moves = Reflect.get(injector.get(SheetsFilterSyncController), "_sheetsFilterController") as FilterMoves;
+  const moves = filterControllerOf(runtime);
   return inReverse([
     () => hook.dispose(),
     wrapMethod(

@@ -52,7 +52,8 @@ function* cellsWithin(area: CellArea, window: CellArea): Generator<readonly [row
       yield [row, column];
 }
 
-function tableLook(table: SheetTable, row: number, column: number): IStyleData {
+/** What a cell of the table shows of it. */
+export function tableLook(table: SheetTable, row: number, column: number): IStyleData {
   const { range, headerRowCount, totalsRowCount = 0 } = table;
   const isHeader = row < range.startRow + headerRowCount;
   const isTotal = row > range.endRow - totalsRowCount;

@@ -1,30 +1,16 @@
 import type { ICellData, IStyleData, Nullable } from "@univerjs/core";
-import {
-  areaAddress,
-  type CellArea,
-  type SheetTable,
-  type WorkbookTableAdd,
-} from "../../../../shared/workbook/index.ts";
+import { areaAddress, type CellArea, type WorkbookTableAdd } from "../../../../shared/workbook/index.ts";
 import { builtInLook } from "../../../../xlsx-runtime/file/portable.ts";
 import { applyPivotBandFills, applyTableLooks, type PaintCell, redrawCells } from "../../loader/index.ts";
-import { withoutLook } from "../../recording/index.ts";
+import { describedTable, withoutLook } from "../../recording/index.ts";
 import { changeJournal, type PlanTarget, sheetOf } from "./target.ts";
 
 const BLACK = /^#?0{6}$/;
 
-/** A new table as the file's own are described. */
-export function describedTable(
-  { state }: PlanTarget,
-  { area, style = "", bandedRows }: Pick<WorkbookTableAdd, "area" | "style" | "bandedRows">,
-): SheetTable {
-  const look = builtInLook(style, state.file.themeColors);
-  return { range: area, headerRowCount: 1, showRowStripes: bandedRows, showColumnStripes: false, ...look };
-}
-
 /** Its rows may have been drawn already, when there were others above them. */
 export function showTableLook(target: PlanTarget, table: WorkbookTableAdd, isDrawn = false): void {
   const { sheetId, area } = table;
-  const look = describedTable(target, table);
+  const look = describedTable(table, target.state.file.themeColors);
   const draw = (paint: PaintCell) => applyTableLooks(area, [look], paint);
   showLook(target, sheetId, area, draw, isDrawn ? withoutLook(look) : undefined);
 }

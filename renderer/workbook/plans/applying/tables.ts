@@ -7,12 +7,13 @@ import {
 } from "../../../../shared/workbook/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
 import { acrossSaves, mapAreaToCurrent } from "../../journal/index.ts";
+import { describedTable } from "../../recording/index.ts";
 import { filePivots } from "../../view/index.ts";
 import { areaOf, sizeOf } from "../range-checks.ts";
 import { keepTableLook, namePlainCells } from "./delete-table.ts";
 import { gridContent, writeGridCells } from "./grid-cells.ts";
 import { insertRows } from "./insert-rows.ts";
-import { describedTable, showTableLook } from "./table-look.ts";
+import { showTableLook } from "./table-look.ts";
 import { changeJournal, type Executors, inPlace, type PlanTarget, sheetOf } from "./target.ts";
 
 const DEFAULT_STYLE = "TableStyleMedium2";
@@ -258,7 +259,7 @@ export const TABLE_EXECUTORS: Executors<
     const added = stored ? undefined : findTable(target, sheetId, tableName);
     if (!known) throw new Error(`Table "${tableName}" is not there any more.`);
     const { name, area } = known;
-    const look = stored ? { ...stored, range: area } : added && describedTable(target, added);
+    const look = stored ? { ...stored, range: area } : added && describedTable(added, state.file.themeColors);
     if (look) await keepTableLook(target, sheetId, look);
     namePlainCells(target, known);
     const filter = state.filterOrigins.get(sheetId)?.origin === "table" ? sheetOf(target, sheetId).getFilter() : null;

@@ -1,0 +1,86 @@
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
+import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+afterAll(closeBrowser);
+
+const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
+
+/** Regions and their amounts from row 2 on, and their total in E1. */
+function salesTable(): Uint8Array {
+  const records = ["East", "West", "East", "West", "East"].map((region, at) => {
+    const row = at + 2;
+    const amount = `<c r="C${row}"><f>Sales[[#This Row],[Units]]*2</f><v>${2 * (at + 1)}</v></c>`;
+    return `<row r="${row}">${text(`A${row}`, region)}<c r="B${row}"><v>${at + 1}</v></c>${amount}</row>`;
+  });
+  const names = ["Region", "Units", "Amount"]
+    .map((name, at) => `<tableColumn id="${at + 1}" name="${name}"/>`)
+    .join("");
+  const content = mainXml(
+    "table",
+    `<autoFilter ref="A1:C6"/><tableColumns count="3">${names}</tableColumns>`,
+    'id="1" name="Sales" displayName="Sales" ref="A1:C6"',
+  );
+  const total = `<c r="E1"><f>SUM(Sales[Amount])</f><v>30</v></c>`;
+  return smallWorkbook([
+    {
+      rows: `<row r="1">${text("A1", "Region")}${text("B1", "Units")}${text("C1", "Amount")}${total}</row>${records.join("")}`,
+      after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
+      parts: [{ kind: "table", path: "xl/tables/table1.xml", content }],
+    },
+  ]);
+}
+
+test("a table is filtered, filled and grown by hand, and its total follows", async () => {
+  const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: salesTable(), name: "a.xlsx" });
+  await untilOpen();
+  const place = page.getByRole("textbox", { name: "名称框" });
+  const goTo = async (cell: string) => {
+    await place.fill(cell);
+    await place.press("Enter");
+    await expect.poll(() => place.inputValue()).toBe(cell.split(":")[0]);
+  };
+  const saved = async () => {
+    const before = host.saved.length;
+    await page.keyboard.press("ControlOrMeta+s");
+    await expect.poll(() => host.saved.length).toBe(before + 1);
+    return openWorkbookBytes(host.saved.at(-1) ?? new Uint8Array(), "a.xlsx");
+  };
+  const totalOf = ({ readRange }: Awaited<ReturnType<typeof saved>>) =>
+    readRange({ sheetId: "sheet-1", range: { startRow: 0, endRow: 0, startColumn: 4, endColumn: 4 } }).cells[0]?.value;
+
+  const headerArrow = (column: number) => page.mouse.click(100 + 64 * column, 209);
+  await headerArrow(0);
+  const list = page.locator('[data-u-comp="sheets-filter-panel-values-container"]');
+  await list.getByText("West", { exact: true }).click();
+  await page.getByRole("button", { name: "确认" }).click();
+  await goTo("B2:B6");
+  await page.keyboard.type("10");
+  await page.keyboard.press("ControlOrMeta+Enter");
+  const filled = await saved();
+  expect(cellsOf(filled)).toMatchObject({ B2: 10, B3: 2, B4: 10, B5: 4, B6: 10 });
+  expect(totalOf(filled)).toBe(72);
+
+  // The last record's row number, above which another comes in.
+  await page.mouse.click(22, 268, { button: "right" });
+  await page.getByRole("menuitem", { name: "插入行" }).click();
+  await goTo("A6");
+  for (const keys of ["East", "7"]) {
+    await page.keyboard.type(keys);
+    await page.keyboard.press("Tab");
+  }
+  await goTo("B8");
+  for (const keys of ["1", "5000"]) {
+    await page.keyboard.type(keys);
+    await page.keyboard.press("Tab");
+  }
+  await headerArrow(1);
+  await page.getByRole("button", { name: "升序" }).click();
+  const grown = await saved();
+  expect(cellsOf(grown)).toMatchObject({ B2: 7, B3: 2, B5: 4, B7: 10, B8: 1, C8: 5000 });
+  expect(totalOf(grown)).toBe(86);
+  expect(problems).toEqual([]);
+  await close();
+});

@@ -1,0 +1,67 @@
+import { ICommandService, type IRange, IUniverInstanceService } from "@univerjs/core";
+import { getSheetCommandTarget, SheetsSelectionsService } from "@univerjs/sheets";
+import {
+  SetSheetFilterRangeCommand,
+  SetSheetsFilterRangeMutation,
+  SheetsFilterService,
+  SmartToggleSheetsFilterCommand,
+} from "@univerjs/sheets-filter";
+import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
+import { type FormulaTable, shiftArea } from "../../../../xlsx-runtime/formulas/index.ts";
+import { tablesOf } from "../../formulas/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
+import { filterControllerOf } from "../guards/moved-lines.ts";
+import { worksheetAt } from "../worksheet-at.ts";
+
+const recordsOf = ({ area, totalsRows }: FormulaTable): CellArea => ({ ...area, endRow: area.endRow - totalsRows });
+
+/**
+ * The filter of a table covers its records, and no others: what is typed below a table belongs neither to it nor to its
+ * filter, which would otherwise sort it in and push a record out.
+ */
+export function keepFiltersInTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const injector = runtime.univer.__getInjector();
+  const filters = injector.get(SheetsFilterService);
+  const controller = filterControllerOf(runtime);
+
+  function tableAround(unitId: string, sheetId: string, { startRow, startColumn }: IRange): FormulaTable | undefined {
+    const sheetName = worksheetAt(runtime, unitId, sheetId)?.getName();
+    const state = lazyWorkbookRef.current;
+    const tables = state ? tablesOf(state) : [];
+    return tables.find((table) => table.sheetName === sheetName && areaContains(table.area, startRow, startColumn));
+  }
+
+  return inReverse([
+    wrapMethod(controller, "_getExtendRegion", (own) => (unitId, subUnitId) => {
+      const range = filters.getFilterModel(unitId, subUnitId)?.getRange();
+      return range && tableAround(unitId, subUnitId, range) ? null : own(unitId, subUnitId);
+    }),
+    // The grid's own way misses rows that come in near the end.
+    wrapMethod(controller, "_handleInsertRowCommand", () => ({ range: { startRow, endRow } }, unitId, subUnitId) => {
+      const range = filters.getFilterModel(unitId, subUnitId)?.getRange();
+      const count = endRow - startRow + 1;
+      const table = range && startRow === range.endRow + 1 ? tableAround(unitId, subUnitId, range) : undefined;
+      // Between a table's last record and its totals.
+      const isRecord = table !== undefined && startRow <= table.area.endRow;
+      const moved = range && !isRecord ? shiftArea(range, { axis: "row", start: startRow, delta: count }) : undefined;
+      const after = isRecord ? { endRow: startRow + count - 1 } : moved;
+      if (!range || !after) return { redos: [], undos: [] };
+      const place = (to: IRange) => ({
+        id: SetSheetsFilterRangeMutation.id,
+        params: { unitId, subUnitId, range: to },
+      });
+      return { redos: [place({ ...range, ...after })], undos: [place(range)] };
+    }),
+    wrapMethod(SmartToggleSheetsFilterCommand, "handler", (own) => (accessor, params) => {
+      const target = getSheetCommandTarget(accessor.get(IUniverInstanceService));
+      const selected = accessor.get(SheetsSelectionsService).getCurrentLastSelection()?.range;
+      if (!target || !selected || filters.getFilterModel(target.unitId, target.subUnitId)) return own(accessor, params);
+      const { unitId, subUnitId } = target;
+      const table = tableAround(unitId, subUnitId, selected);
+      if (!table || !areaContains(table.area, selected.endRow, selected.endColumn)) return own(accessor, params);
+      const range = recordsOf(table);
+      return accessor.get(ICommandService).executeCommand(SetSheetFilterRangeCommand.id, { unitId, subUnitId, range });
+    }),
+  ]);
+}

@@ -1,0 +1,102 @@
+import { Direction, ICommandService, type IRange } from "@univerjs/core";
+import { InsertRowCommand } from "@univerjs/sheets";
+import { SmartToggleSheetsFilterCommand } from "@univerjs/sheets-filter";
+import { afterEach, expect, test, vi } from "vitest";
+import { windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openLoaded } from "../../loader/testing/open-loaded.ts";
+import { fillCalculatedColumns } from "./calculated-columns.ts";
+import { keepFiltersInTables } from "./filters.ts";
+import { keepStripesInPlace } from "./stripes.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
+const RECORDS = [5, 3, 4, 1, 2].map((units, at) => {
+  const row = at + 2;
+  const amount = `<c r="B${row}"><f>Sales[[#This Row],[Units]]*$D$1</f><v>${units * 2}</v></c>`;
+  return `<row r="${row}"><c r="A${row}"><v>${units}</v></c>${amount}</row>`;
+});
+
+/** Five records from A2 on, with an amount that is calculated, and a total below them if `totals` is 1. */
+async function openTable(totals: 0 | 1) {
+  const end = 6 + totals;
+  const total = totals ? `<row r="7">${text("A7", "Total")}<c r="B7"><f>SUM(B2:B6)</f><v>30</v></c></row>` : "";
+  const columns =
+    '<tableColumns count="2"><tableColumn id="1" name="Units"/><tableColumn id="2" name="Amount"/></tableColumns>';
+  const style = '<tableStyleInfo name="TableStyleMedium2" showRowStripes="1"/>';
+  const table = mainXml(
+    "table",
+    `<autoFilter ref="A1:B6"/>${columns}${style}`,
+    `id="1" name="Sales" displayName="Sales" ref="A1:B${end}" totalsRowCount="${totals}"`,
+  );
+  const bytes = smallWorkbook([
+    {
+      rows: `<row r="1">${text("A1", "Units")}${text("B1", "Amount")}<c r="D1"><v>2</v></c></row>${RECORDS.join("")}${total}`,
+      after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
+      parts: [{ kind: "table", path: "xl/tables/table1.xml", content: table }],
+    },
+  ]);
+  const book = await openLoaded(bytes);
+  const ref = { current: book.state };
+  for (const teach of [keepFiltersInTables, fillCalculatedColumns, keepStripesInPlace]) teach(book.runtime, ref);
+  const { runtime, workbook, sheet } = book;
+  const insertRows = (startRow: number, endRow: number) =>
+    runtime.api.executeCommand(InsertRowCommand.id, {
+      ...{ unitId: workbook.getId(), subUnitId: sheet.getSheetId(), direction: Direction.UP },
+      range: { startRow, endRow, startColumn: 0, endColumn: sheet.getMaxColumns() - 1 } satisfies IRange,
+    });
+  return { ...book, insertRows, filtered: () => sheet.getFilter()?.getRange().getA1Notation() };
+}
+
+test("a table's filter covers its records, whatever is typed or comes in around them", async () => {
+  const { runtime, sheet, insertRows, filtered } = await openTable(0);
+  sheet.getRange("A7:B7").setValues([[9, 9]]);
+  expect(filtered()).toBe("A1:B6");
+  // Only the page's parts have it.
+  runtime.univer.__getInjector().get(ICommandService).registerCommand(SmartToggleSheetsFilterCommand);
+  sheet.getRange("A3").activate();
+  for (const range of [undefined, "A1:B6"]) {
+    await runtime.api.executeCommand(SmartToggleSheetsFilterCommand.id);
+    expect(filtered()).toBe(range);
+  }
+  // More rows than there are below.
+  await insertRows(5, 7);
+  expect(filtered()).toBe("A1:B9");
+
+  const withTotals = await openTable(1);
+  expect(withTotals.filtered()).toBe("A1:B6");
+  await withTotals.insertRows(6, 6);
+  expect(withTotals.filtered()).toBe("A1:B7");
+  await withTotals.workbook.undo();
+  expect(withTotals.filtered()).toBe("A1:B6");
+});
+
+test.each([
+  ["between records", 3, 4],
+  ["before the first", 1, 1],
+  ["above the totals", 6, 6],
+])("rows that come in %s are calculated like the others", async (_, first, last) => {
+  const { sheet, insertRows, save } = await openTable(1);
+  await insertRows(first, last);
+  const saved = windowOf(await save()).cells;
+  for (let row = first; row <= last; row++) {
+    expect(sheet.getRange(row, 1).getFormula()).toBe("=Sales[[#This Row],[Units]]*$D$1");
+    expect(saved.find((cell) => cell.row === row && cell.column === 1)?.formula).toBe(
+      "=Sales[[#This Row],[Units]]*$D$1",
+    );
+    expect(sheet.getRange(row, 0).getFormula()).toBe("");
+  }
+});
+
+test("stripes stay where they are when records are sorted, and so does a cell's own colour with its record", async () => {
+  const { sheet, workbook } = await openTable(1);
+  const fills = () => [2, 3, 4, 5, 6].map((row) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb);
+  const before = fills();
+  expect(new Set(before).size).toBe(2);
+  sheet.getRange("A2").setBackgroundColor("#ff0000");
+  sheet.getRange("A2:B6").sort({ column: 0, ascending: true });
+  expect(fills()).toEqual([...before.slice(0, 4), "#ff0000"]);
+  await workbook.undo();
+  expect(fills()).toEqual(["#ff0000", ...before.slice(1)]);
+});
