@@ -53,15 +53,27 @@ test("an editor comes without taking the keys, outlives a broken line, and can b
   await chat.reload();
   await editorInPanel(launcher, "回顾");
 
+  const close = panelOf(chat.page).getByRole("button", { name: /^关闭 / });
   const look = { name: "get_deck_outline", input: {} };
+  await editor.ask(({ slidesApi }) => slidesApi.undo());
+  const looking = deferred<void>();
+  chat.model.script({ toolCalls: [look] }, { text: "有一页", hold: looking.promise });
+  await chat.send("有几页");
+  await chat.list.getByText("有一页").waitFor();
+  await close.click();
+  await editor.button("仍要关闭").waitFor();
+  looking.resolve();
+  // The task has ended, and what is left to ask is what becomes of the changes.
+  const dialog = await closeDialogOf(launcher);
+  await dialog.getByText("关闭前是否保存").waitFor();
+  await dialog.getByRole("button", { name: "取消" }).click();
+
   chat.model.script({ toolCalls: [look, ...REVIEW_CALLS.slice(2, 3)] }, { text: "还在做", hold: true });
   await chat.send("再加一页");
   await chat.list.getByText("还在做").waitFor();
-  await panelOf(chat.page)
-    .getByRole("button", { name: /^关闭 / })
-    .click();
+  await close.click();
   await editor.button("仍要关闭").press("Enter");
-  const dialog = await closeDialogOf(launcher);
+  await closeDialogOf(launcher);
   await dialog.getByText("它这次所做的修改会被撤回").waitFor();
   await dialog.getByRole("button", { name: "中止操作" }).click();
 });

@@ -25,12 +25,17 @@ import {
   snapshotOf,
 } from "./state.ts";
 
+export function isTaskProtected(manager: Manager, handle: SurfaceHandle): boolean {
+  const { id, hosted } = requireCurrent(manager, handle);
+  if (!hosted) return false;
+  return manager.protection.isProtected(id, true) || manager.editors.getHostedActivity(hosted).busy;
+}
+
 /** A close that nobody is asked about first, since another document is to take the surface's place. */
 export async function beginReplacement(manager: Manager, handle: SurfaceHandle) {
-  const { id, hosted } = requireCurrent(manager, handle);
-  const isInUse =
-    hosted && (manager.protection.isProtected(id, true) || manager.editors.getHostedActivity(hosted).busy);
-  return isInUse ? ({ kind: "task-protected" } as const) : beginClose(manager, handle, "tab-close");
+  return isTaskProtected(manager, handle)
+    ? ({ kind: "task-protected" } as const)
+    : beginClose(manager, handle, "tab-close");
 }
 
 export async function beginClose(

@@ -52,6 +52,7 @@ export class HostedSurfaceManager {
   readonly activate = this.#bind(placement.activate);
   readonly deactivate = this.#bind(placement.deactivate);
   readonly recover = this.#bind(recover);
+  readonly isTaskProtected = this.#bind(closing.isTaskProtected);
   readonly beginReplacement = this.#bind(closing.beginReplacement);
   readonly beginClose = this.#bind(closing.beginClose);
   readonly resolveClose = this.#bind(closing.resolveClose);

@@ -83,6 +83,7 @@ function managerHandlers({ manager, host }: SurfaceRouterOptions): SurfaceContro
     deactivate: ({ surface }) => manager.deactivate(surface),
     "begin-close": ({ surface, reason }) =>
       reason === "replacement" ? manager.beginReplacement(surface) : manager.beginClose(surface, reason),
+    "is-task-protected": ({ surface }) => manager.isTaskProtected(surface),
     "inspect-close": ({ surface }) => manager.inspectClose(surface),
     "resolve-close": ({ surface, decision }) => manager.resolveClose(surface, decision),
     "continue-close": ({ surface, action }) => manager.continueClose(surface, action),

@@ -51,6 +51,8 @@ const CONTROLS = {
     { surface, reason: z.enum(["tab-close", "window-close", "replacement"]) },
     z.union([closeResult, ofKind("task-protected", {})]),
   ),
+  /** Whether a replacement would be refused for now. */
+  "is-task-protected": ask({ surface }, z.boolean()),
   "inspect-close": ask({ surface }, closeResult),
   "resolve-close": ask({ surface, decision: z.enum(["save", "discard", "cancel"]) }, closeResult),
   "continue-close": ask({ surface, action: z.enum(["wait", "cancel-operation"]) }, closeResult),

@@ -13,6 +13,7 @@ const CLOSE_DEADLINE_MS = 4000;
 const MAX_ITERATIONS = 30;
 const RETRY_PAUSE_MS = 100;
 const MAX_DIALOG_CRASHES = 2;
+const TASK_CHECK_MS = 500;
 
 /** With "replacement", a surface that a task is using stays, and says so. */
 type CloseReason = "replacement" | "tab-close";
@@ -123,9 +124,20 @@ export function resumePendingClose(surface: SurfaceHandle): Promise<CloseOutcome
   return seeThrough(surface, () => askIfPending(surface));
 }
 
-/** Asked inside the editor that is on screen. */
-export function confirmClosingDuringTask(): Promise<boolean> {
-  return dialogTurn.run(
-    async () => (await showCloseDialog(crypto.randomUUID(), { kind: "task-close-confirm" })) === "confirm",
-  );
+/** Asked inside the editor that is on screen. The task's end answers it too: nothing is in the way of the close then. */
+export function confirmClosingDuringTask(surface: SurfaceHandle): Promise<boolean> {
+  return dialogTurn.run(async () => {
+    const requestId = crypto.randomUUID();
+    let hasEnded = false;
+    const watch = setInterval(async () => {
+      hasEnded ||= !(await control({ kind: "is-task-protected", surface }).catch(() => true));
+      if (hasEnded) await ended(control({ kind: "hide-close-dialog", requestId }));
+    }, TASK_CHECK_MS);
+    try {
+      const action = await showCloseDialog(requestId, { kind: "task-close-confirm" });
+      return action ? action === "confirm" : hasEnded;
+    } finally {
+      clearInterval(watch);
+    }
+  });
 }

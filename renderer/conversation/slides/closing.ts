@@ -23,7 +23,7 @@ async function askToClose(surfaceId: string | undefined): Promise<boolean> {
   let outcome = await resolvePptSurfaceClose(surface, "replacement");
   if (outcome === "task-protected" && visibility === "hidden") {
     toast(t.closeAfterTask(), { title: t.stillInUse(), duration: 4000 });
-  } else if (outcome === "task-protected" && (await confirmClosingDuringTask())) {
+  } else if (outcome === "task-protected" && (await confirmClosingDuringTask(surface))) {
     outcome = await resolvePptSurfaceClose(surface, "tab-close");
   }
   // A quit takes the question away, and it is asked again should the program stay.

@@ -33,6 +33,12 @@ export async function unaskedOpening(threadId: string): Promise<Opening> {
   return { isBehind: (await Promise.all(inUse)).includes(true) };
 }
 
+/** The person may be deciding what becomes of a document, which an agent's answer then waits for. */
+export function isClosingDocument(): boolean {
+  const surfaces = clients.flatMap((client) => client.useHost.getState()?.surfaces ?? []);
+  return surfaces.some(({ lifecycle }) => lifecycle === "flushing-close" || lifecycle === "close-pending");
+}
+
 /** One for each kind of document. */
 export class SurfaceClient {
   /** Absent in a browser, and where the documents open in windows of their own. */
