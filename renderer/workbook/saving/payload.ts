@@ -2,7 +2,7 @@
 
 import { CellValueType } from "@univerjs/core";
 import { ERROR_TYPE_SET, ErrorType } from "@univerjs/engine-formula";
-import { MAX_RESULT_TEXT, type WorkbookSavePayload } from "../../../shared/workbook/index.ts";
+import { MAX_RESULT_TEXT, MAX_SAVE_EDITS, type WorkbookSavePayload } from "../../../shared/workbook/index.ts";
 import {
   readBackConditionalFormats,
   readBackDataValidations,
@@ -24,9 +24,6 @@ import type { LazyWorkbook, SaveRecords } from "../view/index.ts";
 import { visualAddition } from "./added-visuals.ts";
 import { compactStructuralOps } from "./compact-ops.ts";
 
-/** More of them would take longer to send than the program that opens the file takes to compute them. */
-const MOST_RESULTS = 100_000;
-
 type Results = WorkbookSavePayload["formulaValues"];
 
 const ERRORS: ReadonlySet<unknown> = ERROR_TYPE_SET;
@@ -36,9 +33,12 @@ const hasNewInputs = (journal: EditJournal) =>
   [...journal.structuralOps.values()].some((ops) => shiftsOf(ops).length > 0) ||
   hasNewValues(journal);
 
-/** A result that a save has no room for is computed anew by whoever opens the file. */
-const isSendable = (value: unknown) =>
-  typeof value === "string" ? value.length <= MAX_RESULT_TEXT : typeof value !== "number" || Number.isFinite(value);
+/** Null leaves the cell without a result, rather than with a former one. Whoever opens the file computes it anew. */
+function sendable(value: Results[number]["value"]): Results[number]["value"] {
+  const hasRoom =
+    typeof value === "string" ? value.length <= MAX_RESULT_TEXT : typeof value !== "number" || Number.isFinite(value);
+  return hasRoom ? value : null;
+}
 
 /** Results that differ from those in the file. Without them a program that doesn't compute would show the old ones. */
 function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
@@ -58,35 +58,42 @@ function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
       .getSheet()
       .getCellMatrix()
       .forValue((row, column, cell) => {
-        if (!cell || (!cell.f && !cell.si) || cell.v === undefined || cell.v === null) return;
-        const value = cell.t === CellValueType.BOOLEAN ? Boolean(cell.v) : cell.v;
+        if (!cell || (!cell.f && !cell.si)) return;
+        const edit = edits?.get(cellKeyOf(row, column));
+        const { v = null } = cell;
+        if (v === null && !edit?.hasValue) return;
+        const value = v !== null && cell.t === CellValueType.BOOLEAN ? Boolean(v) : v;
         const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
         const before =
           fileRow === undefined || fileColumn === undefined ? undefined : stored?.get(cellKeyOf(fileRow, fileColumn));
-        const edit = edits?.get(cellKeyOf(row, column));
         const isKept = value === before ? !edit : !edit?.hasValue && isWorse(value, before);
-        if (isKept || !isSendable(value)) return;
+        if (isKept) return;
         const isNew = edit?.hasValue && !edit.style?.numberFormat;
         const numberFormat = isNew ? styles?.getStyleByCell(cell)?.n?.pattern : undefined;
         const isPlain = !numberFormat || numberFormat === "General";
-        results.push({ sheetId, row, column, value, ...(!isPlain && { numberFormat }) });
+        results.push({ sheetId, row, column, value: sendable(value), ...(!isPlain && { numberFormat }) });
       });
   }
-  if (results.length <= MOST_RESULTS) return results;
+  if (results.length <= MAX_SAVE_EDITS) return results;
   // Of these the file would keep a result that looks right, and nobody could compute them when it is opened here again.
-  return results.filter(({ value }) => value === ErrorType.NAME).slice(0, MOST_RESULTS);
+  const isUnknown = ({ value }: Results[number]) => value === ErrorType.NAME;
+  return [...results.filter(isUnknown), ...results.filter((one) => !isUnknown(one))].slice(0, MAX_SAVE_EDITS);
 }
 
-/** Of a workbook that is too large for the grid's engine, the host has computed what edits changed. */
+/** Of a workbook that is too large for the grid's engine, the host has computed what edits changed in sight. */
 function computedByHost({ recalc }: LazyWorkbook): Results {
   return [...recalc.overlay].flatMap(([sheetId, cells]) =>
     [...cells].flatMap(([key, { formula, value }]) => {
       const [row = 0, column = 0] = key.split(":").map(Number);
-      return formula === undefined || value === undefined || !isSendable(value)
-        ? []
-        : [{ sheetId, row, column, value }];
+      return formula === undefined || value === undefined ? [] : [{ sheetId, row, column, value: sendable(value) }];
     }),
   );
+}
+
+/** What the grid shows comes last, and so counts: sorting moves formulas away from under what the host has computed. */
+function resultsOf(runtime: GridRuntime, state: LazyWorkbook): Results {
+  const shown = computedByGrid(runtime, state);
+  return state.formulaMode ? shown : [...computedByHost(state), ...shown].slice(-MAX_SAVE_EDITS);
 }
 
 interface PayloadOptions {
@@ -102,7 +109,7 @@ export function buildSavePayload(
 ): SaveRecords {
   return {
     ...otherChanges(runtime, state),
-    formulaValues: withResults ? (state.formulaMode ? computedByGrid(runtime, state) : computedByHost(state)) : [],
+    formulaValues: withResults ? resultsOf(runtime, state) : [],
   };
 }
 

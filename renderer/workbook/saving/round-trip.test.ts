@@ -341,3 +341,22 @@ test("a formula that is entered anew keeps its result in the file, also an error
   const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
   expect(formulaValues).toMatchObject([{ value: 46385, numberFormat: "yyyy/m/d" }]);
 });
+
+test("a long list is saved with all its results, and without those that nobody has computed yet", async () => {
+  const { sheet, runtime, state } = await openInGrid(BOOK);
+  const cells = sheet.getSheet().getCellMatrix();
+  const rows = 100_001;
+  for (let row = 0; row < rows; row++) cells.setValue(row, 5, { f: "=1+1", v: row });
+  // Sorting has brought it here with the result of its former row.
+  sheet.getRange("C3").setValue({ f: "=A3+B3", v: 1748 });
+  cells.setValue(2, 2, { f: "=A3+B3" });
+  const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
+  expect(formulaValues.filter(({ column }) => column === 5)).toHaveLength(rows);
+  expect(formulaValues).toContainEqual({ sheetId: "sheet-1", row: 2, column: 2, value: null });
+  // The host has computed what stood in sight before.
+  state.formulaMode = false;
+  state.recalc.overlay.set("sheet-1", new Map([["7:5", { formula: "=1+1", value: 1748 }]]));
+  const ofLarge = buildSavePayload(runtime, state, { withResults: true }).formulaValues;
+  expect(ofLarge.findLast(({ row, column }) => row === 7 && column === 5)).toMatchObject({ value: 7 });
+  expect(ofLarge.length).toBeGreaterThan(rows);
+});

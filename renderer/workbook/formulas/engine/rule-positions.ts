@@ -1,11 +1,13 @@
 /** Rules whose formulas are tried on cells: for conditional formats and for what may be entered. */
-import type { Nullable } from "@univerjs/core";
+import { Direction, type Nullable } from "@univerjs/core";
 import {
   FormulaDependencyTree,
   FormulaDependencyTreeVirtual,
   IFormulaDependencyGenerator,
   IOtherFormulaManagerService,
 } from "@univerjs/engine-formula";
+import { type EffectRefRangeParams, EffectRefRangId, RefRangeService } from "@univerjs/sheets";
+import { FormulaRefRangeService } from "@univerjs/sheets-formula";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
 export function installRulePositions(runtime: GridRuntime): Disposer {
@@ -13,6 +15,7 @@ export function installRulePositions(runtime: GridRuntime): Disposer {
     keepRulesOutOfCells(FormulaDependencyTree),
     keepRulesOutOfCells(FormulaDependencyTreeVirtual),
     countFromSheet(runtime),
+    followInsertions(runtime),
   ]);
 }
 
@@ -51,4 +54,38 @@ function countFromSheet({ univer }: GridRuntime): Disposer {
     }
     return trees;
   });
+}
+
+/**
+ * Where rows come into a rule, the framework takes it apart at that place. It gives the lower part the formula of the row
+ * that has moved down, but lets it begin with the new one, unless that was put in below another. So it is told that.
+ */
+function followInsertions({ univer }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  let isRule = false;
+  return inReverse([
+    wrapMethod(injector.get(FormulaRefRangeService), "registerRangeFormula", (register) => (...rule) => {
+      isRule = true;
+      try {
+        return register(...rule);
+      } finally {
+        isRule = false;
+      }
+    }),
+    wrapMethod(
+      injector.get(RefRangeService),
+      "registerRefRange",
+      (register) =>
+        (range, follow, ...sheet) =>
+          register(range, isRule ? (command) => follow(putInAfter(command)) : follow, ...sheet),
+    ),
+  ]);
+}
+
+function putInAfter(command: EffectRefRangeParams): EffectRefRangeParams {
+  if (command.id === EffectRefRangId.InsertRowCommandId && command.params)
+    return { ...command, params: { ...command.params, direction: Direction.DOWN } };
+  if (command.id === EffectRefRangId.InsertColCommandId && command.params)
+    return { ...command, params: { ...command.params, direction: Direction.RIGHT } };
+  return command;
 }

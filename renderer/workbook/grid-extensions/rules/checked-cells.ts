@@ -5,11 +5,15 @@
 import {
   DataValidationStatus,
   getIntersectRange,
+  ICommandService,
+  type IExecutionOptions,
   type IRange,
   IUniverInstanceService,
+  ObjectMatrix,
   UniverInstanceType,
   type Workbook,
 } from "@univerjs/core";
+import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
 import {
   DataValidationCacheService,
   SheetDataValidationModel,
@@ -35,8 +39,21 @@ export function installCheckedCells({ univer }: GridRuntime, sight: CellsInSight
     );
   }
 
+  /** A formula is first checked as it is entered, when it has no result. */
+  function checkResults({ unitId, subUnitId, cellValue }: ISetRangeValuesMutationParams): void {
+    const ruled = rules.getRules(unitId, subUnitId).flatMap(({ ranges }) => ranges);
+    if (ruled.length === 0 || !cellValue) return;
+    const written = new ObjectMatrix(cellValue).getDataRange();
+    const changed = ruled.flatMap((range) => getIntersectRange(range, written) ?? []);
+    if (changed.length > 0) results.markRangeDirty(unitId, subUnitId, changed, true);
+  }
+  const calculated = injector.get(ICommandService).onCommandExecuted(({ id, params }, options?: IExecutionOptions) => {
+    if (id === SetRangeValuesMutation.id && options?.fromFormula) checkResults(params as ISetRangeValuesMutationParams);
+  });
+
   let isTyped = false;
   const disposers = [
+    () => calculated.dispose(),
     // Asked when something is typed. A rule without an error message marks a cell, and lets the text pass.
     wrapMethod(checks, "validatorCell", (check) => (unitId, sheetId, row, column) => {
       const rule = rules.getRuleByLocation(unitId, sheetId, row, column);

@@ -1,0 +1,24 @@
+import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
+import { expect, test } from "vitest";
+import { areaAddress } from "../../../../shared/workbook/index.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openInGrid } from "../../saving/testing/file-in-grid.ts";
+import { installFormulaEngine } from "./install.ts";
+
+test("a rule's formula stays with its row when rows come into the rule", async () => {
+  const { runtime, sheet, workbook } = await openInGrid(smallWorkbook([{}]), undefined, installFormulaEngine);
+  const validation = runtime.api.newDataValidation().requireFormulaSatisfied('=$F3="paid"').build();
+  sheet.getRange("E3:F17").setDataValidation(validation);
+  const model = runtime.univer.__getInjector().get(SheetDataValidationModel);
+  const rules = () =>
+    model
+      .getRules(workbook.getId(), sheet.getSheetId())
+      .map(({ ranges, formula1 }) => `${ranges.map(areaAddress).join(" ")} ${formula1}`);
+  sheet.insertRows(7, 1);
+  expect(rules()).toEqual(['E3:F18 =$F3="paid"']);
+  sheet.insertRows(2, 2);
+  expect(rules()).toEqual(['E5:F20 =$F5="paid"']);
+  await workbook.undo();
+  expect(rules()).toEqual(['E3:F18 =$F3="paid"']);
+  runtime.univer.dispose();
+});

@@ -1,0 +1,27 @@
+import { DataValidationStatus } from "@univerjs/core";
+import { SheetsDataValidationValidatorService } from "@univerjs/sheets-data-validation";
+import { expect, test } from "vitest";
+import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
+import { createLeaseRecord } from "../../grid/lease-record.ts";
+import { installCheckedCells } from "./checked-cells.ts";
+
+test("a formula under a validation is judged by its result", async () => {
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
+  const area = { startRow: 0, endRow: 40, startColumn: 0, endColumn: 9 };
+  installCheckedCells(runtime, { areasOf: () => [area], onMoved() {}, dispose() {} });
+  const rule = runtime.api.newDataValidation().requireNumberBetween(1, 10_000).build();
+  await sheet.getRange("B1:B9").setDataValidation(rule);
+  const checks = runtime.univer.__getInjector().get(SheetsDataValidationValidatorService);
+  const judge = () => checks.validatorCell("a", sheet.getSheetId(), 0, 1);
+  const engine = runtime.api.getFormula();
+  sheet.getRange("A1").setValue(1000);
+  sheet.getRange("B1").setValue({ f: "=A1*1.5", v: 0 });
+  expect(await judge()).toBe(DataValidationStatus.INVALID);
+  await engine.onCalculationEnd();
+  await expect.poll(judge).toBe(DataValidationStatus.VALID);
+  sheet.getRange("A1").setValue(9000);
+  await engine.onCalculationEnd();
+  await expect.poll(judge).toBe(DataValidationStatus.INVALID);
+  runtime.univer.dispose();
+});
