@@ -52,8 +52,11 @@ export function wholeCellsChange(
   const before: WholeCells = {};
   for (const [row, cells] of Object.entries(cellValue)) {
     const line: Record<number, Nullable<ICellData>> = {};
-    for (const column of Object.keys(cells))
-      line[Number(column)] = matrix?.getValue(Number(row), Number(column)) ?? null;
+    for (const column of Object.keys(cells)) {
+      const cell = matrix?.getValue(Number(row), Number(column));
+      // The engine writes new formulas into the cells just before the change.
+      line[Number(column)] = cell ? copyOf(cell) : null;
+    }
     before[Number(row)] = line;
   }
   const mutation = (cells: WholeCells): IMutationInfo<object> => {
@@ -129,7 +132,8 @@ export function installWholeCells(): Disposer {
         const cells = rows.map((row) => lines[order[row] ?? row]?.[column]);
         rows.forEach((row, at) => {
           const cell = cells[at];
-          if (cell) matrix.setValue(row, column, cell);
+          // The grid's own sort keeps formulas for its undo, and then changes them in place.
+          if (cell) matrix.setValue(row, column, cell.f || cell.si ? copyOf(cell) : cell);
           else matrix.realDeleteValue(row, column);
         });
       }
