@@ -35,8 +35,9 @@ function salesBook(): Uint8Array {
     parts: [{ kind: "table", path: "xl/tables/table1.xml", content: table }],
   };
   const other = `<row r="1">${formula("A1", "Data!B5+SUM(Data!B4:C7)")}${formula("B1", "A1*2")}</row>
-    <row r="2">${formula("A2", 'VLOOKUP("i6",Data!A4:C7,2,FALSE)')}</row>`;
-  return smallWorkbook([sales, { name: "Other", rows: other }]);
+    <row r="2">${formula("A2", 'VLOOKUP("i6",Data!A4:C7,2,FALSE)')}${formula("B2", "SUM(Amounts)/2")}</row>`;
+  const after = '<definedNames><definedName name="Amounts">Data!$B$4:$B$7</definedName></definedNames>';
+  return smallWorkbook([sales, { name: "Other", rows: other }], { after });
 }
 
 it("a file that was edited at random gives what the page showed", async () => {

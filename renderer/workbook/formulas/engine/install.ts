@@ -7,6 +7,7 @@ import { installChangedAreas } from "./changed-areas.ts";
 import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
 import { installFormulaCells } from "./formula-cells.ts";
+import { installFormulaNames } from "./formula-names.ts";
 import { installFreshDependencies } from "./fresh-dependencies.ts";
 import { registerFormulaExecutors } from "./function-executors.ts";
 import { installHiddenRows } from "./hidden-rows.ts";
@@ -27,6 +28,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     // The engine registers its own functions with the first workbook, which comes long after the grid.
     whenSheetsStart(runtime, () => registerFormulaExecutors(runtime, lazyWorkbookRef)),
     installTableReferences(runtime, lazyWorkbookRef),
+    installFormulaNames(runtime),
     whenSheetsStart(runtime, () => installTableHeaders(runtime, lazyWorkbookRef)),
     whenSheetsStart(runtime, () => installMovedReferences(runtime)),
     installFormatOnlyUndo(runtime),

@@ -12,6 +12,7 @@ import {
 import { UpdateDefinedNameController, UpdateFormulaController } from "@univerjs/sheets-formula";
 import {
   offsetFormula,
+  renameSheets,
   type Shift,
   sheetNameMatches,
   shiftFormula,
@@ -46,6 +47,7 @@ interface NameUpdates {
 }
 
 const [MOVE_ROWS, MOVE_COLUMNS, INSERT_ROWS, INSERT_COLUMNS, REMOVE_ROWS, REMOVE_COLUMNS] = [1, 2, 3, 4, 5, 6];
+const REMOVE_SHEET = 12;
 
 /** Undefined for what changes no whole rows or columns. */
 function shiftsOf({ type, range, from, to, rangeFilteredRows = [] }: Change): Shift[] | undefined {
@@ -129,12 +131,20 @@ export function installMovedReferences({ univer, api }: GridRuntime): Disposer {
     }),
     wrapMethod(nameUpdates, "_getUpdateDefinedNameMutations", (own) => (workbook, change) => {
       const shifts = shiftsOf(change);
-      if (!shifts) return own(workbook, change);
+      if (!shifts && change.type !== REMOVE_SHEET) return own(workbook, change);
       const sheetName = nameOf(change);
+      const sheets = workbook.getSheets().map((sheet) => {
+        const from = sheet.getName();
+        return { from, to: sheet.getSheetId() === change.sheetId ? undefined : from };
+      });
+      const after = (meaning: string) =>
+        shifts
+          ? shiftFormula(meaning, (qualifier) =>
+              qualifier !== undefined && sheetNameMatches(qualifier, sheetName) ? shifts : [],
+            )
+          : renameSheets(meaning, sheets);
       const moved = Object.values(names.getDefinedNameMap(change.unitId) ?? {}).flatMap((name) => {
-        const formulaOrRefString = shiftFormula(name.formulaOrRefString, (qualifier) =>
-          qualifier !== undefined && sheetNameMatches(qualifier, sheetName) ? shifts : [],
-        );
+        const formulaOrRefString = after(name.formulaOrRefString);
         return formulaOrRefString === name.formulaOrRefString ? [] : [{ name, formulaOrRefString }];
       });
       const { unitId } = change;

@@ -24,7 +24,7 @@ interface RandomRun {
   readonly compute: (saved: Uint8Array) => Promise<Results>;
 }
 
-async function openComputed(bytes: Uint8Array) {
+export async function openComputed(bytes: Uint8Array) {
   const opened = await openLoaded(bytes, (runtime, workbookRef) => {
     installFormulaEngine(runtime, workbookRef);
     whenSheetsStart(runtime, () => installMovedLines(runtime));

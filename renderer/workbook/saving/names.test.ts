@@ -1,0 +1,87 @@
+/** Whatever happens to the cells that a name stands for: formulas that use it show what they should, and what the file gives. */
+import { Dimension } from "@univerjs/core";
+import { MoveRangeCommand } from "@univerjs/sheets";
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
+import { afterEach, expect, it, vi } from "vitest";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { computeAnew, openComputed } from "./testing/edit-and-compare.ts";
+import { firstDifference, resultsOf } from "./testing/shown-results.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const NAMES = {
+  工资列: "Data!$C$3:$C$6",
+  Column: "Data!$D:$D",
+  Parts: "Data!$C$3,Data!$C$5:$C$6",
+  Twice: "SUM(Data!$C$3:$C$6)*2",
+  Nested: "SUM(工资列)+1",
+};
+const FORMULAS = ["SUM(工资列)", "SUM(column)", "SUM(Parts)", "Twice+0", "Nested+0"];
+const START = [1111, 18, 1101, 2222, 1112];
+const BROKEN = ["#REF!", "#REF!", "#REF!", "#REF!", "#REF!"];
+
+function namedBook(): Uint8Array {
+  const rows = [3, 4, 5, 6].map(
+    (row) => `<row r="${row}"><c r="C${row}"><v>${10 ** (row - 3)}</v></c><c r="D${row}"><v>${row}</v></c></row>`,
+  );
+  const totals = FORMULAS.map((formula, at) => `<row r="${at + 1}"><c r="A${at + 1}"><f>${formula}</f></c></row>`);
+  const names = Object.entries(NAMES).map(([name, formula]) => `<definedName name="${name}">${formula}</definedName>`);
+  const sheets = [
+    { name: "Data", rows: rows.join("") },
+    { name: "Totals", rows: totals.join("") },
+  ];
+  return smallWorkbook(sheets, { after: `<definedNames>${names.join("")}</definedNames>` });
+}
+
+type Edit = (sheet: FWorksheet, workbook: FWorkbook) => unknown;
+
+it.each<[what: string, edit: Edit, expected: unknown[]]>([
+  ["a column comes before it", (sheet) => sheet.insertColumns(0, 1), START],
+  ["a column before it goes", (sheet) => sheet.deleteColumns(0, 1), START],
+  ["rows come into it", (sheet) => sheet.insertRows(3, 2), START],
+  ["a row of it goes", (sheet) => sheet.deleteRows(4, 1), [1011, 13, 1001, 2022, 1012]],
+  ["all its columns go", (sheet) => sheet.deleteColumns(2, 2), BROKEN],
+  ["its column moves", (sheet) => sheet.moveColumns(sheet.getRange("C:C"), 0), START],
+  ["its first row moves away", (sheet) => sheet.moveRows(sheet.getRange("3:3"), 8), [1110, 18, 1101, 2220, 1111]],
+  [
+    "cells are shifted right",
+    (sheet) => sheet.getRange("A3:A6").insertCells(Dimension.COLUMNS),
+    [1111, 1111, 1101, 2222, 1112],
+  ],
+  ["cells are shifted up", (sheet) => sheet.getRange("C1").deleteCells(Dimension.ROWS), START],
+  ["its sheet gets another name", (sheet) => sheet.setName("New data"), START],
+  ["its sheet goes", (sheet, workbook) => workbook.deleteSheet(sheet), BROKEN],
+  [
+    "it gets other cells by hand",
+    (_, workbook) => workbook.getDefinedName("工资列")?.setRef("Data!$C$3:$C$4"),
+    [11, 18, 1101, 2222, 12],
+  ],
+])("formulas follow a name when %s", async (_, edit, expected) => {
+  const { runtime, workbook, sheet, save, calculation } = await openComputed(namedBook());
+  const isError = (value: unknown) => typeof value === "string" && value.startsWith("#");
+  const shown = async () => {
+    await calculation.settled();
+    // Which of several errors is told is left to the engine.
+    return [...resultsOf(workbook).values()].map(({ value }) => (isError(value) ? "#REF!" : value));
+  };
+  expect(await shown()).toEqual(START);
+  await edit(sheet, workbook);
+  expect(await shown()).toEqual(expected);
+  const { bytes } = await save(true);
+  expect(firstDifference(resultsOf(workbook), await computeAnew(bytes))).toBeUndefined();
+  await workbook.undo();
+  expect(await shown()).toEqual(START);
+  await workbook.redo();
+  expect(await shown()).toEqual(expected);
+  runtime.univer.dispose();
+});
+
+it("formulas follow a name whose cells are moved", async () => {
+  const { runtime, workbook, sheet, calculation } = await openComputed(namedBook());
+  const [fromRange, toRange] = ["C3:C6", "F8:F11"].map((cells) => sheet.getRange(cells).getRange());
+  await runtime.api.executeCommand(MoveRangeCommand.id, { fromRange, toRange });
+  sheet.getRange("F8").setValue(2);
+  await calculation.settled();
+  expect([...resultsOf(workbook).values()].map(({ value }) => value)).toEqual([1112, 18, 1102, 2224, 1113]);
+  runtime.univer.dispose();
+});
