@@ -162,6 +162,30 @@ test("a layout's shapes are never at fault, but text stands on them", async () =
   ]);
 });
 
+const BARS = [
+  panel(20, [0, 0, 1280, 720], "F8F8F8"),
+  panel(21, [0, 660, 1280, 60], "102030"),
+  panel(22, [64, 100, 300, 2], "102030"),
+  panel(23, [1150, 20, 90, 50], "C00000"),
+];
+test.each<[string, string, ...RegExp[]]>([
+  ["a card clear of them", panel(2, [64, 160, 500, 490])],
+  [
+    "a card down to the footer's bar",
+    panel(2, [64, 160, 500, 530]),
+    /^Covered: e_2\(shape\) hides 500×30px of the template's own shape at x 0–1280, y 660–720$/,
+  ],
+  ["a card over a rule", panel(2, [64, 80, 500, 300]), /^Covered: e_2\(shape\) hides 300×2px/],
+  ["a table over the logo", tableXml([["a"]], { id: 2, box: inEmu([900, 30, 300, 200]) }), /e_2.* hides 50×40px/],
+  ["a badge on a rule", panel(2, [100, 90, 20, 20])],
+  ["a tag on a bar", panel(2, [100, 670, 200, 40])],
+  ["a picture to the page's edges", picture(2, [640, 0, 640, 720])],
+  ["a frame without a ground", line(2, 64, 640)],
+])("bars, rules and logos of the template: %s", async (_, shape, ...findings) => {
+  const page = await pageOf([shape], { layout: BARS });
+  expect(auditSlideLayout(page)).toEqual(findings.map((finding) => expect.stringMatching(finding)));
+});
+
 test("a chart's labels are crowded in a small frame only", async () => {
   const categories = Array.from({ length: 9 }, (_, index) => `C${index}`);
   const findingsAt = async (width: number) => {

@@ -5,6 +5,7 @@ import { collapsedIssues, outOfBoundsIssues } from "./bounds.ts";
 import { topAnchoredFindings } from "./cards.ts";
 import { chartFindings } from "./chart-crowding.ts";
 import { lowContrastIssues } from "./contrast.ts";
+import { coveredTemplateIssues } from "./covered-template.ts";
 import { type AuditEntry, collectEntries, isContent } from "./entries.ts";
 import { BUCKETS, type LayoutFindings, WARNING_MARK } from "./issue.ts";
 import { overlapIssues, panelBiteIssues } from "./overlap.ts";
@@ -28,6 +29,7 @@ export function collectSlideLayoutIssues(slide: RenderSlide, collided?: Readonly
     ...overlapIssues(content),
     ...panelBiteIssues(entries),
     ...coveredTextIssues(entries),
+    ...coveredTemplateIssues(slide, entries),
     ...shapeEscapeIssues(entries),
     ...lowContrastIssues(slide, entries),
     ...entries.flatMap(chartFindings),

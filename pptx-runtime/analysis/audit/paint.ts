@@ -52,7 +52,7 @@ export function colorBeneath(
 }
 
 /** Its box says little of where it paints: a master's wave may span half the page and touch none of the text. */
-function isFreeform({ shape }: Layer): boolean {
+export function isFreeform({ shape }: Layer): boolean {
   return Boolean(shape?.pathData ?? shape?.fillPathData) && !shape?.presetGeometry;
 }
 

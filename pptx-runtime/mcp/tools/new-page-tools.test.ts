@@ -147,6 +147,20 @@ test("whoever adds a page behind the blank one of a new deck is told of that, un
   expect(await add()).toBeUndefined();
 });
 
+test("whoever adds a page behind the closing one is told how to have that last again", async () => {
+  const goodbye = shapeXml({ id: 2, placeholder: 'type="ctrTitle"', box: px(100, 200, 900, 100), text: "谢谢大家" });
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ slides: [cover, [titled("First"), body], goodbye].map((shapes) => ({ shapes })) }),
+  );
+  const ops = [{ op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Summary" }] }] }];
+  const [notice] = (await agent.call("append_slide", { ops })).json.notices;
+  const [, move, next] =
+    /^Page 3 \("谢谢大家"\) .* move_slide with ({.*?}), .* compose_slide with ({.*?})\.$/.exec(notice) ?? [];
+  await agent.call("move_slide", JSON.parse(move ?? ""));
+  expect((await agent.call("compose_slide", { ...JSON.parse(next ?? ""), ops })).json.notices).toBeUndefined();
+  expect(snapshot().slideIds).toEqual(["s_1", "s_2", "s_4", "s_5", "s_3"]);
+});
+
 test("a deck of pictures and captions gets text pages as its template has them, and cards in its sizes", async () => {
   const captioned = (at: number) => [
     shapeXml({ id: 2, box: px(100 + at * 30, 100, 500, 300), properties: solidFillXml("00AA00") }),

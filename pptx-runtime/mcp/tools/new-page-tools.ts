@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { errorCode } from "../../../shared/index.ts";
 import { ignoredOpFields, normalizeOpFields } from "../../agent-ops/index.ts";
+import { collectNodeInfos, hasText, likeliestTitle } from "../../analysis/index.ts";
 import { planNewPage } from "../../authoring/index.ts";
 import { type OpRecord, targetOf } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
@@ -38,7 +39,7 @@ interface Placement {
 export const appendSlideTool = defineTool({
   name: "append_slide",
   kind: "write",
-  description: `Add a page at the end of the deck and fill it, as one atomic transaction. ${ON_NEW_PAGES}`,
+  description: `Add a page at the end of the deck, even behind a closing page, and fill it, as one atomic transaction. ${ON_NEW_PAGES}`,
   args: newPageArgs,
   run: (request, call) =>
     addPage(call, request, {
@@ -62,6 +63,11 @@ export const composeSlideTool = defineTool({
     }),
 });
 
+const GOODBYE =
+  /谢谢|謝謝|感[谢謝](?:聆听|倾听|观看|您|大家|各位|$)|^致谢$|指正|\bthank(?:s| you)\b|^(?:q ?& ?a|(?:any )?questions|the end)\b/i;
+/** More text is content, whatever its title says. */
+const LONGEST_GOODBYE = { title: 40, page: 200 };
+
 const MAKING_OPS = ["duplicateSlide", "addSlideWithLayout", "addBlankSlide"];
 
 async function addPage(call: ToolCall, request: NewPageRequest, placement: Placement): Promise<ToolResult> {
@@ -76,13 +82,28 @@ async function addPage(call: ToolCall, request: NewPageRequest, placement: Place
     pageNumber: slideIndex + 1,
     slideIndex,
     slideId,
-    notices: ifAny([...notices, ...pagesLeftBlank(snapshot, slideIndex)]),
+    notices: ifAny([...notices, ...pagesLeftBlank(snapshot, slideIndex), ...closingPageBefore(snapshot, slideIndex)]),
     records: recordsOf(written).slice(ownFrom),
     ignoredFields: ifAny(ignoredOpFields(normalizeOpFields(request.ops))),
     saved: null,
     ...auditNewPage(snapshot, slideIndex),
   };
   return call.answer(fields, snapshot);
+}
+
+/** Who adds a page at the end seldom means it to follow the one that says goodbye. */
+function closingPageBefore({ slides, slideIds }: DeckSnapshot, newIndex: number): string[] {
+  const slide = slides[newIndex - 1];
+  if (!slide || newIndex < 2 || newIndex < slides.length - 1) return [];
+  const texts = collectNodeInfos(slide).filter((info) => !info.locked && hasText(info));
+  const title = likeliestTitle(texts, slide)?.text.trim() ?? "";
+  const { length } = texts.map(({ text }) => text).join("");
+  if (!GOODBYE.test(title) || title.length > LONGEST_GOODBYE.title || length > LONGEST_GOODBYE.page) return [];
+  const move = JSON.stringify({ slideId: slideIds[newIndex - 1], toPage: newIndex + 1 });
+  const after = JSON.stringify({ insertAfterSlideId: slideIds[newIndex] });
+  return [
+    `Page ${newIndex} (${JSON.stringify(title)}) looks like the closing page, and now stands before the new one. To have it last again, call move_slide with ${move}, and add further pages by compose_slide with ${after}.`,
+  ];
 }
 
 /**

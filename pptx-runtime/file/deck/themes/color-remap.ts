@@ -1,4 +1,5 @@
 /** Carries the colours that are spelled as RGB over to a new palette, so that a deck restyles as a whole. */
+import { rewriteElement } from "../../../../ooxml/index.ts";
 import {
   ACCENTS,
   collectExplicitColors,
@@ -14,10 +15,11 @@ import {
   rgbToHsl,
   themeLinks,
 } from "../../model/index.ts";
-import { CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE } from "../../package/index.ts";
+import { CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE, PRESENTATION_PATH } from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
 import { slideInheritanceCtx, TABLE_STYLES_PATH } from "../../slides/index.ts";
 import { relatedParts } from "../part-relations.ts";
+import { textDefaults } from "../text-defaults.ts";
 import { besidesCodings, toldApart, withoutCodings } from "./color-codings.ts";
 import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 
@@ -34,7 +36,11 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
   // Layouts and masters go along, or the next new slide would come in the old colours.
   const shared = [CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts));
   const paths = [...deck.slides.map(({ path }) => path), ...shared, TABLE_STYLES_PATH];
-  const explicitColors = () => collectExplicitColors(paths.map((path) => withoutCodings(archive.readText(path) ?? "")));
+  const explicitColors = () =>
+    collectExplicitColors([
+      ...paths.map((path) => withoutCodings(archive.readText(path) ?? "")),
+      textDefaults(archive),
+    ]);
   const before = explicitColors().size;
   linkDeckColors({ deck, archive });
   const others = explicitColors();
@@ -42,6 +48,10 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
   if (colorMap.size > 0) {
     rewriteParts(archive, paths, (xml) =>
       besidesCodings(xml, (rest) => recolorXml(rest, toldApart(rest, colorMap, spec.colors))),
+    );
+    // The text of drawn shapes is in these colours where it names none. What else has one there is no slide's.
+    rewriteParts(archive, [PRESENTATION_PATH], (xml) =>
+      rewriteElement(xml, "p:defaultTextStyle", (defaults) => recolorXml(defaults, colorMap)),
     );
   }
   return before - others.size + colorMap.size;

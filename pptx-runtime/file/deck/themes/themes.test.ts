@@ -62,6 +62,18 @@ test("colours that are the theme's own, or its tints, go with it", async () => {
   expect(result).toBe(3);
 });
 
+test("text in drawn shapes that names no colour moves to the palette, too", async () => {
+  const { result, reopened } = await editDeck({ slides: [shapeXml({ text: "Card" })] }, (opened) => {
+    const defaults = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr>${solidFillXml("FFFF66")}</a:defRPr></a:lvl1pPr></p:defaultTextStyle>`;
+    const guide = '<p:extLst><a:srgbClr val="FFFF66"/></p:extLst>';
+    const xml = partOf(opened, "ppt/presentation.xml").replace(/<p:defaultTextStyle.*<\/p:defaultTextStyle>/s, "");
+    opened.archive.writeText("ppt/presentation.xml", xml.replace("</p:presentation>", `${defaults}${guide}$&`));
+    return remapDeckColors(opened, theme);
+  });
+  expect(captures(partOf(reopened, "ppt/presentation.xml"), /srgbClr val="(\w+)"/g)).toEqual(["77AAEE", "FFFF66"]);
+  expect(result).toBe(1);
+});
+
 const colored = (...colors: string[]) => colors.map((color) => solidFillXml(color)).join("");
 const rows = (...cells: string[]) => cells.map((cell) => `<a:tr>${cell}</a:tr>`).join("");
 const dot = (color: string, size: number) => shapeXml({ box: [0, 0, size, size], properties: solidFillXml(color) });

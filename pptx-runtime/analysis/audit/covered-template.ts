@@ -1,0 +1,62 @@
+/** Bars, rules and logos of layout and master that a slide's own elements hide. */
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { areaOf, bottomOf, intersectionRect, liesWithin, pageRect, rightOf } from "../rectangles.ts";
+import { contentArea, withoutGround } from "../space/content-area.ts";
+import { sizeInPx } from "../wording.ts";
+import { type AuditEntry, decorationLayers, type Layer } from "./entries.ts";
+import { type AuditIssue, normalIssue } from "./issue.ts";
+import { isFreeform, opaqueColor } from "./paint.ts";
+
+/** In shares of the page. What is larger is a ground; a larger picture may also be clear in most of its box. */
+const LARGEST = { shape: 0.25, picture: 0.05 };
+/** What covers less of it only grazes it, or crosses it like the badges on a rule. */
+const LEAST_COVERED = { depthPx: 8, lengthPx: 48 };
+const OPAQUE_MEDIA = ["picture", "table", "chart"];
+
+export function coveredTemplateIssues(slide: RenderSlide, entries: readonly AuditEntry[]): AuditIssue[] {
+  const page = pageRect(slide);
+  const marks = visibleMarks(decorationLayers(withoutGround(slide, contentArea(slide))), areaOf(page));
+  const covers = marks.length > 0 ? entries.filter((entry) => isCover(entry, page)) : [];
+  return covers.flatMap((entry) =>
+    marks.flatMap((mark) => {
+      const common = intersectionRect(entry, mark);
+      // What stands on a bar as a whole was put there.
+      if (!common || !isPlain(common, mark) || liesWithin(entry, mark, LEAST_COVERED.depthPx)) return [];
+      const [left, right, top, bottom] = [mark.x, rightOf(mark), mark.y, bottomOf(mark)].map(Math.round);
+      const place = `x ${left}–${right}, y ${top}–${bottom}`;
+      return normalIssue(
+        "overlap",
+        `Covered: ${entry.label} hides ${sizeInPx(common)} of the template's own ${mark.node.type} at ${place}`,
+      );
+    }),
+  );
+}
+
+function visibleMarks(layers: readonly Layer[], pageArea: number): Layer[] {
+  const marks = layers.map((layer) => ({ ...layer, w: Math.max(1, layer.w), h: Math.max(1, layer.h) }));
+  return marks.filter((mark, index) => {
+    const { node, shape } = mark;
+    if (node.background || node.box.rotationDeg !== 0 || isFreeform(mark)) return false;
+    const isPainted = shape && (opaqueColor(shape.fill) !== undefined || Math.min(mark.w, mark.h) <= 1);
+    const largest = node.type === "picture" ? LARGEST.picture : isPainted ? LARGEST.shape : 0;
+    if (areaOf(mark) > largest * pageArea) return false;
+    return !marks
+      .slice(index + 1)
+      .some((later) => later.shape && opaqueColor(later.shape.fill) && liesWithin(mark, later, 0));
+  });
+}
+
+/** What runs to the page's edge, such as a picture, was meant to cover what is there. */
+function isCover(entry: AuditEntry, page: PxRect): boolean {
+  const { node, shape, isBackground } = entry;
+  if (isBackground || !liesWithin(entry, page, -1)) return false;
+  return (
+    OPAQUE_MEDIA.includes(node.type) ||
+    (shape !== undefined && !isFreeform(entry) && opaqueColor(shape.fill) !== undefined)
+  );
+}
+
+function isPlain(common: PxRect, mark: PxRect): boolean {
+  const [depth, length] = [Math.min(common.w, common.h), Math.max(common.w, common.h)];
+  return depth >= Math.min(LEAST_COVERED.depthPx, 0.9 * Math.min(mark.w, mark.h)) && length >= LEAST_COVERED.lengthPx;
+}
