@@ -177,7 +177,7 @@ test("lines report only the list levels that exist", () => {
   expect(lines.map(({ level }) => level)).toEqual([undefined, undefined, 3, 8]);
 });
 
-test("justification widens spaces, else characters, and spares the last line", () => {
+test("justification widens spaces and full-width characters, keeps words whole, and spares the last line", () => {
   expect(starts(lay([para("a b\u00a0c dd e", { align: "justify" })]))).toEqual([
     [0, 10, 25, 50],
     [0, 20, 30],
@@ -185,6 +185,8 @@ test("justification widens spaces, else characters, and spares the last line", (
   const han = lay([para("中文字中", { align: "justify" })], {}, { boxWidthPx: 38 });
   expect(starts(han)).toEqual([[0, 14, 28], [0]]);
   expect(runsOf(han)[0]!.justifyExtraPx).toBe(4);
+  const mixed = starts(lay([para("中文12 ab中文中文", { align: "justify" })], {}, { boxWidthPx: 96 }));
+  expect(mixed[0]?.map((x) => Number(x.toFixed(1)))).toEqual([0, 11.2, 22.4, 42.4, 53.6, 74.8, 86]);
 });
 
 test("distributed characters fill even the last line", () => {

@@ -1,6 +1,7 @@
+import { sumOf } from "../../../../shared/index.ts";
 import type { TextAlign } from "../../../file/index.ts";
 import type { GlyphRun } from "../../tree/index.ts";
-import { codePointCount } from "../characters.ts";
+import { codePointCount, isWideChar } from "../characters.ts";
 import type { TextMetrics } from "../metrics.ts";
 
 /** How far a line moves into the room that it leaves free; negative when it overflows. */
@@ -10,42 +11,69 @@ export function alignOffset(align: TextAlign | undefined, free: number): number 
 }
 
 /**
- * Widens a line by `extra`: between its words, or where it has none, runs right to left or is `distributed`, between its
- * characters.
+ * Widens a line by `extra`: after its spaces, and where a full-width character stands on either side. Words and numbers
+ * stay whole, except in a line that runs right to left or is `distributed`, which is widened between all characters.
  */
 export function justifyLine(runs: GlyphRun[], extra: number, metrics: TextMetrics, distributed = false): GlyphRun[] {
   if (extra <= 0) return runs;
   const lineText = runs.map(({ text }) => text).join("");
-  const spaces = lineText.split(" ").length - 1 - trailingSpaces(runs.at(-1)?.text ?? "");
-  if (spaces > 0 && !distributed && !runs.some(({ rtl }) => rtl))
-    return widenSpaces(runs, spaces, extra / spaces, metrics);
-  const gaps = codePointCount(lineText) - 1;
-  return gaps > 0 ? widenCharacters(runs, extra / gaps) : runs;
+  if (distributed || runs.some(({ rtl }) => rtl)) {
+    const gaps = codePointCount(lineText) - 1;
+    return gaps > 0 ? widenCharacters(runs, extra / gaps) : runs;
+  }
+  const visible = lineText.replace(/ +$/, "").length;
+  const pieces = runs.flatMap((run) => cutAtGaps(run, metrics));
+  let end = 0;
+  const counted = pieces.map((piece, at) => {
+    end += piece.text.length;
+    return { piece, gaps: gapsIn(piece.text, pieces[at + 1]?.text, end - visible) };
+  });
+  const gaps = sumOf(counted.map((one) => one.gaps));
+  return gaps > 0 ? widenPieces(counted, extra / gaps) : runs;
 }
 
-function widenSpaces(runs: GlyphRun[], spaces: number, perSpace: number, metrics: TextMetrics): GlyphRun[] {
-  let widened = 0;
-  return runs.flatMap((run) => {
-    const fragments = widened < spaces && run.text.includes(" ") ? cutAfterSpaces(run, metrics) : [run];
-    return fragments.map((fragment) => {
-      const own = Math.min(trailingSpaces(fragment.text), spaces - widened);
-      const x = fragment.x + widened * perSpace;
-      widened += own;
-      return { ...fragment, x, widthPx: fragment.widthPx + own * perSpace };
-    });
+interface CountedPiece {
+  readonly piece: GlyphRun;
+  /** How often it is widened. */
+  readonly gaps: number;
+}
+
+const isWide = (text: string | undefined) => text !== undefined && isWideChar(text.codePointAt(0) ?? 0);
+
+/** `beyond` is how much of the piece, or more than that, lies behind the last thing that is seen. */
+function gapsIn(text: string, next: string | undefined, beyond: number): number {
+  if (isWide(text)) return codePointCount(text) - Number(beyond >= 0);
+  const spaces = trailingSpaces(text);
+  if (beyond >= 0) return Math.max(spaces - beyond, 0);
+  return spaces > 0 ? spaces : Number(isWide(next));
+}
+
+function widenPieces(counted: readonly CountedPiece[], perGap: number): GlyphRun[] {
+  let shift = 0;
+  return counted.map(({ piece, gaps }) => {
+    const growth = gaps * perGap;
+    const moved = { ...piece, x: piece.x + shift, widthPx: piece.widthPx + growth };
+    shift += growth;
+    return isWide(piece.text) && gaps > 0 ? { ...moved, justifyExtraPx: perGap } : moved;
   });
 }
 
-/** The words of a run, each with the spaces that follow it, sharing the run's width. */
-function cutAfterSpaces(run: GlyphRun, metrics: TextMetrics): GlyphRun[] {
+/** Stretches of full-width characters, and the words between them with the spaces that follow, sharing the run's width. */
+function cutAtGaps(run: GlyphRun, metrics: TextMetrics): GlyphRun[] {
   const { fontFamily, fontSizePx, bold, italic, letterSpacingPx = 0 } = run;
-  const texts = run.text.split(/(?<= )(?! )/);
-  if (texts.length === 1) return [run];
+  const texts: string[] = [];
+  for (const character of run.text) {
+    const last = texts.at(-1);
+    const isNew = last === undefined || isWide(character) !== isWide(last) || (character !== " " && last.endsWith(" "));
+    if (isNew) texts.push(character);
+    else texts[texts.length - 1] = last + character;
+  }
+  if (texts.length <= 1) return [run];
   const fragments = texts.map((text) => ({
     text,
     width: metrics.measure(text, { fontFamily, fontSizePx, bold, italic }) + letterSpacingPx * codePointCount(text),
   }));
-  const total = fragments.reduce((sum, { width }) => sum + width, 0);
+  const total = sumOf(fragments.map(({ width }) => width));
   const factor = total === 0 ? 1 : run.widthPx / total;
   let x = run.x;
   return fragments.map(({ text, width }) => {
