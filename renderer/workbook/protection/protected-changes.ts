@@ -132,7 +132,7 @@ function changedCells(
   if (id === SetRangeValuesMutation.id) {
     const { subUnitId, cellValue } = params as ISetRangeValuesMutationParams;
     // A long list has too many to name them for nothing.
-    if (!isSheetProtected(state, subUnitId)) return [];
+    if (!isSheetProtected(state, subUnitId)) return [[subUnitId, [], true]];
     const cells = [...cellsOfMatrix(cellValue)];
     const isFormat = (data: unknown) =>
       typeof data === "object" && data !== null && Object.keys(data).every((key) => key === "s");
