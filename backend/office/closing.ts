@@ -24,7 +24,7 @@ export async function deliverOnceDecided(document: ClosingDocument, parting: Abo
     } catch (error) {
       const isUndecided = document.isClosing(error) && Date.now() < latest;
       if (isUndecided && !parting.aborted) continue;
-      if (!isUndecided && !(document.isBeingClosed && document.isGone(error))) throw error;
+      if (!isUndecided && !document.isGone(error)) throw error;
     }
     return document.deliverClosed();
   }

@@ -63,6 +63,9 @@ interface OpenRequest {
 const NOT_SAVED_NOTICE = "演示文稿未能自动保存，请在编辑器中检查并保存。";
 const LOST_NOTICE = "演示文稿在保存前已被关闭，未保存的修改没有保留。";
 
+/** What the editor refuses has a name for why. */
+const IS_REFUSAL = /"code":\s*"\w+"/;
+
 const CLOSED =
   "The person has closed the presentation. Edits of yours that they didn't save with it are gone. If you still need it, open it again with open_pptx, with createIfMissing if it was new, and read it first.";
 
@@ -338,8 +341,13 @@ export class TurnSlides implements OpenDocument {
         session.isBeingClosed ||= isClosing(error);
         return isClosing(error);
       },
-      // What the editor refuses has a code.
-      isGone: (error: unknown) => !errorMessage(error).includes('"code"'),
+      isGone(error: unknown) {
+        const message = errorMessage(error);
+        if (IS_REFUSAL.test(message)) return false;
+        return (
+          session.isBeingClosed || /cannot be reached|fetch failed|connection closed|terminated|HTTP 404/i.test(message)
+        );
+      },
       deliverClosed: () => this.#deliverClosed(deck),
     };
     await deliverOnceDecided(document, parting);
