@@ -5,9 +5,12 @@ import { deferred } from "../../shared/index.ts";
 const POLL_MS = 200;
 const LONGEST_DECISION_MS = 10 * 60_000;
 
-interface ClosingDocument {
+interface OpenInEditor {
   /** It has met that question, and nobody else can save the document until they have decided. */
-  readonly isBeingClosed: boolean;
+  isBeingClosed: boolean;
+}
+
+interface Delivery {
   /** Saves what the agent has done, and hands it over. */
   deliver(): Promise<unknown>;
   isClosing(error: unknown): boolean;
@@ -16,23 +19,28 @@ interface ClosingDocument {
 }
 
 /** At a quit the editor goes once they have decided, and then the program ends: `parting`. A call may stay unanswered. */
-export async function deliverOnceDecided(document: ClosingDocument, parting: AbortSignal): Promise<void> {
+export async function deliverOnceDecided(
+  document: OpenInEditor,
+  { deliver, isClosing, isGone, deliverClosed }: Delivery,
+  parting: AbortSignal,
+): Promise<void> {
   for (const latest = Date.now() + LONGEST_DECISION_MS; ; await sleep(POLL_MS)) {
     try {
-      await unlessGone(document, document.deliver(), parting);
+      await unlessGone(document, deliver(), parting);
       if (!document.isBeingClosed || !parting.aborted) return;
     } catch (error) {
-      const isUndecided = document.isClosing(error) && Date.now() < latest;
+      document.isBeingClosed ||= isClosing(error);
+      const isUndecided = isClosing(error) && Date.now() < latest;
       if (isUndecided && !parting.aborted) continue;
-      if (!isUndecided && !document.isGone(error)) throw error;
+      if (!isUndecided && !isGone(error)) throw error;
     }
-    return document.deliverClosed();
+    return deliverClosed();
   }
 }
 
 /** Waits for `work`, but not for an editor that goes before the program does. */
 export async function unlessGone(
-  document: Pick<ClosingDocument, "isBeingClosed"> | undefined,
+  document: OpenInEditor | undefined,
   work: Promise<unknown>,
   parting: AbortSignal,
 ): Promise<void> {

@@ -91,6 +91,9 @@ export async function startRig({ keyStore = true, ...options }: RigOptions = {})
 
 export type Call = readonly [name: string, input: JsonObject];
 
+/** An answer of the model that calls tools, all at once. */
+export const step = (...calls: readonly Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
+
 /** The same with a model that is configured, and a thread. */
 export async function threadWithModel(options?: RigOptions) {
   const rig = await startRig(options);
@@ -100,7 +103,7 @@ export async function threadWithModel(options?: RigOptions) {
 
   /** Begins a turn in which the model makes these calls, and then answers. */
   async function begin(calls: readonly Call[], more?: Partial<Send>, threadId = id): Promise<void> {
-    model.script({ toolCalls: calls.map(([name, input]) => ({ name, input })) }, { text: "好了。" });
+    model.script(step(...calls), { text: "好了。" });
     await client.send(threadId, "请动手", more);
   }
   /** What the model was told of the calls of the last turn, once that has ended. */
@@ -111,7 +114,7 @@ export async function threadWithModel(options?: RigOptions) {
   const run = (...calls: Call[]) => begin(calls).then(() => outputs());
   /** The model reads each answer before it makes the next call. */
   async function runInSteps(calls: readonly Call[], more?: Partial<Send>): Promise<string[]> {
-    model.script(...calls.map(([name, input]) => ({ toolCalls: [{ name, input }] })), { text: "好了。" });
+    model.script(...calls.map((call) => step(call)), { text: "好了。" });
     await client.send(id, "请动手", more);
     return outputs();
   }

@@ -357,6 +357,13 @@ export function isClosing(error: unknown): boolean {
   return /DOCUMENT_NOT_ACCEPTING_WRITES|ACCESS_CLOSING/.test(errorMessage(error));
 }
 
+/** What the editor refuses has a name for why. An editor that closes may go in the middle of an answer. */
+export function isGone(error: unknown, isBeingClosed: boolean): boolean {
+  const message = errorMessage(error);
+  if (/"code":\s*"\w+"/.test(message)) return false;
+  return isBeingClosed || /cannot be reached|fetch failed|connection closed|terminated|HTTP 404/i.test(message);
+}
+
 function isStale(error: unknown): boolean {
   return errorMessage(error).includes('"STALE_REVISION"');
 }

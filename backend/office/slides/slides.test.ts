@@ -10,7 +10,7 @@ import type { OpRecord } from "../../../pptx-runtime/ops/index.ts";
 import { TINY_PNG } from "../../../pptx-runtime/testing/index.ts";
 import { deferred } from "../../../shared/index.ts";
 import type { TaskUsageSnapshot } from "../../../shared/surfaces/index.ts";
-import { answered, type Call, nextAuthorization, threadWithModel, until } from "../../testing/rig.ts";
+import { answered, type Call, nextAuthorization, step, threadWithModel, until } from "../../testing/rig.ts";
 
 const NEW_DECK: Call = ["open_pptx", { workingPath: "output/新品.pptx", createIfMissing: true }];
 const page = (text: string): Call => ["append_slide", { ops: [textBox(text)], unit: "px" }];
@@ -603,7 +603,6 @@ test("a deck that the person closes during the answer can be opened again, and n
     if (status.status === "decision-required") await workspace.resolveAccessClose(status.handle, "discard");
     editors.delete("新品.pptx");
   }
-  const step = (...calls: Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
   const [closed, closedAgain] = [deferred<void>(), deferred<void>()];
   model.script(
     step(NEW_DECK, page("市场")),
@@ -637,7 +636,6 @@ test("a deck that the person closes during the answer can be opened again, and n
 test("an answer that ends while the person closes its deck waits for what they decide", async () => {
   const { client, id, model, server, delivered } = await withEditor();
   const closing = deferred<void>();
-  const step = (...calls: Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
   model.script(step(NEW_DECK, page("市场")), { ...step(page("计划")), hold: closing.promise }, { text: "好了。" });
   await client.send(id, "做一份演示");
   await until(() => expect(model.requests).toHaveLength(2));
@@ -657,7 +655,6 @@ test("an answer that ends while the person closes its deck waits for what they d
 test.each(["save", "discard"] as const)("an answer whose deck goes with a quit tells of the %s", async (decision) => {
   const { client, id, model, server, delivered } = await withEditor();
   const closing = deferred<void>();
-  const step = (...calls: Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
   model.script(step(NEW_DECK, page("市场")), { text: "好了。", hold: closing.promise });
   await client.send(id, "做一份演示");
   await until(() => expect(model.requests).toHaveLength(2));

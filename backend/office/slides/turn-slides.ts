@@ -18,7 +18,7 @@ import type { ToolResult } from "../mcp-connection.ts";
 import type { OpenDocument } from "../open-document.ts";
 import { RenamedFiles } from "../renamed-files.ts";
 import { confirmSave } from "../saves.ts";
-import { DeckSession, isClosing } from "./deck-session.ts";
+import { DeckSession, isClosing, isGone } from "./deck-session.ts";
 import { SlidesRefusal, type SlidesServer } from "./slides-server.ts";
 import type { StylePack } from "./style-pack.ts";
 import { packOfTemplate } from "./template-shelf.ts";
@@ -62,9 +62,6 @@ interface OpenRequest {
 
 const NOT_SAVED_NOTICE = "演示文稿未能自动保存，请在编辑器中检查并保存。";
 const LOST_NOTICE = "演示文稿在保存前已被关闭，未保存的修改没有保留。";
-
-/** What the editor refuses has a name for why. */
-const IS_REFUSAL = /"code":\s*"\w+"/;
 
 const CLOSED =
   "The person has closed the presentation. Edits of yours that they didn't save with it are gone. If you still need it, open it again with open_pptx, with createIfMissing if it was new, and read it first.";
@@ -332,25 +329,13 @@ export class TurnSlides implements OpenDocument {
     const deck = this.#deck;
     if (!deck) return;
     const { session } = deck;
-    const document = {
-      get isBeingClosed() {
-        return session.isBeingClosed;
-      },
+    const delivery = {
       deliver: () => this.deliverEdits(),
-      isClosing(error: unknown) {
-        session.isBeingClosed ||= isClosing(error);
-        return isClosing(error);
-      },
-      isGone(error: unknown) {
-        const message = errorMessage(error);
-        if (IS_REFUSAL.test(message)) return false;
-        return (
-          session.isBeingClosed || /cannot be reached|fetch failed|connection closed|terminated|HTTP 404/i.test(message)
-        );
-      },
+      isClosing,
+      isGone: (error: unknown) => isGone(error, session.isBeingClosed),
       deliverClosed: () => this.#deliverClosed(deck),
     };
-    await deliverOnceDecided(document, parting);
+    await deliverOnceDecided(session, delivery, parting);
   }
 
   /** The person was asked whether to save it. */

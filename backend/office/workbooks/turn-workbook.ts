@@ -219,19 +219,13 @@ export class TurnWorkbook implements OpenDocument {
   async #deliverLast(parting: AbortSignal): Promise<void> {
     const open = this.#open;
     if (!open) return;
-    const document = {
-      get isBeingClosed() {
-        return open.isBeingClosed;
-      },
+    const delivery = {
       deliver: () => this.deliverEdits(),
-      isClosing(error: unknown) {
-        open.isBeingClosed ||= isWorkbookClosing(error);
-        return isWorkbookClosing(error);
-      },
+      isClosing: isWorkbookClosing,
       isGone: isUnreachable,
       deliverClosed: () => this.#deliverClosed(open),
     };
-    await deliverOnceDecided(document, parting);
+    await deliverOnceDecided(open, delivery, parting);
   }
 
   /** The person was asked whether to save it, an import under a name of their choice. */

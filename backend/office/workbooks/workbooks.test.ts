@@ -9,7 +9,15 @@ import type { TaskUsageSnapshot } from "../../../shared/surfaces/index.ts";
 import { blankWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { startRelayXlsxMcp } from "../../../xlsx-runtime/mcp/index.ts";
 import { CAPABILITY } from "../../testing/client.ts";
-import { answered, type Call, nextAuthorization, temporaryFolder, threadWithModel, until } from "../../testing/rig.ts";
+import {
+  answered,
+  type Call,
+  nextAuthorization,
+  step,
+  temporaryFolder,
+  threadWithModel,
+  until,
+} from "../../testing/rig.ts";
 
 const NEW: Call = ["open_xlsx", { workingPath: "output/预算.xlsx", createIfMissing: true }];
 const plan = (...operations: JsonObject[]): Call => ["propose_operations", { summary: "改一改", operations }];
@@ -161,7 +169,6 @@ test("what a call has told of the person's changes is read before anything is wr
   const { model, client, id, desktop, outputs, run } = await withEditor();
   await run(NEW);
   const look: Call = ["read_range", { range: "A1:B2" }];
-  const step = (...calls: Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
   desktop.tellsChanges = true;
   model.script(step(look, plan(setCell), look), step(plan(setCell), plan(setCell)), { text: "好了。" });
   await client.send(id, "改一改");
@@ -194,7 +201,6 @@ test.each([
     const { client, id, model, desktop, lastReply, projectPath } = await withEditor();
     const path = join(projectPath, "output", "预算.xlsx");
     const closed = deferred<void>();
-    const step = (...calls: Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
     const ask = async (...more: Parameters<typeof model.script>) => {
       model.script(step(NEW, plan(setCell)), ...more, { text: "好了。" });
       await client.send(id, "做份预算");
@@ -238,7 +244,6 @@ test.each([
   const { client, id, model, desktop, lastReply, projectPath } = await withEditor();
   const final = join(projectPath, folder, "终稿.xlsx");
   const saved = deferred<void>();
-  const step = (...calls: Call[]) => ({ toolCalls: calls.map(([name, input]) => ({ name, input })) });
   const old: Call = ["open_xlsx", { workingPath: "output/预算.xlsx" }];
   model.script(
     step(NEW, plan(setCell)),
