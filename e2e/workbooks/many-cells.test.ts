@@ -89,6 +89,69 @@ test("a long list is copied, pasted and sorted, and each is taken back", async (
   await opened.close();
 });
 
+/** Rows whose formulas refer to their own row, to others, to a fixed cell and to the other sheet, and some that fail. */
+function rowsWithFormulas(count: number, other: string): string {
+  const few = 30;
+  return Array.from({ length: count }, (_, at) => {
+    const row = at + 1;
+    const key = at < few ? (at * 7 + 3) % few : few + ((at * 7919) % (count - few));
+    const formulas = [
+      `A${row}*2`,
+      `$A$1+A${row}`,
+      `A${Math.max(1, at)}+1`,
+      `${other}!A${row}`,
+      `SUM(A$1:$A${row})`,
+      at % 3 ? `1/0` : `IF(A${row}&gt;5,"a b",0)`,
+    ].map((formula, column) => `<c r="${"BCDEFG"[column]}${row}"><f>${formula}</f></c>`);
+    const group = at === 0 ? `<f t="shared" si="0" ref="H1:H${count}">A1*3</f>` : `<f t="shared" si="0"/>`;
+    return `<row r="${row}"><c r="A${row}"><v>${key}</v></c>${formulas.join("")}<c r="H${row}">${group}</c></row>`;
+  }).join("");
+}
+
+test("formulas go with the rows of a long list as with those of a short one", async () => {
+  const bytes = smallWorkbook([
+    { name: "long", rows: rowsWithFormulas(4000, "data") },
+    { name: "short", rows: rowsWithFormulas(30, "data") },
+    { name: "data", rows: '<row r="1"><c r="A1"><v>5</v></c></row><row r="9"><c r="A9"><v>7</v></c></row>' },
+  ]);
+  const opened = await openWorkbookPage({ bytes, name: "公式.xlsx" });
+  const { page, host, problems } = opened;
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await gridHasKeyboard(page);
+  const range = { startRow: 0, endRow: 29, startColumn: 0, endColumn: 7 };
+  const cellsOf = async (sheetId: string, file: Uint8Array) =>
+    (await openWorkbookBytes(file, "a.xlsx")).readRange({ sheetId, range }).cells;
+  async function saved() {
+    const before = host.saved.length;
+    await page.keyboard.press("ControlOrMeta+s");
+    await expect.poll(() => host.saved.length).toBe(before + 1);
+    return host.saved.at(-1)!;
+  }
+  await page.getByRole("tab", { name: "数据", exact: true }).click();
+  for (const address of ["long!A1", "short!A1"]) {
+    await goTo(opened, address);
+    await page.getByRole("button", { name: /^升序/ }).first().click();
+    await atRest(opened);
+  }
+  for (const address of ["short!H1:H30", "long!H1:H30"]) {
+    await goTo(opened, address);
+    await page.getByText("求和: 1,305").waitFor();
+  }
+  const sorted = await saved();
+  expect(await cellsOf("sheet-1", sorted)).toEqual(await cellsOf("sheet-2", sorted));
+  for (let step = 0; step < 2; step++) {
+    await undoButton(opened).click();
+    await atRest(opened);
+  }
+  const back = await saved();
+  const contents = async (sheetId: string, file: Uint8Array) =>
+    (await cellsOf(sheetId, file)).map(({ formula, value }) => formula ?? value);
+  for (const sheetId of ["sheet-1", "sheet-2"])
+    expect(await contents(sheetId, back)).toEqual(await contents(sheetId, bytes));
+  expect(problems).toEqual([]);
+  await opened.close();
+});
+
 test("a long paste that is cancelled leaves nothing behind", async () => {
   const opened = await openList();
   const { page, host, problems } = opened;

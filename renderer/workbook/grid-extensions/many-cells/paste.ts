@@ -3,7 +3,6 @@ import {
   CellValueType,
   getNumfmtParseValueFilter,
   type ICellData,
-  type ObjectMatrix,
   type Styles,
   type Worksheet,
   willLoseNumericPrecision,
@@ -33,6 +32,7 @@ import { worksheetAt } from "../worksheet-at.ts";
 import { lastManyCopied } from "./copy.ts";
 import { t } from "./messages.ts";
 import { type CellsToPut, putCells } from "./put-cells.ts";
+import { sharedFormulas } from "./shared-formulas.ts";
 
 interface Block extends Pick<CellsToPut, "cellAt"> {
   readonly rows: number;
@@ -71,7 +71,7 @@ function copiedBlock(runtime: GridRuntime, copyId: string, workbook: FWorkbook, 
   const styles = workbook.getWorkbook().getStyles();
   const plain = plainStyle(styles);
   const { matrix } = copied;
-  const shared = sharedFormulas(source, matrix);
+  const shared = sharedFormulas(source);
   const lineStyle = (sheet: Worksheet, row: number, column: number) =>
     sheet.getRowStyle(row) || sheet.getColumnStyle(column);
   return {
@@ -96,21 +96,6 @@ function copiedBlock(runtime: GridRuntime, copyId: string, workbook: FWorkbook, 
       return Object.keys(cell).length > 0 ? cell : null;
     },
   };
-}
-
-/** Formulas that cells share are written out in only one of them, over which what is pasted may come. */
-function sharedFormulas(sheet: Worksheet, copied: ObjectMatrix<ICellData>) {
-  const formulas = new Map<string, readonly [text: string, row: number, column: number]>();
-  let isNeeded = false;
-  copied.forValue((_row, _column, cell) => {
-    isNeeded = Boolean(cell?.si);
-    return !isNeeded;
-  });
-  if (isNeeded)
-    sheet.getCellMatrix().forValue((row, column, cell) => {
-      if (cell?.si && cell.f) formulas.set(cell.si, [cell.f, row, column]);
-    });
-  return (id: string) => formulas.get(id);
 }
 
 interface TextCell {

@@ -3,17 +3,29 @@ import type { ICellData, IRange, Nullable, Worksheet } from "@univerjs/core";
 import { ReorderRangeMutation } from "@univerjs/sheets";
 import { type ISortRangeCommandParams, SheetsSortService, SortRangeCommand } from "@univerjs/sheets-sort";
 import { areasTouch, cellCountOf } from "../../../../shared/workbook/index.ts";
-import { type Disposer, type GridRuntime, MANY_CELLS, wrapMethod } from "../../grid/index.ts";
+import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
+import {
+  type Disposer,
+  type GridRuntime,
+  MANY_CELLS,
+  type WholeCells,
+  wholeCellsChange,
+  wrapMethod,
+} from "../../grid/index.ts";
 import { isSheetProtected } from "../../protection/index.ts";
 import { doLongWork, type LongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { t } from "./messages.ts";
+import { sharedFormulas } from "./shared-formulas.ts";
 import { changeInSlices, type Slice } from "./slices.ts";
 
 const ROWS_AT_ONCE = 1000;
 /** How much of the time it takes to find the order. */
 const SHARE_OF_ORDER = 0.4;
 const CELLS_AT_ONCE = 200_000;
+/** And how much it takes to bring formulas into it. */
+const SHARE_OF_FORMULAS = 0.5;
+const FORMULAS_AT_ONCE = 6000;
 
 interface Row {
   readonly row: number;
@@ -64,17 +76,47 @@ function* merge<Item>(
 
 const countTo = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
 
-function hasFormulas(sheet: Worksheet, rows: readonly number[], columns: readonly number[]): boolean {
+type Target = Pick<ISortRangeCommandParams, "unitId" | "subUnitId">;
+
+/** Formulas go with their rows, and refer to what lies as far from there as before. */
+function* formulasInOrder(
+  runtime: GridRuntime,
+  target: Target,
+  sheet: Worksheet,
+  { startRow, endRow }: IRange,
+  columns: readonly number[],
+  order: readonly number[],
+): Generator<ReturnType<typeof wholeCellsChange>> {
   const lines = sheet.getCellMatrix().getMatrix();
-  return rows.some((row) => {
-    const line = lines[row];
-    return line && columns.some((column) => Boolean(line[column]?.f || line[column]?.si));
-  });
+  // Before any of them changes its place.
+  const shared = sharedFormulas(sheet);
+  for (const column of columns) {
+    const cells = new Map<number, ICellData>();
+    for (let row = startRow; row <= endRow; row++) {
+      const cell = lines[row]?.[column];
+      if (cell) cells.set(row, cell);
+    }
+    for (let first = startRow; first <= endRow; first += FORMULAS_AT_ONCE) {
+      const slice: WholeCells = {};
+      for (let row = first; row <= Math.min(endRow, first + FORMULAS_AT_ONCE - 1); row++) {
+        const from = order[row] ?? row;
+        const { f, si, ...cell } = cells.get(from) ?? {};
+        // One that stays may share a formula with one that doesn't.
+        if (from === row && (f || !si)) continue;
+        const [text, textRow, textColumn] = f ? [f, from, column] : si ? (shared(si) ?? []) : [];
+        const moved = text && offsetFormula(text, row - (textRow ?? 0), column - (textColumn ?? 0));
+        slice[row] = { [column]: cells.has(from) ? { ...cell, ...(moved && { f: moved }) } : null };
+      }
+      if (Object.keys(slice).length > 0) yield wholeCellsChange(runtime, target, slice);
+    }
+  }
 }
 
 /** Brings into each of the rows what stands in the one that `sorted` has at its place. */
 function* columnsInOrder(
-  target: { readonly unitId: string; readonly subUnitId: string },
+  runtime: GridRuntime,
+  target: Target,
+  sheet: Worksheet,
   range: IRange,
   rows: readonly number[],
   sorted: readonly number[],
@@ -87,19 +129,29 @@ function* columnsInOrder(
     order[row] = before;
     back[before] = row;
   }
+  const lines = sheet.getCellMatrix().getMatrix();
+  const hasFormula = (column: number) => rows.some((row) => lines[row]?.[column]?.f || lines[row]?.[column]?.si);
+  const all = countTo(range.startColumn, range.endColumn);
+  const withFormulas = all.filter(hasFormula);
+  const slicesOfFormulas = withFormulas.length * Math.ceil((range.endRow - range.startRow + 1) / FORMULAS_AT_ONCE);
+  const shareOfFormulas = withFormulas.length > 0 ? SHARE_OF_FORMULAS : 0;
+  let slices = 0;
+  // First, while they still have the results that belong to their rows.
+  for (const change of formulasInOrder(runtime, target, sheet, range, withFormulas, order))
+    yield { ...change, done: SHARE_OF_ORDER + (slices++ / slicesOfFormulas) * shareOfFormulas };
+  const done = SHARE_OF_ORDER + shareOfFormulas;
   const columnsAtOnce = Math.max(1, Math.floor(CELLS_AT_ONCE / rows.length));
-  for (let column = range.startColumn; column <= range.endColumn; column += columnsAtOnce) {
-    const columns = {
-      ...range,
-      startColumn: column,
-      endColumn: Math.min(column + columnsAtOnce - 1, range.endColumn),
-    };
+  for (let column = range.startColumn; column <= range.endColumn; column++) {
+    if (withFormulas.includes(column)) continue;
+    const startColumn = column;
+    while (column < range.endColumn && column - startColumn + 1 < columnsAtOnce && !withFormulas.includes(column + 1))
+      column++;
     const reorder = (by: readonly number[]) => ({
       id: ReorderRangeMutation.id,
-      params: { ...target, range: columns, order: by },
+      params: { ...target, range: { ...range, startColumn, endColumn: column }, order: by },
     });
-    const done = (column - range.startColumn) / (range.endColumn - range.startColumn + 1);
-    yield { redo: reorder(order), undo: reorder(back), done: SHARE_OF_ORDER + done * (1 - SHARE_OF_ORDER) };
+    const share = (startColumn - range.startColumn) / all.length;
+    yield { redo: reorder(order), undo: reorder(back), done: done + share * (1 - done) };
   }
 }
 
@@ -128,7 +180,11 @@ export function installLongSort(runtime: GridRuntime, view: ViewContext): Dispos
     let step = ordering.next();
     for (; !step.done; step = ordering.next()) yield step.value * SHARE_OF_ORDER;
     const sorted = step.value.map(({ row }) => row);
-    return yield* changeInSlices(runtime, unitId, columnsInOrder({ unitId, subUnitId }, range, rows, sorted));
+    return yield* changeInSlices(
+      runtime,
+      unitId,
+      columnsInOrder(runtime, { unitId, subUnitId }, sheet, range, rows, sorted),
+    );
   }
 
   return wrapMethod(SortRangeCommand, "handler", (own) => (accessor, params) => {
@@ -139,15 +195,13 @@ export function installLongSort(runtime: GridRuntime, view: ViewContext): Dispos
     const rows = countTo(range.startRow + (hasTitle ? 1 : 0), range.endRow).filter(
       (row) => !sheet.getRowFiltered(row) && sheet.getRowRawVisible(row),
     );
-    const cols = countTo(range.startColumn, range.endColumn);
     const hasLinks = [state?.hyperlinkTargets, state?.editJournal.hyperlinks].some(
       (links) => links?.get(subUnitId)?.size,
     );
     const hasMore =
       hasLinks ||
       (state && isSheetProtected(state, subUnitId)) ||
-      sheet.getMergeData().some((merged) => areasTouch(merged, range)) ||
-      hasFormulas(sheet, rows, cols);
+      sheet.getMergeData().some((merged) => areasTouch(merged, range));
     // These know how to move, and the grid moves them at one go.
     if (hasMore) return own(accessor, params);
     return runWorkbookTask(view, async () => {
