@@ -6,7 +6,7 @@ import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { axisLabelStyle } from "./axes.ts";
 import type { Insets } from "./legend.ts";
-import { breakWideText, stackedLetters, wrapToWidth } from "./wrap.ts";
+import { stackedLetters, wrapToWidth } from "./wrap.ts";
 
 interface Caption {
   lines: string[];
@@ -80,7 +80,7 @@ function measureCaption(
     return compact({ lines: [text], style, turn: turn < 0 ? -90 : 90, w: lineHeight, h: measure(text), place });
 
   const most = MAX_LEVEL_SHARE * canvas.w;
-  const wrapped = () => wrapToWidth(text, most, measure).flatMap((line) => breakWideText(line, most, measure));
+  const wrapped = () => wrapToWidth(text, most, measure);
   const lines = side === "bottom" ? [text] : turn === "stacked" ? stackedLetters(text) : wrapped();
   return compact({ lines, style, turn: 0, w: canvas.widest(lines, style), h: lineHeight * lines.length, place });
 }

@@ -5,7 +5,7 @@ import { D2R, type Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { CJK_TEXT_RE } from "../defaults.ts";
 import { axisLabelStyle } from "./axes.ts";
-import { stackedLetters, wrapToWidth } from "./wrap.ts";
+import { cutShort, stackedLetters, wrapToWidth } from "./wrap.ts";
 
 export interface AxisLabel {
   text: string;
@@ -18,8 +18,8 @@ export type LabelFit = {
   height: number;
   /** Every how many labels are shown. */
   every: number;
-} & (
-  | { kind: "turned"; rotationDeg: number }
+} /** Longer labels are cut short, or they would run out of the chart over what stands below it. */ & (
+  | { kind: "turned"; rotationDeg: number; longest: number }
   /** The lines of each label. */
   | { kind: "level"; lines: string[][] }
 );
@@ -27,7 +27,9 @@ export type LabelFit = {
 /** In font sizes. */
 export const CATEGORY_LABEL_DROP = 0.75;
 export const CATEGORY_LINE_HEIGHT = 1.2;
-const MAX_LINES = 3;
+const MAX_LINES = 5;
+/** Of the band of labels, in heights of the chart. */
+const MOST_HEIGHT = 0.35;
 /** Between the feet of turned labels, square to them, in font sizes. */
 const TURNED_PITCH = 1.1;
 /** In slots. */
@@ -47,15 +49,18 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
   const widest = Math.max(canvas.widest(texts, style), 1);
   const every = catAxis?.tickLblSkip ?? 1;
   const turned = (rotationDeg: number): LabelFit => {
-    const spread = slot * Math.abs(Math.sin(rotationDeg * D2R));
+    const rise = Math.abs(Math.sin(rotationDeg * D2R));
+    const foot = size * Math.abs(Math.cos(rotationDeg * D2R));
+    const spread = slot * rise;
     const fitting = spread > 0 ? Math.ceil((TURNED_PITCH * size) / spread) : 1;
-    const extent = widest * Math.abs(Math.sin(rotationDeg * D2R)) + size * Math.abs(Math.cos(rotationDeg * D2R));
+    const extent = Math.min(widest * rise + foot, MOST_HEIGHT * canvas.h);
     return {
       kind: "turned",
       labels,
       rotationDeg,
+      longest: rise > 0 ? (extent - foot) / rise : Number.POSITIVE_INFINITY,
       every: catAxis?.tickLblSkip ?? fitting,
-      height: Math.min(extent, 0.35 * canvas.h) + 0.2 * size,
+      height: extent + 0.2 * size,
     };
   };
   const level = (lines: string[][]): LabelFit => {
@@ -73,17 +78,24 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
 
   const room = slot * every;
   const overflows = (rooms: number) => texts.length >= 2 && widest > rooms * room;
-  const wrapped = overflows(TOLERATED_WIDTH) && wrapAll(texts, room, (text) => canvas.measure(text, style));
+  const mostLines = Math.min(MAX_LINES, Math.floor((MOST_HEIGHT * canvas.h) / (CATEGORY_LINE_HEIGHT * size)));
+  const measure = (text: string) => canvas.measure(text, style);
+  const wrapped = overflows(TOLERATED_WIDTH) && wrapAll(texts, room, mostLines, measure);
   if (wrapped) return level(wrapped);
   return overflows(1) ? turned(-45) : level(texts.map((text) => [text]));
 }
 
 /** Nothing unless wrapping makes every label fit. */
-function wrapAll(texts: readonly string[], slot: number, measure: (text: string) => number): string[][] | undefined {
+function wrapAll(
+  texts: readonly string[],
+  slot: number,
+  mostLines: number,
+  measure: (text: string) => number,
+): string[][] | undefined {
   const wrapped: string[][] = [];
   for (const text of texts) {
     const lines = wrapToWidth(text, WRAP_WIDTH * slot, measure);
-    if (lines.length > MAX_LINES || lines.some((line) => measure(line) > TOLERATED_WIDTH * slot)) return undefined;
+    if (lines.length > mostLines || lines.some((line) => measure(line) > TOLERATED_WIDTH * slot)) return undefined;
     wrapped.push(lines);
   }
   return wrapped.some((lines) => lines.length > 1) ? wrapped : undefined;
@@ -101,7 +113,7 @@ export function drawFittedLabels(
     if (!text || at % fit.every !== 0) continue;
     const [x, y] = footOf(place);
     if (fit.kind === "turned") {
-      drawTurnedLabel(canvas, text, [x, y], style, fit.rotationDeg);
+      drawTurnedLabel(canvas, text, [x, y], style, fit);
       continue;
     }
     const lines = fit.lines[at] ?? [];
@@ -113,10 +125,21 @@ export function drawFittedLabels(
 }
 
 /** A rising text ends below its slot's middle, a falling one starts there. */
-function drawTurnedLabel(canvas: ChartCanvas, text: string, foot: Point, style: LabelStyle, rotationDeg: number): void {
+function drawTurnedLabel(
+  canvas: ChartCanvas,
+  text: string,
+  [footX, footY]: Point,
+  style: LabelStyle,
+  { rotationDeg, longest }: LabelFit & { kind: "turned" },
+): void {
   const { fontSizePx } = style;
-  const lead = rotationDeg < 0 ? canvas.measure(text, { fontSizePx }) : 0;
-  const x = foot[0] - 0.5 * fontSizePx - lead * Math.cos(rotationDeg * D2R);
-  const y = foot[1] + 0.15 * fontSizePx - lead * Math.sin(rotationDeg * D2R);
-  canvas.label(text, [x, y], { ...style, rotationDeg });
+  const [across, down] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
+  const measure = (shown: string) => canvas.measure(shown, { fontSizePx });
+  const toEdge = rotationDeg < 0 && across > 0 ? footX / across : Number.POSITIVE_INFINITY;
+  const room = Math.min(longest, toEdge);
+  const shown = measure(text) > room + 1 ? cutShort(text, room, measure) : text;
+  const lead = rotationDeg < 0 ? measure(shown) : 0;
+  const x = footX - 0.5 * fontSizePx - lead * across;
+  const y = footY + 0.15 * fontSizePx - lead * down;
+  canvas.label(shown, [x, y], { ...style, rotationDeg });
 }

@@ -7,7 +7,7 @@ import { chartTextColor, chartTextPt, inkColor, pointColor, seriesColor } from "
 import { isStacked } from "../series-values.ts";
 import { drawMarker, hasMarkers } from "./markers.ts";
 import { trendName } from "./trendlines.ts";
-import { breakWideText, wrapToWidth } from "./wrap.ts";
+import { wrapToWidth } from "./wrap.ts";
 
 export interface LegendEntry {
   text: string;
@@ -193,7 +193,7 @@ function sizeEntry(
 ) {
   const room = Math.max(maxWidth - lead, style.fontSizePx);
   const measure = (text: string) => canvas.measure(text, style);
-  const lines = wrapToWidth(entry.text, room, measure).flatMap((line) => breakWideText(line, room, measure));
+  const lines = wrapToWidth(entry.text, room, measure);
   return { entry: { ...entry, lines, lead }, w: lead + canvas.widest(lines, style) };
 }
 

@@ -3,7 +3,7 @@ import { compact } from "../../../../shared/index.ts";
 import type { ChartModel, ChartPlace } from "../../../file/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { chartTextColor } from "../defaults.ts";
-import { breakWideText, wrapToWidth } from "./wrap.ts";
+import { wrapToWidth } from "./wrap.ts";
 
 interface ChartTitle {
   lines: string[];
@@ -28,9 +28,7 @@ export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
   };
   const maxWidth = Math.max(canvas.w - 16, 40);
   const measure = (text: string) => canvas.measure(text, style);
-  const lines = (model.titleLines ?? [model.title])
-    .flatMap((line) => wrapToWidth(line, maxWidth, measure))
-    .flatMap((line) => breakWideText(line, maxWidth, measure));
+  const lines = (model.titleLines ?? [model.title]).flatMap((line) => wrapToWidth(line, maxWidth, measure));
   const band = titleFloats(model) ? 0 : (TOP_GAP + LINE_HEIGHT * lines.length) * style.fontSizePx;
   return compact<ChartTitle>({ lines, style, band, place: model.titlePlace });
 }

@@ -1,6 +1,9 @@
 import { graphemes, unbreakablePieces } from "../../text/portable.ts";
 
-/** Breaks at white space only: a word wider than the room stands alone on its line. */
+/**
+ * Breaks at white space, and what is still too wide between its full-width characters: Chinese has no spaces to wrap
+ * at. A word wider than the room stands alone on its line.
+ */
 export function wrapToWidth(text: string, maxWidth: number, measure: (text: string) => number): string[] {
   if (measure(text) <= maxWidth) return [text];
   const lines: string[] = [];
@@ -11,11 +14,10 @@ export function wrapToWidth(text: string, maxWidth: number, measure: (text: stri
     if (overflows) lines.push(line);
     line = overflows ? word : extended;
   }
-  return line ? [...lines, line] : lines;
+  return (line ? [...lines, line] : lines).flatMap((wide) => breakWideText(wide, maxWidth, measure));
 }
 
-/** Breaks a line that is still too wide between its full-width characters: Chinese has no spaces to wrap at. */
-export function breakWideText(text: string, maxWidth: number, measure: (text: string) => number): string[] {
+function breakWideText(text: string, maxWidth: number, measure: (text: string) => number): string[] {
   if (measure(text) <= maxWidth) return [text];
   const lines: string[] = [];
   for (const piece of unbreakablePieces(text)) {
@@ -31,6 +33,13 @@ export function stackedLetters(text: string): string[] {
   return graphemes(text).filter((letter) => letter.trim());
 }
 
+/** As much of a text as there is room for before the dots that stand for the rest. */
+export function cutShort(text: string, maxWidth: number, measure: (text: string) => number): string {
+  let kept = text;
+  while (kept && measure(`${kept}…`) > maxWidth) kept = kept.slice(0, -1);
+  return `${kept}…`;
+}
+
 /** The first lines of a text, the last of them ending in dots where more would follow. */
 export function shortened(
   lines: readonly string[],
@@ -39,7 +48,5 @@ export function shortened(
   measure: (text: string) => number,
 ): readonly string[] {
   if (lines.length <= most) return lines;
-  let last = lines[most - 1] ?? "";
-  while (last && measure(`${last}…`) > maxWidth) last = last.slice(0, -1);
-  return [...lines.slice(0, most - 1), `${last}…`];
+  return [...lines.slice(0, most - 1), cutShort(lines[most - 1] ?? "", maxWidth, measure)];
 }

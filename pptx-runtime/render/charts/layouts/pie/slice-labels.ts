@@ -3,7 +3,7 @@ import { maxOf } from "../../../../../shared/index.ts";
 import { D2R, type Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { type DataLabel, dataLabel, drawDataLabel, labelHeight } from "../../elements/data-labels.ts";
-import { breakWideText, wrapToWidth } from "../../elements/wrap.ts";
+import { wrapToWidth } from "../../elements/wrap.ts";
 import { type Disc, discOf, discPoint, holds, middleDeg, type Ring, type Slice } from "./slices.ts";
 
 export interface SliceLabel {
@@ -34,9 +34,7 @@ export function sliceLabels(canvas: ChartCanvas, ring: Ring): SliceLabel[] {
 function wrapped(canvas: ChartCanvas, label: DataLabel): Pick<SliceLabel, "label" | "width"> {
   const measure = (text: string) => canvas.measure(text, label.style);
   const widest = MAX_WIDTH * canvas.w;
-  const lines = label.lines
-    .flatMap((line) => wrapToWidth(line, widest, measure))
-    .flatMap((line) => breakWideText(line, widest, measure));
+  const lines = label.lines.flatMap((line) => wrapToWidth(line, widest, measure));
   return { label: { ...label, lines }, width: canvas.widest(lines, label.style) };
 }
 

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { ChartModel } from "../../../../file/index.ts";
-import { BOX, draw, labelOf } from "../../testing/draw-chart.ts";
+import { BOX, draw } from "../../testing/draw-chart.ts";
 
 const view = { rotX: 15, rotY: 20, gapDepthPct: 150, serAxLabels: true };
 const bar3D = { ...view, depthPct: 100, rAngAx: false };
@@ -40,9 +40,12 @@ it.each<[number, Partial<ChartModel>]>([
   expect(gridLines.filter(({ x2, y2 }) => x2 < 0 || x2 > BOX.w || y2 < 0 || y2 > BOX.h)).toEqual([]);
 });
 
-it("turns category labels that would run into each other", () => {
+it("turns category labels that would run into each other, and cuts them short where they would leave the chart", () => {
   const categories = ["a".repeat(80), "b".repeat(80)];
-  expect(labelOf(draw([[1, 2]], { bar3D, categories }), categories[0]!).rotationDeg).toBe(-45);
+  const { labels } = draw([[1, 2]], { bar3D, categories });
+  const turned = labels.filter(({ rotationDeg }) => rotationDeg === -45);
+  expect(turned.map(({ text }) => text)).toEqual([expect.stringMatching(/^a+…$/), expect.stringMatching(/^b+…$/)]);
+  expect(turned.filter(({ x, y }) => x < 0 || y > BOX.h)).toEqual([]);
 });
 
 it("extrudes horizontal bars after the title has moved them", () => {
