@@ -28,13 +28,13 @@ export type LabelFit = {
 export const CATEGORY_LABEL_DROP = 0.75;
 export const CATEGORY_LINE_HEIGHT = 1.2;
 const MAX_LINES = 5;
-/** Of the band of labels, in heights of the chart. */
+/** Of the band of labels, in heights of the chart. Those whose direction somebody chose get more room. */
 const MOST_HEIGHT = 0.35;
+const MOST_CHOSEN_HEIGHT = 0.5;
 /** Between the feet of turned labels, square to them, in font sizes. */
 const TURNED_PITCH = 1.1;
-/** In slots. */
-const TOLERATED_WIDTH = 0.97;
-const WRAP_WIDTH = 0.95;
+/** Between level neighbours, in font sizes. With less, they read as one. */
+const LEVEL_GAP = 0.3;
 
 export function categoryLabels({ categories }: ChartModel): AxisLabel[] {
   return categories.map((text, place) => ({ text, place }));
@@ -48,12 +48,12 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
   const size = style.fontSizePx;
   const widest = Math.max(canvas.widest(texts, style), 1);
   const every = catAxis?.tickLblSkip ?? 1;
-  const turned = (rotationDeg: number): LabelFit => {
+  const turned = (rotationDeg: number, mostHeight = MOST_CHOSEN_HEIGHT): LabelFit => {
     const rise = Math.abs(Math.sin(rotationDeg * D2R));
     const foot = size * Math.abs(Math.cos(rotationDeg * D2R));
     const spread = slot * rise;
     const fitting = spread > 0 ? Math.ceil((TURNED_PITCH * size) / spread) : 1;
-    const extent = Math.min(widest * rise + foot, MOST_HEIGHT * canvas.h);
+    const extent = Math.min(widest * rise + foot, mostHeight * canvas.h);
     return {
       kind: "turned",
       labels,
@@ -73,32 +73,25 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
       height: (CATEGORY_LABEL_DROP + CATEGORY_LINE_HEIGHT * maxOf(lineCounts, 1) + 0.15) * size,
     };
   };
-  if (catAxis?.labelStacked) return CJK_TEXT_RE.test(texts.join("")) ? level(texts.map(stackedLetters)) : turned(90);
+  const linesWithin = (share: number) => Math.floor((share * canvas.h) / (CATEGORY_LINE_HEIGHT * size));
+  if (catAxis?.labelStacked) {
+    if (!CJK_TEXT_RE.test(texts.join(""))) return turned(90);
+    const most = linesWithin(MOST_CHOSEN_HEIGHT);
+    const stacked = texts.map(stackedLetters);
+    return level(stacked.map((letters) => (letters.length > most ? [...letters.slice(0, most - 1), "…"] : letters)));
+  }
   if (catAxis?.labelRotDeg !== undefined) return turned(catAxis.labelRotDeg);
 
-  const room = slot * every;
-  const overflows = (rooms: number) => texts.length >= 2 && widest > rooms * room;
-  const mostLines = Math.min(MAX_LINES, Math.floor((MOST_HEIGHT * canvas.h) / (CATEGORY_LINE_HEIGHT * size)));
+  const room = slot * every - LEVEL_GAP * size;
   const measure = (text: string) => canvas.measure(text, style);
-  const wrapped = overflows(TOLERATED_WIDTH) && wrapAll(texts, room, mostLines, measure);
-  if (wrapped) return level(wrapped);
-  return overflows(1) ? turned(-45) : level(texts.map((text) => [text]));
-}
-
-/** Nothing unless wrapping makes every label fit. */
-function wrapAll(
-  texts: readonly string[],
-  slot: number,
-  mostLines: number,
-  measure: (text: string) => number,
-): string[][] | undefined {
-  const wrapped: string[][] = [];
-  for (const text of texts) {
-    const lines = wrapToWidth(text, WRAP_WIDTH * slot, measure);
-    if (lines.length > mostLines || lines.some((line) => measure(line) > TOLERATED_WIDTH * slot)) return undefined;
-    wrapped.push(lines);
-  }
-  return wrapped.some((lines) => lines.length > 1) ? wrapped : undefined;
+  if (texts.length < 2 || widest <= room) return level(texts.map((text) => [text]));
+  const wrapped = texts.map((text) => wrapToWidth(text, room, measure));
+  const mostLines = Math.min(MAX_LINES, linesWithin(MOST_HEIGHT));
+  // Narrower ones would fall apart into single letters.
+  const fits =
+    room >= 2 * size &&
+    wrapped.every((lines) => lines.length <= mostLines && lines.every((line) => measure(line) <= room));
+  return fits ? level(wrapped) : turned(-45, MOST_HEIGHT);
 }
 
 /** Hangs the labels from their feet on the axis. `drop` gives the top of a level label, in font sizes. */
@@ -135,8 +128,10 @@ function drawTurnedLabel(
   const { fontSizePx } = style;
   const [across, down] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
   const measure = (shown: string) => canvas.measure(shown, { fontSizePx });
-  const toEdge = rotationDeg < 0 && across > 0 ? footX / across : Number.POSITIVE_INFINITY;
-  const room = Math.min(longest, toEdge);
+  // A plot that the chart places itself may leave less room than the labels' band has.
+  const toSide = rotationDeg < 0 && across > 0.1 ? footX / across : Number.POSITIVE_INFINITY;
+  const toFoot = down === 0 ? Number.POSITIVE_INFINITY : (canvas.h - footY) / Math.abs(down);
+  const room = Math.min(longest, toSide, toFoot);
   const shown = measure(text) > room + 1 ? cutShort(text, room, measure) : text;
   const lead = rotationDeg < 0 ? measure(shown) : 0;
   const x = footX - 0.5 * fontSizePx - lead * across;

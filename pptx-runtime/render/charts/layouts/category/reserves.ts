@@ -111,7 +111,8 @@ function leftForTurned(canvas: ChartCanvas, fit: LabelFit, edge: number, right: 
   const style = axisLabelStyle(canvas, canvas.model.catAxis);
   const [first, last] = [fit.labels[0], fit.labels.at(-1)];
   const leftmost = (canvas.model.catAxis?.reversed ? last : first)?.text ?? "";
-  const reach = canvas.measure(leftmost, style) * Math.cos(fit.rotationDeg * D2R) + 0.5 * style.fontSizePx;
+  const length = Math.min(canvas.measure(leftmost, style), fit.longest);
+  const reach = length * Math.cos(fit.rotationDeg * D2R) + 0.5 * style.fontSizePx;
   const half = 0.5 / fit.labels.length;
   return Math.min((edge + reach - half * right) / (1 - half), edge + MAX_TURNED_SHARE * canvas.w);
 }
