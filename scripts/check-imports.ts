@@ -1,14 +1,21 @@
-/** Holds that imports run one way between the floors, and that pages load nothing of Node. Biome looks for circles. */
+/**
+ * Holds that imports run one way between the floors, that pages load nothing of Node, and that every command and tool is
+ * listed somewhere. Biome looks for circles.
+ */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { importProblem, isForPages } from "./floors.ts";
 import { importsOf, roadsToNode } from "./imports.ts";
 import { ROOT, sourceFiles } from "./source-files.ts";
+import { unlisted } from "./unlisted.ts";
 
-const imports = new Map(sourceFiles().map((file) => [file, importsOf(readFileSync(join(ROOT, file), "utf8"))]));
+const sources = new Map(sourceFiles().map((file) => [file, readFileSync(join(ROOT, file), "utf8")]));
+const imports = new Map(Array.from(sources, ([file, source]) => [file, importsOf(source)]));
 const problems = roadsToNode(imports, [...imports.keys()].filter(isForPages)).map(
   (road) => `a page would load Node's code: ${road.join(" > ")}`,
 );
+
+problems.push(...unlisted(new Map([...sources].filter(([file]) => !/\.test\.tsx?$/.test(file)))));
 
 for (const [file, list] of imports) {
   for (const { specifier } of list) {

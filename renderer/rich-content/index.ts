@@ -6,6 +6,7 @@ export { dataUrlOf } from "./data-url.ts";
 export { ErrorBoundary } from "./error-boundary.tsx";
 export { markdownOfText, markdownPicture } from "./export/block-text.ts";
 export { exportMessages } from "./export/export-messages.ts";
+export { PAPER_COLORS } from "./export/paper-colors.ts";
 export { type Replies, type RichContentHost, RichContentProvider, type RichReply } from "./host.ts";
 export { CopyImageButton } from "./images/copy-image-button.tsx";
 export { ImagePreviewDialog } from "./images/image-preview-dialog.tsx";

@@ -1,6 +1,6 @@
 import { renderAsync } from "docx-preview";
 import { useEffect, useState } from "react";
-import { askWorker, WorkerFailure } from "../../rich-content/index.ts";
+import { askWorker, PAPER_COLORS, WorkerFailure } from "../../rich-content/index.ts";
 import { CodeView } from "../code/code-view.tsx";
 import { PreviewFrame, WhenLoaded } from "../frame.tsx";
 import { usePreviewHost } from "../host.ts";
@@ -53,7 +53,7 @@ const EMPTY_PAGE = `<!doctype html>
   body .${CLASS_PREFIX}-wrapper { padding: 0; background: none }
   body .${CLASS_PREFIX}-wrapper > section.${CLASS_PREFIX} { ${USUAL_PAPER}; margin-bottom: 24px; box-shadow: 0 1px 4px #0002 }
   body p[class^="${ENTRY_CLASS_PREFIX}"] { margin: 0.4em 0 }
-  body p[class^="${ENTRY_CLASS_PREFIX}"] a { color: #0b62db; text-decoration: none }
+  body p[class^="${ENTRY_CLASS_PREFIX}"] a { color: ${PAPER_COLORS.link}; text-decoration: none }
   ${ENTRY_INDENTS.join("\n")}
 </style>`;
 

@@ -9,6 +9,11 @@ import type { Elements } from "../markdown/block-view.tsx";
 import { classesOf, codeLanguageOf, textOf } from "../markdown/html-tree.ts";
 import { MarkdownTree } from "../markdown/markdown-tree.tsx";
 import paperStyles from "./paper.css?inline";
+import { PAPER_COLORS } from "./paper-colors.ts";
+
+const COLOR_STYLES = `:root { ${Object.entries(PAPER_COLORS)
+  .map(([name, color]) => `--${name}: ${color}`)
+  .join("; ")} }\n`;
 
 function Formula({ tex, displayMode }: { readonly tex: string; readonly displayMode: boolean }) {
   const html = katex.renderToString(tex, {
@@ -52,7 +57,7 @@ export async function buildPrintDocument(tree: Root, title: string): Promise<str
   const root = createRoot(page.body);
   flushSync(() => root.render(<MarkdownTree tree={tree} elements={ELEMENTS} />));
   const styles = page.createElement("style");
-  styles.textContent = paperStyles + (page.querySelector(".katex") ? await formulaStyles() : "");
+  styles.textContent = COLOR_STYLES + paperStyles + (page.querySelector(".katex") ? await formulaStyles() : "");
   page.head.append(styles);
   const html = `<!doctype html>${page.documentElement.outerHTML}`;
   root.unmount();

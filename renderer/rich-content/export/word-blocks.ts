@@ -20,6 +20,7 @@ import type { Element, ElementContent } from "hast";
 import { clamp, sumOf } from "../../../shared/index.ts";
 import { isWebAddress } from "../addresses.ts";
 import { classesOf, codeLanguageOf, elementsIn, textOf } from "../markdown/html-tree.ts";
+import { PAPER_COLORS } from "./paper-colors.ts";
 import { wordFormula } from "./word-formula.ts";
 import {
   AUTO,
@@ -29,7 +30,6 @@ import {
   FORMULA_FONT,
   INDENT,
   LINE,
-  LINK_COLOR,
   LIST_SPACING,
   MAX_LIST_LEVEL,
   numberedFrom,
@@ -243,7 +243,7 @@ export class WordWriter {
         if (node.properties.dataFootnoteBackref !== undefined) return [];
         const address = String(node.properties.href);
         if (!isWebAddress(address) && !address.startsWith("mailto:")) return within({});
-        return new ExternalHyperlink({ link: address, children: within({ color: LINK_COLOR }) });
+        return new ExternalHyperlink({ link: address, children: within({ color: PAPER_COLORS.link }) });
       }
       default:
         return within({});

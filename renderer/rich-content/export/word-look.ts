@@ -1,5 +1,6 @@
 /** How a message looks in Word. Printed, it looks as `paper.css` says, and should look the same. */
 import { BorderStyle, LineRuleType, ShadingType } from "docx";
+import { PAPER_COLORS } from "./paper-colors.ts";
 
 /** Lengths are twentieths of a point, and sizes of type half points, as the format has them. */
 export const PAGE = { width: 11_906, height: 16_838, margin: 1134 };
@@ -13,13 +14,12 @@ export const FONT = { ...LATIN, eastAsia: "Microsoft YaHei" };
 export const CODE_FONT = { ascii: "Consolas", hAnsi: "Consolas", cs: "Consolas", eastAsia: "Microsoft YaHei" };
 export const FORMULA_FONT = { ...FONT, ascii: "Cambria Math", hAnsi: "Cambria Math" };
 
-export const LINE = { style: BorderStyle.SINGLE, size: 4, color: "D9DCE0", space: 4 } as const;
+export const LINE = { style: BorderStyle.SINGLE, size: 4, color: PAPER_COLORS.line, space: 4 } as const;
 export const BOX = { top: LINE, bottom: LINE, left: LINE, right: LINE };
-export const SHADE = { type: ShadingType.CLEAR, color: "auto", fill: "F5F6F8" } as const;
-export const LINK_COLOR = "0B62DB";
+export const SHADE = { type: ShadingType.CLEAR, color: "auto", fill: PAPER_COLORS.shade } as const;
 export const QUOTE = {
-  color: "4E5661",
-  border: { left: { style: BorderStyle.SINGLE, size: 18, color: "CFD3D8", space: 8 } },
+  color: PAPER_COLORS.muted,
+  border: { left: { style: BorderStyle.SINGLE, size: 18, color: PAPER_COLORS.bar, space: 8 } },
 };
 
 /** Without the rule, some programs take a line's height as exact, and cut pictures off. */

@@ -19,7 +19,8 @@ export function planMove(count: number, oldSections: readonly SectionInfo[], mov
   const start = staying.filter((index) => index < drop.before).length;
   const order = staying.toSpliced(start, 0, ...moved);
 
-  // Those that go down move last first, those that go up first first: neither disturbs one that is still to move.
+  // Those that go down move last first, those that go up first first: neither disturbs one that is still to move. One
+  // that stays is left out, since a move to where a slide stands is refused, and all other edits with it.
   const moves = moved.map((from, offset) => ({ from, to: start + offset }));
   const ops = [
     ...moves.filter(({ from, to }) => from < to).reverse(),

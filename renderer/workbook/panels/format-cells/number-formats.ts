@@ -26,6 +26,9 @@ interface Choices {
   readonly custom: { readonly custom: string };
 }
 
+type ChoiceName = { [Each in keyof Choices]: keyof Choices[Each] }[keyof Choices];
+export type PatternFieldName = Extract<ChoiceName, `${string}Pattern`>;
+
 type NumberCategory = Lowercase<NumberFormatCategory>;
 
 export type NumberFormatSpec<Name extends NumberCategory = NumberCategory> = {
@@ -88,7 +91,9 @@ export const PATTERN_FIELDS = {
   datePattern: { patterns: DATE_PATTERNS, sample: SAMPLE_DAY },
   timePattern: { patterns: TIME_PATTERNS, sample: SAMPLE_DAY },
   fractionPattern: { patterns: FRACTION_PATTERNS, sample: 5.25 },
-} as const;
+} satisfies Record<PatternFieldName, { patterns: readonly string[]; sample: number }>;
+
+export const PATTERN_FIELD_NAMES = Object.keys(PATTERN_FIELDS) as PatternFieldName[];
 
 function fixed(code: string): Pick<Category<object>, "first" | "code" | "guesses"> {
   return { first: {}, code: () => code, guesses: () => [{}] };

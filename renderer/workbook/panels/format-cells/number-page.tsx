@@ -12,7 +12,9 @@ import {
   NEGATIVE_STYLES,
   type NumberFormatSpec,
   numberFormatCode,
+  PATTERN_FIELD_NAMES,
   PATTERN_FIELDS,
+  type PatternFieldName,
   readPattern,
 } from "./number-formats.ts";
 
@@ -68,31 +70,24 @@ interface SpecFieldsProps {
 
 /** A field for each choice that the category has. */
 function SpecFields({ spec, choose }: SpecFieldsProps) {
+  const patterns: Pick<NumberFormatSpec, "category"> & { readonly [Name in PatternFieldName]?: string } = spec;
   return (
     <>
       {spec.category === "general" && <p className={styles.note}>{t.generalNote()}</p>}
       {spec.category === "text" && <p className={styles.note}>{t.textNote()}</p>}
-      {"datePattern" in spec && (
-        <PatternField
-          field="datePattern"
-          value={spec.datePattern}
-          onChange={(datePattern) => choose({ ...spec, datePattern })}
-        />
-      )}
-      {"timePattern" in spec && (
-        <PatternField
-          field="timePattern"
-          value={spec.timePattern}
-          onChange={(timePattern) => choose({ ...spec, timePattern })}
-        />
-      )}
-      {"fractionPattern" in spec && (
-        <PatternField
-          field="fractionPattern"
-          value={spec.fractionPattern}
-          onChange={(fractionPattern) => choose({ ...spec, fractionPattern })}
-        />
-      )}
+      {PATTERN_FIELD_NAMES.map((field) => {
+        const value = patterns[field];
+        return (
+          value && (
+            <PatternField
+              key={field}
+              field={field}
+              value={value}
+              onChange={(pattern) => choose({ ...spec, [field]: pattern })}
+            />
+          )
+        );
+      })}
       {"custom" in spec && (
         <Field label={t.code()}>
           <TextInput
@@ -155,7 +150,7 @@ function SpecFields({ spec, choose }: SpecFieldsProps) {
 }
 
 interface PatternFieldProps {
-  readonly field: keyof typeof PATTERN_FIELDS;
+  readonly field: PatternFieldName;
   readonly value: string;
   readonly onChange: (pattern: string) => void;
 }

@@ -1,0 +1,25 @@
+/** Commands and agents' tools that stand in no list. They would compile, but nobody could reach them. */
+import { posix } from "node:path";
+
+const LISTED = /^export const (\w+)(?:: EditorCommand\b| = define(?:Tool|Command|Action)\()/gm;
+const IMPORT = /^import (?:\* as \w+|(?:type )?\{([^}]*)\}) from "([^"]+)"/gm;
+
+/** The sources go by their paths. */
+export function unlisted(sources: ReadonlyMap<string, string>): string[] {
+  const names = new Set<string>();
+  const wholeFiles = new Set<string>();
+  for (const [file, source] of sources) {
+    for (const [, some, specifier = ""] of source.matchAll(IMPORT)) {
+      if (some === undefined) wholeFiles.add(posix.join(posix.dirname(file), specifier));
+      else for (const [name] of some.matchAll(/\w+/g)) names.add(name);
+    }
+  }
+  return [...sources].flatMap(([file, source]) => {
+    if (wholeFiles.has(file)) return [];
+    const defined = Array.from(source.matchAll(LISTED), ([, name = ""]) => name);
+    const isUsedHere = (name: string) => source.split(new RegExp(`\\b${name}\\b`)).length > 2;
+    return defined
+      .filter((name) => !names.has(name) && !isUsedHere(name))
+      .map((name) => `${file} defines ${name}, which stands in no list`);
+  });
+}
