@@ -63,6 +63,8 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
   let copiedSheetId: string | undefined;
   /** While the history takes back or repeats a step: whether the journal does so by itself, or records it as a new change. */
   let replay: "restore" | "record" | undefined;
+  /** How many steps were taken back as new changes. What the journal held when the steps after them were made is gone. */
+  let takenBackAnew = 0;
 
   function shownFile(unitId: unknown): LazyWorkbook | undefined {
     const state = lazyWorkbookRef.current;
@@ -88,12 +90,17 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
     const { unitID, undoMutations, redoMutations } = item;
     const state = shownFile(unitID);
     if (!state) return;
-    const captured = captureCount(state.editJournal);
+    const age = () => captureCount(state.editJournal) + takenBackAnew;
+    let recordedAt = age();
     const own = redoMutations.flatMap(({ params }) => (isRecord(params) ? [params] : []));
     const ownChanges = () => own.flatMap((params) => changes.get(params) ?? []);
-    const begin = () => {
+    const begin = (direction: "undo" | "redo") => () => {
       // A step from before the last save can't go back to what the file held then.
-      replay = captureCount(state.editJournal) === captured && own.length > 0 ? "restore" : "record";
+      replay = age() === recordedAt && own.length > 0 ? "restore" : "record";
+      if (replay === "record" && own.length > 0) {
+        if (direction === "undo") takenBackAnew += 1;
+        else recordedAt = age();
+      }
       // The grid goes through a step at one go, and one that fails half-way never closes.
       queueMicrotask(() => {
         if (!isInLongStep()) replay = undefined;
@@ -104,7 +111,7 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
       replay = undefined;
       onChange(state);
     };
-    const opening = hooksFor(runtime, { undo: begin, redo: begin, outlivesSaves: true });
+    const opening = hooksFor(runtime, { undo: begin("undo"), redo: begin("redo"), outlivesSaves: true });
     const closing = hooksFor(runtime, {
       outlivesSaves: true,
       undo: end(() => {

@@ -4,12 +4,18 @@
  */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
+import type { FWorkbook } from "@univerjs/sheets/facade";
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { cellAddress } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { throughLibreOffice } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { gridDataOf } from "../formulas/testing/file-in-grid.ts";
-import { compareEdited, computeAnew } from "./testing/edit-and-compare.ts";
+import { createTestHost } from "../testing/host.ts";
+import { compareEdited, computeAnew, openComputed } from "./testing/edit-and-compare.ts";
+import { openInGrid } from "./testing/file-in-grid.ts";
+import { randomEdits } from "./testing/random-edits.ts";
+import { savesOf } from "./testing/save-as-people-do.ts";
 import { firstDifference, type Results, resultNamed } from "./testing/shown-results.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -46,6 +52,61 @@ it("a file that was edited at random gives what the page showed", async () => {
       await compareEdited({ bytes: salesBook(), seed, edits: 20, every: 5, compute: computeAnew }),
     ).toBeUndefined();
 });
+
+/** Without a table, whose headers a save fills in. */
+function listBook(): Uint8Array {
+  const rows = [1, 2, 3, 4, 5, 6, 7, 8].map(
+    (row) =>
+      `<row r="${row}">${text(`A${row}`, `i${row}`)}<c r="B${row}"><v>${row * 7}</v></c>
+      ${formula(`C${row}`, `B${row}*2`)}${formula(`D${row}`, `C${row}+B${row}`)}</row>`,
+  );
+  const sums = `<row r="1">${formula("A1", "SUM(Data!B1:B8)")}<c r="B1"><v>5</v></c></row>`;
+  return smallWorkbook([
+    { name: "Data", rows: rows.join("") },
+    { name: "Sums", rows: sums },
+  ]);
+}
+
+/** What people would see without their formulas' results. References come back from a file written a little otherwise. */
+function contentsOf(workbook: FWorkbook) {
+  return workbook.getSheets().map((sheet) => {
+    const cells: Record<string, unknown> = {};
+    sheet
+      .getSheet()
+      .getCellMatrix()
+      .forValue((row, column, cell) => {
+        const formula = sheet.getRange(row, column).getFormula();
+        const plain = formula.replace(/\w+!#REF!/g, "#REF!").replace(/([A-Z]+\d+):\1(?!\d)/g, "$1");
+        const content = plain || cell?.v;
+        if (content !== undefined && content !== null && content !== "") cells[cellAddress(row, column)] = content;
+      });
+    return [sheet.getSheetName(), cells];
+  });
+}
+
+it.each([1, 5, 8, 13, 21, 34])(
+  "a file holds what the page shows, however far undo goes back behind saves (%i)",
+  async (seed) => {
+    const bytes = listBook();
+    const host = await createTestHost({ bytes, name: "a.xlsx" });
+    const book = await openComputed(bytes, host.opened);
+    const save = savesOf(host, book);
+    const hand = randomEdits(book.runtime.api, book.workbook, seed);
+    const done: string[] = [];
+    for (let round = 0; round < 5; round += 1) {
+      for (let edit = 0; edit < 3; edit += 1) done.push(await hand.next());
+      const [back, again] = [(seed + 4 * round) % 9, (seed + 3 * round) % 9];
+      for (let step = 0; step < back; step += 1) await book.workbook.undo();
+      for (let step = 0; step < again; step += 1) await book.workbook.redo();
+      await save();
+      done.push(`undo ${back} steps, redo ${again}, and save`);
+      const anew = await openInGrid(host.saved.at(-1) ?? bytes);
+      expect(contentsOf(anew.workbook), done.join("\n")).toEqual(contentsOf(book.workbook));
+      anew.runtime.univer.dispose();
+    }
+    book.runtime.univer.dispose();
+  },
+);
 
 const EDITS = Number(process.env.QUORVEL_WORKBOOK_EDITS ?? 0);
 const FOLDER = process.env.QUORVEL_WORKBOOK_CORPUS ?? resolve(import.meta.dirname, "../../../../shared/corpus/xlsx");

@@ -8,8 +8,7 @@ import { buildPivot } from "../pivots/build-pivot.ts";
 import { changeFile } from "../plans/applying/change-file.ts";
 import { createTestHost } from "../testing/host.ts";
 import { filePivots } from "../view/file-pivots.ts";
-import { registerSaveBaseline } from "./baseline.ts";
-import { saveWorkbook } from "./saving.ts";
+import { savesOf } from "./testing/save-as-people-do.ts";
 
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -54,15 +53,7 @@ function contentOf(opened: OpenedWorkbook) {
 async function openBook(bytes: Uint8Array) {
   const host = await createTestHost({ bytes, name: "a.xlsx" });
   const book = await openForAgents(bytes, host.opened);
-  Object.assign(Object.getPrototypeOf(book.workbook), { isCellEditing: () => false });
-  registerSaveBaseline(book.runtime, book.state, book.workbook);
-  const saving = {
-    view: book.surface.view,
-    setMessage() {},
-    setPendingEdits() {},
-    reopen: async () => {},
-    onSaved() {},
-  };
+  const save = savesOf(host, book);
   const bridge = host.answers as unknown as WorkbookBridge;
   const readPivotDefinition: WorkbookBridge["readPivotDefinition"] = async (request) =>
     bridge.readPivotDefinition(request);
@@ -75,7 +66,7 @@ async function openBook(bytes: Uint8Array) {
     file: () => host.saved.at(-1) ?? bytes,
     /** What the file holds then. */
     async save() {
-      if (!(await saveWorkbook(saving, "save", bridge))) throw new Error("The workbook was not saved.");
+      await save();
       return contentOf(await latest());
     },
   };

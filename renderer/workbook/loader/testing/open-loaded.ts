@@ -3,7 +3,7 @@ import { IUniverInstanceService } from "@univerjs/core";
 import { AutoHeightController } from "@univerjs/sheets-ui";
 import { vi } from "vitest";
 import { pack, type WorkbookBridge } from "../../../../shared/workbook/index.ts";
-import { openWorkbookBytes, saveWorkbookFile } from "../../../../xlsx-runtime/file/index.ts";
+import { type OpenedWorkbook, openWorkbookBytes, saveWorkbookFile } from "../../../../xlsx-runtime/file/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
@@ -19,8 +19,9 @@ import { loadWholeWorkbook } from "../whole-workbook.ts";
 export async function openLoaded(
   bytes: Uint8Array,
   teach: (runtime: GridRuntime, ref: { readonly current: LazyWorkbook }) => void = () => {},
+  given?: OpenedWorkbook,
 ) {
-  const opened = await openWorkbookBytes(bytes, "a.xlsx");
+  const opened = given ?? (await openWorkbookBytes(bytes, "a.xlsx"));
   const host: Pick<WorkbookBridge, "readWorkbookRange" | "readWorkbookRanges"> = {
     readWorkbookRange: async ({ sessionId: _, ...request }) => opened.readRange(request),
     readWorkbookRanges: async (requests) =>

@@ -1,5 +1,6 @@
 /** Edits a workbook at random, and compares what the page shows with what its saved file gives elsewhere. */
 import { areaContains } from "../../../../shared/workbook/index.ts";
+import type { OpenedWorkbook } from "../../../../xlsx-runtime/file/index.ts";
 import {
   type FormulaTable,
   readFormulaReferences,
@@ -24,11 +25,12 @@ interface RandomRun {
   readonly compute: (saved: Uint8Array) => Promise<Results>;
 }
 
-export async function openComputed(bytes: Uint8Array) {
-  const opened = await openLoaded(bytes, (runtime, workbookRef) => {
+export async function openComputed(bytes: Uint8Array, given?: OpenedWorkbook) {
+  const teach: Parameters<typeof openLoaded>[1] = (runtime, workbookRef) => {
     installFormulaEngine(runtime, workbookRef);
     whenSheetsStart(runtime, () => installMovedLines(runtime));
-  });
+  };
+  const opened = await openLoaded(bytes, teach, given);
   installFileNames(opened.runtime, opened.state);
   const calculation = followCalculation(opened.runtime);
   opened.runtime.api.getFormula().executeCalculation();
