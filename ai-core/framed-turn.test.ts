@@ -24,6 +24,7 @@ test.each([
   ["ftp://me:pw@a.example", "ftp://me:[REDACTED_CREDENTIALS]@a.example"],
   ["bearer abcdef, Cookie: a=b\nnext", "Bearer [redacted:credential], [redacted:cookie]\nnext"],
   ["see /home/me/a.txt and a/home/b", "see [redacted:absolute-path] and a/home/b"],
+  [String.raw`打开C:\Users\张 三\a.txt 失败`, "打开[redacted:absolute-path] 失败"],
   [
     { apiKey: "k", handle: "h", n: Number.NaN },
     { apiKey: "[redacted:secret]", handle: "[redacted:capability]", n: "[redacted:number]" },

@@ -1,6 +1,6 @@
 /** What is stored holds no secret, no capability and no local path, and is bounded in every direction. */
 import type { JsonValue } from "../messages.ts";
-import { applyMasks, type Mask } from "./masks.ts";
+import { applyMasks, type Mask, SPACED_FOLDERS } from "./masks.ts";
 import { sanitizeAgentPayload } from "./payloads.ts";
 
 const DEFAULTS = { maxDepth: 8, maxStringChars: 16_384, maxArrayItems: 256, maxObjectKeys: 256 };
@@ -19,8 +19,8 @@ const MASKS: readonly Mask[] = [
   [/\b(?:Set-)?Cookie\s*[:=]\s*[^\r\n]*/gi, "[redacted:cookie]"],
   [/\bquorvel-ai-media:[^\s"'<>]*/gi, "[redacted:media-ref]"],
   [/\b(?:attachment|drop|preview|path)-(?:handle|capability|token|ref):[^\s"'<>]*/gi, CAPABILITY],
+  [new RegExp(String.raw`(?<!\w)${SPACED_FOLDERS}[^\s"'<>]*`, "g"), PATH],
   [new RegExp(String.raw`(?<=^|[\s("'=])${UNIX_ROOT}[^\s"'<>]*`, "g"), PATH],
-  [/\b[A-Za-z]:(?:\\[^\\\s"'<>]+)+/g, PATH],
 ];
 
 export function redactDurableValue(value: unknown, limits: Partial<typeof DEFAULTS> = {}): JsonValue {

@@ -1,20 +1,18 @@
 import { errorMessage } from "../../shared/index.ts";
-import { applyMasks, type Mask } from "./masks.ts";
+import { applyMasks, type Mask, SPACED_FOLDERS } from "./masks.ts";
 
 const MAX_ERROR_TEXT = 16_384;
 /** Anything shorter would mask ordinary words. */
 const MIN_SECRET_LENGTH = 4;
 
 const PATH_START = String.raw`(?:[A-Za-z]:\\|/(?:Users|home|var|private|tmp)/)`;
-const NAME_CHAR = String.raw`[^\\/:*?"'<>|\r\n]`;
-/** Names may have spaces. Quotation marks show where such a path ends; without them, a space before a further "\" is a folder's. */
-const QUOTED_PATH = String.raw`(?<=(["']))${PATH_START}(?:${NAME_CHAR}|[\\/])*(?=\1)`;
-const WINDOWS_FOLDERS = String.raw`[A-Za-z]:\\(?:${NAME_CHAR}*\\)*`;
+/** Names may have spaces, and quotation marks show where such a path ends. */
+const QUOTED_PATH = String.raw`(?<=(["']))${PATH_START}[^:*?"'<>|\r\n]*(?=\1)`;
 
 const MASKS: readonly Mask[] = [
   [/\bBearer\s+[^\s"']+/gi, "Bearer [REDACTED]"],
   [/\b(?:sk|brw|api[_-]?key)[-_:=][a-z\d._~-]{4,}/gi, "[REDACTED]"],
-  [new RegExp(String.raw`${QUOTED_PATH}|(?:${WINDOWS_FOLDERS}|${PATH_START})[^\s"']*`, "g"), "[PATH]"],
+  [new RegExp(String.raw`${QUOTED_PATH}|(?:${SPACED_FOLDERS}|${PATH_START})[^\s"']*`, "g"), "[PATH]"],
 ];
 
 export function redactSensitiveText(text: string, secrets: readonly string[] = []): string {

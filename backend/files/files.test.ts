@@ -136,6 +136,7 @@ test("a new file gets no name by which Windows would write to another, or to not
   const make = (path: string, system: NodeJS.Platform) => () => refuseImpossibleName(path, system);
   expect(make("C:\\a\\Q3: Plan.xlsx", "win32")).toThrow('Name it "Q3_ Plan.xlsx"');
   expect(make("C:\\a\\nul.md", "win32")).toThrow('Name it "_nul.md"');
+  expect(make(join(import.meta.dirname, "第1章.", "a", "b.md"), "win32")).toThrow('Name it "第1章"');
   expect(make("C:\\a\\Q3：计划.xlsx", "win32")).not.toThrow();
   expect(make("/a/Q3: Plan.xlsx", "darwin")).not.toThrow();
 });

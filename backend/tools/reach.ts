@@ -40,7 +40,7 @@ export async function reach(context: ToolContext, path: string, outside?: Deed):
     throw error;
   });
   if (real !== named || !isNetworkShare(named)) await admit(real);
-  if (!existsSync(real)) refuseImpossibleName(real);
+  refuseImpossibleName(real);
   return real;
 }
 
