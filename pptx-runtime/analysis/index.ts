@@ -50,7 +50,7 @@ export {
 export { type BlockRegion, isBackdrop, largestFreeRegion, regionOf } from "./space/free-region.ts";
 export { visibleRects } from "./space/visible-rects.ts";
 export { inferDeckAccent } from "./style/colors.ts";
-export { type HouseStyle, houseStyle } from "./style/house-style.ts";
+export { type HouseStyle, houseStyle, styleOnCard } from "./style/house-style.ts";
 export { type CardStyle, inferPageStyle, type PageStyle, pickStyleDonorIndex } from "./style/page-style.ts";
 export { DEFAULT_TITLE_PT, likeliestTitle } from "./style/title.ts";
 export { bestBy, median, neighbours, tally } from "./tally.ts";

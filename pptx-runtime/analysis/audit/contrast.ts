@@ -46,9 +46,12 @@ export function textsThatFaded(before: RenderSlide, after: RenderSlide): { id: s
   return textsOf(after).filter(({ id, grounds, level }) => grounds.length > 0 && level < (levelsBefore.get(id) ?? 0));
 }
 
-/** Whether an element's text would stand out in this colour; it would where nothing is known of its ground. */
+/** Whether an element's text would stand out in this colour. Over a picture, that is as light or dark as it is now. */
 export function isReadableIn(slide: RenderSlide, id: string, color: string): boolean {
-  const { samples = [] } = sampledTexts(slide, collectEntries(slide)).find(({ entry }) => entry.id === id) ?? {};
+  const text = sampledTexts(slide, collectEntries(slide)).find(({ entry }) => entry.id === id);
+  if (!text) return true;
+  const { entry, samples } = text;
+  if (samples.length === 0) return entry.textRuns.every((run) => contrast(color, run.color) < READABLE_CONTRAST);
   const readable = samples.filter(({ beneath }) => contrast(color, beneath) >= READABLE_CONTRAST);
   return 2 * readable.length >= samples.length;
 }

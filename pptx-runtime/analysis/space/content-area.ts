@@ -2,12 +2,14 @@
 import { maxOf } from "../../../shared/index.ts";
 import type { EmuRect, SlideSize } from "../../file/index.ts";
 import type { PxRect, RenderNode, RenderSlide, ShapeRenderNode } from "../../render/index.ts";
+import { hexAlpha } from "../../render/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { nodeIndex } from "../reading/node-ids.ts";
 import { collectNodeInfos, type NodeInfo } from "../reading/node-infos.ts";
 import { runsOf } from "../reading/node-text.ts";
 import { areaOf, bottomOf, intersectionArea, pageRect, rightOf, unionRect } from "../rectangles.ts";
-import { type BlockRegion, largestFreeRegion } from "./free-region.ts";
+import { bestBy } from "../tally.ts";
+import { type BlockRegion, largestFreeRegion, regionOf } from "./free-region.ts";
 import { visibleRects } from "./visible-rects.ts";
 
 export interface TemplateLayout {
@@ -21,13 +23,15 @@ const HEADING_TYPES = ["title", "ctrTitle", "subTitle"];
 /** In shares of the page. */
 const MARGINS = { x: 0.06, top: 0.06, bottom: 0.08 };
 /** A smaller one is a caption's or a number's. */
-const SMALLEST_AREA = 0.2;
-/** In shares of the page's height. */
-const FAR_FROM_PLACE = 0.2;
+const SMALLEST_AREA = 0.15;
+/** How far a page's title stands from its layout's place for it, in shares of the page's height. */
+const ASTRAY = { page: 0.02, template: 0.2 };
 /** What covers this much of the area is the ground on which content stands: the template's sooner than the page's. */
 const GROUND_SHARE = { template: 0.4, page: 0.7 };
 /** A template's plain panel of which the place for content covers this much was put there for content to stand on. */
 const PANEL = { inside: 0.6, share: 0.08 };
+/** Of a fill's opacity. */
+const FAINT = 0.35;
 /** The distance that a new element keeps from what is there. */
 const GUTTER = 0.014;
 /** Room that is worth more than what could be won from the empty ends of text boxes. */
@@ -36,27 +40,51 @@ const AMPLE = { w: 0.35, h: 0.35 };
 const WRAP_SLACK = 0.03;
 
 /**
- * A layout without a place for content has that of a sibling, since all stand on one master. Undefined for a page that
- * keeps its title elsewhere: some programs write layouts that their own pages don't follow.
+ * A layout without a place for content has that of a sibling, since all stand on one master. Some programs write layouts
+ * that their own pages don't follow: there, content goes where the deck's pages have it.
  */
 export function templateArea(
   layouts: readonly TemplateLayout[],
   layoutPath: string | undefined,
   { cx, cy }: SlideSize,
   page?: RenderSlide,
+  slides: readonly RenderSlide[] = [],
 ): BlockRegion | undefined {
   const own = layouts.find(({ path }) => path === layoutPath);
   const place = own?.placeholders.find(({ type }) => type === "title");
-  const title = page?.nodes.find((node) => "placeholder" in node && node.placeholder === "title" && !node.decoration);
-  if (page && place && title && Math.abs(title.box.y / page.heightPx - place.y / cy) > FAR_FROM_PLACE) return undefined;
+  const top = page && titleTop(page);
+  const astray = place && top !== undefined ? Math.abs(top - place.y / cy) : 0;
+  const used = page && usedArea(page, slides);
+  if (used && astray > ASTRAY.page) return used;
+  if (astray > ASTRAY.template) return undefined;
   const siblings = layouts.filter((layout) => own && layout.masterPath === own.masterPath);
   for (const { placeholders } of own ? [own, ...siblings] : []) {
     if (placeholders.some(({ type }) => type === "ctrTitle")) continue;
     const slots = placeholders.filter(({ type }) => !HEADING_TYPES.includes(type));
     const area = unionRect(slots.map(({ x, y, cx: w, cy: h }) => ({ x: x / cx, y: y / cy, w: w / cx, h: h / cy })));
-    if (area && areaOf(area) >= SMALLEST_AREA) return area;
+    if (area && areaOf(area) >= SMALLEST_AREA) return used && areaOf(used) > areaOf(area) ? used : area;
   }
-  return undefined;
+  return used;
+}
+
+/** The largest place for text on the pages of the same layout that have their titles where this one has. */
+function usedArea(page: RenderSlide, slides: readonly RenderSlide[]): BlockRegion | undefined {
+  const top = titleTop(page) ?? 0;
+  const alike = slides.filter(
+    (slide) => slide.layoutPath === page.layoutPath && Math.abs((titleTop(slide) ?? 1) - top) <= ASTRAY.page,
+  );
+  const places = alike.flatMap((slide) => placeholdersOf(slide, "body").map(({ box }) => regionOf(box, slide)));
+  const largest = bestBy(places, areaOf);
+  return largest && areaOf(largest) >= SMALLEST_AREA ? largest : undefined;
+}
+
+function titleTop(slide: RenderSlide): number | undefined {
+  const [title] = placeholdersOf(slide, "title");
+  return title && title.box.y / slide.heightPx;
+}
+
+function placeholdersOf({ nodes }: RenderSlide, type: string): RenderNode[] {
+  return nodes.filter((node) => "placeholder" in node && node.placeholder === type && !node.decoration);
 }
 
 export function contentArea(slide: RenderSlide, template?: BlockRegion): PxRect {
@@ -128,15 +156,25 @@ function textSize({ box, text, fill, stroke, line }: ShapeRenderNode): Pick<PxRe
 
 /** A template's panels and waves lie behind its place for content, and so does a panel that nearly fills it. */
 function isGround(node: RenderNode, area: PxRect): boolean {
-  if (node.background) return true;
+  if (node.background || (node.decoration && isFaint(node))) return true;
   const share = intersectionArea(node.box, area) / areaOf(area);
   if (node.decoration) return share >= (isPanelUnder(node, area) ? PANEL.share : GROUND_SHARE.template);
   return isShapeNode(node) && runsOf(node.text).length === 0 && share >= GROUND_SHARE.page;
 }
 
+/** A hint of a shape, such as a spot of light, on which text can be read as well as beside it. */
+function isFaint(node: RenderNode): boolean {
+  if (!isShapeNode(node) || node.fill.kind !== "solid" || hasWords(node)) return false;
+  return hexAlpha(node.fill.color) <= FAINT && !node.stroke && !node.line;
+}
+
+function hasWords({ text }: ShapeRenderNode): boolean {
+  return runsOf(text).some((run) => run.text.trim());
+}
+
 /** Across its narrow side, for a bar may run on far beyond the area. */
 function isPanelUnder(node: RenderNode, area: PxRect): boolean {
-  if (!isShapeNode(node) || runsOf(node.text).some(({ text }) => text.trim())) return false;
+  if (!isShapeNode(node) || hasWords(node)) return false;
   const { x, y, w, h } = node.box;
   const inside =
     w < h

@@ -1,6 +1,12 @@
 /** What visibly takes up room: not the empty lower part of a frameless text box, nor a shape in the page's colour. */
+import { maxOf, minOf } from "../../../shared/index.ts";
 import type { PxRect, RenderFill, RenderNode, RenderSlide, ShapeRenderNode } from "../../render/index.ts";
+import { edgesOf, outlineRings } from "../../render/portable.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
+
+type Point = readonly [x: number, y: number];
+
+const BANDS = 16;
 
 export interface VisibleRect extends PxRect {
   /** The render node's own. */
@@ -12,9 +18,35 @@ export function visibleRects({ nodes, background }: RenderSlide): VisibleRect[] 
     const [x, y] = [originX + node.box.x, originY + node.box.y];
     if (node.type === "group") return node.children.flatMap((child) => rectsOf(child, x, y));
     const h = visibleHeight(node, background);
-    return h > 0 ? [{ id: node.id, x, y, w: node.box.w, h }] : [];
+    if (h <= 0) return [];
+    const rects = isWedge(node) ? bands(node) : [{ x: 0, y: 0, w: node.box.w, h }];
+    return rects.map((rect) => ({ ...rect, id: node.id, x: x + rect.x, y: y + rect.y }));
   };
   return nodes.flatMap((node) => rectsOf(node, 0, 0));
+}
+
+/** A template's slanted or curved shape leaves much of its box free. */
+function isWedge(node: RenderNode): node is ShapeRenderNode {
+  return isShapeNode(node) && Boolean(node.decoration && node.pathData) && node.box.rotationDeg === 0;
+}
+
+/** What such a shape covers, cut into level bands. */
+function bands(node: ShapeRenderNode): PxRect[] {
+  const edges = outlineRings(node).flatMap(edgesOf);
+  const height = node.box.h / BANDS;
+  return Array.from({ length: BANDS }, (_, band) => band * height).flatMap((top) => {
+    const xs = edges.flatMap(([from, to]) => crossings(from, to, top, top + height));
+    const x = minOf(xs, Number.POSITIVE_INFINITY);
+    return xs.length > 0 ? [{ x, y: top, w: maxOf(xs, x) - x, h: height }] : [];
+  });
+}
+
+/** Where the edge enters and leaves the band. */
+function crossings([x0, y0]: Point, [x1, y1]: Point, top: number, bottom: number): number[] {
+  const [low, high] = [Math.max(top, Math.min(y0, y1)), Math.min(bottom, Math.max(y0, y1))];
+  if (low > high) return [];
+  if (y0 === y1) return [x0, x1];
+  return [low, high].map((y) => x0 + ((x1 - x0) * (y - y0)) / (y1 - y0));
 }
 
 /** Its box can't be told from the background. */

@@ -1,15 +1,16 @@
 /** The style in which something is added to a page: the page's own, in the sizes and colours that the whole deck keeps to. */
 import { clamp, compact, roundTo } from "../../../shared/index.ts";
-import { chromaOf, contrastRatio, luminance } from "../../file/portable.ts";
-import type { RenderNode, RenderSlide, TableRenderNode } from "../../render/index.ts";
-import { ptToPx } from "../../render/portable.ts";
-import { opaqueColor } from "../audit/paint.ts";
+import { chromaOf, contrastRatio, luminance, mixColors } from "../../file/portable.ts";
+import type { RenderFill, RenderSlide, TableRenderNode } from "../../render/index.ts";
+import { hexAlpha, ptToPx } from "../../render/portable.ts";
+import { solidColor } from "../audit/paint.ts";
 import { hex6, solidHex6 } from "../reading/node-colors.ts";
-import { depthFirst } from "../reading/node-ids.ts";
+import { depthFirst, nodeIndex } from "../reading/node-ids.ts";
 import { collectNodeInfos } from "../reading/node-infos.ts";
 import { nonSpaceLength, runsOf } from "../reading/node-text.ts";
 import { renderedPt } from "../reading/units.ts";
-import { median } from "../tally.ts";
+import { areaOf, intersectionArea, pageRect } from "../rectangles.ts";
+import { median, tally } from "../tally.ts";
 import type { TextRole } from "./body-text.ts";
 import { inferDeckAccent } from "./colors.ts";
 import { inferPageStyle, type PageStyle } from "./page-style.ts";
@@ -28,6 +29,10 @@ const HAN = /\p{Script=Han}/gu;
 const READABLE_CONTRAST = 4.5;
 const BOLD_CONTRAST = 3;
 const COVERING = 0.98;
+/** In shares of the page: what lies behind this lies behind its content. */
+const MIDDLE = { x: 0.2, y: 0.35, w: 0.6, h: 0.4 };
+/** Placeholders that may stand on a band of their own. */
+const NOT_RUNNING = ["title", "ctrTitle", "ftr", "sldNum", "dt"];
 /** What can lead a page's colours. */
 const VIVID = { chroma: 60, contrast: 1.8 };
 
@@ -45,6 +50,10 @@ export interface HouseStyle extends PageStyle {
   readonly bodyPt: number;
   /** What content stands on, at least nearly. */
   readonly background: string;
+  /** On it, cards and tables can be read whatever the page shows behind them. */
+  readonly paper: string;
+  /** A picture or a gradient lies behind its content. */
+  readonly isBusy: boolean;
   readonly table: TableLook;
 }
 
@@ -69,16 +78,16 @@ export function houseStyle(
     isRunningText(text, slides[index]) ? text : undefined,
   );
   const slide = slides[slideIndex];
-  const background = (slide && groundColor(slide)) ?? themeColors.get("bg1") ?? "#FFFFFF";
-  const accent = own.palette?.find((color) => isVivid(color, background)) ?? deckAccent;
   const ownText = runningText[slideIndex];
-  const color = readableOn(
-    background,
-    READABLE_CONTRAST,
-    ownText?.color,
-    themeColors.get("tx1"),
-    own.dominantText?.color,
-  );
+  const textColor =
+    ownText?.color ?? nearest(bareTextColors(slides, slide?.layoutPath), slideIndex) ?? own.dominantText?.color;
+  const plain = themeColors.get("bg1") ?? "#FFFFFF";
+  const ground = slide && groundOf(slide, plain);
+  // Over a picture, the page's own text tells how dark that is.
+  const background = ground?.color ?? (textColor ? readableOn(textColor, READABLE_CONTRAST, plain) : plain);
+  const paper = ground?.isPlain ? background : plain;
+  const accent = own.palette?.find((color) => isVivid(color, background)) ?? deckAccent;
+  const color = readableOn(background, READABLE_CONTRAST, textColor, themeColors.get("tx1"), own.dominantText?.color);
   const titlePt = median(styles.flatMap(({ title }) => title?.fontSize ?? [])) ?? Number.POSITIVE_INFINITY;
   const usualPt =
     median(runningText.flatMap((text) => text?.fontSize ?? [])) ?? Math.round(Math.min(textPt, titlePt / TITLE_RATIO));
@@ -87,18 +96,73 @@ export function houseStyle(
   const detail = { fontSize, fontSizePx: roundTo(ptToPx(fontSize, slide?.scale ?? 1), 1), color };
   const plainTable = {
     header: { fill: accent, text: readableOn(accent, BOLD_CONTRAST, "#FFFFFF", color) },
-    body: { fill: background, text: color },
+    body: { fill: paper, text: readableOn(paper, READABLE_CONTRAST, color, themeColors.get("tx1")) },
   };
-  return { ...own, accent, background, detail, bodyPt, table: nearestTable(slides, slideIndex) ?? plainTable };
+  const isBusy = ground !== undefined && !ground.isPlain;
+  return {
+    ...own,
+    accent,
+    background,
+    paper,
+    isBusy,
+    detail,
+    bodyPt,
+    table: nearestTable(slides, slideIndex) ?? plainTable,
+  };
 }
 
-/** Some decks draw their background as a shape that covers the page. */
-function groundColor({ nodes, background, widthPx, heightPx }: RenderSlide): string | undefined {
-  const covers = ({ box: { w, h } }: RenderNode) => w >= COVERING * widthPx && h >= COVERING * heightPx;
-  const drawn = nodes.flatMap((node) =>
-    (node.type === "shape" || node.type === "text") && covers(node) ? (hex6(opaqueColor(node.fill)) ?? []) : [],
-  );
-  return drawn.at(-1) ?? hex6(opaqueColor(background));
+/** For what has no ground of its own, such as a chart: a card under it, where the page has cards or is busy. */
+export function styleOnCard(style: HouseStyle): HouseStyle {
+  const card = style.card ?? (style.isBusy ? { fill: style.paper } : undefined);
+  if (!card) return style;
+  const color = readableOn(card.fill, READABLE_CONTRAST, style.detail.color, style.table.body.text);
+  return { ...style, card, background: card.fill, detail: { ...style.detail, color } };
+}
+
+/**
+ * The colour in the middle of the page, where content stands. Many decks draw their background, or a panel for content, as
+ * shapes. Without a colour it is a picture or a pattern.
+ */
+function groundOf(slide: RenderSlide, plain: string): { readonly color?: string; readonly isPlain: boolean } {
+  const page = pageRect(slide);
+  const middle = { x: page.w * MIDDLE.x, y: page.h * MIDDLE.y, w: page.w * MIDDLE.w, h: page.h * MIDDLE.h };
+  const fills = slide.nodes.flatMap((node): RenderFill[] => {
+    // What a page itself has in its middle is content, unless it lies behind all of it.
+    const area = node.decoration || node.background ? middle : page;
+    if (intersectionArea(node.box, area) < COVERING * areaOf(area)) return [];
+    if (node.type === "picture") return [{ kind: "image", mode: "stretch" }];
+    return node.type === "shape" || node.type === "text" ? [node.fill] : [];
+  });
+  let color: string | undefined = plain;
+  let isPlain = true;
+  for (const fill of [slide.background, ...fills]) {
+    if (fill.kind === "none") continue;
+    const painted = solidColor(fill);
+    const alpha = painted ? hexAlpha(painted) : 1;
+    isPlain = alpha < 1 ? isPlain : fill.kind === "solid";
+    color = painted && (alpha < 1 ? color && mixColors(painted, alpha, color) : hex6(painted));
+  }
+  return compact({ color, isPlain });
+}
+
+/** Of the text below the titles that stands on the page's own ground, for each page of the layout. */
+function bareTextColors(slides: readonly RenderSlide[], layoutPath: string | undefined): (string | undefined)[] {
+  return slides.map((slide) => {
+    const nodes = nodeIndex(slide);
+    const bare = collectNodeInfos(slide).filter(({ id, locked, fill, type }) => {
+      const node = nodes.get(id);
+      const role = node && "placeholder" in node ? node.placeholder : undefined;
+      return !locked && !fill && type !== "table" && !NOT_RUNNING.includes(role ?? "");
+    });
+    const colors = tally(bare.map(({ textColor, text }) => [textColor, text.length]));
+    return slide.layoutPath === layoutPath ? colors[0]?.[0] : undefined;
+  });
+}
+
+/** That of the nearest page which has one. */
+function nearest<Value>(values: readonly (Value | undefined)[], index: number): Value | undefined {
+  const byDistance = [...values.keys()].sort((a, b) => Math.abs(a - index) - Math.abs(b - index));
+  return byDistance.map((at) => values[at]).find((value) => value !== undefined);
 }
 
 function isRunningText(role: TextRole | undefined, slide: RenderSlide | undefined): boolean {

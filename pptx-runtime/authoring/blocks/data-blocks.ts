@@ -68,7 +68,7 @@ export function chartMarkColors({ accent, palette = [], background = "#FFFFFF" }
   const seeds = vivid.length > 0 ? vivid : [hex6(accent) ?? ""];
   const isGoodShade = (color: string) => isShown(color) && (luminance(color) ?? 0) >= DARKEST_SHADE;
   const candidates = expandMarks(seeds, MARK_CANDIDATES).filter(
-    (color, index) => index < seeds.length || isGoodShade(color),
+    (color, index) => index < vivid.length || isGoodShade(color),
   );
   const choices = MARK_DISTANCES.map((least) => distinctColors(candidates, least));
   return choices.find(({ length }) => length >= count)?.slice(0, count) ?? expandMarks(candidates, count);

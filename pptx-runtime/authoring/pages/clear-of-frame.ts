@@ -12,12 +12,17 @@ import {
 } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
-import { boxOf } from "./sent-texts.ts";
+import { frameHeight } from "./deck-sizes.ts";
+import { paddingPx } from "./sent-cards.ts";
+import { boxOf, textOf } from "./sent-texts.ts";
 
 /** Elements may touch what is there. */
 const GRAZE = { depth: 4, area: 100 };
 /** A drawing that would have to shrink further is better left alone. */
 const LEAST_SHARE = 0.6;
+const LEAST_TEXT_SHARE = 0.4;
+/** In shares of the page's width: what reaches further out than this leaves the template's place for content. */
+const BESIDE_PLACE = 0.035;
 
 interface NewFrame {
   /** What the new page has from its deck, and nothing else. */
@@ -46,11 +51,19 @@ export function clearOfFrame(drawn: readonly OpRecord[], { slide, area, title }:
     ...(title ? [{ ...title, y: title.y + title.h / 4, h: title.h / 2 }] : []),
   ];
   const hits = (box: PxRect) => inTheWay.some((rect) => deepIntersection(box, rect, GRAZE.depth, GRAZE.area));
-  if (![...boxes.values()].some(hits)) return new Map();
+  const leeway = BESIDE_PLACE * slide.widthPx;
+  const isBeside = whole.x < area.x - leeway || rightOf(whole) > rightOf(area) + leeway;
+  if (!isBeside && ![...boxes.values()].some(hits)) return new Map();
 
   const room = contentArea(slide, freeRoom(slide, area, { w: 0, h: 0 }).region);
   const [w, h] = [Math.min(whole.w, room.w), Math.min(whole.h, room.h)];
-  if (w < LEAST_SHARE * whole.w || h < LEAST_SHARE * whole.h) return new Map();
+  const holdsText = (op: OpRecord, box: PxRect) =>
+    frameHeight(op, (w / whole.w) * box.w, slide, paddingPx(slide)) <= (h / whole.h) * box.h;
+  // Texts can do with narrower frames, as long as there is height for more lines.
+  const isNarrow = w < LEAST_SHARE * whole.w;
+  const isTooSmall = h < LEAST_SHARE * whole.h || w < LEAST_TEXT_SHARE * whole.w;
+  if (isTooSmall || (isNarrow && ![...boxes].every(([op, box]) => textOf(op.paragraphs) && holdsText(op, box))))
+    return new Map();
   const x = clamp(whole.x, room.x, rightOf(room) - w);
   const y = clamp(whole.y, room.y, bottomOf(room) - h);
   const [byX, byY] = [w / whole.w, h / whole.h];

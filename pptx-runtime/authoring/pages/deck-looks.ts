@@ -1,7 +1,9 @@
 /** What agents draw on a new page themselves, with the deck's looks where they left these open or missed them. */
+import { isRecord } from "../../../shared/index.ts";
 import { centreInside, type HouseStyle } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
+import { rowHeight } from "./card-shape.ts";
 import { inDeckSizes } from "./deck-sizes.ts";
 import { asCard } from "./sent-cards.ts";
 import { boxOf, withBullets } from "./sent-texts.ts";
@@ -32,6 +34,15 @@ export function inDeckLooks(
     if (card.fill !== op.fill)
       notices.push(`ops[${ops.indexOf(op)}] had neither fill nor line, and got the fill ${card.fill}.`);
     looks.set(op, withBullets(card));
+  }
+  const height = rowHeight(
+    drawn.map((op) => sized.get(op) ?? op),
+    page,
+  );
+  if (height !== undefined) {
+    notices.push("The cards would have stood half empty, and were made lower.");
+    for (const [op, look] of looks)
+      looks.set(op, { ...look, offset: { ...(isRecord(look.offset) && look.offset), cy: height } });
   }
   return { looks, notices };
 }

@@ -65,6 +65,14 @@ export function inDeckSizes(
   );
 }
 
+/** How high a frame must be for its text, with room around that. */
+export function frameHeight({ paragraphs }: OpRecord, width: number, { scale }: RenderSlide, padding: number): number {
+  const lines = (Array.isArray(paragraphs) ? paragraphs : []).map((paragraph) =>
+    lineOf(isRecord(paragraph) ? paragraph : {}, (run) => Number(run.fontSize) || ptToPx(USUAL.size, scale)),
+  );
+  return heightOf(lines, Math.max(1, width - 2 * padding)) + 2 * padding;
+}
+
 function lineOf(paragraph: Record<string, unknown>, sizeOf: (run: Record<string, unknown>) => number): TextLine {
   const runs = runsOf(paragraph);
   return {

@@ -128,13 +128,19 @@ function takenApart(slide: RenderSlide, slideIndex: number, frame: DeckFrame): M
   const others = withoutFrame(slide, own, frame, [title]);
   const running = others
     .filter((info) => texts.includes(info) && isPlain(nodes.get(info.id)) && info.y >= title.y)
-    .filter(({ w, h }) => w >= BODY.minW * slide.widthPx && h >= BODY.minH * slide.heightPx)
+    .filter((info) => info.w >= BODY.minW * slide.widthPx || isAllOf(others, info, typeOf(info)))
+    .filter(({ h }) => h >= BODY.minH * slide.heightPx)
     .sort((a, b) => Number(Boolean(typeOf(b))) - Number(Boolean(typeOf(a))) || areaOf(b) - areaOf(a));
   const [body] = running;
   const hasTextPlace = body !== undefined && typeOf(body) !== undefined;
   const content = body ? withoutFrame(slide, own, frame, [title, body]) : others;
   if (content.length > MOST_CONTENT) return undefined;
   return { slideIndex, title, ...(body && { body }), hasTextPlace, content };
+}
+
+/** A template whose pictures leave little room has a narrow place for text; elsewhere such a place is one of two columns. */
+function isAllOf(others: readonly NodeInfo[], info: NodeInfo, placeholder: string | undefined): boolean {
+  return placeholder !== undefined && others.every((other) => other === info);
 }
 
 /** For a deck whose pages have neither placeholders nor a title to go by: the anchor, of which its frame stays. */
@@ -164,7 +170,7 @@ function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | 
   return isLargest ? title : undefined;
 }
 
-/** Text on no ground and in no frame of its own, whose paragraphs are all points or all none. */
+/** Text on no ground and in no frame but what the template gives it, whose paragraphs are all points or all none. */
 function isPlain(node: RenderNode | undefined): boolean {
   if (node?.type !== "text" && node?.type !== "shape") return false;
   const openings = (node.text?.lines ?? []).filter(
@@ -172,5 +178,5 @@ function isPlain(node: RenderNode | undefined): boolean {
   );
   const hasBullet = openings.map(({ runs }) => runs.some(({ isBullet }) => isBullet));
   const isFramed = node.fill.kind !== "none" || node.stroke !== undefined || node.line !== undefined;
-  return !isFramed && new Set(hasBullet).size === 1;
+  return (!isFramed || placeholderOf(node) !== undefined) && new Set(hasBullet).size === 1;
 }

@@ -18,6 +18,7 @@ import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { heightOf, largestFit } from "../designed/type-fit.ts";
 import { emuBox, nodeOp, textNodes } from "../node-ops.ts";
+import { inDeckCorners } from "./card-shape.ts";
 import { clearOfFrame } from "./clear-of-frame.ts";
 import { inDeckLooks, type PageLook } from "./deck-looks.ts";
 import { type CopiedPage, framedPage, type ModelPage, modelPage } from "./model-page.ts";
@@ -55,6 +56,8 @@ interface NewPagePlan {
   readonly shared: string[];
   readonly sharedFrom: number;
   readonly ops: OpRecord[];
+  /** To run after those, on the new page as well. */
+  readonly shaping: OpRecord[];
   /** What was done otherwise than asked. */
   readonly notices: string[];
 }
@@ -140,7 +143,10 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   const moved = clearOfFrame(free, { slide: frame, area: room, title });
   const placed = (op: OpRecord) => moved.get(op) ?? op;
   const { looks, notices } = inDeckLooks(ops.map(placed), isOwnDesign ? [] : drawn.map(placed), bodyOp, house, page);
-  if (moved.size > 0) notices.push("What you drew lay over the deck's own elements, and was moved beside them.");
+  if (moved.size > 0)
+    notices.push(
+      "What you drew left the deck's place for content or lay over its own elements, and was moved beside them.",
+    );
   const asDrawn = (op: OpRecord) => looks.get(placed(op)) ?? placed(op);
   const ids = new Map<string, string>();
   const filled = ops.map((op, index) => {
@@ -170,7 +176,9 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   });
   const sharedFrom = textLayout && likeAnchor ? likeAnchor.slideIndex : anchor;
   const shared = copied ? [] : sharedElements(slides, sharedFrom).map(({ id }) => id);
-  return { making, shared, sharedFrom, ops: filled.map((op) => withIds(op, ids)), notices };
+  const { shaped, shaping } = isOwnDesign ? { shaped: filled, shaping: [] } : inDeckCorners(filled, slides);
+  if (shaping.length > 0) notices.push("Rounded boxes got corners like the deck's own; setShapeAdjust gives others.");
+  return { making, shared, sharedFrom, ops: shaped.map((op) => withIds(op, ids)), shaping, notices };
 }
 
 /** Its pages show pictures or diagrams, perhaps with captions, and leave all else to a template that has places for text. */

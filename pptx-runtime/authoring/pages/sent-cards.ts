@@ -9,8 +9,11 @@ import { runsOf, textOf } from "./sent-texts.ts";
 
 /** How far a card's ground lies from the page's toward the accent. */
 const TINT = 0.12;
+/** On a page in the accent's own colour, cards are paler than that. */
+const PALE = 0.8;
 const DARK = 0.2;
 const READABLE = 4.5;
+const SEEN = 1.02;
 const PADDING_PT = 12;
 const BELOW_HEADING_PT = 6;
 const SPACINGS = ["spaceAfterPt", "spaceAfter"];
@@ -18,20 +21,23 @@ const SPACINGS = ["spaceAfterPt", "spaceAfter"];
 const BOX = /rect$/i;
 
 /** With neither fill nor line its text would float, and cards side by side have their headings on one line. */
-export function asCard(op: OpRecord, { card, accent, background, detail }: HouseStyle, { scale }: RenderSlide) {
+export function asCard(op: OpRecord, { card, accent, background, paper, table }: HouseStyle, page: RenderSlide) {
   const { op: name, kind, fill, stroke, paragraphs } = op;
   if (name !== "addElement" || kind === "textbox" || kind === "freeform" || !textOf(paragraphs).trim()) return op;
   const lines = Array.isArray(paragraphs) ? paragraphs : [];
-  const inks = lines.flatMap(runsOf).map(({ color }) => (typeof color === "string" ? color : (detail.color ?? "")));
+  const inks = lines.flatMap(runsOf).map(({ color }) => (typeof color === "string" ? color : table.body.text));
   // On a dark page a bright accent would turn muddy.
-  const tint = (luminance(background) ?? 1) < DARK ? "#FFFFFF" : accent;
+  const tint = (luminance(paper) ?? 1) < DARK ? "#FFFFFF" : accent;
   const isReadableOn = (ground: string) => inks.every((ink) => contrastRatio(ink, luminance(ground) ?? 1) >= READABLE);
+  const isSeen = (ground: string) => contrastRatio(ground, luminance(background) ?? 1) >= SEEN;
   const ground =
     fill || stroke
       ? undefined
-      : [card?.fill ?? "", mixColors(tint, TINT, background)].find((color) => color && isReadableOn(color));
-  const padding = Math.round(ptToPx(PADDING_PT, scale));
-  const isHeaded = BOX.test(String(kind)) && lines.length > 1 && !isRecord(op.bodyPr);
+      : [card?.fill ?? "", mixColors(tint, TINT, paper), mixColors("#FFFFFF", PALE, paper)].find(
+          (color) => color && isReadableOn(color) && isSeen(color),
+        );
+  const padding = paddingPx(page);
+  const isHeaded = isHeadedCard(op);
   return {
     ...op,
     ...(ground && { fill: ground }),
@@ -40,6 +46,16 @@ export function asCard(op: OpRecord, { card, accent, background, detail }: House
       paragraphs: [withSpaceBelow(lines[0]), ...lines.slice(1)],
     }),
   };
+}
+
+export function paddingPx({ scale }: RenderSlide): number {
+  return Math.round(ptToPx(PADDING_PT, scale));
+}
+
+/** A box with a heading over its text, whose inside is left to us. */
+export function isHeadedCard({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
+  const lines = Array.isArray(paragraphs) ? paragraphs : [];
+  return op === "addElement" && BOX.test(String(kind)) && lines.length > 1 && !isRecord(bodyPr);
 }
 
 function withSpaceBelow(heading: unknown): unknown {

@@ -1,10 +1,13 @@
 import { expect, test } from "vitest";
+import { isRecord } from "../../../shared/index.ts";
 import { group, pageOf, pagesOf, panel, picture, text } from "../../analysis/testing/pages.ts";
+import { solidFillXml, tableXml } from "../../testing/index.ts";
 import {
   buildBatchLabelOps,
   buildCardReflowOps,
   buildExecutiveStyleOps,
   buildLightCleanupOps,
+  buildReadableTextOps,
   buildTitleNormalizationOps,
   SEMANTIC_THEME_NAMES,
   sectionsFromPageRanges,
@@ -84,6 +87,24 @@ test("titles follow the reference, also inside a group", async () => {
   ]);
   expect(() => buildTitleNormalizationOps(slides, 0, [2])).toThrow("no editable title was detected on target page P3.");
   expect(() => buildLightCleanupOps(slides, [3])).toThrow("target slideIndex 3 is outside the deck.");
+});
+
+test("headings over a picture stay as light or dark as they are", async () => {
+  const page = await pageOf([text(2, [240, 40, 800, 60], "One", { px: 32, color: "FFFFFF" })], {
+    layout: [picture(5, [0, 0, 1280, 720])],
+  });
+  const colorOf = (accent: string) =>
+    buildExecutiveStyleOps([page], [0], accent).flatMap(({ font }) => (isRecord(font) ? [font.color] : []));
+  expect([colorOf("#0F3C78"), colorOf("#F4F6FA")]).toEqual([[undefined], ["#F4F6FA"]]);
+});
+
+test("a table's header can still be read when its ground has changed with the theme", async () => {
+  const tableOn = (color: string) =>
+    tableXml([["Year"]]).replace("<a:tcPr/>", `<a:tcPr>${solidFillXml(color)}</a:tcPr>`);
+  const [before, after] = await pagesOf([tableOn("99DDCC")], [tableOn("1046C8")]);
+  expect(buildReadableTextOps([before!], [after!], semanticTheme("technology-blue"))).toMatchObject([
+    { op: "setTableStyle", edit: { textColor: "#F8FAFC", cells: [{ row: 0, col: 0 }] } },
+  ]);
 });
 
 test("sections may leave pages out, but not share one", () => {

@@ -1,9 +1,9 @@
 /** The themes that agents can ask for by name, and what keeps a deck readable under a new one. */
-import { sumOf } from "../../../shared/index.ts";
+import { groupBy, sumOf } from "../../../shared/index.ts";
 import { collectNodeInfos, editable, nodeIndex, textsThatFaded } from "../../analysis/index.ts";
 import { contrastRatio, luminance } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
 
 export const SEMANTIC_THEME_NAMES = ["formal-deep-blue", "executive-blue", "technology-blue"] as const;
@@ -47,6 +47,9 @@ export function semanticTheme(preset: SemanticThemeName): ThemePreset {
   return { ...THEMES[preset], majorFont: "Aptos Display", minorFont: "Aptos" };
 }
 
+/** Of a cell's text against its ground. */
+const CLEAR = 3;
+
 /**
  * Text in one colour of the scheme on a shape in another may stand out under one theme and sink under the next. What
  * could be read before the change takes the theme's dark or light colour, whichever stands out more. What fitted its frame
@@ -67,12 +70,36 @@ export function buildReadableTextOps(
     });
     const recoloured = textsThatFaded(earlier, slide).flatMap(({ id, grounds }) => {
       const info = infos.find((each) => each.id === id);
-      const standsOut = (color = "") => sumOf(grounds.map((ground) => contrastRatio(color, luminance(ground) ?? 0)));
-      const color = standsOut(colors.dk1) > standsOut(colors.lt1) ? colors.dk1 : colors.lt1;
-      return info ? nodeOp("setFont", slideIndex, info, { font: { color } }) : [];
+      return info ? nodeOp("setFont", slideIndex, info, { font: { color: clearest(colors, grounds) } }) : [];
     });
-    return [...shrinking, ...recoloured];
+    const tables = infos.flatMap((info) => {
+      const faded = fadedCells(nodeIndex(earlier).get(info.id), nodeIndex(slide).get(info.id));
+      const byColor = groupBy(faded, ({ ground }) => clearest(colors, [ground]) ?? "");
+      return [...byColor].map(([textColor, cells]) => {
+        const edit = { textColor, cells: cells.map(({ row, col }) => ({ row, col })) };
+        return nodeOp("setTableStyle", slideIndex, info, { edit });
+      });
+    });
+    return [...shrinking, ...recoloured, ...tables];
   });
+}
+
+/** The scheme's dark or light colour, whichever stands out more. */
+function clearest({ dk1, lt1 }: ThemePreset["colors"], grounds: readonly string[]): string | undefined {
+  const standsOut = (color = "") => sumOf(grounds.map((ground) => contrastRatio(color, luminance(ground) ?? 0)));
+  return standsOut(dk1) > standsOut(lt1) ? dk1 : lt1;
+}
+
+/** Cells on a ground of their own whose text could be read before. */
+function fadedCells(before: RenderNode | undefined, after: RenderNode | undefined) {
+  const inked = (node: RenderNode | undefined) =>
+    (node?.type === "table" ? node.cells : []).flatMap(({ row, col, fill, text }) => {
+      const ink = text?.lines.flatMap(({ runs }) => runs).find((run) => run.text.trim())?.color;
+      if (!ink || fill.kind !== "solid") return [];
+      return { row, col, ground: fill.color, isClear: contrastRatio(ink, luminance(fill.color) ?? 0) >= CLEAR };
+    });
+  const clear = new Set(inked(before).flatMap(({ row, col, isClear }) => (isClear ? `${row} ${col}` : [])));
+  return inked(after).filter(({ row, col, isClear }) => !isClear && clear.has(`${row} ${col}`));
 }
 
 /** Only where the frame is to stay as it is. */

@@ -59,8 +59,9 @@ export class ToolCall {
   readTemplateOf(slideIndex: number) {
     const template = this.adapter.readSlideTemplate(this.capability, slideIndex);
     const { layouts, sizeEmu } = this.adapter.readTemplateStructure(this.capability);
-    const page = this.readSnapshot().slides[slideIndex];
-    return compact({ ...template, layouts, area: templateArea(layouts, template.layoutPath, sizeEmu, page) });
+    const { slides } = this.readSnapshot();
+    const area = templateArea(layouts, template.layoutPath, sizeEmu, slides[slideIndex], slides);
+    return compact({ ...template, layouts, area });
   }
 
   inDeckUnits(ops: readonly OpRecord[], unit: Unit | undefined, snapshot: DeckSnapshot, hints?: string[]): OpRecord[] {

@@ -1,7 +1,7 @@
 /** A finished block is put on pages that exist. The tool works out its place and takes the page's style. */
 import { z } from "zod";
 import { compact } from "../../../shared/index.ts";
-import { type BlockRegion, type HouseStyle, houseStyle, inferDeckAccent } from "../../analysis/index.ts";
+import { type BlockRegion, type HouseStyle, houseStyle, inferDeckAccent, styleOnCard } from "../../analysis/index.ts";
 import {
   buildBatchLabelOps,
   buildChartBlockOps,
@@ -91,8 +91,10 @@ export const addChartTool = defineTool({
     if (uneven)
       return fail(`series "${uneven.name}" has ${uneven.values.length} values for ${categories.length} categories.`);
     const marks = isColoredByCategory(chartKind) ? categories : series;
-    const build: BuildBlock = (size, region, style) =>
-      buildChartBlockOps(size, slideIndex, region, chart, style, chartMarkColors(style, marks.length));
+    const build: BuildBlock = (size, region, house) => {
+      const style = styleOnCard(house);
+      return buildChartBlockOps(size, slideIndex, region, chart, style, chartMarkColors(style, marks.length));
+    };
     return placeBlock(call, "chart", chart, build, () => LEAST_CHART);
   },
 });

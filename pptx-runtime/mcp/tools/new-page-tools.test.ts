@@ -286,3 +286,38 @@ test.each([1, 2, 4])(
     ]);
   },
 );
+
+test("a chart stands where the deck's pages have their text, when these don't follow their layout", async () => {
+  const at = (id: number, placeholder: string, y: number, h: number, text?: string) =>
+    shapeXml({ id, placeholder, box: px(60, y, 1100, h), ...(text && { text }) });
+  const layouts = [{ shapes: [at(2, 'type="title"', 110, 160), at(3, 'idx="1"', 420, 220)] }];
+  const page = at(2, 'type="title"', 30, 100, "Sales") + at(3, 'idx="1"', 160, 440, "Sales rose in all regions");
+  const { agent, snapshot } = await agentOn(buildDeck({ layouts, slides: [page, page] }));
+  const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "By region" }] }] };
+  const { slideIndex } = (await agent.call("append_slide", { ops: [title] })).json;
+  const series = [{ name: "Sales", values: [3, 5] }];
+  await agent.call("add_chart_to_slide", { slideIndex, chartKind: "bar", categories: ["East", "West"], series });
+  const { y, h } = snapshot().slides[slideIndex]!.nodes.at(-1)!.box;
+  expect(y).toBeLessThan(200);
+  expect(h).toBeGreaterThan(380);
+});
+
+test("a row of short cards is no higher than its texts ask for, with corners like the deck's own", async () => {
+  const own = [60, 460].map((x, at) =>
+    shapeXml({ id: 20 + at, box: px(x, 400, 380, 200), properties: solidFillXml("EEEEEE") }),
+  );
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [{ shapes: [titled("Plans"), ...own] }] }));
+  const card = (text: string, x: number) => ({
+    op: "addElement",
+    kind: "roundRect",
+    offset: { x, y: 200, cx: 340, cy: 400 },
+    paragraphs: [text, "Goes on"].map((line) => ({ runs: [{ text: line }] })),
+  });
+  const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Steps" }] }] };
+  const { json } = await agent.call("append_slide", { ops: [title, card("A", 80), card("B", 460), card("C", 840)] });
+  expect(json.records).toHaveLength(4);
+  expect(json.notices).toContainEqual(expect.stringContaining("half empty"));
+  const cards = snapshot().slides[1]!.nodes.slice(-3);
+  expect(cards.map(({ box }) => [box.y, box.h])).toEqual(Array(3).fill([200, 200]));
+  expect(cards.map((node) => ("cornerRadiusPx" in node ? node.cornerRadiusPx : 0))).toEqual([0, 0, 0]);
+});

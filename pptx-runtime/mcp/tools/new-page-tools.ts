@@ -83,7 +83,7 @@ async function addPage(call: ToolCall, request: NewPageRequest, placement: Place
     slideIndex,
     slideId,
     notices: ifAny([...notices, ...pagesLeftBlank(snapshot, slideIndex), ...closingPageBefore(snapshot, slideIndex)]),
-    records: recordsOf(written).slice(ownFrom),
+    records: recordsOf(written).slice(ownFrom, ownFrom + request.ops.length),
     ignoredFields: ifAny(ignoredOpFields(normalizeOpFields(request.ops))),
     saved: null,
     ...auditNewPage(snapshot, slideIndex),
@@ -118,13 +118,18 @@ async function writePage(
   const before = call.readSnapshot();
   const anchor = placement.anchorIndex(before);
   const deck = { slides: before.slides, ...call.readTemplateOf(anchor) };
-  const { making, shared, sharedFrom, ops, notices } = planNewPage(deck, anchor, normalizeOpFields(request.ops));
+  const { making, shared, sharedFrom, ops, shaping, notices } = planNewPage(
+    deck,
+    anchor,
+    normalizeOpFields(request.ops),
+  );
   const [create, ...arranging] = making;
   const items = shared.length > 0 ? call.adapter.copyElements(call.capability, sharedFrom, shared) : [];
   const paste = { op: "pasteElements", target: { slide: anchor + 1 }, items, dx: 0, dy: 0 };
   const building = [...(create ? [create] : []), ...(items.length > 0 ? [paste] : []), ...arranging];
   const onNewPage = (op: OpRecord) => ({ ...op, target: { ...targetOf(op), slide: anchor + 1 } });
-  const commands = [...building, ...call.inDeckUnits(ops, request.unit, before).map(onNewPage)];
+  const filling = [...call.inDeckUnits(ops, request.unit, before), ...shaping];
+  const commands = [...building, ...filling.map(onNewPage)];
   try {
     const { expectedRevision = before.revision } = request;
     const written = asSent(await call.mutate({ commands, expectedRevision }), request.ops, building.length);

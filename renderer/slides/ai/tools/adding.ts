@@ -1,6 +1,12 @@
 /** New elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
-import { type BlockRegion, type HouseStyle, houseStyle, regionOf } from "../../../../pptx-runtime/analysis/index.ts";
+import {
+  type BlockRegion,
+  type HouseStyle,
+  houseStyle,
+  regionOf,
+  styleOnCard,
+} from "../../../../pptx-runtime/analysis/index.ts";
 import {
   buildChartBlockOps,
   buildTableBlockOps,
@@ -148,8 +154,10 @@ const chart = defineTool({
     const marks = isColoredByCategory(chartKind) ? categories : series;
     return insertBlock(
       input,
-      (size, region, style) =>
-        buildChartBlockOps(size, input.slideIndex, region, chart, style, chartMarkColors(style, marks.length)),
+      (size, region, house) => {
+        const style = styleOnCard(house);
+        return buildChartBlockOps(size, input.slideIndex, region, chart, style, chartMarkColors(style, marks.length));
+      },
       call,
     );
   },

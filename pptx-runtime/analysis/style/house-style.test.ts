@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { houseStyle, styleOnCard } from "../index.ts";
+import { pageOf, panel, picture, text } from "../testing/pages.ts";
+
+const FULL = [0, 0, 1280, 720] as const;
+const WORDS = "Words on the page that go on for long enough to be its running text";
+const styleOn = async (layout: readonly string[], color: string) =>
+  houseStyle([await pageOf([text(2, [64, 200, 1100, 300], WORDS, { px: 24, color })], { layout })], 0);
+
+test("what is added to a page can be read on what the template paints behind its content", async () => {
+  const onPanel = await styleOn([panel(5, FULL, "333333"), panel(6, [40, 40, 1200, 600], "FFFFFF")], "222222");
+  expect(onPanel).toMatchObject({ background: "#FFFFFF", paper: "#FFFFFF", detail: { color: "#222222" } });
+  const onPicture = await styleOn([picture(5, FULL)], "FFFFFF");
+  expect(onPicture).toMatchObject({
+    detail: { color: "#FFFFFF" },
+    table: { body: { fill: "#FFFFFF", text: "#000000" } },
+  });
+  expect(styleOnCard(onPicture)).toMatchObject({ card: { fill: "#FFFFFF" }, detail: { color: "#000000" } });
+  expect(styleOnCard(onPanel)).toBe(onPanel);
+});

@@ -1,0 +1,64 @@
+/** The outlines of cards that agents draw: corners as round as the deck has them, and no higher than their texts ask for. */
+import { maxOf } from "../../../shared/index.ts";
+import { depthFirst, median } from "../../analysis/index.ts";
+import type { OpRecord } from "../../ops/portable.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { frameHeight } from "./deck-sizes.ts";
+import { isHeadedCard, paddingPx } from "./sent-cards.ts";
+import { boxOf } from "./sent-texts.ts";
+
+/** In shares of the page. */
+const CARD = { minW: 0.12, minH: 0.1, maxArea: 0.5 };
+/** Of the page's width, in a deck without cards. */
+const USUAL_CORNER = 0.01;
+/** What a preset shape does by itself, of its shorter side. */
+const PRESET_CORNER = 1 / 6;
+/** Of a preset shape's guides, for its shorter side. */
+const GUIDE_UNITS = 100_000;
+/** A row whose texts fill less of it is cut to this share of them above their height, but by no more than half. */
+const HALF_EMPTY = { filled: 0.6, room: 1.15, least: 0.5 };
+
+/** Presets round large boxes like cushions. Ops that follow the drawn ones give those the deck's corners. */
+export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderSlide[]) {
+  const corner = cornerOf(slides);
+  const shaping: OpRecord[] = [];
+  const shaped = ops.map((op, index) => {
+    const box = op.op === "addElement" && op.kind === "roundRect" ? boxOf(op) : undefined;
+    const side = box ? Math.min(box.w, box.h) : 0;
+    if (side * PRESET_CORNER <= corner || ops.some((other) => other.op === "setShapeAdjust")) return op;
+    const clientRef = typeof op.clientRef === "string" ? op.clientRef : `card-${index}`;
+    const adjust = { adj: Math.round((corner / side) * GUIDE_UNITS) };
+    shaping.push({ op: "setShapeAdjust", target: { el: `@${clientRef}` }, adjust });
+    return { ...op, clientRef };
+  });
+  return { shaped, shaping };
+}
+
+function cornerOf(slides: readonly RenderSlide[]): number {
+  const corners = slides.flatMap(({ nodes, widthPx, heightPx }) =>
+    depthFirst(nodes).flatMap((node) => {
+      if (!isShapeNode(node) || node.decoration || node.placeholder || node.fill.kind === "none") return [];
+      const { w, h } = node.box;
+      const isCard =
+        w >= CARD.minW * widthPx && h >= CARD.minH * heightPx && w * h <= CARD.maxArea * widthPx * heightPx;
+      return isCard && /rect$/i.test(node.presetGeometry ?? "") ? (node.cornerRadiusPx ?? 0) : [];
+    }),
+  );
+  return median(corners) ?? USUAL_CORNER * (slides[0]?.widthPx ?? 0);
+}
+
+/** How high the cards of a row should be that has its page to itself, if they would stand half empty. */
+export function rowHeight(drawn: readonly OpRecord[], page: RenderSlide): number | undefined {
+  const boxes = drawn.filter(isHeadedCard).flatMap((op) => boxOf(op) ?? []);
+  const [first, second] = boxes;
+  const isRow = boxes.length === drawn.length && boxes.every(({ y, h }) => y === first?.y && h === first.h);
+  if (!first || !second || !isRow) return undefined;
+  const padding = paddingPx(page);
+  const needed = maxOf(
+    drawn.map((op) => frameHeight(op, boxOf(op)?.w ?? 0, page, padding)),
+    0,
+  );
+  if (needed >= HALF_EMPTY.filled * first.h) return undefined;
+  return Math.round(Math.max(HALF_EMPTY.room * needed, HALF_EMPTY.least * first.h));
+}
