@@ -58,12 +58,13 @@ function duotoneImage(data: Uint8ClampedArray, colors: Effects["duotone"]): void
   }
 }
 
+/** Half of the brightness goes before the contrast: full brightness is white, and a washed-out picture stays pale. */
 function adjustLuminance(data: Uint8ClampedArray, { bright, contrast }: Effects["lum"]): void {
   const slope = contrast >= 0 ? 1 / (1 - Math.min(contrast, 0.99)) : 1 + contrast;
-  const curve = Uint8ClampedArray.from({ length: 256 }, (_, value) => {
-    // Full brightness lifts by half, so that a washed-out picture keeps its white.
-    return Math.round(((value / 255 - 0.5) * slope + 0.5 + bright / 2) * 255);
-  });
+  const half = bright / 2;
+  const curve = Uint8ClampedArray.from({ length: 256 }, (_, value) =>
+    Math.round(((value / 255 + half - 0.5) * slope + 0.5 + half) * 255),
+  );
   for (let at = 0; at < data.length; at++) {
     if (at % 4 !== 3) data[at] = curve[data[at] ?? 0] ?? 0;
   }

@@ -17,7 +17,7 @@ import {
   type RenderFill,
   resolveFill,
 } from "../tree/index.ts";
-import { chartFont, dashArray, inkColor } from "./defaults.ts";
+import { chartFont, dashArray, inkColor, TRANSPARENT } from "./defaults.ts";
 import { thinToLimit } from "./wire-limits.ts";
 
 export type LabelStyle = Omit<ChartLabel, "text" | "x" | "y" | "fontFamily">;
@@ -110,6 +110,12 @@ export class ChartCanvas {
     return Math.max(1.5, this.pt(this.model.seriesLinePt ?? 2.25));
   }
 
+  /** How the line of a series is drawn. */
+  pen({ color = TRANSPARENT, widthPt, dash }: ChartStroke): Pick<ChartPolyline, "color" | "dash" | "widthPx"> {
+    const widthPx = this.lineWidth(widthPt);
+    return { color, widthPx, dash: dash ? dashArray(dash, widthPx) : undefined };
+  }
+
   get markerRadius(): number {
     return Math.max(2, this.pt(this.model.seriesMarkerPt ?? 7) / 2);
   }
@@ -161,14 +167,20 @@ export class ChartCanvas {
   }
 
   /** The outline of a box. */
-  outline({ x, y, w, h }: PxRect, { color, widthEmu }: ChartBorder, fill?: string): void {
+  outline({ x, y, w, h }: PxRect, border: ChartBorder, fill?: string): void {
     const corners: Point[] = [
       [x, y],
       [x + w, y],
       [x + w, y + h],
       [x, y + h],
     ];
-    this.polyline(corners, { color, widthPx: Math.max(this.emu(widthEmu), 0.5), closed: true, fill });
+    this.polyline(corners, { ...this.edge(border), closed: true, fill });
+  }
+
+  /** How the line round a figure is drawn. */
+  edge({ color, widthEmu, dash }: ChartBorder): Pick<ChartPolyline, "color" | "dash" | "widthPx"> {
+    const widthPx = Math.max(this.emu(widthEmu), 0.5);
+    return { color, widthPx, dash: dash ? dashArray(dash, widthPx) : undefined };
   }
 
   marker([x, y]: Point, look: Omit<ChartMarker, "x" | "y">): void {

@@ -158,6 +158,15 @@ it.each([
   expect([node.bars[0]!.color, node.polylines[0]?.color]).toEqual([color, outline]);
 });
 
+it.each(["area", "line", "scatter", "radar"] as const)("dashes the line of %s series, also in the legend", (kind) => {
+  const line = `<a:ln w="38100">${solidFillXml("FF0000")}<a:prstDash val="dash"/></a:ln>`;
+  const look = `<c:spPr><a:noFill/>${line}</c:spPr>${kind === "area" ? "" : '<c:marker><c:symbol val="none"/></c:marker>'}`;
+  const legend = '<c:legend><c:legendPos val="b"/></c:legend>';
+  const node = drawXml(withSeriesStyle(kind, look).replace("<c:plotVisOnly", `${legend}$&`));
+  const drawn = node.polylines.filter(({ color }) => color === "#FF0000");
+  expect(drawn.map(({ widthPx, dash }) => [widthPx, dash])).toEqual(Array(2).fill([3, [12, 9]]));
+});
+
 it.each(["bar", "area", "pie"] as const)(
   "fills a %s series with its gradient, but not a point of another colour",
   (kind) => {

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { fmtDataLabel } from "./number-format.ts";
-import { drawXml, texts } from "./testing/draw-chart.ts";
+import { draw, drawXml, labelOf, texts } from "./testing/draw-chart.ts";
 
 it.each([
   [0.1 + 0.2, undefined, "0.3"],
@@ -35,6 +35,22 @@ it.each([
   const series = `<c:ser><c:dLbls>${numFmt}<c:showVal val="1"/></c:dLbls><c:val>${cache}</c:val><c:yVal>${cache}</c:yVal></c:ser>`;
   const plotArea = `<c:plotArea><c:${kind}Chart>${series}</c:${kind}Chart></c:plotArea>`;
   expect(texts(drawXml(`<c:chartSpace><c:chart>${plotArea}</c:chart></c:chartSpace>`))).toContain(label);
+});
+
+it("a format colours the numbers of labels and axes, but not what stands in their place", () => {
+  const fmt = "0;[Red]-0;[Color10]0";
+  const labelLook = { pct: false, ser: false, cat: false, val: true, fmt, color: "#123456" };
+  const dataLabelPoints = [{ idx: 0, on: true, ...labelLook, text: ["down"] }];
+  const valAxis = { numFmt: fmt, min: -10, max: 10, labelColor: "#654321" };
+  const node = draw([{ values: [-3, -4, 7], dataLabels: true, labelLook }], { valAxis, dataLabelPoints });
+  expect(["down", "-4", "7", "-10", "0", "10"].map((text) => labelOf(node, text).color)).toEqual([
+    "#123456",
+    "#FF0000",
+    "#123456",
+    "#FF0000",
+    "#008000",
+    "#654321",
+  ]);
 });
 
 it.each(["scatter", "radar"])("the ticks of a %s chart have the format of their axis", (kind) => {

@@ -1,9 +1,21 @@
 /** Numbers as tick and data labels show them. */
-import { format } from "numfmt";
+import { format, formatColor } from "numfmt";
 import { roundTo } from "../../../shared/index.ts";
 
 /** The most that a cell's format can have. */
 const MAX_CODE_LENGTH = 255;
+
+/** What a format such as `[Red]-0` can name; others have a number. */
+const COLORS: Readonly<Record<string, string>> = {
+  black: "#000000",
+  blue: "#0000FF",
+  cyan: "#00FFFF",
+  green: "#00FF00",
+  magenta: "#FF00FF",
+  red: "#FF0000",
+  white: "#FFFFFF",
+  yellow: "#FFFF00",
+};
 
 /** Takes off the noise of binary fractions. A number too large to have twelve decimals would only gain some. */
 export function round12(value: number): number {
@@ -17,17 +29,24 @@ export function fmtNum(value: number): string {
 
 /** A code that can't be read counts as none. The padding by which a format lines up cells is left out. */
 export function fmtDataLabel(value: number, code?: string): string {
-  const isUsable = code && code !== "General" && code.length <= MAX_CODE_LENGTH;
-  return (isUsable ? formatted(value, code) : undefined) ?? fmtNum(round12(value));
+  const isUsable = code && code !== "General";
+  return (isUsable ? read(code, (plain) => format(plain, value).trim()) : undefined) ?? fmtNum(round12(value));
+}
+
+/** The colour that the code gives to a number, whatever colour its label has. */
+export function numberColor(value: number, code?: string): string | undefined {
+  const color = code?.includes("[") ? read(code, (plain) => formatColor(plain, value)) : undefined;
+  return typeof color === "string" ? (COLORS[color] ?? color) : undefined;
 }
 
 /** East Asian formats escape a character by "!", as in `0!.0,"万"`, which counts in tens of thousands. */
 const ESCAPED_RE = /("[^"]*"|\\.|\[[^\]]*\])|!(.)/g;
 
-function formatted(value: number, code: string): string | undefined {
+function read<T>(code: string, use: (plain: string) => T): T | undefined {
+  if (code.length > MAX_CODE_LENGTH) return undefined;
   const plain = code.replace(ESCAPED_RE, (_, kept?: string, escaped?: string) => kept ?? `\\${escaped}`);
   try {
-    return format(plain, value).trim();
+    return use(plain);
   } catch {
     return undefined;
   }

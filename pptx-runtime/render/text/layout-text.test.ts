@@ -348,11 +348,13 @@ describe("frames", () => {
   });
 
   test.each([
-    ["wordArtVert", [7, 31]],
-    ["wordArtVertRtl", [43, 19]],
-  ] as const)("the columns of %s begin at %j", (vert, columns) => {
-    const layout = lay([para("Stacked")], { vert });
-    expect(texts(layout)).toEqual(["Stack", "ed"]);
+    ["wordArtVert", "Stack", "ed", [7, 31]],
+    ["wordArtVertRtl", "Stack", "ed", [43, 19]],
+    ["eaVert", "一二三四五", "六", [43, 19]],
+    ["mongolianVert", "一二三四五", "六", [7, 31]],
+  ] as const)("of %s, the columns %s and %s begin at %j", (vert, first, second, columns) => {
+    const layout = lay([para(first + second)], { vert });
+    expect(texts(layout)).toEqual([first, second]);
     expect(starts(layout).map(([x]) => x)).toEqual(columns);
   });
 });

@@ -23,7 +23,7 @@ export interface TextLayout {
   inkBottom?: number;
   wrap: boolean;
   autofit: TextAutofit;
-  vert?: VerticalText;
+  vert?: Exclude<VerticalText, "mongolianVert">;
   /** The colour and offset of the copy that stands for the text's depth. */
   extrusion?: { color: string; dx: number; dy: number };
   /** Painted bent to this figure, which fills the node's box. */

@@ -3,7 +3,6 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, EMU_PER_PT } from "../../../../shared/index.ts";
 import type {
-  ChartBorder,
   ChartCategoryGroup,
   ChartMarkFill,
   ChartModel,
@@ -129,8 +128,8 @@ function readSeries(
     lineWidthPt: lineWidth && lineWidth / EMU_PER_PT,
     noLine: flag(noLine),
     invisible: flag(unfilled),
-    negativeColor: isOn(ser, "c:invertIfNegative") ? invertedColor(ser, theme) : undefined,
-    outline: readOutline(ser, plot, theme),
+    negativeColor: plot.kind === "bar" && isOn(ser, "c:invertIfNegative") ? invertedColor(ser, theme) : undefined,
+    outline: isDrawnAsLine ? undefined : (plot.kind === "pie" ? statedBorderOf : borderOf)(ser, theme),
     ...readSeriesLabels(ser, plot.element, theme),
     numFmt: unlessGeneral(readCacheFormat(source)),
     ...(isDrawnAsLine &&
@@ -152,7 +151,7 @@ function readSeries(
     invisiblePoints: nonEmpty(
       points.flatMap((point) => (point.at("c:spPr", "a:noFill") && !isDrawnAsLine ? (pointIndex(point) ?? []) : [])),
     ),
-    variesPoints: flag(plot.kind === "bar" && !color && !unfilled && variesPoints(plot)),
+    variesPoints: flag((plot.kind === "bar" || bubbleSizes !== undefined) && !color && !unfilled && variesPoints(plot)),
     pointOutlines: isDrawnAsLine
       ? undefined
       : perPointList(points, pointIndex, (point) => statedBorderOf(point, theme)),
@@ -172,11 +171,6 @@ function readSeries(
         .flatMap((bars) => readErrorBars(bars, values, across, theme) ?? []),
     ),
   });
-}
-
-function readOutline(ser: XmlElement, { kind }: Plot, theme: MaybeTheme): ChartBorder | undefined {
-  if (kind === "pie") return statedBorderOf(ser, theme);
-  return kind === "bar" || kind === "radar" ? borderOf(ser, theme) : undefined;
 }
 
 /** What the bars of negative values are filled with in place of the series' colour. */

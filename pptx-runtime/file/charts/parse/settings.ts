@@ -80,7 +80,9 @@ export function isSwitchedOff(outline: MaybeElement): boolean {
 export function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {
   const outline = outlineOf(owner);
   const color = solidColor(outline, theme);
-  return color ? { color, widthEmu: above(0, outline?.int("w")) ?? EMU_PER_PX } : undefined;
+  return color
+    ? compact({ color, widthEmu: above(0, outline?.int("w")) ?? EMU_PER_PX, dash: dashOf(outline) })
+    : undefined;
 }
 
 export const TRANSPARENT = "#00000000";

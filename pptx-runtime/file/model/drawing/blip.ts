@@ -31,6 +31,9 @@ export function parseBlipAlpha(blip: XmlElement | undefined): number | undefined
 }
 
 export function parseLum(blip: XmlElement | undefined): Luminance | undefined {
+  const threshold = fractionAttr(blip?.child("a:biLevel"), "thresh");
+  // Black and white is grey at full contrast, and the brightness says where the one ends and the other begins.
+  if (threshold !== undefined) return { bright: clamp(1 - 2 * threshold, -1, 1), contrast: 1 };
   const lum = blip?.child("a:lum");
   const bright = clamp(fractionAttr(lum, "bright") ?? 0, -1, 1);
   const contrast = clamp(fractionAttr(lum, "contrast") ?? 0, -1, 1);
@@ -40,7 +43,7 @@ export function parseLum(blip: XmlElement | undefined): Luminance | undefined {
 /** Two colours of one kind keep their document order; of two kinds, the darker comes first. */
 export function parseDuotone(blip: XmlElement | undefined, ctx: ColorContext): Duotone | undefined {
   const duotone = blip?.given("a:duotone");
-  if (!duotone) return blip?.child("a:grayscl") ? ["#000000", "#FFFFFF"] : undefined;
+  if (!duotone) return blip?.child("a:grayscl") || blip?.child("a:biLevel") ? ["#000000", "#FFFFFF"] : undefined;
   const [first, second] = DUOTONE_COLOR_KINDS.flatMap((kind) => duotone.all(kind)).flatMap((element) => {
     const color = resolveColorElement(element, ctx.theme, ctx.phClr);
     return color ? [{ kind: element.name, color }] : [];

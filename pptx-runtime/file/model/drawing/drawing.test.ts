@@ -49,6 +49,10 @@ describe("fills", () => {
         tile: { tx: 0, ty: 0, sx: 1, sy: 1, algn: "tl" },
       },
     ],
+    [
+      image('<a:biLevel thresh="25000"/>', "<a:stretch/>"),
+      { ...stretched, duotone: ["#000000", "#FFFFFF"], lum: { bright: 0.5, contrast: 1 } },
+    ],
     [`<a:blipFill><a:blip r:embed="">${svg}</a:blip></a:blipFill>`, stretched],
     ['<a:blipFill><a:blip r:link="rId1"/></a:blipFill>', undefined],
   ])("reads %s", (content, expected) => {

@@ -175,7 +175,7 @@ export interface ChartSeriesModel extends ChartMarkerLook {
   pointMarkers?: (ChartMarkerLook | undefined)[];
   /** Of the stretches of a line that lead to single points. */
   pointStrokes?: (ChartStroke | undefined)[];
-  /** Around its bars or slices. */
+  /** Around its bars, its slices or its area. */
   outline?: ChartBorder;
   pointOutlines?: (ChartBorder | undefined)[];
   explosionPct?: number;
@@ -451,4 +451,6 @@ export interface ChartLegendLayout extends ChartPlace {
 export interface ChartBorder {
   color: string;
   widthEmu: number;
+  /** A preset dash other than "solid". */
+  dash?: string;
 }

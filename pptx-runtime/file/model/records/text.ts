@@ -6,7 +6,7 @@ import type { GradientStop, ImageFill, PatternFill } from "./paint.ts";
 export type TextAnchor = "top" | "middle" | "bottom";
 export type TextAlign = "left" | "center" | "right" | "justify" | "distribute";
 export type TextAutofit = "none" | "shrink" | "resize";
-export type VerticalText = "eaVert" | "vert" | "vert270" | "wordArtVert" | "wordArtVertRtl";
+export type VerticalText = "eaVert" | "mongolianVert" | "vert" | "vert270" | "wordArtVert" | "wordArtVertRtl";
 /** Japanese, Korean, simplified or traditional Chinese. */
 export type FontScriptHint = "ja" | "ko" | "sc" | "tc";
 

@@ -14,12 +14,18 @@ export const ANCHOR_MAP: ReadonlyMap<string | undefined, TextAnchor> = new Map([
   ["b", "bottom"],
 ]);
 
-const VERTICAL_MODES: readonly VerticalText[] = ["eaVert", "vert", "vert270", "wordArtVert", "wordArtVertRtl"];
+const VERTICAL_MODES: readonly VerticalText[] = [
+  "eaVert",
+  "mongolianVert",
+  "vert",
+  "vert270",
+  "wordArtVert",
+  "wordArtVertRtl",
+];
 
 /** What the `vert` of an `a:bodyPr` or a cell's `a:tcPr` says; absent for horizontal text. */
 export function verticalText(vert: string | undefined): VerticalText | undefined {
-  // Mongolian's columns follow one another the other way.
-  return vert === "mongolianVert" ? "eaVert" : VERTICAL_MODES.find((mode) => mode === vert);
+  return VERTICAL_MODES.find((mode) => mode === vert);
 }
 
 /** The way of fitting that is stated; absent when none is. */

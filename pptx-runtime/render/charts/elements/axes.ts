@@ -4,7 +4,7 @@ import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { AXIS_COLOR, chartTextColor, chartTextPt } from "../defaults.ts";
-import { fmtDataLabel, fmtNum } from "../number-format.ts";
+import { fmtDataLabel, fmtNum, numberColor } from "../number-format.ts";
 import { isPercentStacked } from "../series-values.ts";
 
 /** In pixels, each way. */
@@ -43,6 +43,16 @@ export function tickText(model: ChartModel, tick: number): string {
 /** A number as an axis writes it, in its units. */
 export function axisFigure({ displayUnit = 1, numFmt }: ChartAxisModel = {}, value: number): string {
   return fmtDataLabel(value / displayUnit, numFmt);
+}
+
+/** The look of a tick's label: the format of an axis can colour its numbers. */
+export function tickStyle(
+  style: LabelStyle,
+  { displayUnit = 1, numFmt }: ChartAxisModel = {},
+  tick: number,
+): LabelStyle {
+  const color = numberColor(tick / displayUnit, numFmt);
+  return color ? { ...style, color } : style;
 }
 
 /** Of an axis's line and marks; nothing where they aren't shown. */

@@ -12,7 +12,7 @@ import type {
 import type { Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelAnchor, LabelStyle } from "../canvas.ts";
 import { chartTextColor, chartTextPt, TRANSPARENT } from "../defaults.ts";
-import { fmtDataLabel } from "../number-format.ts";
+import { fmtDataLabel, numberColor } from "../number-format.ts";
 
 export interface DataLabel {
   lines: readonly string[];
@@ -94,7 +94,8 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   const { place, fill, border, leaderLine } = look;
   const box = fill || border ? compact({ fill, border }) : undefined;
   const movedBy: Point | undefined = own?.movedBy && [own.movedBy.x * canvas.w, own.movedBy.y * canvas.h];
-  const style = dataLabelStyle(canvas, look);
+  const color = (showsValue && !written && numberColor(value / unit, format)) || look.color;
+  const style = dataLabelStyle(canvas, { ...look, color });
   return compact<DataLabel>({ lines: text.split("\n"), style, place, box, movedBy, leaderLine });
 }
 

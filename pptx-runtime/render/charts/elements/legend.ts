@@ -85,8 +85,8 @@ export function measureLegend(canvas: ChartCanvas, entries: readonly LegendEntry
 /** One entry for every series. One without a name is called by its number, as a chart's own program does. */
 export function seriesEntries(model: ChartModel): LegendEntry[] {
   const [first, another] = model.series;
-  // Where each point has a colour, the colours stand for the categories.
-  if (first?.variesPoints && !first.color && !another)
+  // Where each point has a colour, the colours stand for the categories, which bubbles don't have.
+  if (first?.variesPoints && !first.bubbleSizes && !first.color && !another)
     return model.categories.map((text, at) => ({ text, color: pointColor(model, 0, at) }));
   return model.series.map(({ name, plotKind = model.kind, bubbleSizes, fill, outline }, index) => {
     const isLine = plotKind === "line" || plotKind === "scatter" || plotKind === "radar";
@@ -256,8 +256,14 @@ export function drawKey(
     if (outline) canvas.outline(box, outline);
     return;
   }
-  const [w, h] = [LINE_LENGTH * size, canvas.lineWidth(series.lineWidthPt)];
-  if (!series.noLine) node.swatches.push({ x, y: middle - h / 2, w, h, color });
+  const { noLine, lineWidthPt: widthPt, dash } = series;
+  const [w, h] = [LINE_LENGTH * size, canvas.lineWidth(widthPt)];
+  const ends: Point[] = [
+    [x, middle],
+    [x + w, middle],
+  ];
+  if (dash && !noLine) canvas.polyline(ends, canvas.pen({ color, widthPt, dash }));
+  else if (!noLine) node.swatches.push({ x, y: middle - h / 2, w, h, color });
   if (hasMarkers(model, series)) drawMarker(canvas, line, [x + w / 2, middle], { maxRadius: KEY_MARK_RADIUS * size });
 }
 

@@ -37,3 +37,9 @@ it.each([
   const { y } = labelOf(node, "0");
   expect(side === "above" ? y < 40 : y > 360).toBe(true);
 });
+
+it("draws a gridline at the axis's very end too, where no other axis stands", () => {
+  const valAxis = { min: -10, max: 10, majorUnit: 10, gridColor: "#FF0000" };
+  const node = draw([[-5, 5]], { barDir: "bar", plotLayout, valAxis });
+  expect(node.gridLines.map(({ x1 }) => x1)).toEqual([60, 300, 540].map((x) => expect.closeTo(x)));
+});

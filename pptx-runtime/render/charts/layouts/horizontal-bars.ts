@@ -16,6 +16,7 @@ import {
   reservesLabels,
   showsLabels,
   TOP_OVERHANG,
+  tickStyle,
   tickText,
 } from "../elements/axes.ts";
 import { axisTitle, drawAxisTitles } from "../elements/axis-titles.ts";
@@ -170,17 +171,18 @@ function drawValueTicks(canvas: ChartCanvas, { rect, scale, xOf, valueSide, seco
   const topOf = (onTop: boolean, { fontSizePx }: LabelStyle) =>
     onTop ? rect.y - 1.5 * fontSizePx : bottom + TICK_LABEL_DROP * fontSizePx;
   const labelTop = topOf(valueSide.labels, style);
-  for (const [index, tick] of scale.ticks.entries()) {
+  for (const tick of scale.ticks) {
     const x = xOf(tick);
-    if (grid && index > 0) canvas.gridLine([x, rect.y], [x, bottom], grid);
-    if (showsLabels(model.valAxis)) canvas.label(tickText(model, tick), [x, labelTop], style, "middle");
+    if (grid) canvas.gridLine([x, rect.y], [x, bottom], grid);
+    if (!showsLabels(model.valAxis)) continue;
+    canvas.label(tickText(model, tick), [x, labelTop], tickStyle(style, model.valAxis, tick), "middle");
   }
   if (!secondary || !showsLabels(model.valAxis2)) return;
   const otherStyle = axisLabelStyle(canvas, model.valAxis2);
   const otherView = viewApart(model, true);
   for (const tick of secondary.scale.ticks) {
-    const text = tickText(otherView, tick);
-    canvas.label(text, [secondary.xOf(tick), topOf(!valueSide.labels, otherStyle)], otherStyle, "middle");
+    const [text, look] = [tickText(otherView, tick), tickStyle(otherStyle, model.valAxis2, tick)];
+    canvas.label(text, [secondary.xOf(tick), topOf(!valueSide.labels, otherStyle)], look, "middle");
   }
 }
 

@@ -5,7 +5,15 @@ import { D2R, ellipsePoint, type Point } from "../../geometry/index.ts";
 import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
 import { withAlpha } from "../colors.ts";
 import { seriesColor, TRANSPARENT } from "../defaults.ts";
-import { axisFigure, axisLabelStyle, axisStroke, MIN_TICK_PITCH, placedPlot, showsLabels } from "../elements/axes.ts";
+import {
+  axisFigure,
+  axisLabelStyle,
+  axisStroke,
+  MIN_TICK_PITCH,
+  placedPlot,
+  showsLabels,
+  tickStyle,
+} from "../elements/axes.ts";
 import { labelPoint } from "../elements/data-labels.ts";
 import { majorGridStroke } from "../elements/grid-strokes.ts";
 import { areaBesideLegend, drawLegend, type Legend, measureLegend, seriesEntries } from "../elements/legend.ts";
@@ -82,9 +90,14 @@ function drawTickLabels(canvas: ChartCanvas, web: Web, style: LabelStyle): void 
   const every = Math.ceil((ticks.length - 1) / fitting);
   for (const [at, tick] of ticks.entries()) {
     if (at % every !== 0) continue;
-    const text = axisFigure(canvas.model.valAxis, tick);
+    const { valAxis } = canvas.model;
+    const text = axisFigure(valAxis, tick);
     const [x, y] = pointOf(web, 0, tick);
-    canvas.label(text, [x - 4 - canvas.measure(text, style), y - LABEL_MIDDLE * style.fontSizePx], smaller);
+    canvas.label(
+      text,
+      [x - 4 - canvas.measure(text, style), y - LABEL_MIDDLE * style.fontSizePx],
+      tickStyle(smaller, valAxis, tick),
+    );
   }
 }
 
@@ -106,7 +119,7 @@ function byLean<T>(direction: number, backward: T, neither: T, forward: T): T {
 function drawSeries(canvas: ChartCanvas, web: Web): void {
   const { model } = canvas;
   for (const [index, series] of model.series.entries()) {
-    const { values, noLine, lineWidthPt } = series;
+    const { values, noLine, lineWidthPt: widthPt, dash } = series;
     const color = seriesColor(model, index);
     const points: Point[] = [];
     for (const [spoke, value] of values.entries()) {
@@ -118,7 +131,7 @@ function drawSeries(canvas: ChartCanvas, web: Web): void {
     }
     if (points.length < 3) continue;
     if (model.radarStyle === "filled") drawFilled(canvas, points, series, color);
-    else if (!noLine) canvas.polyline(points, { color, widthPx: canvas.lineWidth(lineWidthPt), closed: true });
+    else if (!noLine) canvas.polyline(points, { ...canvas.pen({ color, widthPt, dash }), closed: true });
   }
 }
 
@@ -134,6 +147,6 @@ function drawFilled(canvas: ChartCanvas, points: readonly Point[], series: Chart
     });
     return;
   }
-  const edge = { color: outline?.color ?? TRANSPARENT, widthPx: canvas.emu(outline?.widthEmu ?? 0) };
+  const edge = outline ? canvas.edge(outline) : { color: TRANSPARENT, widthPx: 0 };
   canvas.polyline(points, { ...edge, closed: true, fill: color, areaFill: canvas.markFill(fill) });
 }

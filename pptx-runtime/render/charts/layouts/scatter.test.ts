@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { draw, labelOf, plotLayout } from "../testing/draw-chart.ts";
+import { solidFillXml } from "../../../testing/index.ts";
+import { draw, drawXml, labelOf, plotLayout } from "../testing/draw-chart.ts";
 
 it.each([
   ["lineMarker", 1, 2],
@@ -17,6 +18,22 @@ it.each([
   const { markers, polylines } = draw([{ values: [1, 2, 3], bubbleSizes: [4, 1, 0] }], { kind: "scatter", ...chart });
   expect(markers.map(({ r }) => r / markers[0]!.r)).toEqual([1, ratio]);
   expect(polylines).toEqual([]);
+});
+
+it("gives each bubble its own colour, and the border of its series", () => {
+  const points = (name: string) => {
+    const values = [1, 2, 3].map((value, at) => `<c:pt idx="${at}"><c:v>${value}</c:v></c:pt>`).join("");
+    return `<c:${name}><c:numLit>${values}</c:numLit></c:${name}>`;
+  };
+  const series = `<c:spPr><a:ln w="12700">${solidFillXml("112233")}</a:ln></c:spPr>`;
+  const second = `<c:dPt><c:idx val="1"/><c:spPr>${solidFillXml("FF0000")}</c:spPr></c:dPt>`;
+  const plot = `<c:varyColors val="0"/><c:ser>${series}${second}${["xVal", "yVal", "bubbleSize"].map(points).join("")}</c:ser>`;
+  const { markers } = drawXml(
+    `<c:chartSpace><c:chart><c:plotArea><c:bubbleChart>${plot}</c:bubbleChart></c:plotArea></c:chart></c:chartSpace>`,
+  );
+  const outline = { color: "#112233", widthPx: 1 };
+  expect(markers).toMatchObject([{ outline }, { color: "#FF0000", outline }, { outline }]);
+  expect(markers[0]!.color).toBe(markers[2]!.color);
 });
 
 it.each([

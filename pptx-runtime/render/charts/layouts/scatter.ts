@@ -5,7 +5,7 @@ import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
 import { clipLine, isInside } from "../clip.ts";
-import { seriesColor } from "../defaults.ts";
+import { pointColor, pointFill, pointOutline, seriesColor } from "../defaults.ts";
 import {
   axisFigure,
   axisLabelStyle,
@@ -18,6 +18,7 @@ import {
   reservesLabels,
   showsLabels,
   TOP_OVERHANG,
+  tickStyle,
 } from "../elements/axes.ts";
 import { type AxisTitles, drawAxisTitles, uprightAxisTitles } from "../elements/axis-titles.ts";
 import { labelPoint } from "../elements/data-labels.ts";
@@ -178,21 +179,22 @@ function drawAxes(canvas: ChartCanvas, plot: ScatterPlot): void {
   const crossingY = yOf(crossingValue(yScale, catAxis));
   const labelX = keepsLabelsAtEdge(valAxis) ? (onRight ? right : rect.x) : crossingX;
   const [xGrid, yGrid] = [majorGridStroke(canvas, catAxis), majorGridStroke(canvas, valAxis)];
-  for (const [index, tick] of yScale.ticks.entries()) {
+  for (const tick of yScale.ticks) {
     const y = yOf(tick);
-    if (yGrid && index > 0) canvas.gridLine([rect.x, y], [right, y], yGrid);
+    if (yGrid) canvas.gridLine([rect.x, y], [right, y], yGrid);
     if (!showsLabels(valAxis)) continue;
-    const text = axisFigure(valAxis, tick);
-    if (onRight) canvas.labelBeside(text, [labelX + 6, y], valueStyle);
-    else canvas.labelBeside(text, [labelX - 6, y], valueStyle, "end");
+    const [text, look] = [axisFigure(valAxis, tick), tickStyle(valueStyle, valAxis, tick)];
+    if (onRight) canvas.labelBeside(text, [labelX + 6, y], look);
+    else canvas.labelBeside(text, [labelX - 6, y], look, "end");
   }
   const xStyle = axisLabelStyle(canvas, catAxis);
   const labelY = keepsLabelsAtEdge(catAxis) ? (onTop ? rect.y : bottom) : crossingY;
   const labelTop = labelY + (onTop ? -1.35 : 0.35) * xStyle.fontSizePx;
-  for (const [index, tick] of xScale.ticks.entries()) {
+  for (const tick of xScale.ticks) {
     const x = xOf(tick);
-    if (xGrid && index > 0) canvas.gridLine([x, rect.y], [x, bottom], xGrid);
-    if (showsLabels(catAxis)) canvas.label(axisFigure(catAxis, tick), [x, labelTop], xStyle, "middle");
+    if (xGrid) canvas.gridLine([x, rect.y], [x, bottom], xGrid);
+    if (!showsLabels(catAxis)) continue;
+    canvas.label(axisFigure(catAxis, tick), [x, labelTop], tickStyle(xStyle, catAxis, tick), "middle");
   }
   const across: [Point, Point] = [
     [rect.x, crossingY],
@@ -216,7 +218,6 @@ export function drawSeries(canvas: ChartCanvas, plot: PointPlot, series: ChartSe
   const { scatterStyle = "lineMarker" } = canvas.model;
   const color = seriesColor(canvas.model, index);
   const bubbleRadius = isBubbleSeries(series) ? plot.bubbleRadius : undefined;
-  const fill = canvas.markFill(series.fill);
   const line: Point[] = [];
   for (const point of dataPoints(series)) {
     const center: Point = [plot.xOf(point.x), plot.yOf(point.y)];
@@ -226,7 +227,7 @@ export function drawSeries(canvas: ChartCanvas, plot: PointPlot, series: ChartSe
     drawErrorBars(canvas, plot.rect, index, point.at, point.x, (x) => [plot.xOf(x), center[1]], true);
     const size = Math.abs(series.bubbleSizes?.[point.at] ?? 0);
     const radius = bubbleRadius && size > 0 ? bubbleRadius(size) : markerRadius(canvas, index, point.at);
-    if (bubbleRadius && size > 0) canvas.marker(center, { color, r: radius, fill });
+    if (bubbleRadius && size > 0) drawBubble(canvas, series, index, point.at, center, radius);
     if (!bubbleRadius && hasMarkers(canvas.model, series, point.at))
       drawMarker(canvas, index, center, { at: point.at });
     labelPoint(canvas, index, point.at, center, radius);
@@ -236,6 +237,21 @@ export function drawSeries(canvas: ChartCanvas, plot: PointPlot, series: ChartSe
   }
   const smoothStyle = scatterStyle.startsWith("smooth");
   if (series.noLine || isBubbleSeries(series) || !(smoothStyle || scatterStyle.startsWith("line"))) return;
-  const stroke = { color, widthPx: canvas.lineWidth(series.lineWidthPt), smooth: smoothStyle || series.smooth };
+  const { lineWidthPt: widthPt, dash } = series;
+  const stroke = { ...canvas.pen({ color, widthPt, dash }), smooth: smoothStyle || series.smooth };
   for (const stretch of clipLine(plot.rect, line)) canvas.polyline(stretch, stroke);
+}
+
+function drawBubble(
+  canvas: ChartCanvas,
+  series: ChartSeriesModel,
+  index: number,
+  at: number,
+  center: Point,
+  r: number,
+): void {
+  const border = pointOutline(series, at);
+  const outline = border && { color: border.color, widthPx: canvas.emu(border.widthEmu) };
+  const fill = canvas.markFill(pointFill(series, at));
+  canvas.marker(center, { color: pointColor(canvas.model, index, at), r, fill, outline });
 }

@@ -44,7 +44,10 @@ interface VerticalColumn extends CellStack {
   align: TextAlign | undefined;
 }
 
-export function layoutTextVertical(input: TextLayoutInput, vert: VerticalMode): TextLayout {
+/** Mongolian is written as East Asian text is, but for its columns, which run from left to right. */
+export function layoutTextVertical(input: TextLayoutInput, mode: VerticalMode | "mongolianVert"): TextLayout {
+  const vert = mode === "mongolianVert" ? "eaVert" : mode;
+  const runsRight = mode === "mongolianVert" || mode === "wordArtVert";
   const { body, metrics, media, vp } = input;
   const { anchor = "top", wrap = true, autofit = "none" } = body;
   const { insets, width, height } = contentArea(input);
@@ -61,7 +64,7 @@ export function layoutTextVertical(input: TextLayoutInput, vert: VerticalMode): 
   const lines = columns.map((column) => {
     const start = position + column.gapBefore;
     position = start + column.colW + column.gapAfter;
-    const line = placeColumn(column, vert === "wordArtVert" ? start : width - start - column.colW, height, free);
+    const line = placeColumn(column, runsRight ? start : width - start - column.colW, height, free);
     return vert === "eaVert" ? { ...line, runs: line.runs.map(withRaisedMark) } : line;
   });
   return {

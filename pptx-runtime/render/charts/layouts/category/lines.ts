@@ -3,7 +3,7 @@ import type { ChartStroke } from "../../../../file/index.ts";
 import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas } from "../../canvas.ts";
 import { clipArea, clipLine, isInside } from "../../clip.ts";
-import { dashArray, TRANSPARENT } from "../../defaults.ts";
+import { TRANSPARENT } from "../../defaults.ts";
 import { dataLabel, drawDataLabel, labelPoint } from "../../elements/data-labels.ts";
 import { drawErrorBars } from "../../elements/error-bars.ts";
 import { drawMarker, hasMarkers, markerRadius } from "../../elements/markers.ts";
@@ -92,7 +92,7 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
     else
       for (const piece of piecesOf(points, categories, series))
         for (const visible of clipLine(plot.rect, piece.points))
-          strokeLine(canvas, visible, piece.stroke, series.smooth);
+          canvas.polyline(visible, { ...canvas.pen(piece.stroke), smooth: series.smooth });
   }
 }
 
@@ -102,11 +102,11 @@ function fillArea(
   outline: readonly Point[],
   series: CategorySeries,
 ): void {
-  const { color } = series;
+  const { color, outline: border } = series;
   const areaFill = canvas.markFill(series.fill);
   // An edge of one colour would frame a gradient.
-  const edge = areaFill ? TRANSPARENT : color;
-  canvas.polyline(clipArea(rect, outline), { color: edge, widthPx: 1, closed: true, fill: color, areaFill });
+  const edge = border ? canvas.edge(border) : { color: areaFill ? TRANSPARENT : color, widthPx: 1 };
+  canvas.polyline(clipArea(rect, outline), { ...edge, closed: true, fill: color, areaFill });
 }
 
 interface Piece {
@@ -134,10 +134,4 @@ function piecesOf(points: Point[], categories: readonly number[], series: Catego
 
 function isSameStroke(one: ChartStroke, other: ChartStroke): boolean {
   return one.color === other.color && one.widthPt === other.widthPt && one.dash === other.dash;
-}
-
-function strokeLine(canvas: ChartCanvas, points: readonly Point[], stroke: ChartStroke, smooth?: true): void {
-  const { color = TRANSPARENT, widthPt, dash } = stroke;
-  const widthPx = canvas.lineWidth(widthPt);
-  canvas.polyline(points, { color, widthPx, smooth, dash: dash ? dashArray(dash, widthPx) : undefined });
 }

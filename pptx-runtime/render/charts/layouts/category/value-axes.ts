@@ -2,7 +2,7 @@
 import { compact } from "../../../../../shared/index.ts";
 import type { Point } from "../../../geometry/index.ts";
 import type { ChartCanvas, GridStroke } from "../../canvas.ts";
-import { axisLabelStyle, drawAxisLine, showsLabels, tickText } from "../../elements/axes.ts";
+import { axisLabelStyle, drawAxisLine, showsLabels, tickStyle, tickText } from "../../elements/axes.ts";
 import { drawSideTitle } from "../../elements/axis-titles.ts";
 import { majorGridStroke, minorGridStroke, strokeWidth } from "../../elements/grid-strokes.ts";
 import { plottedAxis, viewApart } from "../../series-values.ts";
@@ -33,8 +33,9 @@ export function drawValueTicks(canvas: ChartCanvas, { wall, depth, primary, rese
   const gap = reserves.valueLabelGap;
   for (const tick of primary.ticks) {
     const y = yOnWall(tick);
-    if (reserves.valueSide.labels) canvas.labelBeside(tickText(model, tick), [wall.x + wall.w + gap, y], style);
-    else canvas.labelBeside(tickText(model, tick), [wall.x - gap, y], style, "end");
+    const [text, look] = [tickText(model, tick), tickStyle(style, axis, tick)];
+    if (reserves.valueSide.labels) canvas.labelBeside(text, [wall.x + wall.w + gap, y], look);
+    else canvas.labelBeside(text, [wall.x - gap, y], look, "end");
   }
 }
 
@@ -84,6 +85,6 @@ export function drawSecondaryAxis(canvas: ChartCanvas, { rect, secondary, reserv
   const view = viewApart(model, true);
   const style = axisLabelStyle(canvas, model.valAxis2);
   for (const tick of showsLabels(model.valAxis2) ? secondary.ticks : [])
-    canvas.labelBeside(tickText(view, tick), [x + 6, secondary.yOf(tick)], style);
+    canvas.labelBeside(tickText(view, tick), [x + 6, secondary.yOf(tick)], tickStyle(style, model.valAxis2, tick));
   if (reserves.secondaryTitle) drawSideTitle(canvas, reserves.secondaryTitle, rect, reserves.area, true);
 }

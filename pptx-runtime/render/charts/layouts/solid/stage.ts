@@ -12,6 +12,7 @@ import {
   reservesLabels,
   showsLabels,
   TOP_OVERHANG,
+  tickStyle,
   tickText,
 } from "../../elements/axes.ts";
 import { type AxisTitles, drawAxisTitles, uprightAxisTitles } from "../../elements/axis-titles.ts";
@@ -106,7 +107,7 @@ export function drawStage(canvas: ChartCanvas, stage: Stage): void {
   const style = axisLabelStyle(canvas, model.valAxis);
   for (const tick of scale.ticks) {
     const [x, y] = project([0, yOf(tick), 0]);
-    canvas.labelBeside(tickText(model, tick), [x - LABEL_GAP, y], style, "end");
+    canvas.labelBeside(tickText(model, tick), [x - LABEL_GAP, y], tickStyle(style, model.valAxis, tick), "end");
   }
 }
 
