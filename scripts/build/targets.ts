@@ -5,6 +5,7 @@ import type { InlineConfig } from "vite";
 import { ROOT, sourceFiles } from "../source-files.ts";
 import { asciiScripts } from "./ascii-scripts.ts";
 import { dateOrders } from "./date-orders.ts";
+import { droppableConstants } from "./droppable.ts";
 import { evaluated } from "./evaluated.ts";
 import { BUILD_FOLDER } from "./folder.mjs";
 import { iconFiles } from "./icon-files.ts";
@@ -116,7 +117,7 @@ function bridge(entry: string): InlineConfig {
     ...COMMON,
     root: ROOT,
     define: { "process.env.NODE_ENV": '"production"' },
-    plugins: [evaluated],
+    plugins: [evaluated, droppableConstants],
     build: {
       outDir: join(BUILD_FOLDER, "bridges"),
       emptyOutDir: false,

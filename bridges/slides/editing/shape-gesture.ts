@@ -1,5 +1,5 @@
 /** Dragging an adjust handle: previews that change nothing, then the last position as one edit. */
-import { accepts, type RenderSlide, type SlidesArg, shapeAdjust } from "../../../pptx-runtime/contract/index.ts";
+import { type RenderSlide, type SlidesArg, shapeAdjust } from "../../../pptx-runtime/contract/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { querySlide } from "../events/refresh.ts";
 import { assertCurrentDocumentBinding, observeRevision } from "../link/binding.ts";
@@ -12,7 +12,7 @@ type Input = SlidesArg<"setShapeAdjust">;
 
 export function setShapeAdjust(bridge: Bridge, input: Input): Promise<RenderSlide | null> {
   return enqueueSerializedDocumentMutation(bridge, async (binding) => {
-    if (!accepts(shapeAdjust, compact(input)) || Object.keys(input.adjust).length === 0) {
+    if (!shapeAdjust.safeParse(compact(input)).success || Object.keys(input.adjust).length === 0) {
       throw new TypeError("Shape-adjust gesture is invalid");
     }
     const { slideIndex, sourceId } = input;

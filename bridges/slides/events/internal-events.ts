@@ -1,7 +1,7 @@
 /** What the host asks of the bridge itself. An event after a gap is handled all the same. */
 import {
-  checkInternalCall,
   type InternalRequest,
+  parseInternalEvent,
   parseSlidesInternalEventEnvelope,
 } from "../../../pptx-runtime/contract/index.ts";
 import { handleRendererFlushRequest } from "../editing/flush.ts";
@@ -11,8 +11,8 @@ import { type Bridge, isGap, listenersOf } from "../link/state.ts";
 export function internalEventListener(bridge: Bridge, message: unknown): void {
   const envelope = parseSlidesInternalEventEnvelope(message, bridge.stamp);
   if (!envelope || envelope.eventSequence <= bridge.lastInternalEventSequence) return;
-  const call = checkInternalCall("event", undefined, { method: envelope.method, request: envelope.event });
-  if (typeof call === "string") return;
+  const call = parseInternalEvent({ method: envelope.method, request: envelope.event });
+  if (!call) return;
   const followsGap = isGap(bridge.lastInternalEventSequence, envelope.eventSequence);
   bridge.lastInternalEventSequence = envelope.eventSequence;
 

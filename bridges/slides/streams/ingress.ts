@@ -53,12 +53,14 @@ export async function openResourceIngress(
       if (index !== nextIndex || bytes.length === 0 || bytes.length > MAX_RESOURCE_BYTES) {
         throw new TypeError("Resource index or byte length is invalid");
       }
+      // Made while the bytes are on their way.
+      const digest = sha256Of(bytes);
       await exchange({ type: "resource-start", index, byteLength: bytes.length }, "resource-ready");
       for (let sequence = 0; sequence * chunkBytes < bytes.length; sequence++) {
         const chunk = bytes.subarray(sequence * chunkBytes, (sequence + 1) * chunkBytes);
         await exchange({ type: "chunk", index, sequence, bytes: chunk }, "ack");
       }
-      await exchange({ type: "resource-end", index, sha256: await sha256Of(bytes) }, "resource-complete");
+      await exchange({ type: "resource-end", index, sha256: await digest }, "resource-complete");
       nextIndex += 1;
     },
     async complete() {

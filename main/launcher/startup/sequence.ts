@@ -55,6 +55,7 @@ export async function startUp(
     }
   }
 
+  // The splash page loads meanwhile.
   const { startSlides } = await import("../slides/start.ts");
   await launcher.quitting;
   await startSlides(launcher, services);
@@ -62,6 +63,7 @@ export async function startUp(
   await launcher.quitting;
   await startWorkbooks(launcher, services);
   queueXlsxDocuments(launcher, launcher.args, process.cwd());
+  await mainWindow.splashShown;
   await mainWindow.loadFrontend(services.frontendUrl);
   activations.onFrontendLoaded();
   await launcher.decks.drain();
@@ -107,7 +109,7 @@ function settle(launcher: Launcher): void {
   void attempt("macOS font install", () => installMacosFonts(installation, app.paths));
 }
 
-/** Answers when the splash page has loaded: nothing slow may get in the way of its first paint. */
+/** Answers while the splash page is still loading. */
 async function showMainWindow(launcher: Launcher): Promise<void> {
   const { installation, mainWindow, development, pptxSurfaceMode, xlsxSurfaceMode } = launcher;
   serveRequests(launcher);
@@ -120,7 +122,6 @@ async function showMainWindow(launcher: Launcher): Promise<void> {
   page.on("load-started", () => launcher.activations.onNavigation());
   // Started by an installer or at login, the program may have been refused the foreground.
   mainWindow.bringToFront();
-  await mainWindow.splashShown;
   launcher.app.system.power.on("shutdown", () => enterOsShutdownOnly(launcher));
   watchLaunchFiles(launcher);
 }

@@ -4,6 +4,11 @@ import type { Unsubscribe } from "../base/events.ts";
 /** A page's bridge: one classic script (bundled, no imports) that runs before the page, in a world of its own. */
 export interface BridgeDefinition {
   readonly script: { readonly path: string } | { readonly source: string };
+  /**
+   * Runs the script once the document has been read, and so while the browser fetches and compiles the page's modules.
+   * They find what it exposes; what runs earlier in the page does not.
+   */
+  readonly besideModules?: boolean;
   /** The only channels on which the main process takes requests, messages and ports from this page. */
   readonly channels: readonly string[];
   readonly startArguments?: readonly string[];

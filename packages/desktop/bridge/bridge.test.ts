@@ -41,6 +41,15 @@ describe("a bridge", () => {
     expect(await page.evaluate("try { api.fire(document.body) } catch (e) { e.name }")).toBe("TypeError");
   });
 
+  it("that runs beside the page's modules is there for them, and once only", async () => {
+    const source =
+      'desktopBridge.expose("api", { at: document.readyState, runs: (globalThis.runs = (globalThis.runs ?? 0) + 1) })';
+    const { page } = (await open({ bridge: { script: { source }, channels: [], besideModules: true } })).window;
+    const modules = '<script type="module">globalThis.found = { ...api }</script>';
+    await page.loadFile(file("modules.html", `<script>globalThis.early = typeof api</script>${modules}`));
+    expect(await page.evaluate("[early, found]")).toEqual(["undefined", { at: "interactive", runs: 1 }]);
+  });
+
   it("carries requests, failures, messages, events and ports, on its own channels only", async () => {
     const { page } = (await open({ bridge: openBridge(["echo", "fail", "note", "stream", "unserved"]) })).window;
     const heard: unknown[] = [];

@@ -10,6 +10,7 @@ interface BridgeStart {
   readonly greeting: string;
   readonly platform: string;
   readonly startArguments: readonly string[];
+  readonly besideModules: boolean;
 }
 
 export function runBridge(start: BridgeStart, link: LinkWorlds, makePorts: typeof createPortTable, script: () => void) {
@@ -83,12 +84,17 @@ export function runBridge(start: BridgeStart, link: LinkWorlds, makePorts: typeo
     },
   } satisfies BridgeHost;
 
-  try {
-    script();
-  } catch (error) {
-    line.post({
-      kind: "bridge-failed",
-      error: error instanceof Error ? (error.stack ?? error.message) : String(error),
-    });
-  }
+  const run = () => {
+    try {
+      script();
+    } catch (error) {
+      line.post({
+        kind: "bridge-failed",
+        error: error instanceof Error ? (error.stack ?? error.message) : String(error),
+      });
+    }
+  };
+  // The first change comes between the end of the document and its modules.
+  if (start.besideModules) document.addEventListener("readystatechange", run, { once: true });
+  else run();
 }

@@ -293,11 +293,12 @@ export class DesktopPage extends Observable<PageEvents> {
     // Sent to its own address, a frame with a fragment would only scroll.
     const needsNewFrame = programUrl === this.url && withoutFragment(url) !== url;
     return this.#navigation.load(programUrl, historyOffset, async () => {
-      await this.#frame.mount(needsNewFrame);
+      const mounted = this.#frame.mount(needsNewFrame);
       if (trusted) {
         this.#world.admit(origin);
-        await this.#seat.grant(grantsFor(this.session.rules.permits, programUrl, origin));
-      }
+        // The window makes the frame before it hears of this, or else with it.
+        await Promise.all([mounted, this.#seat.grant(grantsFor(this.session.rules.permits, programUrl, origin))]);
+      } else await mounted;
       return { top: this.#seat.top, frameId: await this.#frame.settled(), url };
     });
   }

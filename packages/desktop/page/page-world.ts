@@ -94,7 +94,8 @@ export class PageWorld<Page> {
     const { bridge } = this.#setting;
     if (!bridge || origin === this.#admitted?.origin) return;
     const { platform } = process;
-    const start = { origin, platform, greeting: this.#greeting, startArguments: bridge.startArguments ?? [] };
+    const { startArguments = [], besideModules = false } = bridge;
+    const start = { origin, platform, greeting: this.#greeting, startArguments, besideModules };
     this.#admitted = { origin, script: callText(runBridge, start, linkWorlds, createPortTable, this.#read(bridge)) };
     this.#installBridgeScript();
   }

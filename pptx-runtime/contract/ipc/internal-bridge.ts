@@ -92,15 +92,9 @@ const event = <Event extends z.ZodType>(schema: Event, roles?: Roles) => ({
   event: schema,
 });
 
-export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
-  startPresentation: invoke({ id: token, mode: z.enum(["show", "presenter"]) }, record({ audience: z.boolean() })),
-  endPresentation: invoke({ id: token }, nothing),
+/** Apart from the rest, since a bridge script checks these alone, and makes all that it checks with at each start. */
+const INTERNAL_EVENTS = {
   stopPresentation: event(record({ id: token })),
-  openShowLink: invoke({ url: text(16_384) }, z.boolean()),
-
-  openExported: invoke({ path: text(8192), how: z.enum(["file", "folder"]) }, z.boolean()),
-  openInstead: send({ what: z.enum(["picked", "blank"]) }),
-
   bootstrap: event(
     record({
       contractHash: digest,
@@ -113,6 +107,27 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
     }),
     ALL_ROLES,
   ),
+  replaceInkSnapshot: event(inkSnapshot, AUDIENCE),
+  beginRendererFlush: event(
+    record({
+      handle: token,
+      reason: z.enum(["save", "save-as", "export", "print", "presenter", "close", "quiesce"]),
+      expectedRevision: index,
+    }),
+  ),
+  cancelRendererFlush: event(record({ handle: token })),
+};
+
+export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
+  ...INTERNAL_EVENTS,
+
+  startPresentation: invoke({ id: token, mode: z.enum(["show", "presenter"]) }, record({ audience: z.boolean() })),
+  endPresentation: invoke({ id: token }, nothing),
+  openShowLink: invoke({ url: text(16_384) }, z.boolean()),
+
+  openExported: invoke({ path: text(8192), how: z.enum(["file", "folder"]) }, z.boolean()),
+  openInstead: send({ what: z.enum(["picked", "blank"]) }),
+
   capabilities: invoke({}, capabilities, ALL_ROLES),
   requestFullSync: send({ reason }, BOTH),
   fullSyncStream: port({ kind: z.literal("full-state") }, fullSync, BOTH),
@@ -154,16 +169,8 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
   ),
 
   ackPresenterInk: send({ eventId: token, sequence: ordinal }, AUDIENCE),
-  replaceInkSnapshot: event(inkSnapshot, AUDIENCE),
   requestInkResync: send({ afterSequence: index }, AUDIENCE),
 
-  beginRendererFlush: event(
-    record({
-      handle: token,
-      reason: z.enum(["save", "save-as", "export", "print", "presenter", "close", "quiesce"]),
-      expectedRevision: index,
-    }),
-  ),
   applyRendererFlush: invoke(
     { handle: token, expectedRevision: index, outcome: z.enum(["flushed", "no-transient-edit"]) },
     mutationReceipt,
@@ -175,7 +182,6 @@ export const SLIDES_INTERNAL_BRIDGE_SCHEMA_V1 = {
   }),
   rendererFlushAck: send({ handle: token, receipt: token }),
   requestResync: send({ reason }),
-  cancelRendererFlush: event(record({ handle: token })),
   detachAck: send({ viewEpoch: token, handle: token }, [...BOTH, "print-export"]),
 };
 
@@ -198,6 +204,7 @@ export type RendererFlushReason = InternalRequest<"beginRendererFlush">["reason"
 export const SLIDES_INTERNAL_BRIDGE_METHODS = Object.freeze(Object.keys(SLIDES_INTERNAL_BRIDGE_SCHEMA_V1));
 
 const ENTRIES = new Map(Object.entries(SLIDES_INTERNAL_BRIDGE_SCHEMA_V1));
+const EVENTS = new Map(Object.entries(INTERNAL_EVENTS));
 
 type UncheckedCall = { readonly method: string; readonly request: unknown };
 type Refusal = "unauthorized" | "invalid";
@@ -217,4 +224,11 @@ export function checkInternalCall(
   if (found?.direction !== direction || (role && !found.roles.includes(role))) return "unauthorized";
   const parsed = found.request.safeParse(request);
   return parsed.success ? { method, request: parsed.data } : "invalid";
+}
+
+/** Undefined for what is no event of the table. */
+export function parseInternalEvent(event: UncheckedCall): InternalCall<"event"> | undefined;
+export function parseInternalEvent({ method, request }: UncheckedCall): UncheckedCall | undefined {
+  const parsed = EVENTS.get(method)?.request.safeParse(request);
+  return parsed?.success ? { method, request: parsed.data } : undefined;
 }

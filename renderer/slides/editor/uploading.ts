@@ -7,8 +7,12 @@ export async function upload(kind: IngressKind, resources: readonly Blob[], sign
   const declaredBytes = sumOf(resources.map(({ size }) => size));
   const ingress = await runtime.openResourceIngress({ kind, resourceCount: resources.length, declaredBytes });
   try {
-    for (const [index, resource] of resources.entries()) {
-      await ingress.writeResource(index, await resource.arrayBuffer());
+    let reading = resources[0]?.arrayBuffer();
+    for (let index = 0; reading; index++) {
+      const bytes = await reading;
+      // The next one is read while this one is on its way.
+      reading = resources[index + 1]?.arrayBuffer();
+      await ingress.writeResource(index, bytes);
       signal?.throwIfAborted();
     }
     await ingress.complete();

@@ -52,7 +52,7 @@ export async function prepareView(host: SlidesHost, start: EditorStart, { ownWin
   const script = { path: bridgePath(host.options.installation, SLIDES_PAGE) };
   const pageOptions: PageOptions = {
     session: host.session,
-    bridge: { script, channels: SLIDES_BRIDGE_CHANNELS, startArguments },
+    bridge: { script, besideModules: true, channels: SLIDES_BRIDGE_CHANNELS, startArguments },
   };
   return { ...start, viewEpoch, pathGrant, pageOptions, autoSave };
 }
