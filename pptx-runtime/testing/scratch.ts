@@ -1,14 +1,16 @@
 /** Folders and child processes that last as long as one test. Not on the face, since benchmarks load no Vitest. */
 import { fork } from "node:child_process";
 import { on, once } from "node:events";
-import { mkdtempSync, realpathSync, rmSync } from "node:fs";
+import { mkdtempSync, realpathSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
 
 export function scratchFolder(): string {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), "quorvel-test-")));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  // Windows keeps a folder for as long as a virus scanner looks into it.
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 20 }));
   return folder;
 }
 

@@ -89,7 +89,7 @@ export function testEngine() {
   });
   onTestFinished(() => {
     end();
-    rmSync(folder, { recursive: true, force: true });
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
   });
 
   function openView() {

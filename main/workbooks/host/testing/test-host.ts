@@ -1,5 +1,6 @@
 /** A host without a browser: its workbooks have pages that write down what they are sent. */
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { DesktopPage } from "@quorvel/desktop";
@@ -17,7 +18,7 @@ export function partly<Whole>(members: Partial<Whole>): Whole {
 
 export function createTestHost(options: Partial<XlsxHostOptions> = {}, sheets: Partial<Sheets> = {}): WorkbookHost {
   const userData = mkdtempSync(join(tmpdir(), "quorvel-workbooks-"));
-  onTestFinished(() => rmSync(userData, { recursive: true, force: true }));
+  onTestFinished(() => rm(userData, { recursive: true, force: true, maxRetries: 20 }));
   const app = partly<XlsxHostOptions["app"]>({
     paths: partly<XlsxHostOptions["app"]["paths"]>({ userData }),
     system: partly<XlsxHostOptions["app"]["system"]>({ clipboard: partly({}) }),
