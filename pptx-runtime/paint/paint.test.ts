@@ -145,6 +145,8 @@ describe("what is painted where", () => {
     ["a bullet shows its picture on the baseline", shape({ text: bulleted("flag") }), [[25, 25, GREEN], [35, 25, BLUE], [25, 15, RED], [25, 32, RED]]],
     ["text is turned against its shape", shape({ text: { ...marked(GREEN), turned: { x: 60, y: 40, w: 60, h: 40, rotationDeg: 180 } } }), [[75, 45, GREEN], [25, 15, RED]]],
     ["text is not mirrored with its shape", shape({ text: marked(GREEN), box: { ...box, flipH: true } }), [[25, 15, GREEN], [75, 15, RED]]],
+    ["a chart's ground runs across its own box", { ...emptyChart, bgFill: halves }, [[45, 30, RED], [55, 30, BLUE]]],
+    ["so does a picture's ground", picture({ dataUrl: "pending", fill: halves }), [[45, 30, RED], [55, 30, BLUE]]],
     ["a bar has its gradient to itself", { ...emptyChart, bars: [{ x: 30, y: 10, w: 20, h: 20, color: BLACK, fill: halves }] }, [[55, 25, RED], [65, 25, BLUE], [45, 25, WHITE]]],
     ["so does a slice", { ...emptyChart, wedges: [{ cx: 30, cy: 20, outerR: 20, innerR: 0, startDeg: -90, sweepDeg: 90, color: BLACK, fill: halves }] }, [[53, 25, RED], [64, 25, BLUE], [45, 25, WHITE]]],
   ])("%s", (_, node, probes) => {

@@ -38,7 +38,9 @@ export function paintFill(surface: Surface, figure: Figure, fill: RenderFill | u
       ctx.fillStyle = toCanvasColor(fill.color);
       ctx.fill(figure.path);
     } else if (fill.kind === "gradient" && (fill.path ?? "circle") === "circle") {
-      ctx.fillStyle = fill.radial ? radialGradient(ctx, fill, box) : linearGradient(ctx, fill, box);
+      // A node's box also says where it stands, which the context already knows.
+      const size = { w: box.w, h: box.h };
+      ctx.fillStyle = fill.radial ? radialGradient(ctx, fill, size) : linearGradient(ctx, fill, size);
       ctx.fill(figure.path);
     } else {
       ctx.clip(figure.path);

@@ -1,6 +1,13 @@
 /** What every layout draws on: the room it has, the measures of its texts and lines, and the node that it fills. */
 import { compact, maxOf } from "../../../shared/index.ts";
-import type { ChartBorder, ChartMarkFill, ChartModel, ChartPlace, ChartStroke } from "../../file/index.ts";
+import type {
+  ChartBorder,
+  ChartMarkFill,
+  ChartModel,
+  ChartPlace,
+  ChartStroke,
+  ChartTextBox,
+} from "../../file/index.ts";
 import type { Point } from "../geometry/index.ts";
 import type { TextMetrics, TextRunStyle } from "../text/index.ts";
 import {
@@ -175,6 +182,12 @@ export class ChartCanvas {
       [x, y + h],
     ];
     this.polyline(corners, { ...this.edge(border), closed: true, fill });
+  }
+
+  /** The ground of a text that has one. Keys that are drawn after it lie over it. */
+  textBox(rect: PxRect, { color = TRANSPARENT, fill, border }: ChartTextBox): void {
+    this.node.swatches.push(compact({ ...rect, color, fill: this.markFill(fill) }));
+    if (border) this.outline(rect, border);
   }
 
   /** How the line round a figure is drawn. */

@@ -167,6 +167,29 @@ it.each(["area", "line", "scatter", "radar"] as const)("dashes the line of %s se
   expect(drawn.map(({ widthPx, dash }) => [widthPx, dash])).toEqual(Array(2).fill([3, [12, 9]]));
 });
 
+it("colours a line that has a gradient by its middle", () => {
+  const stops = ["FF0000", "00FF00", "0000FF"].map((hex, at) => {
+    return `<a:gs pos="${at * 50000}">${solidFillXml(hex).replace(/<\/?a:solidFill>/g, "")}</a:gs>`;
+  });
+  const line = `<a:ln><a:gradFill><a:gsLst>${stops.join("")}</a:gsLst></a:gradFill></a:ln>`;
+  expect(drawXml(withSeriesStyle("line", `<c:spPr>${line}</c:spPr>`)).polylines[0]!.color).toBe("#00FF00");
+});
+
+it("shows the title and the legend on the ground that they state", () => {
+  const series = [{ name: "North", values: [1, 2] }];
+  const xml = buildChartSpaceXml({ kind: "bar", categories: ["1", "2"], series, title: "Sales", legendPos: "r" });
+  const ground = `<c:spPr>${solidFillXml("112233")}</c:spPr>`;
+  const node = drawXml(xml.replaceAll(/<c:overlay val="0"\/>/g, `$&${ground}`));
+  const [legend, key, title] = node.swatches;
+  expect([legend!.color, key!.color, title!.color]).toEqual(["#112233", "#4472C4", "#112233"]);
+  for (const [box, text] of [
+    [legend!, labelOf(node, "North")],
+    [title!, labelOf(node, "Sales")],
+  ] as const) {
+    expect([box.x < text.x, text.x < box.x + box.w, box.y < text.y, text.y < box.y + box.h]).not.toContain(false);
+  }
+});
+
 it.each(["bar", "area", "pie"] as const)(
   "fills a %s series with its gradient, but not a point of another colour",
   (kind) => {

@@ -1,8 +1,8 @@
 /** A classic chart part (`c:chartSpace`) becomes a chart model. */
 
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
-import { compact } from "../../../../shared/index.ts";
-import type { ChartMarkFill, ChartModel, FillModel, ThemeModel } from "../../model/index.ts";
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
+import type { ChartMarkFill, ChartModel, ChartTextBox, FillModel, ThemeModel } from "../../model/index.ts";
 import { resolveSchemeColor } from "../../model/portable.ts";
 import { categoryAxisOf, readAxes } from "./axes.ts";
 import { applyStyle } from "./chart-style.ts";
@@ -93,6 +93,7 @@ export function readChartSpace(
     stock: readStock(plots, theme),
     gaps: GAPS.find((gaps) => gaps === val(chart, "c:dispBlanksAs")),
     ...readLegend(chart.given("c:legend"), theme),
+    legendBox: readTextBox(chart.child("c:legend"), theme, resolveFill),
     dataTable: readDataTable(plotArea.child("c:dTable"), theme),
     plotLayout: readPlotLayout(plotArea.at("c:layout", "c:manualLayout")),
     plotFill: visible(fillOf(plotArea, resolveFill) ?? solidFillOf(plotArea, theme)),
@@ -103,6 +104,7 @@ export function readChartSpace(
     themeTextColor: resolveSchemeColor("tx1", theme),
     ...readDefaultText(textDefaultsOf(space), theme),
     ...readChartTitle(chart, data.series, theme),
+    titleBox: readTextBox(chart.child("c:title"), theme, resolveFill),
     ...readDataLabels(plots, theme),
     ...axes,
   });
@@ -146,6 +148,16 @@ function markFillOf(owner: XmlElement, resolveFill: ChartFillResolver | undefine
   if (fill?.type !== "image" || (format !== "stack" && format !== "stackScale")) return fill;
   const units = format === "stackScale" ? above(0, decimalVal(options, "c:pictureStackUnit")) : undefined;
   return { ...fill, piles: compact({ units }) };
+}
+
+function readTextBox(
+  owner: MaybeElement,
+  theme: MaybeTheme,
+  resolveFill: ChartFillResolver | undefined,
+): ChartTextBox | undefined {
+  if (!owner) return undefined;
+  const color = solidColor(owner.child("c:spPr"), theme);
+  return unlessEmpty<ChartTextBox>({ color, fill: markFillOf(owner, resolveFill), border: borderOf(owner, theme) });
 }
 
 function solidFillOf(owner: XmlElement, theme: MaybeTheme): FillModel | undefined {

@@ -22,6 +22,7 @@ import {
   flag,
   intVal,
   isOn,
+  lineColor,
   type MaybeTheme,
   nonEmpty,
   outlineOf,
@@ -204,7 +205,7 @@ function pointIndex(point: XmlElement): number | undefined {
 }
 
 function serColor(ser: XmlElement, theme: MaybeTheme, preferLine: boolean): string | undefined {
-  const line = solidColor(outlineOf(ser), theme);
+  const line = lineColor(outlineOf(ser), theme);
   const fill = solidColor(ser.child("c:spPr"), theme);
   return preferLine ? (line ?? fill) : (fill ?? line);
 }

@@ -72,6 +72,12 @@ export function outlineOf(owner: MaybeElement): MaybeElement {
   return owner?.at("c:spPr", "a:ln");
 }
 
+/** The one colour that stands for a line; a gradient's is that of its middle. */
+export function lineColor(outline: MaybeElement, theme: MaybeTheme): string | undefined {
+  const stops = outline?.at("a:gradFill", "a:gsLst")?.all("a:gs") ?? [];
+  return solidColor(outline, theme) ?? resolveColorNode(stops[Math.floor(stops.length / 2)], theme);
+}
+
 export function isSwitchedOff(outline: MaybeElement): boolean {
   return outline?.child("a:noFill") !== undefined;
 }
@@ -79,7 +85,7 @@ export function isSwitchedOff(outline: MaybeElement): boolean {
 /** Absent without a colour of its own. */
 export function borderOf(owner: XmlElement, theme: MaybeTheme): ChartBorder | undefined {
   const outline = outlineOf(owner);
-  const color = solidColor(outline, theme);
+  const color = lineColor(outline, theme);
   return color
     ? compact({ color, widthEmu: above(0, outline?.int("w")) ?? EMU_PER_PX, dash: dashOf(outline) })
     : undefined;
@@ -98,7 +104,7 @@ export function strokeOf(owner: MaybeElement, theme: MaybeTheme): ChartStroke | 
   const outline = outlineOf(owner);
   if (isSwitchedOff(outline)) return undefined;
   const width = above(0, outline?.int("w"));
-  return compact({ color: solidColor(outline, theme), widthPt: width && width / EMU_PER_PT, dash: dashOf(outline) });
+  return compact({ color: lineColor(outline, theme), widthPt: width && width / EMU_PER_PT, dash: dashOf(outline) });
 }
 
 /** An outline's preset dash, unless it is solid. */

@@ -69,6 +69,7 @@ export interface ChartModel {
   legendColor?: string;
   /** The positions of the entries that are left out. */
   legendOmits?: number[];
+  legendBox?: ChartTextBox;
 
   /** The numbers are written out below the plot. */
   dataTable?: ChartDataTable;
@@ -103,6 +104,7 @@ export interface ChartModel {
   titleItalic?: true;
   titleColor?: string;
   titlePlace?: ChartPlace;
+  titleBox?: ChartTextBox;
 
   /** Some point is labelled. */
   dataLabels?: true;
@@ -446,6 +448,14 @@ export interface ChartPlace {
 export interface ChartLegendLayout extends ChartPlace {
   w?: number;
   h?: number;
+}
+
+/** What lies behind a text; present only where there is something to see. */
+export interface ChartTextBox {
+  color?: string;
+  /** In place of the colour. */
+  fill?: ChartMarkFill;
+  border?: ChartBorder;
 }
 
 export interface ChartBorder {

@@ -55,6 +55,7 @@ const KEY_MARK_RADIUS = 0.35;
 /** In pixels. */
 const KEY_GAP = 4;
 const PLOT_GAP = 8;
+const BOX_MARGIN = 4;
 /** How much of the chart's width a column of names may take before they wrap, and of its height the rows. */
 const MAX_COLUMN_SHARE = 0.4;
 const MAX_ROWS_SHARE = 0.5;
@@ -222,6 +223,14 @@ export function drawLegend(canvas: ChartCanvas, legend: Legend | undefined): voi
   if (!legend) return;
   const { style } = legend;
   const [left, top] = legendOrigin(canvas, legend);
+  const { legendBox } = canvas.model;
+  if (legendBox) {
+    const { w, h } = legend;
+    canvas.textBox(
+      { x: left - BOX_MARGIN, y: top - BOX_MARGIN, w: w + 2 * BOX_MARGIN, h: h + 2 * BOX_MARGIN },
+      legendBox,
+    );
+  }
   for (const entry of legend.entries) {
     const [x, y] = [left + entry.x, top + entry.y];
     const keyX = x + (entry.lead - keyWidth(entry, style)) / 2;

@@ -1,7 +1,7 @@
 /** The chart's title: centred lines at the top of the frame. */
 import { compact } from "../../../../shared/index.ts";
 import type { ChartModel, ChartPlace } from "../../../file/index.ts";
-import type { ChartCanvas, LabelStyle } from "../canvas.ts";
+import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
 import { chartTextColor } from "../defaults.ts";
 import { wrapToWidth } from "./wrap.ts";
 
@@ -16,6 +16,7 @@ interface ChartTitle {
 const DEFAULT_TITLE_PT = 18;
 const TOP_GAP = 0.3;
 const LINE_HEIGHT = 1.4;
+const BOX_MARGIN = 0.4;
 
 export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
   const { model } = canvas;
@@ -42,6 +43,12 @@ export function drawTitle(canvas: ChartCanvas, { lines, style, place }: ChartTit
   const width = canvas.widest(lines, style);
   const size = { w: width, h: LINE_HEIGHT * lines.length * style.fontSizePx };
   const [left, top] = canvas.placed(place, [Math.max((canvas.w - width) / 2, 4), TOP_GAP * style.fontSizePx], size);
+  const { titleBox } = canvas.model;
+  if (titleBox) {
+    const margin = BOX_MARGIN * style.fontSizePx;
+    const y = top + LABEL_MIDDLE * style.fontSizePx - (LINE_HEIGHT * style.fontSizePx) / 2;
+    canvas.textBox({ x: left - margin, y, w: width + 2 * margin, h: size.h }, titleBox);
+  }
   for (const [index, line] of lines.entries()) {
     const x = left + (width - canvas.measure(line, style)) / 2;
     canvas.label(line, [x, top + index * LINE_HEIGHT * style.fontSizePx], style);
