@@ -28,9 +28,10 @@ export type LabelFit = {
 export const CATEGORY_LABEL_DROP = 0.75;
 export const CATEGORY_LINE_HEIGHT = 1.2;
 const MAX_LINES = 5;
-/** Of the band of labels, in heights of the chart. Those whose direction somebody chose get more room. */
-const MOST_HEIGHT = 0.35;
-const MOST_CHOSEN_HEIGHT = 0.5;
+/** Of the band of labels, in heights of the chart. */
+const MOST_HEIGHT = 0.45;
+/** A line, in font sizes. Short names would fall apart in narrower ones. */
+const NARROWEST = 3;
 /** Between the feet of turned labels, square to them, in font sizes. */
 const TURNED_PITCH = 1.1;
 /** Between level neighbours, in font sizes. With less, they read as one. */
@@ -48,12 +49,12 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
   const size = style.fontSizePx;
   const widest = Math.max(canvas.widest(texts, style), 1);
   const every = catAxis?.tickLblSkip ?? 1;
-  const turned = (rotationDeg: number, mostHeight = MOST_CHOSEN_HEIGHT): LabelFit => {
+  const turned = (rotationDeg: number): LabelFit => {
     const rise = Math.abs(Math.sin(rotationDeg * D2R));
     const foot = size * Math.abs(Math.cos(rotationDeg * D2R));
     const spread = slot * rise;
     const fitting = spread > 0 ? Math.ceil((TURNED_PITCH * size) / spread) : 1;
-    const extent = Math.min(widest * rise + foot, mostHeight * canvas.h);
+    const extent = Math.min(widest * rise + foot, MOST_HEIGHT * canvas.h);
     return {
       kind: "turned",
       labels,
@@ -73,12 +74,13 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
       height: (CATEGORY_LABEL_DROP + CATEGORY_LINE_HEIGHT * maxOf(lineCounts, 1) + 0.15) * size,
     };
   };
-  const linesWithin = (share: number) => Math.floor((share * canvas.h) / (CATEGORY_LINE_HEIGHT * size));
+  const mostLines = Math.floor((MOST_HEIGHT * canvas.h) / (CATEGORY_LINE_HEIGHT * size));
   if (catAxis?.labelStacked) {
     if (!CJK_TEXT_RE.test(texts.join(""))) return turned(90);
-    const most = linesWithin(MOST_CHOSEN_HEIGHT);
     const stacked = texts.map(stackedLetters);
-    return level(stacked.map((letters) => (letters.length > most ? [...letters.slice(0, most - 1), "…"] : letters)));
+    return level(
+      stacked.map((letters) => (letters.length > mostLines ? [...letters.slice(0, mostLines - 1), "…"] : letters)),
+    );
   }
   if (catAxis?.labelRotDeg !== undefined) return turned(catAxis.labelRotDeg);
 
@@ -86,12 +88,12 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
   const measure = (text: string) => canvas.measure(text, style);
   if (texts.length < 2 || widest <= room) return level(texts.map((text) => [text]));
   const wrapped = texts.map((text) => wrapToWidth(text, room, measure));
-  const mostLines = Math.min(MAX_LINES, linesWithin(MOST_HEIGHT));
-  // Narrower ones would fall apart into single letters.
   const fits =
-    room >= 2 * size &&
-    wrapped.every((lines) => lines.length <= mostLines && lines.every((line) => measure(line) <= room));
-  return fits ? level(wrapped) : turned(-45, MOST_HEIGHT);
+    room >= NARROWEST * size &&
+    wrapped.every(
+      (lines) => lines.length <= Math.min(MAX_LINES, mostLines) && lines.every((line) => measure(line) <= room),
+    );
+  return fits ? level(wrapped) : turned(-45);
 }
 
 /** Hangs the labels from their feet on the axis. `drop` gives the top of a level label, in font sizes. */
@@ -129,7 +131,7 @@ function drawTurnedLabel(
   const [across, down] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
   const measure = (shown: string) => canvas.measure(shown, { fontSizePx });
   // A plot that the chart places itself may leave less room than the labels' band has.
-  const toSide = rotationDeg < 0 && across > 0.1 ? footX / across : Number.POSITIVE_INFINITY;
+  const toSide = rotationDeg < 0 && across > 0.1 ? (footX - 0.5 * fontSizePx) / across : Number.POSITIVE_INFINITY;
   const toFoot = down === 0 ? Number.POSITIVE_INFINITY : (canvas.h - footY) / Math.abs(down);
   const room = Math.min(longest, toSide, toFoot);
   const shown = measure(text) > room + 1 ? cutShort(text, room, measure) : text;
