@@ -5,9 +5,10 @@
 export { countContentBlocks } from "./audit/cards.ts";
 export { collectSlideLayoutIssues } from "./audit/collect.ts";
 export { isReadableIn, textsThatFaded } from "./audit/contrast.ts";
-export { type AuditDelta, diffAuditIssues, formatAuditDelta } from "./audit/delta.ts";
+export { type AuditDelta, diffAuditIssues, elementsNamed, formatAuditDelta } from "./audit/delta.ts";
 export { auditSlideLayout, auditSlideLayoutResult } from "./audit/display.ts";
 export { formatAudit, formatPanelAudit } from "./audit/report.ts";
+export { shrunkTextIssues } from "./audit/shrunk-texts.ts";
 export { formatNativeDeckOutline, truncateOutline } from "./reading/deck-outline.ts";
 export { hex6, solidHex6 } from "./reading/node-colors.ts";
 export { collidingToolIds, depthFirst, lastingIds, nodeIndex, projectedNodeId } from "./reading/node-ids.ts";

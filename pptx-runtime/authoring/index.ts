@@ -40,10 +40,11 @@ export { type PackLook, packLookSchema } from "./designed/palette.ts";
 export { buildGeneratedPagePptx, buildMeasuredPptx, type FetchedImage } from "./generated/page-deck.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";
 export { planNewPage } from "./pages/new-page.ts";
+export { sharedElements } from "./pages/page-frame.ts";
 export { buildCardReflowOps } from "./restyle/card-row.ts";
 export { buildBatchLabelOps } from "./restyle/labels.ts";
 export { sectionsFromPageRanges } from "./restyle/sections.ts";
-export { buildReadableTextOps, SEMANTIC_THEME_NAMES, semanticTheme, type ThemePreset } from "./restyle/themes.ts";
+export { buildReadableOps, SEMANTIC_THEME_NAMES, semanticTheme, type ThemePreset } from "./restyle/themes.ts";
 export {
   buildExecutiveStyleOps,
   buildLightCleanupOps,
@@ -52,6 +53,6 @@ export {
 } from "./restyle/titles.ts";
 export { buildDisplayTextReplaceOps, type SkippedTable } from "./text/display-text.ts";
 export { replaceExactText, TextMatchMismatchError } from "./text/exact-text.ts";
-export { replaceFullText, replaceParagraphText } from "./text/full-text.ts";
+export { linesWithoutStress, replaceFullText, replaceParagraphText } from "./text/full-text.ts";
 export { buildTextReflowPlan } from "./text/reflow.ts";
 export { sourceText } from "./text/source-runs.ts";

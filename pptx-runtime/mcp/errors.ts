@@ -1,6 +1,7 @@
 /** What the server refuses with, and how any failure is put to a client. */
-import { CodedError, compact, errorMessage } from "../../shared/index.ts";
+import { CodedError, compact, errorCode, errorMessage } from "../../shared/index.ts";
 import { GuidedError } from "../ops/index.ts";
+import { type WriteObstacle, writeObstacle } from "../persistence/index.ts";
 import { SchedulerError, SlidesWorkspaceError } from "../workspace/index.ts";
 
 type SessionErrorCode =
@@ -50,12 +51,24 @@ export interface ErrorPayload {
 
 const PUBLIC_KINDS = [LivePptxHttpError, LiveMcpSessionError, SlidesWorkspaceError, SchedulerError];
 
+/** The deck is still open with all its edits, so the person can save it elsewhere. */
+const NOT_WRITTEN: Readonly<Record<WriteObstacle, string>> = {
+  PERMISSION_DENIED:
+    "The file was not written: it is write-protected, or another program holds it. The edits are still there. Ask the user to save the deck under another name (文件 > 另存为), or to lift the protection.",
+  NO_SPACE:
+    "The file was not written: the disk is full. The edits are still there. Ask the user to make room, then save again.",
+  PATH_UNAVAILABLE:
+    "The file was not written: its folder is gone or can't be reached. The edits are still there. Ask the user to save the deck elsewhere (文件 > 另存为).",
+};
+
 /** A request that can't be met says what to send instead. Any other failure loses its code and keeps its message. */
 export function serverErrorPayload(error: unknown): ErrorPayload {
+  const obstacle = errorCode(error) === "PERSISTENCE_FAILED" ? writeObstacle(error) : undefined;
   const isPublic = error instanceof CodedError && PUBLIC_KINDS.some((kind) => error instanceof kind);
   const otherCode = error instanceof GuidedError ? "INVALID_REQUEST" : "INTERNAL_ERROR";
+  const message = obstacle ? NOT_WRITTEN[obstacle] : errorMessage(error);
   const currentSurface = error instanceof PptxSurfaceUnavailableError ? error.currentSurface : undefined;
-  return compact({ code: isPublic ? error.code : otherCode, message: errorMessage(error), currentSurface });
+  return compact({ code: isPublic ? error.code : otherCode, message, currentSurface });
 }
 
 const STATUS_BY_CODE: Readonly<Record<string, number>> = {

@@ -7,7 +7,9 @@ import {
   renameTableColumns,
   type Shift,
   shiftFormula,
+  shiftTable,
   shownFormula,
+  spellOutSpans,
   storedFormula,
   worksOnArrays,
 } from "./index.ts";
@@ -42,6 +44,22 @@ test("swaps, quotes and removes sheets", () => {
   expect(renameSheets('Jan!A1+Feb!Total+Mar!A1+SUM(Jan:Mar!B2)&"Jan!A1"', sheets)).toBe(
     `Feb!A1+'Q''s'!Total+#REF!+SUM('Feb:Q''s'!B2)&"Jan!A1"`,
   );
+});
+
+test.each([
+  ["SUM(Jan:Mar!B2,'Jan:Feb'!A:A)", "SUM(Jan!B2,Feb!B2,Mar!B2,Jan!A:A,Feb!A:A)"],
+  ['COUNT(IF(A1=")",1), Mar:Feb!A1 )+Jan!A1', 'COUNT(IF(A1=")",1), Feb!A1,Mar!A1 )+Jan!A1'],
+  ...["SUM(Jan:Mar!B2*2)", "VLOOKUP(1,Jan:Mar!A:B,2)", "SUM(Jan:May!A1)", "SUM(A1:Jan!B2)"].map((same) => [same, same]),
+])("spells out the sheets of %s", (formula, spelled) => {
+  expect(spellOutSpans(formula ?? "", ["Jan", "Feb", "Mar"])).toBe(spelled);
+});
+
+test("a table's new columns are called as in its users' language", () => {
+  const area = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 1 };
+  const shift = { axis: "column", start: 1, delta: 2 } as const;
+  const after = (columns: string[]) => shiftTable({ area, headerRows: 1, totalsRows: 0, columns }, shift)?.columns;
+  expect(after(["城市", "列1"])).toEqual(["城市", "列2", "列3", "列1"]);
+  expect(after(["City", "Tax"])).toEqual(["City", "Column1", "Column2", "Tax"]);
 });
 
 test("renames and removes the columns of one table", () => {

@@ -19,6 +19,7 @@ export {
   shiftInterval,
   shiftOfOp,
 } from "./shifts.ts";
+export { readsSpan, spellOutSpans } from "./spans.ts";
 export { spellOutSpillOperators, worksOnArrays } from "./spills.ts";
 export { shownFormula, storedFormula } from "./stored-functions.ts";
 export { type FormulaTable, resolveTableReferences } from "./table-areas.ts";

@@ -4,8 +4,12 @@ import { type Shift, shiftArea, shiftIndex } from "./shifts.ts";
 
 /** Takes the wanted name, or the first free one with a number after it. */
 export function claimName(wanted: string, taken: Set<string>): string {
-  let name = wanted || "Column1";
-  for (let number = 2; taken.has(name.toLowerCase()); number++) name = (wanted || "Column") + number;
+  return wanted === "" ? claimNumbered("Column", taken) : claimNumbered(wanted, taken, wanted);
+}
+
+function claimNumbered(word: string, taken: Set<string>, first = `${word}1`): string {
+  let name = first;
+  for (let number = 2; taken.has(name.toLowerCase()); number++) name = word + number;
   taken.add(name.toLowerCase());
   return name;
 }
@@ -19,9 +23,11 @@ function columnsAfter(
 ): string[] {
   const placed = new Map(names.map((name, at) => [moved(before.startColumn + at), name]));
   const taken = new Set(names.map((name) => name.toLowerCase()));
+  // A new column is called as its neighbours' users would.
+  const word = names.some((name) => /\p{Script=Han}/u.test(name)) ? "列" : "Column";
   return Array.from(
     { length: after.endColumn - after.startColumn + 1 },
-    (_, at) => placed.get(after.startColumn + at) ?? claimName("", taken),
+    (_, at) => placed.get(after.startColumn + at) ?? claimNumbered(word, taken),
   );
 }
 

@@ -48,6 +48,14 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     /^Text overflow: e_2"a b c" laid-out text runs \d+px past the bottom edge of its content box$/,
   ],
   [
+    "a frame narrower than a word",
+    [
+      text(2, [10, 10, 120, 200], "Our Arbeitsbedingungen"),
+      text(3, [200, 10, 120, 200], "Our working-conditions 工作条件"),
+    ],
+    /^Broken word: e_2".*" is too narrow for "Arbeitsbedingungen"/,
+  ],
+  [
     "an unwrapped line",
     [text(2, [10, 10, 100, 40], WORDS, { body: 'wrap="none"' })],
     /e_2"Revenue grew in ev…" laid-out text runs \d+px past the right edge/,

@@ -9,6 +9,7 @@ import { auditBlock, formatAudit } from "./report.ts";
 const AUDIT_ISSUE_KINDS = Object.entries({
   "Out of bounds:": "oob",
   "Text overflow:": "overflow",
+  "Broken word:": "broken-word",
   "Overlap:": "overlap",
   "Collapsed:": "collapsed",
   "Covered:": "covered",
@@ -43,6 +44,11 @@ export function auditIssueSignature(line: string): string {
   const edges = Array.from(text.matchAll(/past the (left|right|top|bottom) edge/g), ([, edge]) => edge).sort();
   if (text.includes("past the bottom edge of the slide")) edges.push("slide-bottom");
   return [kind, grade, ids.join(","), edges.join(","), page].join("|");
+}
+
+/** The ids of the elements that a finding is about. */
+export function elementsNamed(line: string): string[] {
+  return Array.from(classifyIssue(line).text.matchAll(LABEL), ([, id = ""]) => id);
 }
 
 /** What has no lasting id, such as the shapes of a diagram, gets a new one whenever its slide is read again. */

@@ -1,13 +1,19 @@
 /** Text that runs out of its frame. It is measured where its bounds are known, and estimated elsewhere. */
 import type { PxRect, TextLayout } from "../../render/index.ts";
 import type { TextFrameBounds } from "../../text-fit/portable.ts";
+import { lineText } from "../reading/node-text.ts";
 import { bottomOf, overshoots } from "../rectangles.ts";
+import { neighbours } from "../tally.ts";
 import { EDGE_TOLERANCE_PX } from "./bounds.ts";
 import type { AuditEntry } from "./entries.ts";
 import { type AuditIssue, EDGES, normalIssue, pastEdges } from "./issue.ts";
 import { isTextOnCard, substantialOverlap } from "./overlap.ts";
 
 const OVERFLOW_TOLERANCE_PX = 4;
+/** Scripts that part their words by spaces, and so break a line only between words. */
+const LETTERS = "[\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Greek}\\p{M}]+";
+const LAST_LETTERS = new RegExp(`${LETTERS}$`, "u");
+const FIRST_LETTERS = new RegExp(`^${LETTERS}`, "u");
 
 export function textOverflowIssues(entry: AuditEntry, content: readonly AuditEntry[], page: PxRect): AuditIssue[] {
   const { text, textBounds } = entry;
@@ -43,4 +49,22 @@ function measuredOverflow(
   return [
     normalIssue("overflow", `Text overflow: ${label} ${what} runs ${pastEdges(edges, amounts, " of its content box")}`),
   ];
+}
+
+/** One is named for each frame. */
+export function brokenWordIssues({ text, label }: AuditEntry): AuditIssue[] {
+  if (!text || text.turned || text.vert) return [];
+  for (const [line, next] of neighbours(text.lines)) {
+    if (line.trailingSpace || line.softBreakAfter !== undefined || next.paraStart) continue;
+    const [start] = LAST_LETTERS.exec(lineText(line)) ?? [];
+    const [end] = FIRST_LETTERS.exec(lineText(next)) ?? [];
+    if (start && end)
+      return [
+        normalIssue(
+          "overflow",
+          `Broken word: ${label} is too narrow for "${start}${end}", which goes on in the next line`,
+        ),
+      ];
+  }
+  return [];
 }

@@ -99,7 +99,7 @@ export interface FreeRoom {
   readonly region: BlockRegion;
   /** Placeholders that hold nothing. */
   readonly vacant: NodeInfo[];
-  /** Text boxes whose empty end it takes, each with the size that its text needs. */
+  /** Text boxes whose empty end it takes, each with the size that is left to it. */
   readonly trimmed: { readonly box: NodeInfo; readonly w: number; readonly h: number }[];
 }
 
@@ -113,12 +113,16 @@ export function freeRoom(slide: RenderSlide, area: PxRect, minimum: Pick<BlockRe
   const standing = withoutGround(slide, area);
   const search = (rects: readonly PxRect[]) =>
     largestFreeRegion(slide, minimum, [...around(area, slide), ...rects.map((rect) => withGutter(rect, slide))]);
-  const textSizes = new Map(standing.nodes.flatMap((node) => (isShapeNode(node) ? [[node.id, textSize(node)]] : [])));
+  const sizesWith = (furtherLines: number) =>
+    new Map(standing.nodes.flatMap((node) => (isShapeNode(node) ? [[node.id, textSize(node, furtherLines)]] : [])));
+  const besideTexts = (sizes: ReturnType<typeof sizesWith>) =>
+    search(visibleRects(standing).map((rect) => ({ ...rect, ...sizes.get(rect.id) })));
+  const textSizes = sizesWith(0);
   const beside = search(collectNodeInfos(standing));
   const isAmple = beside.w >= AMPLE.w && beside.h >= AMPLE.h;
-  const region = isAmple
-    ? beside
-    : search(visibleRects(standing).map((rect) => ({ ...rect, ...textSizes.get(rect.id) })));
+  // Other words may take a line more.
+  const easy = isAmple ? beside : besideTexts(sizesWith(1));
+  const region = easy.w > 0 ? easy : besideTexts(textSizes);
 
   const taken = contentArea(slide, region);
   const infos = collectNodeInfos(slide);
@@ -131,13 +135,25 @@ export function freeRoom(slide: RenderSlide, area: PxRect, minimum: Pick<BlockRe
     vacant: inTheWay.flatMap(({ info, node }) => (isVacant(node) ? info : [])),
     trimmed: inTheWay.flatMap(({ info, node }) => {
       const size = textSizes.get(node.id);
-      return size ? { box: info, w: Math.ceil(size.w), h: Math.ceil(size.h) } : [];
+      return size ? { box: info, ...leftBeside(withGutter(taken, slide), info, size) } : [];
     }),
   };
 }
 
+/** Only the side that is in the way is cut, and only as far as it is: other words may need the rest, and peers stay alike. */
+function leftBeside(taken: PxRect, { x, y, w, h }: PxRect, needed: Pick<PxRect, "w" | "h">): Pick<PxRect, "w" | "h"> {
+  const above = Math.floor(Math.min(h, taken.y - y));
+  if (above >= Math.floor(needed.h)) return { w, h: above };
+  const beside = Math.floor(Math.min(w, taken.x - x));
+  if (beside >= Math.floor(needed.w)) return { w: beside, h };
+  return { w: Math.ceil(needed.w), h: Math.ceil(needed.h) };
+}
+
 /** The part of a plain text box that its text takes up, where cutting the rest off moves no word. */
-function textSize({ box, text, fill, stroke, line }: ShapeRenderNode): Pick<PxRect, "w" | "h"> | undefined {
+function textSize(
+  { box, text, fill, stroke, line }: ShapeRenderNode,
+  furtherLines: number,
+): Pick<PxRect, "w" | "h"> | undefined {
   const isPlain = fill.kind === "none" && !stroke && !line && box.rotationDeg === 0;
   if (!text || !isPlain || text.vert || text.turned || text.anchor !== "top" || runsOf(text).length === 0)
     return undefined;
@@ -150,7 +166,7 @@ function textSize({ box, text, fill, stroke, line }: ShapeRenderNode): Pick<PxRe
   const slack = WRAP_SLACK * box.w;
   return {
     w: isLeft ? Math.min(box.w, insets.l + right + insets.r + slack) : box.w,
-    h: Math.min(box.h, insets.t + contentHeight + insets.b),
+    h: Math.min(box.h, insets.t + contentHeight * (1 + furtherLines / lines.length) + insets.b),
   };
 }
 

@@ -13,6 +13,7 @@ import { areaOf, intersectionArea, pageRect } from "../rectangles.ts";
 import { median, tally } from "../tally.ts";
 import type { TextRole } from "./body-text.ts";
 import { inferDeckAccent } from "./colors.ts";
+import { fontToName } from "./fonts.ts";
 import { inferPageStyle, type PageStyle } from "./page-style.ts";
 
 /** The size of running text where neither the deck's pages nor its template have one. */
@@ -63,12 +64,14 @@ export interface TemplateLook {
   readonly colors?: ReadonlyMap<string, string>;
   /** Of running text. */
   readonly textPt?: number;
+  /** That a text has without naming one, in a text box and in a chart. */
+  readonly fonts?: Parameters<typeof fontToName>[1];
 }
 
 export function houseStyle(
   slides: readonly RenderSlide[],
   slideIndex: number,
-  { colors: themeColors = new Map(), textPt = DEFAULT_BODY_PT }: TemplateLook = {},
+  { colors: themeColors = new Map(), textPt = DEFAULT_BODY_PT, fonts = [] }: TemplateLook = {},
 ): HouseStyle {
   const deckAccent = inferDeckAccent(slides, themeColors.get("accent1"));
   const styles = slides.map((slide) => inferPageStyle(slide, deckAccent));
@@ -99,7 +102,7 @@ export function houseStyle(
     body: { fill: paper, text: readableOn(paper, READABLE_CONTRAST, color, themeColors.get("tx1")) },
   };
   const isBusy = ground !== undefined && !ground.isPlain;
-  return {
+  return compact<HouseStyle>({
     ...own,
     accent,
     background,
@@ -108,7 +111,8 @@ export function houseStyle(
     detail,
     bodyPt,
     table: nearestTable(slides, slideIndex) ?? plainTable,
-  };
+    font: fontToName(slides, fonts),
+  });
 }
 
 /** For what has no ground of its own, such as a chart: a card under it, where the page has cards or is busy. */
@@ -191,19 +195,21 @@ function nearestTable(slides: readonly RenderSlide[], slideIndex: number): Table
   for (const index of byDistance) {
     const slide = slides[index];
     for (const node of depthFirst(slide?.nodes ?? [])) {
-      const look = node.type === "table" && slide ? tableLook(node, slide.scale) : undefined;
+      const look = node.type === "table" && slide ? tableLook(node, slide) : undefined;
       if (look) return look;
     }
   }
   return undefined;
 }
 
-function tableLook({ cells }: TableRenderNode, scale: number): TableLook | undefined {
+function tableLook({ cells }: TableRenderNode, slide: RenderSlide): TableLook | undefined {
+  const ground = groundOf(slide, "#FFFFFF").color ?? "#FFFFFF";
   const rowAt = (row: number) => {
     const cell = cells.find((each) => each.row === row && runsOf(each.text).some(({ text }) => text.trim()));
     const run = runsOf(cell?.text).find(({ text }) => text.trim());
-    const [fill, text] = [cell && solidHex6(cell.fill), hex6(run?.color)];
-    return fill && text && run ? { fill, text, pt: Math.round(renderedPt(run.fontSizePx, scale)) } : undefined;
+    const isBare = cell?.fill.kind === "none";
+    const [fill, text] = [isBare ? ground : cell && solidHex6(cell.fill), hex6(run?.color)];
+    return fill && text && run ? { fill, text, pt: Math.round(renderedPt(run.fontSizePx, slide.scale)) } : undefined;
   };
   const [header, first, second] = [rowAt(0), rowAt(1), rowAt(2)];
   if (!header || !first || contrastRatio(header.fill, luminance(first.fill) ?? 1) < VIVID.contrast) return undefined;

@@ -52,6 +52,8 @@ export interface PageStyle {
   readonly subtitle?: TextRole;
   readonly heading?: TextRole;
   readonly detail?: TextRole;
+  /** What texts have to name, to be in the deck's font. */
+  readonly font?: string;
   readonly card?: CardStyle;
   readonly columns?: number;
   /** The title's left edge. */

@@ -124,6 +124,19 @@ test("a new element takes free room, and what is empty there gives way", async (
   expect(infos[0]![1]!.x + infos[0]![1]!.w).toBeLessThanOrEqual(besideText.region.x * 1280);
 });
 
+test("labels above a new element keep their width, and one height", async () => {
+  const words = ["June", "Main campaign", "Enrolment and renewals in both schools"];
+  const labels = words.map((label, at) => text(3 + at, [80 + 380 * at, 150, 340, 400], label));
+  const page = await pageOf([text(2, [80, 40, 900, 60], "Title", { px: 40 }), ...labels]);
+  const { region, commands, trimmed } = resolveBlockRegion(page, 0, {}, { least: { w: 0.7, h: 0.35 } });
+  const infos = (await applied([[text(2, [80, 40, 900, 60], "Title", { px: 40 }), ...labels]], commands)).infos[0]!;
+  const sizes = infos.slice(1).map(({ w, h }) => [w, h]);
+  expect(trimmed).toEqual(["e_3", "e_4", "e_5"]);
+  expect(new Set(sizes.map(String)).size).toBe(1);
+  expect(sizes[0]![0]).toBe(340);
+  expect(150 + sizes[0]![1]!).toBeLessThan(720 * region.y);
+});
+
 test("a block takes the place of an element, and places that can't be used are refused", async () => {
   const page = await pageOf([text(2, [0, 0, 640, 720], " Old words ")], { layout: [panel(20, [0, 0, 10, 10])] });
   const { replaced, region } = resolveBlockRegion(page, 0, { replaceElementId: "e_2" });

@@ -1,6 +1,6 @@
 /** A native chart or table in a region, with its caption, dressed in the deck's style. */
 
-import { EMU_PER_PT } from "../../../shared/index.ts";
+import { EMU_PER_PT, minOf } from "../../../shared/index.ts";
 import { type BlockRegion, type HouseStyle, hex6, type PageStyle } from "../../analysis/index.ts";
 import type { SlideSize } from "../../file/index.ts";
 import { chromaOf, contrastRatio, hexToRgb, luminance, mixColors } from "../../file/portable.ts";
@@ -21,8 +21,10 @@ const CAPTION = { lineHeight: 1.2, insetsPt: 7.2, mostShare: 0.25 };
 /** A mark of less contrast is lost on the page. */
 const MIN_MARK_CONTRAST = 1.6;
 /** How far apart two marks should be, as `colorDistance` has it; less only when there are too many of them. */
-const MARK_DISTANCES = [150, 90, 0];
+const MARK_DISTANCES = [150, 90, 60, 0];
 const MARK_CANDIDATES = 24;
+/** What two marks keep of the distance that they had, where they still look as different. */
+const BLURRED = 0.8;
 /** Figures on a darker one can't be read. */
 const DARKEST_SHADE = 0.1;
 /** How far the lines between a table's rows lie from its ground toward its text. */
@@ -82,6 +84,20 @@ function distinctColors(colors: readonly string[], least: number): string[] {
   return chosen;
 }
 
+/** How far apart the two of these marks are that are most alike. */
+function closestColors(colors: readonly string[]): number {
+  return minOf(
+    colors.flatMap((color, at) => colors.slice(at + 1).map((other) => colorDistance(color, other))),
+    Infinity,
+  );
+}
+
+/** Whether a legend helped before, and now names colours that are much alike. */
+export function areBlurred(before: readonly string[], after: readonly string[]): boolean {
+  const [, least = 0] = MARK_DISTANCES;
+  return closestColors(after) < Math.min(least, BLURRED * closestColors(before));
+}
+
 /** The eye tells greens apart best, and blues least. */
 function colorDistance(a: string, b: string): number {
   const [red, green, blue] = hexToRgb(a);
@@ -110,6 +126,7 @@ export function buildChartBlockOps(
     legendPos: isColoredByCategory(kind) || series.length > 1 ? "b" : "none",
     ...markFields(chart, markColors),
     ...(style.detail?.color && { textColor: style.detail.color }),
+    ...(style.font && { textFont: style.font }),
     offset: offsetOf(size, plot),
   };
   return [...cardOps(ctx, region), ...captionOps(ctx, captionRegion, caption), addChart];
@@ -136,7 +153,9 @@ export function buildTableBlockOps(
   // At the right of their column, numbers would touch the words of the next.
   const isRight = isNumeric.map((_, col) => isNumeric.slice(col).every(Boolean));
   const cells = (row: readonly string[], look: { color: string; bold: boolean }) =>
-    row.map((text, col) => [paragraph(text, { fontSize, ...look }, { align: isRight[col] ? "right" : "left" })]);
+    row.map((text, col) => [
+      paragraph(text, { fontSize, fontFamily: style.font, ...look }, { align: isRight[col] ? "right" : "left" }),
+    ]);
   const addTable = {
     op: "addTable",
     target: { slide: slideIndex },
@@ -183,8 +202,8 @@ function partsOf({ size, region, style }: BlockContext, caption: string | undefi
 }
 
 function captionOps(ctx: BlockContext, region: BlockRegion, caption: string | undefined): OpRecord[] {
-  const { detail, title } = ctx.style;
-  const look = { fontSize: detail?.fontSize ?? DEFAULT_DETAIL_PT, color: detail?.color, bold: true };
+  const { detail, title, font } = ctx.style;
+  const look = { fontSize: detail?.fontSize ?? DEFAULT_DETAIL_PT, color: detail?.color, bold: true, fontFamily: font };
   return caption ? [textOp(ctx, region, paragraph(caption, look, { align: title?.align ?? "left" }))] : [];
 }
 

@@ -31,6 +31,8 @@ interface BlockPlacement {
   readonly replaced?: { readonly id: string; readonly text: string };
   /** What makes the place free, to be run before the block is built. */
   readonly commands: readonly OpRecord[];
+  /** The text boxes that these make smaller. */
+  readonly trimmed?: readonly string[];
 }
 
 interface PlacementRequest {
@@ -98,7 +100,7 @@ function freePlace(
       ...vacant.map((info) => nodeOp("deleteElement", slideIndex, info, {})),
       ...trimmed.map(({ box, w, h }) => moveOp({ slide, slideIndex }, box, { w, h })),
     ];
-    return { region, commands };
+    return { region, commands, trimmed: trimmed.map(({ box }) => box.id) };
   }
   const size = ({ w, h }: typeof least) => `${percent(w)}x${percent(h)}`;
   throw new GuidedError(

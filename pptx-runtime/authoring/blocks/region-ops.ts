@@ -17,7 +17,7 @@ export interface BlockContext {
   readonly style: PageStyle;
 }
 
-export type TextLook = Pick<RunModel, "fontSize" | "color" | "bold">;
+export type TextLook = Pick<RunModel, "fontSize" | "color" | "bold" | "fontFamily">;
 
 /** Margins can use up a tiny region, and a negative size would fail the whole transaction. */
 export function offsetOf({ cx, cy }: SlideSize, { x, y, w, h }: BlockRegion): EmuRect {

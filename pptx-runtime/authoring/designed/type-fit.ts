@@ -105,6 +105,13 @@ export function heightOf(lines: readonly TextLine[], width: number): number {
   );
 }
 
+/** Some word is longer than a line. */
+export function breaksWords(lines: readonly TextLine[], width: number): boolean {
+  return lines.some(({ text, size, isBold }) =>
+    Array.from(text.matchAll(UNITS)).some(([unit]) => widthOf(unit.trimEnd(), size, isBold) > width),
+  );
+}
+
 /** The sizes go from the largest to the smallest, which is taken when none fits. */
 export function largestFit<Size>(sizes: readonly [Size, ...Size[]], fits: (size: Size) => boolean): Size {
   return sizes.find(fits) ?? (sizes.at(-1) as Size);

@@ -25,8 +25,7 @@ export function inDeckLooks(
 ) {
   const leastPx = runningText && drawn.includes(runningText) ? house.bodyPx : house.detail.fontSizePx;
   const mostPx = Math.min(house.bodyPx, LARGEST_ON_CARDS * leastPx);
-  const sized = inDeckSizes(drawn, { leastPx, mostPx }, page);
-  const notices = sized.size > 0 ? ["Texts that were too small beside the deck's own were enlarged."] : [];
+  const { sized, notices } = inDeckSizes(drawn, { leastPx, mostPx }, page);
   const looks = new Map<OpRecord, OpRecord>();
   for (const op of drawn) {
     const sent = sized.get(op) ?? op;

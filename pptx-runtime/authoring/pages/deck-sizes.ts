@@ -4,7 +4,8 @@ import { tally } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
-import { heightOf, largestFit, type TextLine } from "../designed/type-fit.ts";
+import { breaksWords, heightOf, largestFit, type TextLine } from "../designed/type-fit.ts";
+import { isHeadedCard, paddingPx } from "./sent-cards.ts";
 import { boxOf, runsOf } from "./sent-texts.ts";
 
 /** Text of at least this share of the largest size stays as it was sent. */
@@ -18,6 +19,7 @@ const NOTES = 0.8;
 /** What texts have by themselves, in points. */
 const USUAL = { size: 18, inset: 7.2 };
 const STEPS = 8;
+const SMALLER = [0.9, 0.8, 0.7, 0.6];
 
 interface TextSizes {
   /** Smaller text is too small. */
@@ -26,12 +28,12 @@ interface TextSizes {
   readonly mostPx: number;
 }
 
-/** Texts in frames of one size grow together, their headings with them, and only as far as the frames hold them. */
-export function inDeckSizes(
-  ops: readonly OpRecord[],
-  { leastPx, mostPx }: TextSizes,
-  { scale, heightPx }: RenderSlide,
-): ReadonlyMap<OpRecord, OpRecord> {
+/**
+ * Texts in frames of one size grow together, their headings with them, and only as far as the frames hold them. They
+ * shrink where a word would else be broken.
+ */
+export function inDeckSizes(ops: readonly OpRecord[], { leastPx, mostPx }: TextSizes, page: RenderSlide) {
+  const { scale, heightPx } = page;
   const usualPx = ptToPx(USUAL.size, scale);
   const sizeOf = (run: Record<string, unknown>) => Number(run.fontSize) || usualPx;
   const texts = ops.flatMap((op) => {
@@ -42,27 +44,35 @@ export function inDeckSizes(
   });
   const runs = texts.flatMap(({ paragraphs }) => paragraphs.flatMap(runsOf));
   const [[main] = [mostPx]] = tally(runs.map((run) => [sizeOf(run), String(run.text ?? "").length]));
-  if (main >= NEARLY * mostPx) return new Map();
 
-  const grown = (size: number, by: number) => (size >= LARGE * leastPx ? size : size * by);
-  const most = mostPx / main;
+  const grown = (size: number, by: number) => (by > 1 && size >= LARGE * leastPx ? size : size * by);
+  const most = main >= NEARLY * mostPx ? 1 : mostPx / main;
   const factors = Array.from({ length: STEPS }, (_, step) => most - ((most - 1) * (step + 1)) / STEPS);
   const inset = ptToPx(USUAL.inset, scale);
-  const growthOf = ({ box, paragraphs }: (typeof texts)[number]) =>
-    largestFit([most, ...factors], (by) => {
-      const lines = paragraphs.map((paragraph) => lineOf(paragraph, (run) => grown(sizeOf(run), by)));
+  const growthOf = ({ op, box, paragraphs }: (typeof texts)[number]) => {
+    const width = Math.max(1, box.w - 2 * (isHeadedCard(op) ? paddingPx(page) : inset));
+    const linesAt = (by: number) => paragraphs.map((each) => lineOf(each, (run) => grown(sizeOf(run), by)));
+    const isWhole = (by: number) => !breaksWords(linesAt(by), width);
+    const growth = largestFit([most, ...factors], (by) => {
       const share = by * main > leastPx ? AIRY : 1;
-      return heightOf(lines, Math.max(1, box.w - 2 * inset)) <= share * (box.h - inset);
+      return isWhole(by) && heightOf(linesAt(by), width) <= share * (box.h - inset);
     });
+    return growth > 1 ? growth : ([1, ...SMALLER].find(isWhole) ?? 1);
+  };
   const peers = groupBy(texts, ({ box: { w, h } }) => `${Math.round(w)} ${Math.round(h)}`);
-  return new Map(
-    [...peers.values()].flatMap((group) => {
-      const by = minOf(group.map(growthOf), most);
+  const changes = [...peers.values()].map((group) => ({ group, by: minOf(group.map(growthOf), most) }));
+  const sized = new Map<OpRecord, OpRecord>(
+    changes.flatMap(({ group, by }) => {
       const resized = (run: Record<string, unknown>) => ({ ...run, fontSize: Math.round(grown(sizeOf(run), by)) });
       const inSize = (paragraph: Record<string, unknown>) => ({ ...paragraph, runs: runsOf(paragraph).map(resized) });
-      return by <= 1 ? [] : group.map(({ op, paragraphs }) => [op, { ...op, paragraphs: paragraphs.map(inSize) }]);
+      return by === 1 ? [] : group.map(({ op, paragraphs }) => [op, { ...op, paragraphs: paragraphs.map(inSize) }]);
     }),
   );
+  const notices = [
+    changes.some(({ by }) => by > 1) && "Texts that were too small beside the deck's own were enlarged.",
+    changes.some(({ by }) => by < 1) && "Texts were made smaller, since their frames would have broken words.",
+  ].filter((notice) => notice !== false);
+  return { sized, notices };
 }
 
 /** How high a frame must be for its text, with room around that. */

@@ -26,6 +26,9 @@ const MOST_CONTENT = 80;
 /** Smaller text, against the deck's running text, is a note. */
 const LEAST_BODY_SHARE = 0.75;
 
+/** As in "1.", "①" or "a)". Some fonts draw bullets for single letters. */
+const LIST_NUMBER = /\p{N}|\p{L}[.)、]/u;
+
 /** A page of which a new one can be a copy. */
 export interface CopiedPage {
   readonly slideIndex: number;
@@ -39,6 +42,8 @@ export interface ModelPage extends CopiedPage {
   readonly body?: NodeInfo;
   /** The running text stands in a place that the template has for it. */
   readonly hasTextPlace: boolean;
+  /** The running text is a numbered list, which says something of this page alone. */
+  readonly isNumbered: boolean;
   /** Running text as the deck mostly sets it, which may stand on another page. */
   readonly usualText?: NodeInfo;
 }
@@ -90,7 +95,8 @@ export function modelPage(
     body.align !== (isRightToLeft ? "left" : "right") &&
     body.align !== "center" &&
     (body.fontSizePt ?? 0) >= LEAST_BODY_SHARE * bodyPt;
-  const [withBody] = needsBody ? usual(titled.filter(hasRunningText), ({ body }) => body) : [];
+  const withBodies = needsBody ? usual(titled.filter(hasRunningText), ({ body }) => body) : [];
+  const withBody = withBodies.find(({ isNumbered }) => !isNumbered) ?? withBodies[0];
   const usualText = usual(models.filter(hasRunningText), ({ body }) => body)[0]?.body;
   const model = withBody ?? titled[0];
   return model && { ...model, ...(usualText && { usualText }) };
@@ -135,7 +141,13 @@ function takenApart(slide: RenderSlide, slideIndex: number, frame: DeckFrame): M
   const hasTextPlace = body !== undefined && typeOf(body) !== undefined;
   const content = body ? withoutFrame(slide, own, frame, [title, body]) : others;
   if (content.length > MOST_CONTENT) return undefined;
-  return { slideIndex, title, ...(body && { body }), hasTextPlace, content };
+  const isNumbered = body !== undefined && hasNumbers(nodes.get(body.id));
+  return { slideIndex, title, ...(body && { body }), hasTextPlace, isNumbered, content };
+}
+
+function hasNumbers(node: RenderNode | undefined): boolean {
+  const runs = node && "text" in node ? (node.text?.lines.flatMap((line) => line.runs) ?? []) : [];
+  return runs.some(({ isBullet, text }) => isBullet && LIST_NUMBER.test(text));
 }
 
 /** A template whose pictures leave little room has a narrow place for text; elsewhere such a place is one of two columns. */

@@ -5,13 +5,11 @@ import {
   bottomOf,
   centreInside,
   contentArea,
-  depthFirst,
   freeRoom,
   hex6,
   houseStyle,
   nodeIndex,
   type TemplateLayout,
-  tally,
 } from "../../analysis/index.ts";
 import { type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
@@ -21,15 +19,16 @@ import { emuBox, nodeOp, textNodes } from "../node-ops.ts";
 import { inDeckCorners } from "./card-shape.ts";
 import { clearOfFrame } from "./clear-of-frame.ts";
 import { inDeckLooks, type PageLook } from "./deck-looks.ts";
+import { inDeckTable } from "./deck-tables.ts";
 import { type CopiedPage, framedPage, type ModelPage, modelPage } from "./model-page.ts";
-import { hasFrames, isDrawnFreely, movedPageNumber, sharedElements } from "./page-frame.ts";
-import { boxOf, runsOf, TYPED_BULLET, textOf } from "./sent-texts.ts";
+import { hasFrames, isDrawnFreely, sharedElements } from "./page-frame.ts";
+import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
+import { boxOf, runsOf, textOf } from "./sent-texts.ts";
+import { renumbered } from "./typed-numbers.ts";
 
 /** A text further down is no title, in shares of the page. */
 const TITLE_ZONE = 0.3;
 const LONGEST_TITLE = 160;
-/** What a run or a paragraph says itself, whatever the place that it comes to looks like. */
-const KEPT_OF_RUN = ["text", "bold", "italic", "underline", "link"];
 const RIGHT_TO_LEFT = /\p{Script=Arabic}|\p{Script=Hebrew}/u;
 /** Of a title in a deck that shows none: how much larger than running text it is, and its place in shares of the page. */
 const TITLE_SCALE = 1.4;
@@ -95,7 +94,8 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
     : modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: false });
   // A text that someone drew somewhere on a page is a poor place for another, when the template has one of its own.
   const offered = hasOwnLooks ? [] : layouts;
-  const textLayout = needsBody && !likeAnchor?.hasTextPlace ? layoutBehind(likeAnchor, slides, offered) : undefined;
+  const isPlaceForText = likeAnchor?.hasTextPlace && !likeAnchor.isNumbered;
+  const textLayout = needsBody && !isPlaceForText ? layoutBehind(likeAnchor, slides, offered) : undefined;
   const layout = textLayout ?? (likeAnchor ? undefined : layoutWithTitle(offered, page, layoutPath));
   const model =
     layout || isOwnDesign
@@ -113,22 +113,17 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
 
   const making: OpRecord[] = [];
   if (copied) {
-    // What a freely drawn page says of its deck stands in texts like any others.
-    making.push({
-      op: "duplicateSlide",
-      target: { slide: copied.slideIndex },
-      ...(!hasOwnLooks && { clearText: true }),
-    });
+    const emptied = Object.values(places).map(({ id }) => id);
+    making.push({ op: "duplicateSlide", target: { slide: copied.slideIndex }, clearText: emptied });
     // The copy stands after its model.
     if (copied.slideIndex !== anchor)
       making.push({ op: "moveSlide", target: { slide: copied.slideIndex + 1 }, to: slideIndex });
     making.push(...copied.content.map(remove));
-    if (hasOwnLooks) making.push(...renumbered(slides, copied, slideIndex));
+    making.push(...renumbered(slides, copied, slideIndex));
   } else if (layout) making.push({ op: "addSlideWithLayout", target: { slide: anchor }, layoutPath: layout.path });
   else making.push({ op: "addBlankSlide", target: { slide: anchor } });
   making.push(...[...unfilled, ...(drawnBody ? [drawnBody] : [])].map(remove));
 
-  const font = hasOwnLooks ? usualFont(slides) : undefined;
   const style = houseStyle(slides, copied?.slideIndex ?? anchor, deck);
   const house = { ...style, bodyPx: ptToPx(style.bodyPt, page.scale) };
   // Whoever draws on such pages has thought of the place.
@@ -152,27 +147,33 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   const filled = ops.map((op, index) => {
     const role = op === titleOp ? "title" : op === bodyOp ? "body" : undefined;
     const place = role && places[role];
-    if (!role) return inFont(asDrawn(op), font);
+    if (!role) return inFont(isOwnDesign ? op : inDeckTable(asDrawn(op), house, page), house.font);
     const hasCompany = role === "body" && rest.some((other) => other !== op && ADDING_OPS.includes(other.op));
     const box = hasCompany || hasOwnLooks || (isDrawn && !place) ? boxOf(op) : undefined;
     if (!place) {
-      if (isDrawnThere(op, place)) return hasOwnLooks ? inFont(asDrawn(op), font, house.detail.color) : asDrawn(op);
-      if (hasOwnLooks) {
-        const room = model ? roomBelow(model.title, page) : roomOn(page, role, area);
-        return inFont(dressed(op, role, box, room, house, model), font);
-      }
-      const room = model ? roomBeside(slides, model, area) : roomOn(page, role, area);
-      return dressed(op, role, box, room, house, model);
+      if (isDrawnThere(op, place)) return inFont(asDrawn(op), house.font, hasOwnLooks ? house.detail.color : undefined);
+      const room = model
+        ? hasOwnLooks
+          ? roomBelow(model.title, page)
+          : roomBeside(slides, model, area)
+        : roomOn(page, role, area);
+      return inFont(dressed(op, role, box, room, house, model), house.font);
     }
     ids.set(`@${role}`, place.id);
-    const color = role === "body" && !hasOwnLooks ? colorBelowFirst(slides, model) : undefined;
-    if (op.op !== "addElement") return hasOwnLooks ? likeFirstParagraph(op) : withRunLooks(op, { color });
     if (typeof op.clientRef === "string") ids.set(`@${op.clientRef}`, place.id);
-    if (box) making.push(nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 }));
-    if (hasOwnLooks) return likeFirstParagraph({ op: "setText", target: { el: place.id }, paragraphs: op.paragraphs });
-    notices.push(`ops[${index}] became the page's ${role}, in the looks that this deck gives it.`);
-    const filling = { op: "setText", target: { el: place.id }, paragraphs: inPlacesLooks(op.paragraphs) };
-    return withRunLooks(filling, { color });
+    if (!Array.isArray(op.paragraphs)) return op;
+    if (box && role === "body")
+      making.push(nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 }));
+    const overruled = overruledLooks(op.paragraphs).join(", ");
+    if (op.op === "addElement")
+      notices.push(`ops[${index}] became the page's ${role}, in the looks that this deck gives it.`);
+    else if (overruled)
+      notices.push(`ops[${index}]: the ${role} has the looks that this deck gives it, and not the ${overruled} sent.`);
+    const sent = op.op === "addElement" ? { op: "setText", target: { el: place.id } } : op;
+    const mark = role === "body" && model?.isNumbered ? { bullet: "char" } : {};
+    const filling = { ...sent, paragraphs: inPlacesLooks(op.paragraphs).map((one) => ({ ...mark, ...one })) };
+    if (hasOwnLooks) return likeFirstParagraph(filling);
+    return withRunLooks(filling, { color: role === "body" ? colorBelowFirst(slides, model) : undefined });
   });
   const sharedFrom = textLayout && likeAnchor ? likeAnchor.slideIndex : anchor;
   const shared = copied ? [] : sharedElements(slides, sharedFrom).map(({ id }) => id);
@@ -187,19 +188,6 @@ function hasOnlyTemplateLooks({ slides, layouts, colors }: NewPageDeck): boolean
   return layouts.some(takesText) && !modelPage(slides, 0, anyPage) && !hasFrames(slides, colors.get("bg1"));
 }
 
-/** A copy's page number that is typed, and so would stay that of its model. */
-function renumbered(slides: readonly RenderSlide[], { slideIndex, content }: CopiedPage, to: number): OpRecord[] {
-  const slide = slides[slideIndex];
-  if (!slide) return [];
-  const stay = textNodes(slide).filter(
-    ({ id, groupId }) => !content.some((gone) => gone.id === id || gone.id === groupId),
-  );
-  return stay.flatMap((info) => {
-    const text = movedPageNumber(info, slide, to - slideIndex);
-    return text === undefined ? [] : nodeOp("setText", to, info, { paragraphs: [{ runs: [{ text }] }] });
-  });
-}
-
 /** An emptied text keeps the looks of its first line, which may have been set off from the others as their heading. */
 function colorBelowFirst(slides: readonly RenderSlide[], model: ModelPage | undefined): string | undefined {
   const slide = model && slides[model.slideIndex];
@@ -211,9 +199,8 @@ function colorBelowFirst(slides: readonly RenderSlide[], model: ModelPage | unde
 }
 
 /** The other paragraphs of the model's text may be points below a point. */
-function likeFirstParagraph(op: OpRecord): OpRecord {
-  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs : [];
-  return { ...op, paragraphs: paragraphs.map((sent) => (isRecord(sent) ? { srcPara: 0, ...sent } : sent)) };
+function likeFirstParagraph({ paragraphs, ...op }: OpRecord & { paragraphs: readonly object[] }): OpRecord {
+  return { ...op, paragraphs: paragraphs.map((sent) => ({ srcPara: 0, ...sent })) };
 }
 
 function names(op: OpRecord, role: string): boolean {
@@ -308,20 +295,9 @@ function roomBelow(title: PxRect, { widthPx, heightPx }: RenderSlide): PxRect {
   return { x: title.x, w: Math.max(title.w, right - title.x), y, h: FOOTER_TOP * heightPx - y };
 }
 
-/** The font of most of the deck's words. */
-function usualFont(slides: readonly RenderSlide[]): string | undefined {
-  const runs = slides
-    .flatMap(({ nodes }) => depthFirst(nodes))
-    .flatMap((node) => ("text" in node ? (node.text?.lines ?? []) : []))
-    .flatMap((line) => line.runs);
-  const [usual] = tally(
-    runs.flatMap(({ srcFontFamily, text }) => (srcFontFamily ? [[srcFontFamily, text.length]] : [])),
-  );
-  return usual?.[0];
-}
-
-/** Where the deck's template has no looks to give, a new text has those of the others in what it leaves open. */
+/** A new text has the looks of the deck's others in what it leaves open. */
 function inFont(op: OpRecord, fontFamily: string | undefined, color?: string): OpRecord {
+  if (op.op === "addChart" && fontFamily) return { textFont: fontFamily, ...op };
   return op.op === "addElement" ? withRunLooks(op, { fontFamily, color }) : op;
 }
 
@@ -368,27 +344,6 @@ function likelyBody(ops: readonly OpRecord[]): OpRecord | undefined {
   return another || isLaidOnShape ? undefined : text;
 }
 
-/** Sizes, colours and typed bullets are the place's to give. Lines that were only broken become paragraphs. */
-function inPlacesLooks(paragraphs: unknown): { runs: Record<string, unknown>[] }[] {
-  const sent = Array.isArray(paragraphs) ? paragraphs : [];
-  // Where everything is bold, nothing is stressed.
-  const isAllBold = sent.flatMap(runsOf).every(({ bold }) => bold);
-  const kept = KEPT_OF_RUN.filter((key) => key !== "bold" || !isAllBold);
-  return sent.flatMap((paragraph) => {
-    const runs = runsOf(paragraph).map((run) => ({
-      ...Object.fromEntries(kept.flatMap((key) => (run[key] === undefined ? [] : [[key, run[key]]]))),
-      text: String(run.text ?? ""),
-    }));
-    const [only, another] = runs;
-    const lines = only && !another ? only.text.split("\n").map((text) => [{ ...only, text }]) : [runs];
-    const level = isRecord(paragraph) && paragraph.level !== undefined ? { level: paragraph.level } : {};
-    return lines.map(([first, ...others]) => ({
-      ...level,
-      runs: first ? [{ ...first, text: first.text.replace(TYPED_BULLET, "") }, ...others] : [],
-    }));
-  });
-}
-
 /** For a page without such a place: a text box where it would be, in the deck's sizes and colours. */
 function dressed(
   op: OpRecord,
@@ -403,7 +358,7 @@ function dressed(
   const isTitle = role === "title";
   const titlePx = Math.max(title?.fontSizePx ?? 0, bodyPx * TITLE_SCALE);
   const { x, y, w, h } = box ?? room;
-  const paragraphs = inPlacesLooks(op.paragraphs);
+  const paragraphs = inPlacesLooks(Array.isArray(op.paragraphs) ? op.paragraphs : []);
   const fontSize = fittingPx(isTitle ? titlePx : bodyPx, textOf(paragraphs), {
     w,
     h: isTitle ? h : Math.max(h, w / 4),
@@ -416,9 +371,9 @@ function dressed(
     offset: { x, y, cx: w, cy: h },
     ...(typeof op.clientRef === "string" && { clientRef: op.clientRef }),
     paragraphs: paragraphs.map(({ runs, ...paragraph }) => ({
-      ...paragraph,
       align: "left",
       ...(isList && { bullet: "char", spaceAfter: 6 }),
+      ...paragraph,
       runs: runs.map((run) => ({ ...run, ...compact(look) })),
     })),
   };

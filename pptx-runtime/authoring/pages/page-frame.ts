@@ -30,7 +30,7 @@ const LARGEST_CARD = 0.5;
 /** A number with its unit, as it stands large on a page: "128%", "¥3.2亿". */
 const FIGURE = /^[^\p{L}]*\d[^\p{L}]*\p{L}{0,4}$/u;
 /** Such as "7", "07", "- 7 -" or "第 7 页". */
-const PAGE_NUMBER = /^([^\p{L}\d]*|第\s*|page\s*|p\.?\s*)(\d{1,3})([^\p{L}\d]*|\s*页)$/iu;
+export const PAGE_NUMBER = /^([^\p{L}\d]*|第\s*|page\s*|p\.?\s*)(\d{1,3})([^\p{L}\d]*|\s*页)$/iu;
 
 export interface DeckFrame {
   readonly pageCount: number;
@@ -107,13 +107,6 @@ function isCard(info: NodeInfo, { widthPx, heightPx }: RenderSlide): boolean {
   return areaOf(info) <= LARGEST_CARD * widthPx * heightPx;
 }
 
-/** The typed number that a copy of the page shows, when it comes to stand so many pages further on. */
-export function movedPageNumber(info: NodeInfo, slide: RenderSlide, distance: number): string | undefined {
-  const [, before, number, after] = (isAtMargin(info, slide) && PAGE_NUMBER.exec(info.text.trim())) || [];
-  if (!number || distance === 0) return undefined;
-  return `${before}${String(Number(number) + distance).padStart(number.length, "0")}${after}`;
-}
-
 function isFixture(info: NodeInfo, node: RenderNode | undefined, slide: RenderSlide, frame: DeckFrame): boolean {
   const { pageCount, isDrawnFreely: isDrawn, counts } = frame;
   if (FOOTER_TYPES.includes(placeholderOf(node) ?? "")) return true;
@@ -129,7 +122,7 @@ function isFixture(info: NodeInfo, node: RenderNode | undefined, slide: RenderSl
   return shownOn >= least && shownOn >= share * pageCount;
 }
 
-function isAtMargin({ y, h }: NodeInfo, { heightPx }: RenderSlide): boolean {
+export function isAtMargin({ y, h }: NodeInfo, { heightPx }: RenderSlide): boolean {
   const middle = (y + h / 2) / heightPx;
   return middle <= MARGIN || middle >= 1 - MARGIN;
 }

@@ -11,6 +11,8 @@ import { runsOf, textOf } from "./sent-texts.ts";
 const TINT = 0.12;
 /** On a page in the accent's own colour, cards are paler than that. */
 const PALE = 0.8;
+/** Where neither can be read, cards are darker than the page. */
+const SHADE = 0.25;
 const DARK = 0.2;
 const READABLE = 4.5;
 const SEEN = 1.02;
@@ -33,9 +35,12 @@ export function asCard(op: OpRecord, { card, accent, background, paper, table }:
   const ground =
     fill || stroke
       ? undefined
-      : [card?.fill ?? "", mixColors(tint, TINT, paper), mixColors("#FFFFFF", PALE, paper)].find(
-          (color) => color && isReadableOn(color) && isSeen(color),
-        );
+      : [
+          card?.fill ?? "",
+          mixColors(tint, TINT, paper),
+          mixColors("#FFFFFF", PALE, paper),
+          mixColors("#000000", SHADE, paper),
+        ].find((color) => color && isReadableOn(color) && isSeen(color));
   const padding = paddingPx(page);
   const isHeaded = isHeadedCard(op);
   return {

@@ -3,7 +3,8 @@ import { isRecord } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect } from "../../render/index.ts";
 
-export const TYPED_BULLET = /^\s*[•·▪●◦–—*-]\s+/;
+/** Some of these begin words, too, and are bullets only with a space behind them. */
+export const TYPED_BULLET = /^\s*(?:[•▪●◦■◆►➢‣]\s*|[·–—*-]\s+)/;
 
 export function boxOf({ offset }: OpRecord): PxRect | undefined {
   if (!isRecord(offset)) return undefined;

@@ -7,7 +7,7 @@ import {
   buildCardReflowOps,
   buildExecutiveStyleOps,
   buildLightCleanupOps,
-  buildReadableTextOps,
+  buildReadableOps,
   buildTitleNormalizationOps,
   SEMANTIC_THEME_NAMES,
   sectionsFromPageRanges,
@@ -78,7 +78,7 @@ test("titles follow the reference, also inside a group", async () => {
     textColor: "#102A43",
   });
   expect(await titleAfter(buildExecutiveStyleOps(slides, [0, 1, 2], "#0F3C78"))).toMatchObject({
-    fontSizePt: 30,
+    fontSizePt: 15,
     textColor: "#0F3C78",
   });
   expect(buildLightCleanupOps(slides, [0, 1, 2]).map(({ format }) => format)).toEqual([
@@ -102,7 +102,7 @@ test("a table's header can still be read when its ground has changed with the th
   const tableOn = (color: string) =>
     tableXml([["Year"]]).replace("<a:tcPr/>", `<a:tcPr>${solidFillXml(color)}</a:tcPr>`);
   const [before, after] = await pagesOf([tableOn("99DDCC")], [tableOn("1046C8")]);
-  expect(buildReadableTextOps([before!], [after!], semanticTheme("technology-blue"))).toMatchObject([
+  expect(buildReadableOps([before!], [after!], semanticTheme("technology-blue"))).toMatchObject([
     { op: "setTableStyle", edit: { textColor: "#F8FAFC", cells: [{ row: 0, col: 0 }] } },
   ]);
 });
@@ -118,6 +118,30 @@ test("sections may leave pages out, but not share one", () => {
   ]);
   expect(() => sectionsFromPageRanges(6, ranges(3, 5))).toThrow("must not overlap");
   expect(() => sectionsFromPageRanges(6, ranges(5, 7))).toThrow('section "B" must use pages within P1–P6.');
+});
+
+test("series that a theme makes alike get colours that aren't", async () => {
+  const chart = (seriesColors: readonly string[]) => ({
+    op: "addChart",
+    target: { slide: 0 },
+    kind: "bar",
+    categories: ["a", "b"],
+    series: ["N", "S", "W"].map((name) => ({ name, values: [1, 2] })),
+    seriesColors,
+    offset: { x: 0, y: 0, cx: 6_000_000, cy: 4_000_000 },
+  });
+  const [before, after] = await Promise.all(
+    [
+      ["#4472C4", "#ED7D31", "#70AD47"],
+      ["#1D4ED8", "#2563EB", "#3B82F6"],
+    ].map((colors) => applied([[]], [chart(colors)])),
+  );
+  const ops = buildReadableOps(before!.slides, after!.slides, semanticTheme("executive-blue"));
+  const { slides } = await applied([[]], [chart(["#1D4ED8", "#2563EB", "#3B82F6"]), ...ops]);
+  const [node] = slides[0]!.nodes;
+  const colors = node?.type === "chart" ? node.swatches.map(({ color }) => color) : [];
+  expect(colors).toEqual(["#1D4ED8", "#3B82F6", "#93C5FD"]);
+  expect(buildReadableOps(after!.slides, after!.slides, semanticTheme("executive-blue"))).toEqual([]);
 });
 
 test("every named theme applies", async () => {

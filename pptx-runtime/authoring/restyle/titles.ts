@@ -1,14 +1,7 @@
 /** Restyling the titles of several pages alike. */
 
 import { compact } from "../../../shared/index.ts";
-import {
-  DEFAULT_TITLE_PT,
-  isReadableIn,
-  likeliestTitle,
-  median,
-  type NodeInfo,
-  type PageStyle,
-} from "../../analysis/index.ts";
+import { DEFAULT_TITLE_PT, isReadableIn, likeliestTitle, type NodeInfo, type PageStyle } from "../../analysis/index.ts";
 import type { ElementFontPatch } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
@@ -21,7 +14,7 @@ const TITLE_ZONE = 0.42;
 const USUAL_SIZE_LEEWAY = 0.15;
 const SIZE_TOLERANCE_PT = 0.5;
 const SPACE_AFTER_PT = 10;
-const EXECUTIVE = { titlePt: 30, spaceAfterPt: 12 };
+const EXECUTIVE_SPACE_AFTER_PT = 12;
 
 interface Title extends NodeInfo {
   readonly slideIndex: number;
@@ -69,24 +62,33 @@ export function buildLightCleanupOps(
 
 /** Whether titles mostly have about this size, so that a page with it can set the example. */
 export function isUsualTitleSize(slides: readonly RenderSlide[], fontSizePt: number): boolean {
-  const titles = slides.flatMap((slide, slideIndex) => detectSlideTitle({ slide, slideIndex }) ?? []);
-  const usual = median(titles.flatMap((title) => title.fontSizePt ?? [])) ?? fontSizePt;
+  const usual = usualTitleSize(slides) ?? fontSizePt;
   return Math.abs(fontSizePt - usual) <= USUAL_SIZE_LEEWAY * usual;
 }
 
-/** Bold titles in one size, and in one colour wherever that can be read, and evened card rows. */
+/** Of a cover's and a page's, the page's. */
+function usualTitleSize(slides: readonly RenderSlide[]): number | undefined {
+  const titles = slides.flatMap((slide, slideIndex) => detectSlideTitle({ slide, slideIndex }) ?? []);
+  const sizes = titles.flatMap(({ fontSizePt }) => fontSizePt ?? []).sort((a, b) => a - b);
+  return sizes[Math.floor((sizes.length - 1) / 2)];
+}
+
+/** Bold titles in one size, which is the deck's own, and in one colour wherever that can be read, and evened card rows. */
 export function buildExecutiveStyleOps(
   slides: readonly RenderSlide[],
   indexes: readonly number[],
   accent: string,
   style?: PageStyle,
 ): OpRecord[] {
-  const fontSizePt = style?.title?.fontSize ?? EXECUTIVE.titlePt;
+  const fontSizePt = style?.title?.fontSize ?? usualTitleSize(slides) ?? DEFAULT_TITLE_PT;
   const color = style?.title?.color ?? accent;
   const ops = targetPages(slides, indexes).flatMap((page) => {
     const title = detectSlideTitle(page);
     const font = title && isReadableIn(page.slide, title.id, color) ? { fontSizePt, color } : { fontSizePt };
-    return [...(title ? [boldFontOp(title, font), formatOp(title, EXECUTIVE.spaceAfterPt)] : []), ...safeCardOps(page)];
+    return [
+      ...(title ? [boldFontOp(title, font), formatOp(title, EXECUTIVE_SPACE_AFTER_PT)] : []),
+      ...safeCardOps(page),
+    ];
   });
   if (ops.length === 0) throw new GuidedError("no editable title or card row was detected on the selected pages.");
   return ops;

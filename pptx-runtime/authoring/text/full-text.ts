@@ -1,6 +1,6 @@
 /** Replacing an element's whole text, line for paragraph. What a line shares with its paragraph keeps its runs. */
 
-import { continuedLines, continuedRuns } from "../../file/index.ts";
+import { continuedLines, continuedRuns, hasStress } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { continuing, insertedAt, paragraphText, type SourceParagraph, sliceRuns } from "./source-runs.ts";
 
@@ -18,6 +18,16 @@ export function replaceFullText(paragraphs: readonly SourceParagraph[], replacem
 /** Every line becomes a paragraph. */
 export function replaceParagraphText(paragraphs: readonly SourceParagraph[], replacement: string): EditParagraph[] {
   return replaceParagraphLines(paragraphs, replacement.split("\n"));
+}
+
+/** The lines in which nothing is set off any more, though something was in those that they replace. */
+export function linesWithoutStress(paragraphs: readonly SourceParagraph[], edited: readonly EditParagraph[]): string[] {
+  return edited.flatMap(({ srcPara = 0, runs }) => {
+    const old = paragraphs[srcPara]?.runs ?? [];
+    const now = runs.map(({ text, srcRun = 0 }) => ({ ...old[srcRun], text }));
+    const line = runs.map(({ text }) => text).join("");
+    return line.trim() && hasStress(old) && !hasStress(now) ? line : [];
+  });
 }
 
 function replaceParagraphLines(paragraphs: readonly SourceParagraph[], lines: readonly string[]): EditParagraph[] {
@@ -39,11 +49,18 @@ function replaceParagraphLines(paragraphs: readonly SourceParagraph[], lines: re
   });
 }
 
-/** Other words in the place of several runs. Letters that two words share by chance are not kept apart from the rest. */
+/** Other words in the place of several runs. Of a run, as of a word, all is kept apart from the rest or nothing. */
 function reworded(donor: SourceParagraph, old: string, line: string, prefix: number, suffix: number): EditRun[] {
   let [start, end] = [prefix, suffix];
   while (start > 0 && WORD.test(old.charAt(start - 1)) && isInWord(old, line, start)) start--;
   while (end > 0 && WORD.test(old.charAt(old.length - end)) && isInWord(old, line, -end - 1)) end--;
+  let runStart = 0;
+  for (const { text } of donor.runs) {
+    const runEnd = runStart + text.length;
+    if (runStart < start && start < runEnd) start = runStart;
+    if (runStart < old.length - end && old.length - end < runEnd) end = old.length - runEnd;
+    runStart = runEnd;
+  }
   let at = 0;
   const replaced = donor.runs.map((run) => {
     const [from, to] = [Math.max(0, start - at), Math.max(0, old.length - end - at)];

@@ -15,9 +15,11 @@ import {
   nodeIndex,
   rightOf,
 } from "../../analysis/index.ts";
+import { isFooterType } from "../../file/index.ts";
 import type { EditParagraph, OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
-import { HeuristicMetrics, ptToPx, type RenderSlide } from "../../render/index.ts";
+import { HeuristicMetrics, type PxRect, ptToPx, type RenderSlide } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
 import { moveOp, nodeOp, textNodes } from "../node-ops.ts";
 
 /** A follower may start a little above the text's bottom, left of it, or indented by a share of its width. */
@@ -34,12 +36,20 @@ const BOTTOM_MARGIN_PX = 18;
 /** Of a text that lies on a panel. */
 const PANEL_SHARE = 0.9;
 
+/** How far the tops of two columns may lie apart. */
+const COLUMN_PX = 4;
+/** In shares of the page: a text whose middle is lower stands in the footer. */
+const FOOTER_TOP = 0.9;
+
 interface ReflowPlan {
   readonly commands: OpRecord[];
   readonly reflowedFollowerIds: string[];
 }
 
-/** The box never shrinks, and grows only as far as its followers can move. */
+/**
+ * The box never shrinks, and grows only as far as its followers can move. The lowest of them, most often the page's running
+ * text, give up what their frames have free below the words.
+ */
 export function buildTextReflowPlan(
   slide: RenderSlide,
   slideIndex: number,
@@ -50,10 +60,12 @@ export function buildTextReflowPlan(
   const texts = textNodes(slide);
   const node = findNodeInfo(texts, elementId);
   if (!node) throw new GuidedError(`elementId "${elementId}" is not an editable text element on P${slideIndex + 1}.`);
-  const followers = verticalTextFollowers(texts, node);
+  const followers = verticalTextFollowers(slide, texts, node);
+  const spare = new Map(followers.map((follower) => [follower, spareBelow(slide, follower, followers)]));
+  const asFilled = followers.map((follower) => ({ ...follower, h: follower.h - (spare.get(follower) ?? 0) }));
   const room = Math.min(
-    slide.heightPx - BOTTOM_MARGIN_PX - maxOf(followers.map(bottomOf), bottomOf(node)),
-    freeBelow(slide, [node, ...followers]),
+    slide.heightPx - BOTTOM_MARGIN_PX - maxOf(asFilled.map(bottomOf), bottomOf(node)),
+    freeBelow(slide, [node, ...asFilled]),
   );
   const advance = advanceOf(slide, node);
   const frame = { ...node, w: widthForText(slide, node) };
@@ -70,7 +82,10 @@ export function buildTextReflowPlan(
     commands: [
       nodeOp("setText", slideIndex, node, { paragraphs }),
       moveOp(page, node, { h: node.h + shift }),
-      ...moved.map((follower) => moveOp(page, follower, { y: follower.y + shift })),
+      ...moved.map((follower) => {
+        const cut = Math.min(shift, spare.get(follower) ?? 0);
+        return moveOp(page, follower, { y: follower.y + shift, ...(cut > 0 && { h: follower.h - cut }) });
+      }),
     ],
     reflowedFollowerIds: moved.map(({ id }) => id),
   };
@@ -82,6 +97,20 @@ function standsFreely(slide: RenderSlide, follower: NodeInfo, followers: readonl
     (info) => !info.locked && !isBackdrop(info, slide) && !followers.some(({ id }) => id === info.id),
   );
   return stay.every((info) => intersectionArea(info, follower) === 0);
+}
+
+/** How much of a frame that nobody sees is free below its words, and below it none of the others. */
+function spareBelow(slide: RenderSlide, text: NodeInfo, others: readonly NodeInfo[]): number {
+  const node = nodeIndex(slide).get(text.id);
+  if (!node || !isShapeNode(node) || !node.text || node.fill.kind !== "none" || node.stroke) return 0;
+  const { anchor, contentHeight, insets, lines, vert } = node.text;
+  const isLowest = others.every((other) => other.y < bottomOf(text) || !isAbove(text, other));
+  const spare = text.h - contentHeight - insets.t - insets.b;
+  return isLowest && anchor === "top" && !vert && spare >= contentHeight / lines.length ? spare : 0;
+}
+
+function isAbove(text: PxRect, other: PxRect): boolean {
+  return other.x < rightOf(text) && text.x < rightOf(other);
 }
 
 /** How far these can move down before one of them meets what stays, or leaves the panel on which it stands. */
@@ -140,10 +169,18 @@ function emsOf(line: string): number {
   return new HeuristicMetrics().measure(line, { fontFamily: "", fontSizePx: 1, bold: false, italic: false });
 }
 
-/** The texts below, down to the first wide gap. */
-function verticalTextFollowers(texts: readonly NodeInfo[], node: NodeInfo): NodeInfo[] {
+/** The texts below, down to the first wide gap. The deck's footer stays where it is on all pages. */
+function verticalTextFollowers(slide: RenderSlide, texts: readonly NodeInfo[], node: NodeInfo): NodeInfo[] {
   const gap = Math.max(FLOW_GAP.leastPx, FLOW_GAP.pxPerPt * (node.fontSizePt ?? FLOW_GAP.defaultPt));
-  const below = texts.filter((other) => other !== node && other.y >= bottomOf(node) - FOLLOWER.abovePx);
+  const nodes = nodeIndex(slide);
+  const isInFooter = ({ id, y, h }: NodeInfo) => {
+    const other = nodes.get(id);
+    const type = other && isShapeNode(other) ? other.placeholder : undefined;
+    return isFooterType(type) || y + h / 2 > FOOTER_TOP * slide.heightPx;
+  };
+  const below = texts.filter(
+    (other) => other !== node && other.y >= bottomOf(node) - FOLLOWER.abovePx && !isInFooter(other),
+  );
   const inColumn = below.filter(
     (other) => other.x <= node.x + FOLLOWER.indentShare * node.w && rightOf(other) >= node.x - FOLLOWER.leftPx,
   );
@@ -154,5 +191,12 @@ function verticalTextFollowers(texts: readonly NodeInfo[], node: NodeInfo): Node
     followers.push(candidate);
     bottom = Math.max(bottom, bottomOf(candidate));
   }
-  return followers;
+  // Columns begin at one height.
+  const beside = below.filter(
+    (other) =>
+      !followers.includes(other) &&
+      other.x < rightOf(node) &&
+      followers.some(({ y }) => Math.abs(other.y - y) <= COLUMN_PX),
+  );
+  return [...followers, ...beside];
 }

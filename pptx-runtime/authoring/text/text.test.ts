@@ -3,6 +3,7 @@ import { pageOf, panel, text } from "../../analysis/testing/pages.ts";
 import type { EditParagraph } from "../../ops/index.ts";
 import {
   buildTextReflowPlan,
+  linesWithoutStress,
   replaceExactText,
   replaceFullText,
   replaceParagraphText,
@@ -134,9 +135,38 @@ test.each([
     "We think that it grew by 3.5 points",
     "0:We think that it grew by 3.5 points",
   ],
+  [["Made of ", "*a great many different parts"], "Thousands of parts", "0:Thousands of parts"],
+  [["*Say more", "."], "Talk more", "0:Talk more"],
 ])("stressed words stay few: %j becomes %s", (runs, replacement, edited) => {
   const paragraph = { runs: runs.map((run) => ({ text: run.replace("*", ""), bold: run.startsWith("*") })) };
   expect(shown(replaceFullText([paragraph], replacement))).toBe(`0> ${edited}`);
+});
+
+test("lines that lost what was set off are named", () => {
+  const runs = [{ text: "Made of " }, { text: "many parts", bold: true }];
+  const source = [
+    { runs },
+    { runs: [{ text: "Costs:", bold: true }, { text: " high" }] },
+    { runs: [{ text: "Plain" }] },
+  ];
+  const lines = (text: string) => linesWithoutStress(source, replaceFullText(source, text));
+  expect(lines("Thousands of pieces\nPrice: too high\nSimple")).toEqual(["Thousands of pieces"]);
+  expect(lines("Built of many parts\nCosts: low\nPlain")).toEqual([]);
+});
+
+test("running text gives a longer title room at its empty end, and the footer stays", async () => {
+  const shapes = [
+    text(2, [100, 40, 800, 60], "Old", { px: 37.32 }),
+    text(3, [100, 110, 1000, 530], "Running text"),
+    text(4, [100, 660, 400, 30], "Footer"),
+  ];
+  const words = "字".repeat(30);
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  const [title, body, footer] = (await applied([shapes], plan.commands)).infos[0]!;
+  expect(plan.reflowedFollowerIds).toEqual(["e_3"]);
+  expect(title!.h).toBeGreaterThan(100);
+  expect([body!.y - title!.h, body!.y + body!.h]).toEqual([50, 640]);
+  expect(boxOf(footer!)).toEqual([100, 660, 400, 30]);
 });
 
 test("the texts of a diagram stay in their boxes", async () => {

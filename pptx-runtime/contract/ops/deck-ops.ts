@@ -47,7 +47,7 @@ const newSlide = { headerFooter: record(headerFooter).optional() };
 
 export const DECK_OPS = [
   slideOp("deleteSlide", {}),
-  slideOp("duplicateSlide", { clearText: flag.optional() }),
+  slideOp("duplicateSlide", { clearText: flag.or(list(label)).optional() }),
   slideOp("addBlankSlide", newSlide),
   slideOp("addSlideWithLayout", { layoutPath: label, ...newSlide }),
   slideOp("moveSlide", { to: nonNegativeInteger }),

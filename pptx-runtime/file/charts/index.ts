@@ -33,5 +33,6 @@ export {
   type NewChartSeries,
   type NewChartSpec,
 } from "./write/new-chart.ts";
+export { withRoomBelowZero } from "./write/plots.ts";
 export { ChartBuilder } from "./write/range-fragments.ts";
 export { writtenKind } from "./write/written-kind.ts";

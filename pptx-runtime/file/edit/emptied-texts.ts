@@ -17,10 +17,15 @@ const LINKS = ["a:hlinkClick", "a:hlinkMouseOver"];
 
 /** Those of a slide, in shapes, groups and tables alike. The footer, the date and the number stay, as does any text that writes itself. */
 export function withEmptiedTexts(slideXml: string): string {
-  const shapesEmptied = replaceElements(slideXml, "p:sp", (shape) =>
-    writesItself(shape) ? shape : replaceElements(shape, "p:txBody", emptied),
-  );
-  return replaceElements(shapesEmptied, "a:tc", withEmptiedCells);
+  return replaceElements(withEmptiedShapes(slideXml), "a:tc", withEmptiedCells);
+}
+
+/** Those of the shapes that `elementCNvPrId` names so, or of all. */
+export function withEmptiedShapes(slideXml: string, ids?: readonly string[]): string {
+  return replaceElements(slideXml, "p:sp", (shape) => {
+    const isMeant = !ids || ids.includes(`e_${attrOfFirst(shape, "p:cNvPr", "id")}`);
+    return isMeant && !writesItself(shape) ? replaceElements(shape, "p:txBody", emptied) : shape;
+  });
 }
 
 /** Those of a cell, a row or a table. */

@@ -174,5 +174,11 @@ export { DEFAULT_ACCENT, DEFAULT_ACCENTS } from "./theme/default-accents.ts";
 export { collectExplicitColors, hueDist, isNeutral, recolorXml } from "./theme/explicit-colors.ts";
 export { PRESET_COLORS } from "./theme/preset-colors.ts";
 export { parseTheme, resolveFontRef } from "./theme/theme.ts";
-export { linkThemeColors, OFFERED_SLOTS, themeLinks } from "./theme/theme-links.ts";
+export {
+  linkAccentShades,
+  linkThemeColors,
+  OFFERED_SLOTS,
+  type ThemeLinks,
+  themeLinks,
+} from "./theme/theme-links.ts";
 export { coversPage, hasVisibleText, strokeInvisible } from "./visibility.ts";

@@ -47,7 +47,7 @@ export type { TableBorderMode, TableStyleRegion, TableStyleSpec } from "./tables
 export { HAIRLINE_EMU } from "./tables/style-spec.ts";
 export { ensureTableStyleXml } from "./tables/style-xml.ts";
 export { continuedLines } from "./text/continued-lines.ts";
-export { continuedRuns, type DressedRun } from "./text/continued-runs.ts";
+export { continuedRuns, type DressedRun, hasStress } from "./text/continued-runs.ts";
 export { isCjkFontFamily } from "./text/font-families.ts";
 export { familySlots, slotsXml } from "./text/font-slots.ts";
 export { adoptSampleFormat } from "./text/level-styles.ts";

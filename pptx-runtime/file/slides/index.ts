@@ -3,7 +3,7 @@ export { inheritedBackground } from "./background.ts";
 export { buildDecorations, inheritedWeight } from "./decorations.ts";
 export { ALTERNATIVE_KINDS } from "./dispatch.ts";
 export { type GroupChildSlice, sliceGroupChildren, sliceGroupChildXmls } from "./group.ts";
-export { slideInheritanceCtx } from "./inheritance.ts";
+export { readDefaultTextStyle, slideInheritanceCtx } from "./inheritance.ts";
 export {
   byPartNumber,
   cSldName,

@@ -4,12 +4,15 @@ import {
   auditSlideLayout,
   collectNodeInfos,
   diffAuditIssues,
+  elementsNamed,
   formatAudit,
   formatAuditDelta,
   formatLayoutWhitespace,
   isVacant,
   nodeIndex,
+  shrunkTextIssues,
 } from "../../analysis/index.ts";
+import { sharedElements } from "../../authoring/index.ts";
 import { targetedPart } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
@@ -32,6 +35,16 @@ export function auditPage(snapshot: DeckSnapshot, index: number): string {
   return formatAudit(tagged(findingsOf(snapshot, index, false), index)).trim();
 }
 
+/** Findings about nothing but what a page has in common with others, such as a faint page number. */
+function isOfDeck({ slides }: DeckSnapshot, index: number): (finding: string) => boolean {
+  let shared: string[] | undefined;
+  return (finding) => {
+    const ids = elementsNamed(finding);
+    shared ??= sharedElements(slides, index).map(({ id }) => id);
+    return ids.length > 0 && ids.every((id) => shared?.includes(id));
+  };
+}
+
 /** The page after which they put one stays as it is. */
 const PAGE_ADDING_OPS = ["addBlankSlide", "addSlideWithLayout", "duplicateSlide"];
 
@@ -47,16 +60,22 @@ export function touchedAuditIndexes({ mutation, snapshot: { slideIds } }: Writte
   return [...slideIds.keys()].filter((index) => touched.has(slideIds[index]));
 }
 
-/** A page is compared with the page of the same id, wherever that stood; a new one with nothing. */
-function deltaOf(after: DeckSnapshot, indexes: readonly number[], before: DeckSnapshot) {
-  const prior = indexes.flatMap((index) => {
-    const earlier = before.slideIds.indexOf(after.slideIds[index] ?? "");
-    return earlier < 0 ? [] : tagged(findingsOf(before, earlier, true), index);
-  });
-  return diffAuditIssues(
-    prior,
-    indexes.flatMap((index) => tagged(findingsOf(after, index, true), index)),
+/** A page is compared with the page of the same id, wherever that stood; a new one with what it took over from the deck. */
+function deltaOf(after: DeckSnapshot, indexes: readonly number[], before: DeckSnapshot): AuditDelta {
+  const earlierOf = (index: number) => before.slideIds.indexOf(after.slideIds[index] ?? "");
+  const findings = indexes.map((index) => ({ index, lines: findingsOf(after, index, true) }));
+  const delta = diffAuditIssues(
+    findings.flatMap(({ index, lines }) => {
+      const earlier = earlierOf(index);
+      return tagged(earlier < 0 ? lines.filter(isOfDeck(after, index)) : findingsOf(before, earlier, true), index);
+    }),
+    findings.flatMap(({ index, lines }) => tagged(lines, index)),
   );
+  const shrunk = indexes.flatMap((index) => {
+    const [old, now] = [before.slides[earlierOf(index)], after.slides[index]];
+    return old && now ? tagged(shrunkTextIssues(old, now), index) : [];
+  });
+  return { ...delta, introduced: [...delta.introduced, ...shrunk] };
 }
 
 /** How short the texts have to be that the audit finds too long for their places. */
@@ -101,7 +120,9 @@ export function auditChangedPage(after: DeckSnapshot, index: number, before: Dec
 
 export function auditNewPage(snapshot: DeckSnapshot, index: number) {
   const layoutWhitespace = formatLayoutWhitespace(snapshot, [index]);
-  return { auditScope: "absolute", layoutAudit: auditPage(snapshot, index), layoutWhitespace };
+  const isInherited = isOfDeck(snapshot, index);
+  const own = findingsOf(snapshot, index, false).filter((finding) => !isInherited(finding));
+  return { auditScope: "absolute", layoutAudit: formatAudit(tagged(own, index)).trim(), layoutWhitespace };
 }
 
 /**

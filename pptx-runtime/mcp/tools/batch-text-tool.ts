@@ -2,7 +2,13 @@
 import { z } from "zod";
 import { compact, getOrCreate } from "../../../shared/index.ts";
 import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";
-import { replaceExactText, replaceFullText, sourceText, TextMatchMismatchError } from "../../authoring/index.ts";
+import {
+  linesWithoutStress,
+  replaceExactText,
+  replaceFullText,
+  sourceText,
+  TextMatchMismatchError,
+} from "../../authoring/index.ts";
 import { CHART_TEXT_FIELDS, type ChartTextTarget, chartTextKey } from "../../file/index.ts";
 import { type OpRecord, targetOf } from "../../ops/index.ts";
 import type { ElementState, SlideState } from "../../workspace/index.ts";
@@ -12,6 +18,7 @@ import { affectedChartTexts, elementIdProjector, recordsOf } from "../framework/
 import { ok, ToolRefusal } from "../framework/results.ts";
 import { defineTool, elementIdSchema, revisionSchema, slideIndexSchema } from "../framework/tool.ts";
 import { requirePage } from "../framework/tool-call.ts";
+import { lostStress } from "./lost-stress.ts";
 import { resolveElement } from "./resolve-element.ts";
 
 const DESCRIPTION = `Replace text in many elements of one page, all or nothing: every replacement is validated before anything is written. Paragraph styles, the styles of unchanged runs and hyperlinks stay, and so do soft line breaks when the new lines map one to one.
@@ -43,6 +50,8 @@ interface Batch {
   readonly textOps: OpRecord[];
   readonly chartEdits: Map<ElementState, object[]>;
   readonly covered: Set<string>;
+  /** Lines of which some words were set off, and none are now. */
+  readonly plainLines: { readonly elementId: string; readonly line: string }[];
 }
 
 function coverageKey({ id }: ElementState, chartText?: ChartTextTarget): string {
@@ -67,7 +76,7 @@ export const batchReplaceTextTool = defineTool({
     const before = call.readSnapshot();
     const state = call.readState(requirePage(before, slideIndex).slideIndex);
     const { slideId } = state;
-    const batch: Batch = { slideId, textOps: [], chartEdits: new Map(), covered: new Set() };
+    const batch: Batch = { slideId, textOps: [], chartEdits: new Map(), covered: new Set(), plainLines: [] };
     const entries = replacements.map((item) => {
       assertFitsMode(item, mode);
       return addItem(batch, state, item);
@@ -97,6 +106,7 @@ export const batchReplaceTextTool = defineTool({
       applied: true,
       replacements: entries.map(projected),
       notice: hadLiteralBreaks ? LITERAL_NEWLINE_NOTICE : undefined,
+      lostStress: lostStress(batch.plainLines.map(projected)),
       records: recordsOf(written),
       saved: null,
       auditScope: "delta",
@@ -169,6 +179,9 @@ function addTextEdit(batch: Batch, element: ElementState, { find, replace, expec
       ? replaceFullText(source, text)
       : replaceExactText(source, find, text, expectedOccurrences, false, { allowWholeElementReplacement: true })
           .paragraphs;
+  if (find === undefined) {
+    batch.plainLines.push(...linesWithoutStress(source, paragraphs).map((line) => ({ elementId: id, line })));
+  }
   batch.textOps.push({ op: "setText", target: compact({ slide: batch.slideId, el: id, group: groupId }), paragraphs });
 }
 

@@ -15,7 +15,7 @@ import type { SlideSize } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import { auditChangedPage, auditTouchedPages } from "../framework/audits.ts";
 import { createdBy, recordsOf } from "../framework/compact-records.ts";
-import { fail, type ToolResult } from "../framework/results.ts";
+import { fail, ifAny, type ToolResult } from "../framework/results.ts";
 import {
   colorSchema,
   defineTool,
@@ -45,7 +45,8 @@ export const batchAddLabelTool = defineTool({
       label,
       accentColor ?? inferDeckAccent(before.slides),
     );
-    const written = await call.commit({ commands, expectedRevision }, "label transaction failed");
+    const themed = commands.map((op) => ({ ...op, themed: true }));
+    const written = await call.commit({ commands: themed, expectedRevision }, "label transaction failed");
     const pages = slideIndexes.map((index) => index + 1);
     const fields = { applied: true, label, pages, records: recordsOf(written), saved: null };
     return call.answer({ ...fields, ...auditTouchedPages(written, call.asFound(before)) }, written.snapshot);
@@ -141,9 +142,11 @@ async function placeBlock(
   const { area, ...look } = call.readTemplateOf(slideIndex);
   const style = houseStyle(slides, slideIndex, look);
   const room = compact({ template: area, least: leastOf(sizeEmu, style) });
-  const { region, replaced, commands } = resolveBlockRegion(slide, slideIndex, request, room);
+  const { region, replaced, commands, trimmed = [] } = resolveBlockRegion(slide, slideIndex, request, room);
   const { expectedRevision = before.revision } = request;
-  const ops = [...commands, ...build(sizeEmu, region, style)];
+  // What has a colour of the theme's goes with it from then on.
+  const block = build(sizeEmu, region, style).map((op) => ({ ...op, themed: true }));
+  const ops = [...commands, ...block];
   const written = await call.commit({ commands: ops, expectedRevision }, `${kind} block transaction failed`);
   const fields = {
     applied: true,
@@ -151,6 +154,7 @@ async function placeBlock(
     pageNumber: slideIndex + 1,
     placedIn: region,
     replacedElement: replaced,
+    trimmedTextBoxes: ifAny(trimmed),
     chartId: createdBy("addChart", written),
     records: recordsOf(written),
     saved: null,

@@ -1,8 +1,8 @@
-import { symlink } from "node:fs/promises";
+import { chmod, symlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { pretendInternet } from "../../host-services/network/testing/pretend-internet.ts";
-import { buildDeck, groupXml, shapeXml, TINY_PNG } from "../../testing/index.ts";
+import { buildDeck, groupXml, shapeXml, solidFillXml, TINY_PNG } from "../../testing/index.ts";
 import { SessionAssets } from "../files/session-assets.ts";
 import { moveTo, PNG_URL, px, reportDeck, textBox } from "../testing/decks.ts";
 import { agentOn } from "../testing/test-server.ts";
@@ -145,6 +145,54 @@ test("a title that no readable size makes fit comes with the length that does", 
   };
   const [{ shortenToAbout }] = await retitle("Words that no title can hold ".repeat(8));
   expect(await retitle("Words that no title can hold ".repeat(8).slice(0, shortenToAbout))).toBeUndefined();
+});
+
+test("a title that shrinks is told of, with the length that doesn't", async () => {
+  const title = shapeXml({
+    ...{ id: 2, placeholder: 'type="title"', box: px(60, 40, 600, 60), text: "Short" },
+    bodyPr: "<a:bodyPr><a:normAutofit/></a:bodyPr>",
+  });
+  const panel = shapeXml({ id: 3, box: px(60, 104, 600, 400), properties: solidFillXml("DDEEFF") });
+  const { agent } = await agentOn(buildDeck({ slides: [title + panel] }));
+  const retitle = async (replacement: string) =>
+    (await agent.call("replace_text_with_reflow", { slideIndex: 0, elementId: "e_2", replacement })).json.layoutAudit;
+  const words = "Words that make a title far longer than it was ".repeat(2);
+  const [, percent, room] = /now set at (\d+)% .*about (\d+) characters/.exec(await retitle(words)) ?? [];
+  expect(Number(percent)).toBeLessThan(90);
+  expect(await retitle(words.slice(0, Number(room)))).not.toContain("now set at");
+});
+
+test("what a new page has in common with the deck isn't held against it", async () => {
+  const number = (at: number) =>
+    shapeXml({
+      id: 3,
+      box: px(1180, 670, 60, 30),
+      paragraphs: `<a:p><a:r><a:rPr sz="1200">${solidFillXml("F4F4F4")}</a:rPr><a:t>${at}</a:t></a:r></a:p>`,
+    });
+  const title = shapeXml({ id: 2, box: px(60, 40, 1100, 60), text: "What we found" });
+  const background = `<p:bg><p:bgPr>${solidFillXml("FFFFFF")}<a:effectLst/></p:bgPr></p:bg>`;
+  const { agent } = await agentOn(
+    buildDeck({ slides: [1, 2, 3, 4].map((at) => title + number(at)), layouts: [{ background }] }),
+  );
+  expect((await agent.call("check_layout", { slideIndex: 0 })).text).toContain("Low contrast");
+  const found = async (call: Promise<{ json: { layoutAudit: string } }>) => (await call).json.layoutAudit;
+  expect(await found(agent.call("append_slide", { ops: [textBox("What comes next", 200)] }))).not.toContain("⚠️");
+  expect(
+    await found(agent.call("apply_ops", { ops: [{ ...textBox("More", 300), target: { slide: 4 } }], audit: true })),
+  ).toContain("no new");
+  const pale = {
+    ...textBox("Pale"),
+    target: { slide: 4 },
+    paragraphs: [{ runs: [{ text: "Pale", color: "#F4F4F4" }] }],
+  };
+  expect(await found(agent.call("apply_ops", { ops: [pale], audit: true }))).toContain("Low contrast");
+});
+
+test("a file that can't be written is refused with the way out", async () => {
+  const { agent, path } = await agentOn(reportDeck());
+  await agent.call("apply_ops", { ops: [moveTo(0, 70)] });
+  await chmod(path, 0o444);
+  expect(await agent.refusal("save_pptx", { expectedRevision: 1 })).toContain("write-protected");
 });
 
 test.each<[string, object, string]>([

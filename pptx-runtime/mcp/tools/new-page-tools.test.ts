@@ -54,6 +54,13 @@ test.each([
       },
     ],
   ],
+  [
+    "by name, in looks and with bullets of their own",
+    [
+      { op: "setText", target: { el: "@title" }, paragraphs: heading.paragraphs },
+      { op: "setText", target: { el: "@body" }, paragraphs: points.paragraphs },
+    ],
+  ],
 ])("a new page has the deck's title, running text and number, with its words sent %s", async (_, ops) => {
   const { agent, snapshot } = await agentOn(DECK);
   const { json } = await agent.call("append_slide", { ops });
@@ -320,4 +327,85 @@ test("a row of short cards is no higher than its texts ask for, with corners lik
   const cards = snapshot().slides[1]!.nodes.slice(-3);
   expect(cards.map(({ box }) => [box.y, box.h])).toEqual(Array(3).fill([200, 200]));
   expect(cards.map((node) => ("cornerRadiusPx" in node ? node.cornerRadiusPx : 0))).toEqual([0, 0, 0]);
+});
+
+test("points are counted only where their sender counts them, whatever the page before does", async () => {
+  const counted = '<a:p><a:pPr marL="342900" indent="-342900"><a:buAutoNum type="arabicPeriod"/></a:pPr>';
+  const steps = body.replaceAll("<a:p>", counted);
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ slides: [body, steps].map((text) => ({ shapes: [titled("Steps"), text] })) }),
+  );
+  const marksOf = async (...lines: string[]) => {
+    const paragraphs = lines.map((text) => ({ runs: [{ text }] }));
+    const { json } = await agent.call("append_slide", {
+      ops: [heading, { op: "setText", target: { el: "@body" }, paragraphs }],
+    });
+    const text = snapshot().slides[json.slideIndex]!.nodes.find(
+      (node) => "placeholder" in node && node.placeholder === "body",
+    );
+    const runs = text && "text" in text ? (text.text?.lines ?? []).flatMap((line) => line.runs) : [];
+    return runs.filter(({ isBullet }) => isBullet).map((run) => run.text);
+  };
+  expect(await marksOf("Costs fell", "Sales rose")).toEqual([]);
+  expect(await marksOf("1. Plan", "2. Build")).toEqual(["1.", "2."]);
+});
+
+test("on a dark deck in a font of its own, a drawn table, card and chart look as if they were added to the page", async () => {
+  const look = `sz="2000">${solidFillXml("FFFFFF")}<a:latin typeface="Georgia"/>`;
+  const words = shapeXml({
+    id: 3,
+    placeholder: 'idx="1"',
+    box: px(60, 160, 1100, 440),
+    paragraphs: run("Sales rose in all regions", look),
+  });
+  const background = `<p:bg><p:bgPr>${solidFillXml("0D1526")}<a:effectLst/></p:bgPr></p:bg>`;
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [{ background, shapes: [titled("Sales"), words] }] }));
+  const rows = [
+    ["Team", "Cost"],
+    ["Sales", "$14M"],
+  ];
+  const offset = { x: 60, y: 160, cx: 800, cy: 300 };
+  const cells = rows.map((row) => row.map((text) => [{ runs: [{ text, color: "#222222" }] }]));
+  const card = { op: "addElement", kind: "rect", offset, paragraphs: [{ runs: [{ text: "Plan" }] }] };
+  const chart = { op: "addChart", kind: "bar", categories: ["A"], series: [{ name: "S", values: [1] }], offset };
+  const append = (op: object) => agent.call("append_slide", { ops: [heading, op] });
+  await append({ op: "addTable", rows: 2, cols: 2, cells, offset });
+  await append(card);
+  await append(chart);
+  await agent.call("append_slide", { ops: [heading] });
+  await agent.call("add_table_to_slide", { slideIndex: 4, headers: rows[0], rows: rows.slice(1) });
+  const [drawn, onCard, charted, added] = snapshot()
+    .slides.slice(1)
+    .map(({ nodes }) => nodes.at(-1)!);
+  const looksOf = (node: typeof drawn) =>
+    node?.type === "table"
+      ? node.cells.map(({ fill, text }) => [
+          fill,
+          text?.lines[0]?.runs[0]?.color,
+          text?.lines[0]?.runs[0]?.srcFontFamily,
+        ])
+      : [];
+  expect(looksOf(drawn)).toEqual(looksOf(added));
+  expect(looksOf(drawn)[2]).toEqual([expect.objectContaining({ color: "#0D1526" }), "#FFFFFF", "Georgia"]);
+  expect(onCard).toMatchObject({ text: { lines: [{ runs: [{ srcFontFamily: "Georgia" }] }] } });
+  expect(JSON.stringify(charted)).toContain("Georgia");
+});
+
+test("a section's number and a label that all pages share go on, and nothing is left empty", async () => {
+  const badged = (number: string) => [
+    shapeXml({ id: 6, box: px(60, 20, 60, 50), text: number, properties: solidFillXml("884422") }),
+    shapeXml({ id: 7, box: px(900, 20, 200, 40), text: "Confidential" }),
+    shapeXml({ id: 2, placeholder: 'type="title"', box: px(140, 40, 700, 70), text: `Part ${number}` }),
+  ];
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ slides: ["01", "02", "03"].map((at) => ({ shapes: badged(at) })) }),
+  );
+  const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Sum" }] }] };
+  await agent.call("append_slide", { ops: [title] });
+  await agent.call("compose_slide", { insertAfterSlideId: "s_1", ops: [title] });
+  const textsOf = (index: number) => collectNodeInfos(snapshot().slides[index]!).map(({ text }) => text);
+  expect([textsOf(4), textsOf(1)]).toEqual([
+    ["04", "Confidential", "Sum"],
+    ["Confidential", "Sum"],
+  ]);
 });

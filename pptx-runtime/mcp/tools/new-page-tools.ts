@@ -127,7 +127,8 @@ async function writePage(
   const items = shared.length > 0 ? call.adapter.copyElements(call.capability, sharedFrom, shared) : [];
   const paste = { op: "pasteElements", target: { slide: anchor + 1 }, items, dx: 0, dy: 0 };
   const building = [...(create ? [create] : []), ...(items.length > 0 ? [paste] : []), ...arranging];
-  const onNewPage = (op: OpRecord) => ({ ...op, target: { ...targetOf(op), slide: anchor + 1 } });
+  // Colours of the theme's go with it from then on, like those of the pages around.
+  const onNewPage = (op: OpRecord) => ({ ...op, themed: true, target: { ...targetOf(op), slide: anchor + 1 } });
   const filling = [...call.inDeckUnits(ops, request.unit, before), ...shaping];
   const commands = [...building, ...filling.map(onNewPage)];
   try {

@@ -6,7 +6,7 @@ import {
   buildCardReflowOps,
   buildExecutiveStyleOps,
   buildLightCleanupOps,
-  buildReadableTextOps,
+  buildReadableOps,
   buildTitleNormalizationOps,
   isUsualTitleSize,
   SEMANTIC_THEME_NAMES,
@@ -111,7 +111,7 @@ export const applySemanticThemeTool = defineTool({
   name: "apply_semantic_theme",
   kind: "write",
   description:
-    "Restyle the whole deck with a complete, readable theme (colours and fonts) from a named preset. Explicit colours on pages and in charts move onto the new scheme; all content and the page order stay.",
+    "Restyle the whole deck with a complete, readable theme (colours and fonts) from a named preset. Explicit colours on pages and in charts move onto the new scheme, and texts in the old theme's fonts take the new ones; all content and the page order stay.",
   args: { preset: z.enum(SEMANTIC_THEME_NAMES), expectedRevision },
   async run({ preset, expectedRevision }, call) {
     const before = call.readSnapshot();
@@ -129,7 +129,7 @@ export const applySemanticThemeTool = defineTool({
 
 /** Which texts the new colours make hard to read shows only once they are there. */
 async function keptReadable(call: ToolCall, before: DeckSnapshot, { snapshot }: Written, theme: ThemePreset) {
-  const commands = buildReadableTextOps(before.slides, snapshot.slides, theme);
+  const commands = buildReadableOps(before.slides, snapshot.slides, theme);
   if (commands.length === 0) return snapshot;
   const request = {
     commands,

@@ -5,6 +5,7 @@ import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/inde
 import {
   buildDisplayTextReplaceOps,
   buildTextReflowPlan,
+  linesWithoutStress,
   replaceExactText,
   replaceParagraphText,
   type SkippedTable,
@@ -15,6 +16,7 @@ import { elementIdProjector, recordsOf } from "../framework/compact-records.ts";
 import { fail } from "../framework/results.ts";
 import { defineTool, elementIdSchema, revisionSchema, slideIndexSchema, trimmedText } from "../framework/tool.ts";
 import { requirePage } from "../framework/tool-call.ts";
+import { lostStress } from "./lost-stress.ts";
 import { resolveElement } from "./resolve-element.ts";
 
 const GROUPED_TABLES =
@@ -91,6 +93,7 @@ export const replaceTextWithReflowTool = defineTool({
       elementId,
       replacement,
       notice: replacement === sent ? undefined : LITERAL_NEWLINE_NOTICE,
+      lostStress: lostStress(linesWithoutStress(element.paragraphs, paragraphs).map((line) => ({ elementId, line }))),
       reflowedFollowerIds,
       records: recordsOf(written),
       saved: null,

@@ -8,6 +8,8 @@ import {
   listSlideLayouts,
   type MasterPartInfo,
   type PackageArchive,
+  PRESENTATION_PATH,
+  readDefaultTextStyle,
   type SlideSize,
   slideInheritanceCtx,
 } from "../../file/index.ts";
@@ -35,14 +37,22 @@ export interface SlideTemplate {
   readonly colors: ReadonlyMap<string, string>;
   /** Of running text, in points. */
   readonly textPt?: number;
+  /** Those that a text has without naming one, in a text box and in a chart. */
+  readonly fonts: readonly FontPair[];
 }
+
+type FontPair = readonly [inTextBox: string | undefined, inChart: string | undefined];
 
 export function querySlideTemplate(workspace: Workspace, accessToken: string, slideIndex: number): SlideTemplate {
   const { opened } = documentOf(workspace, accessToken).state;
   const slide = requireSlideInRange(opened, slideIndex);
   const colors = new Map(themeColors(opened, slide).map(({ slot, color }) => [slot, color]));
-  const { layoutPath, masterTextStyles } = slideInheritanceCtx(opened.archive, slide.path);
-  return compact({ layoutPath, colors, textPt: masterTextStyles?.body?.levels[0]?.fontSize });
+  const { layoutPath, masterTextStyles, theme } = slideInheritanceCtx(opened.archive, slide.path);
+  const drawn = readDefaultTextStyle(opened.archive, PRESENTATION_PATH, theme)?.levels[0];
+  const { minorFont, minorEaFont } = theme ?? {};
+  const fonts: FontPair[] = [[drawn?.latinFont ?? minorFont, minorFont]];
+  if (minorEaFont) fonts.push([drawn?.eaFont ?? minorEaFont, minorEaFont]);
+  return compact({ layoutPath, colors, textPt: masterTextStyles?.body?.levels[0]?.fontSize, fonts });
 }
 
 export function queryTemplateStructure(workspace: Workspace, accessToken: string): TemplateStructure {

@@ -54,6 +54,8 @@ interface ChartPlace {
   readonly anchorCell?: { readonly row: number; readonly column: number };
   /** What is on the sheet already. */
   readonly others: readonly VisualObject[];
+  /** The last column in an area that holds something, for a chart that is to cover no cells. */
+  readonly lastFilledIn?: (area: CellArea) => number | undefined;
 }
 
 /** Moved down until it covers none of the charts. */
@@ -68,8 +70,22 @@ function clearOfCharts(anchor: DrawingAnchor, others: readonly VisualObject[]): 
   return clearOfCharts({ ...anchor, fromRow, toRow: fromRow + anchor.toRow - anchor.fromRow }, others);
 }
 
+/** Moved to the right until it covers no cells that hold something. */
+function clearOfCells(anchor: DrawingAnchor, lastFilledIn: ChartPlace["lastFilledIn"]): DrawingAnchor {
+  const { fromRow, toRow, fromColumn, toColumn } = anchor;
+  const covered = { startRow: fromRow, endRow: toRow - 1, startColumn: fromColumn, endColumn: toColumn - 1 };
+  const last = lastFilledIn?.(covered);
+  if (last === undefined) return anchor;
+  return clearOfCells({ ...anchor, fromColumn: last + 2, toColumn: last + 2 + toColumn - fromColumn }, lastFilledIn);
+}
+
+function clearPlace(anchor: DrawingAnchor, place: Pick<ChartPlace, "others" | "lastFilledIn">): DrawingAnchor {
+  const clear = clearOfCells(clearOfCharts(anchor, place.others), place.lastFilledIn);
+  return clear === anchor ? anchor : clearPlace(clear, place);
+}
+
 export function chartVisual(
-  { id, sheetId, chartType, area, anchorCell, others }: ChartPlace,
+  { id, sheetId, chartType, area, anchorCell, others, lastFilledIn }: ChartPlace,
   title: string,
   series: ChartSeries[],
 ): VisualObject {
@@ -79,7 +95,7 @@ export function chartVisual(
     id,
     sheetId,
     kind: "chart",
-    anchor: anchorCell ? anchor : clearOfCharts(anchor, others),
+    anchor: anchorCell ? anchor : clearPlace(anchor, { others, ...(lastFilledIn && { lastFilledIn }) }),
     chart: {
       ...PLOTS[chartType],
       title,

@@ -3,6 +3,7 @@ import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univ
 import { type Disposer, type GridRuntime, inReverse, installWholeCells, whenSheetsStart } from "../grid/index.ts";
 import type { LazyWorkbook, Ref, ViewContext } from "../view/index.ts";
 import { patchMergedCopyText } from "./clipboard/copy-text.ts";
+import { adoptDefaultFont } from "./clipboard/default-font.ts";
 import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
 import { patchPasteTarget } from "./clipboard/paste-target.ts";
 import { installArrowMoveGuard } from "./guards/arrow-moves.ts";
@@ -12,6 +13,7 @@ import { installCopiedRuleOrder } from "./guards/copied-rules.ts";
 import { followCycledReferences } from "./guards/cycled-references.ts";
 import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
 import { installSelectionFill } from "./guards/fill-selection.ts";
+import { installFilledCells } from "./guards/filled-cells.ts";
 import { tickFilterItemsByText } from "./guards/filter-list.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
 import { installMovedLines } from "./guards/moved-lines.ts";
@@ -39,7 +41,7 @@ import { patchRtlText } from "./rendering/text-direction.ts";
 import { patchVerticalAlign } from "./rendering/vertical-align.ts";
 import { followCellsInSight } from "./rules/cells-in-sight.ts";
 import { installCheckedCells } from "./rules/checked-cells.ts";
-import { dropOutdatedResults } from "./rules/outdated-results.ts";
+import { askAgainForLostResults, dropOutdatedResults } from "./rules/outdated-results.ts";
 import { installRuleFormulas } from "./rules/rule-formulas.ts";
 import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
@@ -78,6 +80,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installValidationHeights(runtime),
         installRuleFormulas(runtime, sight),
         dropOutdatedResults(runtime),
+        askAgainForLostResults(runtime),
         installCheckedCells(runtime, sight),
         skipSheetsWithoutRules(runtime),
         patchMergedCopyText(runtime),
@@ -94,6 +97,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installListArrows(runtime),
         installCheckboxClearInterceptor(runtime),
         installSelectionFill(runtime),
+        installFilledCells(runtime),
         installMovedLines(runtime),
         keepFiltersInTables(runtime, lazyWorkbookRef),
         fillCalculatedColumns(runtime, lazyWorkbookRef),
@@ -110,8 +114,9 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
 
 function patchNewWorkbooks({ univer }: GridRuntime): Disposer {
   const workbooks = univer.__getInjector().get(IUniverInstanceService);
-  const added = workbooks
-    .getTypeOfUnitAdded$<Workbook>(UniverInstanceType.UNIVER_SHEET)
-    .subscribe(({ unit }) => void patchSheetNameCheck(unit));
+  const added = workbooks.getTypeOfUnitAdded$<Workbook>(UniverInstanceType.UNIVER_SHEET).subscribe(({ unit }) => {
+    patchSheetNameCheck(unit);
+    adoptDefaultFont(unit);
+  });
   return () => added.unsubscribe();
 }

@@ -1,5 +1,5 @@
 /** The plots and axes of each kind of new chart. The order of children is the schema's, and applications insist on it. */
-import { clamp } from "../../../../shared/index.ts";
+import { clamp, maxOf, minOf } from "../../../../shared/index.ts";
 import { plotLabelsXml } from "./data-labels.ts";
 import { type AxisLayout, axisChildren, chartTag, settingsXml, titleXml } from "./fragments.ts";
 import type { NewChartContent } from "./new-chart.ts";
@@ -97,6 +97,28 @@ function comboXml(chart: NewChartContent, series: readonly string[]): string {
   );
 }
 
+const BARS = ["bar", "barStacked", "bar3D", "comboBarLine"];
+const FLOOR = settingsXml({ min: 0 });
+const VALUE_SCALE =
+  settingsXml({ axId: VALUE_AXIS }) + chartTag("scaling", settingsXml({ orientation: "minMax" }), FLOOR);
+const BELOW_ZERO = /<c:numCache>(?:(?!<\/c:numCache>).)*<c:v>-/s;
+
+/** Values that differ by no more than this share of the largest. */
+const CLOSE = 1 / 6;
+
+/** Left alone, programs begin the axis of such values near the smallest, and 780 looks like half of 845. */
+function valueFloor({ kind, series }: NewChartContent): 0 | undefined {
+  const bars = kind === "comboBarLine" && series.length > 1 ? series.slice(0, -1) : series;
+  const values = bars.flatMap((one) => one.values.flatMap((value) => value ?? []));
+  const highest = maxOf(values, 0);
+  return BARS.includes(kind) && highest > 0 && minOf(values, highest) >= (1 - CLOSE) * highest ? 0 : undefined;
+}
+
+/** A bar below zero would be cut off by the floor that `plotsXml` gives. */
+export function withRoomBelowZero(chartXml: string): string {
+  return BELOW_ZERO.test(chartXml) ? chartXml.replace(VALUE_SCALE, VALUE_SCALE.replace(FLOOR, "")) : chartXml;
+}
+
 function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): string {
   const isHorizontal = barDir === "bar";
   return (
@@ -111,6 +133,7 @@ function mainAxesXml(chart: NewChartContent, barDir: "bar" | "col" = "col"): str
       id: VALUE_AXIS,
       crossing: CATEGORY_AXIS,
       side: isHorizontal ? "b" : "l",
+      min: valueFloor(chart),
       gridlines: chart.gridlines,
       captionXml: titleXml(chart.valAxisTitle, true),
     })

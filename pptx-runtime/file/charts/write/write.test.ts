@@ -8,6 +8,7 @@ import {
   type NewChartContent,
   type NewChartKind,
   parseChartXml,
+  withRoomBelowZero,
 } from "../index.ts";
 
 const CHART = "ppt/charts/chart1.xml";
@@ -150,4 +151,17 @@ it.each([
   const xml = buildChartSpaceXml({ ...data, kind, textColor, dataLabels: true });
   const own = xml.matchAll(/<c:dLbl><c:idx val="(\d)".*?srgbClr val="(\w+)".*?<\/c:txPr>(?:<c:dLblPos val="(\w+)")?/g);
   expect(Array.from(own, (match) => match.slice(1))).toEqual(labels);
+});
+
+it.each([
+  ["bar", [780, 810, 845], true],
+  ["bar", [1, 2, 3], false],
+  ["bar", [-9, -10], false],
+  ["line", [780, 810, 845], false],
+] as const)("a %s chart of %j has its axis begin at zero: %s", (kind, values, begins) => {
+  const xml = buildChartSpaceXml({ kind, categories: values.map(String), series: [{ values }] });
+  expect(xml.includes('<c:min val="0"/>')).toBe(begins);
+  const below = xml.replaceAll("<c:v>810<", "<c:v>-810<");
+  expect(withRoomBelowZero(xml)).toBe(xml);
+  expect(withRoomBelowZero(below).includes('<c:min val="0"/>')).toBe(false);
 });

@@ -1,6 +1,7 @@
 /** Colours that say something, and would say nothing in a palette that has no red and no green. */
 import { sumOf } from "../../../../shared/index.ts";
 import {
+  ACCENTS,
   collectExplicitColors,
   type Hsl,
   hexToRgb,
@@ -81,8 +82,8 @@ const LEAST_DISTANCE = 60;
 const THEME_COLOR = /<a:schemeClr val="(accent[1-6])"/g;
 
 /**
- * Of a chart's colours, those that would run into another of them stay as they are, and so does the only one that was
- * chosen beside the theme's: it marks what the chart is about, and texts may name it.
+ * Of a chart's colours, those that would run into another of them take whichever accent is still free. The only one that
+ * was chosen beside the theme's stays as it is: it marks what the chart is about, and texts may name it.
  */
 export function toldApart(
   chartXml: string,
@@ -93,13 +94,15 @@ export function toldApart(
   const vivid = [...collectExplicitColors([series]).keys()].filter((color) => !isNeutral(hslOf(color)));
   const slots = Array.from(series.matchAll(THEME_COLOR), ([, slot]) => slot as SchemeColorName);
   const isMark = slots.length > 0 && vivid.length === 1;
+  const accents = ACCENTS.flatMap((slot) => theme[slot] ?? []).map((color) => color.slice(-6).toUpperCase());
   const taken = slots.flatMap((slot) => theme[slot] ?? []);
   const own = new Map(replacements);
   for (const color of vivid) {
-    const replacement = own.get(color) ?? color;
-    const isLost = taken.some((other) => distance(other, replacement) < LEAST_DISTANCE);
-    if (isMark || isLost) own.delete(color);
-    taken.push(own.get(color) ?? color);
+    const isFree = (choice: string) => taken.every((other) => distance(other, choice) >= LEAST_DISTANCE);
+    const replacement = isMark ? undefined : [own.get(color) ?? color, ...accents].find(isFree);
+    if (replacement) own.set(color, replacement);
+    else own.delete(color);
+    taken.push(replacement ?? color);
   }
   return own;
 }

@@ -8,11 +8,15 @@ import {
   hslToRgb,
   hueDist,
   isNeutral,
+  linkAccentShades,
   linkThemeColors,
   type OpenedPptx,
   recolorXml,
+  resolveSchemeColor,
   rgbToHex,
   rgbToHsl,
+  type ThemeLinks,
+  type ThemeModel,
   themeLinks,
 } from "../../model/index.ts";
 import { CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE, PRESENTATION_PATH } from "../../package/index.ts";
@@ -58,14 +62,30 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
 }
 
 function linkDeckColors({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): void {
-  const linksOf = (path: string) => themeLinks(slideInheritanceCtx(archive, path).theme);
   for (const { path } of deck.slides) {
-    const links = linksOf(path);
+    const { theme, layoutPath, masterPath } = slideInheritanceCtx(archive, path);
     const charts = relatedParts(archive, path, "chart").map((chart) => chart.path);
-    rewriteParts(archive, [path, ...charts], (xml) => besidesCodings(xml, (rest) => linkThemeColors(rest, links)));
+    const link = (parts: readonly string[], links: ThemeLinks) =>
+      rewriteParts(archive, parts, (xml) =>
+        besidesCodings(xml, (rest) => linkAccentShades(linkThemeColors(rest, links), theme)),
+      );
+    // A grey text beside a grey accent is grey for being plain, whereas a series has the accent's place in a row.
+    link([path], themeLinks(theme, { greyAccents: false }));
+    link(charts, themeLinks(theme));
+    const shared = [path, layoutPath, masterPath].flatMap((part) => part ?? []);
+    if (hasOneGround(theme)) rewriteParts(archive, shared, (xml) => xml.replaceAll(SECOND_GROUND, FIRST_GROUND));
   }
   const [first] = deck.slides;
-  if (first) rewriteParts(archive, [TABLE_STYLES_PATH], (xml) => linkThemeColors(xml, linksOf(first.path)));
+  const links = first && themeLinks(slideInheritanceCtx(archive, first.path).theme);
+  if (links) rewriteParts(archive, [TABLE_STYLES_PATH], (xml) => linkThemeColors(xml, links));
+}
+
+const [FIRST_GROUND, SECOND_GROUND] = ['<a:schemeClr val="bg1"', '<a:schemeClr val="bg2"'];
+
+/** What is painted in one to vanish on the other would stand out under a theme that has two. */
+function hasOneGround(theme: ThemeModel | undefined): boolean {
+  const color = resolveSchemeColor("bg1", theme);
+  return color !== undefined && color === resolveSchemeColor("bg2", theme);
 }
 
 /** The most used hue gets the first accent. Only colours that change are in the map. */

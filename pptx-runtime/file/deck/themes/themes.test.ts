@@ -11,6 +11,7 @@ import {
 import {
   applyThemeToArchive,
   createTemplateFamily,
+  linkThemeFonts,
   listSlideLayouts,
   parseTheme,
   prepareInsertSlideWithLayout,
@@ -62,6 +63,45 @@ test("colours that are the theme's own, or its tints, go with it", async () => {
   expect(result).toBe(3);
 });
 
+const themed = (colors: object) => [{ theme: themeXml({ ...colors }) }];
+
+test.each([
+  ["a shade of an accent", "F6BE98", {}, "accent2"],
+  ["a grey that an accent has, too", "A5A5A5", {}, "FFFFFF"],
+  ["a colour that the dark one shares with an accent", "ED7D31", { dk2: "ED7D31" }, "accent2"],
+])("%s keeps its part under a new theme", async (_, color, changed, after) => {
+  const slides = [shapeXml({ properties: solidFillXml(color) })];
+  const { reopened } = await editDeck({ slides, masters: themed(changed) }, (opened) => remapDeckColors(opened, theme));
+  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /Clr val="(\w+)"/g)).toEqual([after]);
+});
+
+test("what vanishes on a page of the second ground's colour still does", async () => {
+  const ground = '<p:bg><p:bgPr><a:solidFill><a:schemeClr val="bg2"/></a:solidFill><a:effectLst/></p:bgPr></p:bg>';
+  const slides = [{ shapes: [shapeXml({ properties: solidFillXml("FFFFFF") })], background: ground }];
+  const { reopened } = await editDeck({ slides, masters: themed({ lt2: "FFFFFF" }) }, (opened) =>
+    remapDeckColors(opened, theme),
+  );
+  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /Clr val="(\w+)"/g)).toEqual(["bg1", "bg1"]);
+});
+
+test("typefaces that are the old theme's go with it, and others stay", async () => {
+  const run = (typeface: string) =>
+    `<a:r><a:rPr><a:latin typeface="${typeface}" panose="02"/></a:rPr><a:t>x</a:t></a:r>`;
+  const paragraphs = `<a:p>${run("Calibri")}${run("Georgia")}</a:p>`;
+  const slides = [shapeXml({ paragraphs }) + shapeXml({ paragraphs, placeholder: 'type="title"' })];
+  const fonts = { majorFont: "Calibri", minorFont: "Calibri" };
+  const { reopened } = await editDeck({ slides }, (opened) => {
+    applyThemeToArchive(opened, { name: "old", colors: {}, ...fonts });
+    linkThemeFonts(opened, theme);
+  });
+  expect(captures(partOf(reopened, "ppt/slides/slide1.xml"), /latin (.*?)\/>/g)).toEqual([
+    'typeface="+mn-lt"',
+    'typeface="Georgia" panose="02"',
+    'typeface="+mj-lt"',
+    'typeface="Georgia" panose="02"',
+  ]);
+});
+
 test("text in drawn shapes that names no colour moves to the palette, too", async () => {
   const { result, reopened } = await editDeck({ slides: [shapeXml({ text: "Card" })] }, (opened) => {
     const defaults = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr>${solidFillXml("FFFF66")}</a:defRPr></a:lvl1pPr></p:defaultTextStyle>`;
@@ -93,7 +133,7 @@ test.each([
   [
     "series that would look alike",
     ser(colored("FF0000")) + ser(colored("FF00FF")) + ser(colored("0000FF")),
-    "3793C8 1C71E3 0000FF",
+    "3793C8 1C71E3 0F3C78",
   ],
 ])("under a new theme, %s can still be read", async (_, xml, after) => {
   const { reopened } = await editDeck({ slides: [xml] }, (opened) => remapDeckColors(opened, theme));

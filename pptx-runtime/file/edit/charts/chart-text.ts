@@ -15,6 +15,7 @@ import {
   ONLY_CLASSIC_CHARTS,
   parseChartXml,
   planChartTextEdit,
+  withRoomBelowZero,
 } from "../../charts/index.ts";
 import type { ChartElement, ChartModel, OpenedPptx, SlideModel } from "../../model/index.ts";
 import type { PackageArchive } from "../../package/index.ts";
@@ -77,7 +78,7 @@ function storeChartPart(
 
   const workbookRel = workbook && archive.readRels(path).get(workbook.relId);
   if (workbook && workbookRel) archive.entries.set(resolveTarget(path, workbookRel.target), workbook.bytes);
-  archive.writeText(path, chartXml);
+  archive.writeText(path, withRoomBelowZero(chartXml));
   slide.structureDirty = true;
 }
 

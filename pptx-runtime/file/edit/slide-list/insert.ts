@@ -33,7 +33,7 @@ import { patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
-import { withEmptiedTexts } from "../emptied-texts.ts";
+import { withEmptiedShapes, withEmptiedTexts } from "../emptied-texts.ts";
 
 /** Stores a slide part with its relationships, and makes it the slide after the one at `sourceIndex`. */
 export function registerNewSlide(
@@ -84,18 +84,24 @@ export function insertSlideWithLayout(opened: OpenedPptx, sourceIndex: number, l
   return path ? readNewSlide(opened, sourceIndex, path) : null;
 }
 
+interface DuplicateOptions {
+  /** Of the whole slide, or of the shapes that `elementCNvPrId` names so. */
+  readonly clearText?: boolean | readonly string[];
+}
+
 /** The copy has no speaker notes, and charts and comments of its own; all other parts it shares with the source. */
 export function duplicateSlide(
   opened: OpenedPptx,
   sourceIndex: number,
-  { clearText = false }: { clearText?: boolean } = {},
+  { clearText = false }: DuplicateOptions = {},
 ): SlideModel | null {
   const source = opened.deck.slides[sourceIndex];
   if (!source) return null;
   const path = nextSlidePath(opened.archive);
   const rels = duplicateRelationships(opened.archive, source.path, path);
   const xml = patchSlideXml(source);
-  return registerNewSlide(opened, sourceIndex, path, clearText ? withEmptiedTexts(xml) : xml, rels);
+  const emptied = clearText === true ? withEmptiedTexts(xml) : withEmptiedShapes(xml, clearText || []);
+  return registerNewSlide(opened, sourceIndex, path, emptied, rels);
 }
 
 function duplicateRelationships(archive: PackageArchive, sourcePath: string, copyPath: string): string | undefined {

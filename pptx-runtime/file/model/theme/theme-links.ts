@@ -1,11 +1,15 @@
 /** Colours spelled as RGB that the theme has too. As references to the theme, they change with it in every program. */
-import { THOUSANDTHS_PER_PERCENT, themeTints } from "../../../../shared/index.ts";
+import { isOneOf, THOUSANDTHS_PER_PERCENT, themeTints } from "../../../../shared/index.ts";
 import { ACCENTS, type ThemeModel } from "../records/theme.ts";
 import { resolveSchemeColor } from "./color-map.ts";
-import { hexToRgb, hslToRgb, rgbToHex, rgbToHsl } from "./color-space.ts";
+import { hexToRgb, hslToRgb, type Rgb, rgbToHex, rgbToHsl } from "./color-space.ts";
+import { isNeutral } from "./explicit-colors.ts";
 
 /** The colours that pickers offer, by the names that a slide's colour map gives them. */
 export const OFFERED_SLOTS = ["bg1", "tx1", "bg2", "tx2", ...ACCENTS] as const;
+
+/** Where slots share a colour, whoever spells it means the accent, unless it is that of the ground or the text. */
+const LINKED_SLOTS = ["bg1", "tx1", "bg2", ...ACCENTS, "tx2"] as const;
 
 interface ThemeLink {
   readonly slot: string;
@@ -13,16 +17,17 @@ interface ThemeLink {
 }
 
 /** By the six upper-case digits of the colour. */
-type ThemeLinks = ReadonlyMap<string, ThemeLink>;
+export type ThemeLinks = ReadonlyMap<string, ThemeLink>;
 
 const RGB_COLOR = /<a:srgbClr val="([0-9A-Fa-f]{6})"(?:\/>|>((?:<a:alpha val="\d+"\/>)?)<\/a:srgbClr>)/g;
 
 /** The theme's colours, then their offered tints. Of several that look alike, the first counts. */
-export function themeLinks(theme: ThemeModel | undefined): ThemeLinks {
+export function themeLinks(theme: ThemeModel | undefined, { greyAccents = true } = {}): ThemeLinks {
   const links = new Map<string, ThemeLink>();
-  const colors = OFFERED_SLOTS.flatMap((slot) => {
+  const colors = LINKED_SLOTS.flatMap((slot) => {
     const color = resolveSchemeColor(slot, theme);
-    return color ? [{ slot, hsl: rgbToHsl(...hexToRgb(color)) }] : [];
+    const hsl = color && rgbToHsl(...hexToRgb(color));
+    return hsl && (greyAccents || !isOneOf(slot, ACCENTS) || !isNeutral(hsl)) ? [{ slot, hsl }] : [];
   });
   for (const row of [0, 1, 2, 3, 4, 5]) {
     for (const { slot, hsl } of colors) {
@@ -34,6 +39,42 @@ export function themeLinks(theme: ThemeModel | undefined): ThemeLinks {
     }
   }
   return links;
+}
+
+/** How far a colour may lie, by channel, from the way between an accent and white or black. */
+const SHADE_TOLERANCE = 2;
+/** Nearly white or black, it could be any accent's. */
+const FURTHEST_SHADE = 0.9;
+
+/** Vivid colours on the way from an accent to white or black, by which a palette is often stretched. */
+export function linkAccentShades(xml: string, theme: ThemeModel | undefined): string {
+  const accents = ACCENTS.flatMap((slot) => {
+    const color = resolveSchemeColor(slot, theme);
+    return color && !isNeutral(rgbToHsl(...hexToRgb(color))) ? [{ slot, rgb: hexToRgb(color) }] : [];
+  });
+  return xml.replace(RGB_COLOR, (original, digits: string, alpha = "") => {
+    const color = hexToRgb(digits);
+    if (isNeutral(rgbToHsl(...color))) return original;
+    for (const { slot, rgb } of accents) {
+      const percent = shadeOf(rgb, color);
+      if (percent !== undefined) return `<a:schemeClr val="${slot}">${modifiersXml(percent)}${alpha}</a:schemeClr>`;
+    }
+    return original;
+  });
+}
+
+/** In percent of the way to white, or to black if negative. */
+function shadeOf(accent: Rgb, color: Rgb): number | undefined {
+  for (const end of [255, 0]) {
+    const ways = accent.map((channel) => end - channel);
+    const longest = ways.reduce((best, way, at) => (Math.abs(way) > Math.abs(ways[best] ?? 0) ? at : best), 0);
+    const share = ((color[longest] ?? 0) - (accent[longest] ?? 0)) / (ways[longest] || 1);
+    const isOnTheWay = accent.every(
+      (channel, at) => Math.abs(channel + share * (ways[at] ?? 0) - (color[at] ?? 0)) <= SHADE_TOLERANCE,
+    );
+    if (isOnTheWay && share > 0 && share <= FURTHEST_SHADE) return Math.round(100 * share) * (end === 0 ? -1 : 1);
+  }
+  return undefined;
 }
 
 function modifiersXml(percent: number): string {

@@ -1,5 +1,6 @@
 /** Which runs of a paragraph a new text continues that takes its place, as a translation does. */
 import { sumOf } from "../../../../shared/index.ts";
+import { chromaOf } from "../../model/index.ts";
 
 const LOOKS = [
   "bold",
@@ -16,34 +17,53 @@ const LOOKS = [
 /** Marks that other scripts write otherwise, where Unicode doesn't say so. */
 const SAME_MARK: Readonly<Record<string, string>> = { "。": ".", "、": ",", "—": "–" };
 
+const WORD = /[\p{L}\p{N}]/u;
+const VIVID_CHROMA = 60;
+
 export type DressedRun = { readonly text: string } & { readonly [look in (typeof LOOKS)[number]]?: unknown };
 
 interface Stretch {
   readonly text: string;
   readonly look: string;
   readonly srcRun: number;
+  /** In how many ways it is set off. */
+  readonly stress: number;
 }
 
 /**
- * A lead-in keeps its looks up to the mark that ends it, such as the colon of "Costs: down by a tenth". The rest looks as
- * most of the old text does, for nobody can say which of the new words were stressed.
+ * A lead-in keeps its looks up to the mark that ends it, such as the colon of "Costs: down by a tenth". The rest looks
+ * plain, for nobody can say which of the new words were stressed, and all of them never were.
  */
 export function continuedRuns(old: readonly DressedRun[], text: string): { text: string; srcRun: number }[] {
   const stretches = stretchesOf(old);
   const [lead, ...others] = stretches;
   const end = lead && others[0] ? endOfLead(lead.text, others[0].text, text) : 0;
-  if (!lead || end === 0) return [{ text, srcRun: usualRun(stretches) }];
+  if (!lead || end === 0) return [{ text, srcRun: plainRun(stretches) }];
   return [
     { text: text.slice(0, end), srcRun: lead.srcRun },
-    { text: text.slice(end), srcRun: usualRun(others) },
+    { text: text.slice(end), srcRun: plainRun(others) },
   ];
 }
 
-function usualRun(stretches: readonly Stretch[]): number {
+/** Whether some words of a text are set off from the others. */
+export function hasStress(runs: readonly DressedRun[]): boolean {
+  return new Set(stretchesOf(runs).flatMap(({ text, stress }) => (WORD.test(text) ? stress : []))).size > 1;
+}
+
+/** Of equally plain looks, the one that most of the text has. */
+function plainRun(stretches: readonly Stretch[]): number {
   const lengthOf = ({ look }: Stretch) =>
     sumOf(stretches.map((other) => (other.look === look ? other.text.length : 0)));
-  const [usual] = [...stretches].sort((a, b) => lengthOf(b) - lengthOf(a));
-  return usual?.srcRun ?? 0;
+  const worded = stretches.filter(({ text }) => WORD.test(text));
+  const [plain] = (worded.length > 0 ? worded : [...stretches]).sort(
+    (a, b) => a.stress - b.stress || lengthOf(b) - lengthOf(a),
+  );
+  return plain?.srcRun ?? 0;
+}
+
+function stressOf({ color, ...run }: DressedRun): number {
+  const isVivid = typeof color === "string" && chromaOf(color) >= VIVID_CHROMA;
+  return [isVivid, run.bold, run.italic, run.underline, run.strike].filter(Boolean).length;
 }
 
 /** Neighbours that look alike are one, and blanks look like whatever they follow. */
@@ -55,7 +75,7 @@ function stretchesOf(runs: readonly DressedRun[]): Stretch[] {
     const last = stretches.at(-1);
     if (last && (last.look === look || run.text.trim() === "")) {
       stretches[stretches.length - 1] = { ...last, text: last.text + run.text };
-    } else stretches.push({ text: run.text, look, srcRun });
+    } else stretches.push({ text: run.text, look, srcRun, stress: stressOf(run) });
   }
   return stretches;
 }

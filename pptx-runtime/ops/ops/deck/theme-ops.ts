@@ -8,6 +8,7 @@ import {
   createTemplateFamily,
   importSourceLayout,
   type LayoutChain,
+  linkThemeFonts,
   type OpenedPptx,
   remapDeckColors,
   reparseDeck,
@@ -88,6 +89,7 @@ const applyThemeOp = defineOp({
       return { after: { replaced } };
     }
     const remapped = schemeOnly ? 0 : remapDeckColors(opened, theme);
+    if (!schemeOnly) linkThemeFonts(opened, theme);
     const patched = applyThemeToArchive(opened, theme);
     if (patched + remapped === 0) return { after: { patched, remapped, backgrounds: 0 } };
     const backgrounds = theme.colors.lt1 && !schemeOnly ? showThemeBackground(opened) : 0;

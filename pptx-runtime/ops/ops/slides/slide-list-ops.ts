@@ -5,6 +5,7 @@ import {
   addPicture,
   deleteSlide,
   duplicateSlide,
+  elementCNvPrId,
   ensureLayoutPart,
   type HeaderFooterState,
   headerFooterEdits,
@@ -24,7 +25,7 @@ import {
 import { isFiniteNumber, isNonEmptyText, nullAsAbsent, readField, readText } from "../../fields.ts";
 import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpOutcome, type OpRecord } from "../../op.ts";
-import { resolveSlide } from "../../targets.ts";
+import { resolveElementRefs, resolveSlide } from "../../targets.ts";
 
 const deleteSlideOp = defineOp({
   name: "deleteSlide",
@@ -39,9 +40,17 @@ const deleteSlideOp = defineOp({
 const duplicateSlideOp = defineOp({
   name: "duplicateSlide",
   scope: "deck",
-  validate: (op, ctx) => resolveSlide(ctx, op),
-  apply({ index }, { opened }, op) {
-    const copy = duplicateSlide(opened, index, { clearText: op.clearText === true });
+  validate(op, ctx) {
+    const { slide, index } = resolveSlide(ctx, op);
+    const { clearText } = op;
+    if (!Array.isArray(clearText)) return { index, clearText: clearText === true };
+    // Whoever makes a page after another's likeness keeps what both say.
+    const ids = resolveElementRefs(op, { slide, index }, clearText);
+    const emptied = slide.elements.filter(({ id }) => ids.includes(id));
+    return { index, clearText: emptied.flatMap((element) => elementCNvPrId(element) ?? []) };
+  },
+  apply({ index, clearText }, { opened }, op) {
+    const copy = duplicateSlide(opened, index, { clearText });
     if (!copy) throw refusal(op, `slide ${index} could not be duplicated`);
     return { created: [slideDurableId(copy)], after: { index: index + 1 } };
   },

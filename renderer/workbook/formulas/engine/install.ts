@@ -30,7 +30,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     installTableReferences(runtime, lazyWorkbookRef),
     installFormulaNames(runtime),
     whenSheetsStart(runtime, () => installTableHeaders(runtime, lazyWorkbookRef)),
-    whenSheetsStart(runtime, () => installMovedReferences(runtime)),
+    whenSheetsStart(runtime, () => installMovedReferences(runtime, lazyWorkbookRef)),
     installFormatOnlyUndo(runtime),
     installFormatChanges(runtime),
     whenSheetsStart(runtime, () => installChangedAreas(runtime)),

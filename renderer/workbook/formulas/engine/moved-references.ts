@@ -1,24 +1,37 @@
 /**
- * Formulas and names follow rows and columns that come, go or move. The framework has a rule of its own for that, and the
- * file another one. Whoever saved would get other results than those on the page, so here both follow the file's.
+ * Formulas, names and the sources of lists follow rows, columns and sheets that come, go or move. The framework has a rule of its own for that, and the
+ * file another one. Whoever saved would get other results than those on the page, so here all follow the file's.
  */
 import type { IMutationInfo, IObjectMatrixPrimitiveType, IRange, Nullable, Workbook } from "@univerjs/core";
+import { UpdateDataValidationMutation, UpdateRuleType } from "@univerjs/data-validation";
 import {
   IDefinedNamesService,
   type IFormulaData,
   type IFormulaDataItem,
   SetDefinedNameMutation,
 } from "@univerjs/engine-formula";
-import { UpdateDefinedNameController, UpdateFormulaController } from "@univerjs/sheets-formula";
+import {
+  type EffectRefRangeParams,
+  EffectRefRangId,
+  RefRangeService,
+  RemoveSheetCommand,
+  SetWorksheetNameCommand,
+  SheetInterceptorService,
+} from "@univerjs/sheets";
+import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
+import { FormulaRefRangeService, UpdateDefinedNameController, UpdateFormulaController } from "@univerjs/sheets-formula";
+import { compact } from "../../../../shared/index.ts";
 import {
   offsetFormula,
   renameSheets,
   type Shift,
-  sheetNameMatches,
+  sheetsNamed,
   shiftFormula,
   shiftIndex,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import { shiftsOf as shiftsOfOps } from "../../journal/index.ts";
+import type { LazyWorkbook, Ref } from "../../view/index.ts";
 
 /** What the framework makes of a command. */
 interface Change {
@@ -26,6 +39,8 @@ interface Change {
   readonly type: number;
   readonly unitId: string;
   readonly sheetId: string;
+  /** The new one. */
+  readonly sheetName?: string;
   readonly range?: IRange;
   readonly from?: IRange;
   readonly to?: IRange;
@@ -47,7 +62,16 @@ interface NameUpdates {
 }
 
 const [MOVE_ROWS, MOVE_COLUMNS, INSERT_ROWS, INSERT_COLUMNS, REMOVE_ROWS, REMOVE_COLUMNS] = [1, 2, 3, 4, 5, 6];
-const REMOVE_SHEET = 12;
+const [RENAME_SHEET, REMOVE_SHEET] = [11, 12];
+
+const TYPES: Readonly<Record<string, number>> = {
+  [EffectRefRangId.MoveRowsCommandId]: MOVE_ROWS,
+  [EffectRefRangId.MoveColsCommandId]: MOVE_COLUMNS,
+  [EffectRefRangId.InsertRowCommandId]: INSERT_ROWS,
+  [EffectRefRangId.InsertColCommandId]: INSERT_COLUMNS,
+  [EffectRefRangId.RemoveRowCommandId]: REMOVE_ROWS,
+  [EffectRefRangId.RemoveColCommandId]: REMOVE_COLUMNS,
+};
 
 /** Undefined for what changes no whole rows or columns. */
 function shiftsOf({ type, range, from, to, rangeFilteredRows = [] }: Change): Shift[] | undefined {
@@ -86,17 +110,15 @@ const placeAfter = (shifts: readonly Shift[], row: number, column: number) => {
 function rewritten(
   cells: SheetFormulas,
   isOnSheet: boolean,
-  sheetName: string,
   shifts: readonly Shift[],
+  follow: (formula: string) => string,
 ): Record<number, Record<number, { f: string }>> {
   const all = Object.entries(cells).flatMap(([row, columns]) =>
     Object.entries<Nullable<IFormulaDataItem>>(columns ?? {}).flatMap(([column, cell]) => {
       if (!cell?.f) return [];
       const { f, si, x = 0, y = 0 } = cell;
       const before = offsetFormula(f, y, x);
-      const after = shiftFormula(before, (qualifier) =>
-        (qualifier === undefined ? isOnSheet : sheetNameMatches(qualifier, sheetName)) ? shifts : [],
-      );
+      const after = follow(before);
       const to = isOnSheet ? placeAfter(shifts, Number(row), Number(column)) : undefined;
       const isMoved = isOnSheet && (to?.row !== Number(row) || to.column !== Number(column));
       return [{ row: Number(row), column: Number(column), si, after, isChanged: after !== before, isMoved }];
@@ -110,41 +132,54 @@ function rewritten(
   return changed;
 }
 
-export function installMovedReferences({ univer, api }: GridRuntime): Disposer {
+export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const { univer, api } = runtime;
   const injector = univer.__getInjector();
   const names = injector.get(IDefinedNamesService);
-  const nameOf = ({ unitId, sheetId }: Change) =>
-    api.getWorkbook(unitId)?.getSheetBySheetId(sheetId)?.getSheetName() ?? "";
   const formulaUpdates = injector.get(UpdateFormulaController) as unknown as FormulaUpdates;
   const nameUpdates = injector.get(UpdateDefinedNameController) as unknown as NameUpdates;
+
+  /** How formulas on a sheet read after the change. Undefined for what the framework does well. */
+  function followerOf(change: Change): ((formula: string, sheetId?: string) => string) | undefined {
+    const { type, unitId, sheetId: changed } = change;
+    const sheets = (api.getWorkbook(unitId)?.getSheets() ?? []).map((sheet) => {
+      const from = sheet.getSheetName();
+      const isChanged = sheet.getSheetId() === changed;
+      return { id: sheet.getSheetId(), from, to: isChanged && type >= RENAME_SHEET ? change.sheetName : from };
+    });
+    if (type === RENAME_SHEET || type === REMOVE_SHEET) return (formula) => renameSheets(formula, sheets);
+    const shifts = shiftsOf(change);
+    if (!shifts) return undefined;
+    const ops = lazyWorkbookRef.current?.editJournal.structuralOps;
+    const made = (id: string) => shiftsOfOps(ops?.get(id) ?? []);
+    const all = [...made(changed), ...shifts];
+    // A span of sheets has one area for all of them, so it follows only when the last of them has changed so.
+    const isAlike = (id: string) =>
+      id === changed || JSON.stringify(made(id).slice(0, all.length)) === JSON.stringify(all);
+    return (formula, sheetId) =>
+      shiftFormula(formula, (qualifier) => {
+        const meant = qualifier === undefined ? [sheetId] : sheetsNamed(qualifier, sheets).map(({ id }) => id);
+        return meant.includes(changed) && meant.every((id) => id !== undefined && isAlike(id)) ? shifts : [];
+      });
+  }
+
   return inReverse([
     wrapMethod(formulaUpdates, "_getFormulaReferenceMoveInfo", (own) => (formulas, sheetIds, change) => {
-      const shifts = shiftsOf(change);
+      const follow = followerOf(change);
       const sheets = formulas[change.unitId];
-      if (!shifts || !sheets) return own(formulas, sheetIds, change);
-      const sheetName = nameOf(change);
+      if (!follow || !sheets) return own(formulas, sheetIds, change);
+      const shifts = shiftsOf(change) ?? [];
       const entries = Object.entries(sheets).map(([sheetId, cells]) => [
         sheetId,
-        rewritten(cells ?? {}, sheetId === change.sheetId, sheetName, shifts),
+        rewritten(cells ?? {}, sheetId === change.sheetId, shifts, (formula) => follow(formula, sheetId)),
       ]);
       return { newFormulaData: { [change.unitId]: Object.fromEntries(entries) } };
     }),
     wrapMethod(nameUpdates, "_getUpdateDefinedNameMutations", (own) => (workbook, change) => {
-      const shifts = shiftsOf(change);
-      if (!shifts && change.type !== REMOVE_SHEET) return own(workbook, change);
-      const sheetName = nameOf(change);
-      const sheets = workbook.getSheets().map((sheet) => {
-        const from = sheet.getName();
-        return { from, to: sheet.getSheetId() === change.sheetId ? undefined : from };
-      });
-      const after = (meaning: string) =>
-        shifts
-          ? shiftFormula(meaning, (qualifier) =>
-              qualifier !== undefined && sheetNameMatches(qualifier, sheetName) ? shifts : [],
-            )
-          : renameSheets(meaning, sheets);
+      const follow = followerOf(change);
+      if (!follow) return own(workbook, change);
       const moved = Object.values(names.getDefinedNameMap(change.unitId) ?? {}).flatMap((name) => {
-        const formulaOrRefString = after(name.formulaOrRefString);
+        const formulaOrRefString = follow(name.formulaOrRefString);
         return formulaOrRefString === name.formulaOrRefString ? [] : [{ name, formulaOrRefString }];
       });
       const { unitId } = change;
@@ -154,5 +189,105 @@ export function installMovedReferences({ univer, api }: GridRuntime): Disposer {
         undos: moved.map(({ name }) => mutation(name)),
       };
     }),
+    followSources(runtime, followerOf),
+    followSourceSheets(runtime, followerOf),
   ]);
+}
+
+type FollowerOf = (change: Change) => ((formula: string, sheetId?: string) => string) | undefined;
+
+const SHEET_CHANGES: Readonly<Record<string, number>> = {
+  [SetWorksheetNameCommand.id]: RENAME_SHEET,
+  [RemoveSheetCommand.id]: REMOVE_SHEET,
+};
+
+/** The framework leaves lists behind when the sheet of their source gets another name, or goes. */
+function followSourceSheets({ univer, api }: GridRuntime, followerOf: FollowerOf): Disposer {
+  const injector = univer.__getInjector();
+  const validations = injector.get(SheetDataValidationModel);
+  const hook = injector.get(SheetInterceptorService).interceptCommand({
+    getMutations({ id, params }) {
+      const type = SHEET_CHANGES[id];
+      const workbook = api.getActiveWorkbook();
+      const { subUnitId = workbook?.getActiveSheet().getSheetId(), name } = (params ?? {}) as SheetCommand;
+      if (type === undefined || !workbook || !subUnitId) return { redos: [], undos: [] };
+      const unitId = workbook.getId();
+      const follow = followerOf({ type, unitId, sheetId: subUnitId, ...compact({ sheetName: name }) });
+      const followed = (formula: string | undefined, sheetId: string) =>
+        (formula?.startsWith("=") && follow?.(formula, sheetId)) || formula;
+      const moved = workbook.getSheets().flatMap((sheet) => {
+        const sheetId = sheet.getSheetId();
+        if (type === REMOVE_SHEET && sheetId === subUnitId) return [];
+        return validations.getRules(unitId, sheetId).flatMap(({ uid, type: kind, formula1, formula2 }) => {
+          const before = { type: kind, formula1, formula2 };
+          const after = { ...before, formula1: followed(formula1, sheetId), formula2: followed(formula2, sheetId) };
+          if (after.formula1 === formula1 && after.formula2 === formula2) return [];
+          const mutation = (payload: typeof before) => ({
+            id: UpdateDataValidationMutation.id,
+            params: {
+              unitId,
+              subUnitId: sheetId,
+              ruleId: uid,
+              payload: { type: UpdateRuleType.SETTING, payload },
+              source: "patched",
+            },
+          });
+          return { redo: mutation(after), undo: mutation(before) };
+        });
+      });
+      return { redos: moved.map(({ redo }) => redo), undos: moved.map(({ undo }) => undo) };
+    },
+  });
+  return () => hook.dispose();
+}
+
+/**
+ * The framework moves the source of a list, but never lets it grow, and puts the workbook's id before the sheet's name.
+ */
+function followSources({ univer, api }: GridRuntime, followerOf: FollowerOf): Disposer {
+  const injector = univer.__getInjector();
+  let isSource = false;
+  let command: EffectRefRangeParams | undefined;
+  return inReverse([
+    wrapMethod(injector.get(RefRangeService), "registerRefRange", (register) => (range, follow, ...sheet) => {
+      if (!isSource) return register(range, follow, ...sheet);
+      return register(
+        range,
+        (latest) => {
+          command = latest;
+          return follow(latest);
+        },
+        ...sheet,
+      );
+    }),
+    wrapMethod(
+      injector.get(FormulaRefRangeService),
+      "registerFormula",
+      (register) => (unitId, sheetId, formula, update) => {
+        isSource = true;
+        try {
+          return register(unitId, sheetId, formula, (moved) => {
+            const type = TYPES[command?.id ?? ""];
+            const { range, fromRange: from, toRange: to, subUnitId } = (command?.params ?? {}) as SheetCommand;
+            const changed = subUnitId ?? api.getActiveWorkbook()?.getActiveSheet().getSheetId();
+            const follow =
+              type === undefined || !changed
+                ? undefined
+                : followerOf({ type, unitId, sheetId: changed, ...compact({ range, from, to }) });
+            return update(follow ? follow(formula, sheetId) : moved.replaceAll(`[${unitId}]`, ""));
+          });
+        } finally {
+          isSource = false;
+        }
+      },
+    ),
+  ]);
+}
+
+interface SheetCommand {
+  readonly subUnitId?: string;
+  readonly name?: string;
+  readonly range?: IRange;
+  readonly fromRange?: IRange;
+  readonly toRange?: IRange;
 }

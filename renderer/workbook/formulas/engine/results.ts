@@ -1,5 +1,11 @@
 /** What the engine made of a formula, on its way into the grid. */
-import { IUniverInstanceService, type Nullable, UniverInstanceType, type Workbook } from "@univerjs/core";
+import {
+  CellValueType,
+  IUniverInstanceService,
+  type Nullable,
+  UniverInstanceType,
+  type Workbook,
+} from "@univerjs/core";
 import {
   ArrayValueObject,
   BaseReferenceObject,
@@ -11,6 +17,7 @@ import {
   FormulaDataModel,
   type FunctionVariantType,
   IFormulaRuntimeService,
+  IHyperlinkEngineFormulaService,
   NumberValueObject,
   StringValueObject,
 } from "@univerjs/engine-formula";
@@ -157,5 +164,15 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
       : result;
     setResult(emptyResultToZero(own));
   });
-  return inReverse([restoreData, restoreResults]);
+  // The text of a link is a value too: for other formulas, and in the file.
+  const restoreLinks = wrapMethod(
+    injector.get(IHyperlinkEngineFormulaService),
+    "generateCellValue",
+    (generate) =>
+      (...link) => {
+        const cell = generate(...link);
+        return cell.p ? { ...cell, v: link[1], t: CellValueType.STRING } : cell;
+      },
+  );
+  return inReverse([restoreData, restoreResults, restoreLinks]);
 }

@@ -1,5 +1,14 @@
-/** Formulas that name a table follow it: rows come and go in it and above it, while the formulas stay as they are. */
-import { ICommandService, type Injector } from "@univerjs/core";
+/**
+ * Formulas that name a table, or a span of sheets, follow it: rows and sheets come and go, while the formulas stay as they
+ * are.
+ */
+import {
+  ICommandService,
+  type Injector,
+  IUniverInstanceService,
+  UniverInstanceType,
+  type Workbook,
+} from "@univerjs/core";
 import {
   FormulaDataModel,
   type IFormulaDirtyData,
@@ -10,7 +19,9 @@ import {
 } from "@univerjs/engine-formula";
 import {
   type FormulaTable,
+  readsSpan,
   resolveTableReferences,
+  spellOutSpans,
   spellOutSpillOperators,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
@@ -27,30 +38,51 @@ const TEXT = /'(?:[^']|'')*'|\[[^\]]*\]|"(?:[^"]|"")*"/g;
 export function installTableReferences({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = univer.__getInjector();
   const functions = injector.get(IFunctionService);
+  const workbooks = injector.get(IUniverInstanceService);
   let workbook: LazyWorkbook | undefined;
-  let tables: readonly FormulaTable[] = [];
-  let key = "[]";
+  let known: Known = { tables: [], sheetNames: [] };
   const hook = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
     if (id !== SetFormulaCalculationStartMutation.id) return;
     const current = lazyWorkbookRef.current ?? undefined;
-    const now = current ? tablesOf(current) : [];
-    const nowKey = JSON.stringify(now);
-    // The results in a file were computed with the tables that it has.
+    const sheets = workbooks.getCurrentUnitOfType<Workbook>(UniverInstanceType.UNIVER_SHEET)?.getSheets() ?? [];
+    const now: Known = {
+      tables: current ? tablesOf(current) : [],
+      sheetNames: sheets.map((sheet) => sheet.getName()),
+    };
+    // The results in a file were computed with the tables and sheets that it has.
     const isNew = current !== workbook;
-    const keyBefore =
-      isNew && current ? JSON.stringify(tablesOf({ file: current.file, editJournal: createEditJournal() })) : key;
+    const before = isNew && current ? knownInFile(current) : known;
     workbook = current;
-    if (nowKey !== key) {
-      [tables, key] = [now, nowKey];
+    if (!isSame(now, known)) {
+      known = now;
       // The engine remembers how it read a formula, and with it where the tables were. It finds no single one again: most
       // are kept under a hash.
       functions.deleteFormulaAstCacheKey("");
     }
-    if (nowKey !== keyBefore && params) computeTableFormulas(injector, params as IFormulaDirtyData, now);
+    const isOutdated = [
+      ...(isSame(now.tables, before.tables) ? [] : [readsTable(now.tables)]),
+      ...(isSame(now.sheetNames, before.sheetNames) ? [] : [readsSpan]),
+    ];
+    if (isOutdated.length > 0 && params)
+      computeFormulas(injector, params as IFormulaDirtyData, (formula) => isOutdated.some((is) => is(formula)));
   });
-  const restoreLexer = patchFormulaLexer(injector.get(LexerTreeBuilder), () => tables);
+  const restoreLexer = patchFormulaLexer(injector.get(LexerTreeBuilder), () => known);
   return inReverse([() => hook.dispose(), restoreLexer]);
 }
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** What the words of formulas mean. */
+interface Known {
+  readonly tables: readonly FormulaTable[];
+  /** In their order. */
+  readonly sheetNames: readonly string[];
+}
+
+const knownInFile = ({ file }: LazyWorkbook): Known => ({
+  tables: tablesOf({ file, editJournal: createEditJournal() }),
+  sheetNames: file.sheets.map(({ name }) => name),
+});
 
 /** Not the one of another workbook, as in "[1]Data!A1". A table with such a column is found by its name. */
 const BRACKET = /\[(?!\d+\])/;
@@ -60,15 +92,17 @@ interface FormulaCell {
   readonly si?: string;
 }
 
-function computeTableFormulas(
-  injector: Injector,
-  calculation: IFormulaDirtyData,
-  tables: readonly FormulaTable[],
-): void {
+function readsTable(tables: readonly FormulaTable[]): (formula: string) => boolean {
   const names = tables.map(({ name }) => name.toLowerCase());
   // "=COUNT(Sales)" has no brackets.
-  const isOfTable = (formula: string) =>
-    BRACKET.test(formula) || names.some((name) => formula.toLowerCase().includes(name));
+  return (formula) => BRACKET.test(formula) || names.some((name) => formula.toLowerCase().includes(name));
+}
+
+function computeFormulas(
+  injector: Injector,
+  calculation: IFormulaDirtyData,
+  isMeant: (formula: string) => boolean,
+): void {
   const dirtyRanges = [...(calculation.dirtyRanges ?? [])];
   for (const [unitId, sheets] of Object.entries(injector.get(FormulaDataModel).getFormulaData())) {
     // A range for each cell would make the engine compare every one of them with every formula.
@@ -80,9 +114,9 @@ function computeTableFormulas(
         ),
       );
       // Of formulas that were filled down, only the first has a text.
-      const shared = new Set(cells.flatMap(({ cell: { f, si } }) => (si && isOfTable(f) ? si : [])));
+      const shared = new Set(cells.flatMap(({ cell: { f, si } }) => (si && isMeant(f) ? si : [])));
       for (const { row, column, cell } of cells)
-        if (isOfTable(cell.f) || (cell.si && shared.has(cell.si))) dirty.add(sheetId, row, column);
+        if (isMeant(cell.f) || (cell.si && shared.has(cell.si))) dirty.add(sheetId, row, column);
     }
     for (const { sheetId, area } of dirty.areas()) dirtyRanges.push({ unitId, sheetId, range: area });
   }
@@ -90,8 +124,9 @@ function computeTableFormulas(
 }
 
 /** What the engine's lexer does not understand is put to it in other words. The cells keep their formulas as written. */
-function patchFormulaLexer(lexer: LexerTreeBuilder, tables: () => readonly FormulaTable[]): Disposer {
-  const inEngineWords = (formula: string) => resolveTableReferences(spellOutSpillOperators(formula), tables());
+function patchFormulaLexer(lexer: LexerTreeBuilder, known: () => Known): Disposer {
+  const inEngineWords = (formula: string) =>
+    resolveTableReferences(spellOutSpillOperators(spellOutSpans(formula, known().sheetNames)), known().tables);
   /** The lexer never does: after one formula with a lone "[", it would read every other as if it stood in brackets. */
   const forgetBrackets = () => {
     Reflect.set(lexer, "_squareBracketState", 0);

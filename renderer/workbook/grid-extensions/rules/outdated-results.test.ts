@@ -1,10 +1,17 @@
 import { DataValidationStatus, ICommandService } from "@univerjs/core";
-import { SetFormulaCalculationResultMutation } from "@univerjs/engine-formula";
-import { SheetsDataValidationValidatorService } from "@univerjs/sheets-data-validation";
+import {
+  type ISetFormulaCalculationResultMutation,
+  SetFormulaCalculationResultMutation,
+} from "@univerjs/engine-formula";
+import {
+  DataValidationListCacheService,
+  SheetDataValidationModel,
+  SheetsDataValidationValidatorService,
+} from "@univerjs/sheets-data-validation";
 import { expect, test } from "vitest";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
-import { dropOutdatedResults } from "./outdated-results.ts";
+import { askAgainForLostResults, dropOutdatedResults } from "./outdated-results.ts";
 
 test("a cell that changes during a calculation is judged by the next one", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
@@ -25,5 +32,27 @@ test("a cell that changes during a calculation is judged by the next one", async
   sheet.getRange("A1").setValue("Paid");
   await judge(0);
   expect(await second).toBe(DataValidationStatus.INVALID);
+  runtime.univer.dispose();
+});
+
+test("a list has its options although the calculation that looked for them gave none", async () => {
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  const injector = runtime.univer.__getInjector();
+  const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
+  sheet.getRange("A1").setValue("Paid");
+  let isLost = false;
+  injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
+    const { unitOtherData = {} } = (params ?? {}) as Partial<ISetFormulaCalculationResultMutation>;
+    if (id !== SetFormulaCalculationResultMutation.id || isLost) return;
+    isLost = Object.keys(unitOtherData.a ?? {}).length > 0;
+    delete unitOtherData.a;
+  });
+  askAgainForLostResults(runtime);
+  const list = runtime.api.newDataValidation().requireValueInRange(sheet.getRange("A1:A2")).build();
+  await sheet.getRange("B1:B9").setDataValidation(list);
+  const [rule] = injector.get(SheetDataValidationModel).getRules("a", sheet.getSheetId());
+  const lists = injector.get(DataValidationListCacheService);
+  await expect.poll(() => rule && lists.getOrCompute("a", sheet.getSheetId(), rule).list).toEqual(["Paid"]);
+  expect(isLost).toBe(true);
   runtime.univer.dispose();
 });

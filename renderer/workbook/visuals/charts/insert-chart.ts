@@ -132,6 +132,16 @@ function bringIntoView(sheet: FWorksheet, { fromRow, fromColumn, toRow, toColumn
   if (row !== seen.startRow || column !== seen.startColumn) sheet.scrollToCell(row, column);
 }
 
+function lastFilledColumn(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: CellArea) {
+  const cells = sheet.getSheet().getCellMatrix();
+  for (let column = endColumn; column >= startColumn; column--)
+    for (let row = startRow; row <= endRow; row++) {
+      const cell = cells.getValue(row, column);
+      if (cell?.f || cell?.si || cell?.p || (cell?.v ?? "") !== "") return column;
+    }
+  return undefined;
+}
+
 export async function insertChart(context: ViewCommandContext, kind: string): Promise<void> {
   if (!context.lazyWorkbookRef.current) return insertChartThroughPlan(context, kind);
   if (!isChartKind(kind)) return setMessage(t.appUnsupportedChartType({ kind }));
@@ -142,7 +152,9 @@ export async function insertChart(context: ViewCommandContext, kind: string): Pr
       const { lazy, sheet, area, values, marked, pivot } = read;
       const id = addedId("added-chart-", lazy.editJournal.visualAdds.length);
       const sheetId = sheet.getSheetId();
-      const place = { id, sheetId, chartType: kind, area, others: sheetVisuals(context, sheetId) };
+      const others = sheetVisuals(context, sheetId);
+      const lastFilledIn = (covered: CellArea) => lastFilledColumn(sheet, covered);
+      const place = { id, sheetId, chartType: kind, area, others, lastFilledIn };
       const sheetName = sheet.getSheetName();
       const visual = pivot
         ? chartVisual(place, pivot.title, pivotSeries(pivot, sheetName))

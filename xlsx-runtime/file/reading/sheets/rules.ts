@@ -7,7 +7,8 @@ import { atLeast, extensionsOf, textAttr } from "../attributes.ts";
 import { colorOf, type Palette } from "../formats/colors.ts";
 
 const rangesOf = (holder: XmlElement) => parseAreas(holder.attr("sqref") ?? holder.child("sqref")?.text);
-const formulaOf = (element: XmlElement) => shownFormula((element.child("f") ?? element).text);
+/** Some programs write it with the sign that it has in a cell. */
+const formulaOf = (element: XmlElement) => shownFormula((element.child("f") ?? element).text.replace(/^\s*=/, ""));
 
 /** Which side of the average, and which period, a rule means are told as its operator. */
 function operatorOf(rule: XmlElement): string | undefined {

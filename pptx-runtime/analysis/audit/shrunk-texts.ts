@@ -1,0 +1,46 @@
+/** New wording that is smaller than the old was, which shows beside its neighbours and the page before. */
+import { maxOf } from "../../../shared/index.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { isShapeNode } from "../../text-fit/portable.ts";
+import { nodeIndex } from "../reading/node-ids.ts";
+import { collectNodeInfos, editable, hasText, type NodeInfo } from "../reading/node-infos.ts";
+import { likeliestTitle } from "../style/title.ts";
+
+/** Smaller than this share of what they were. Titles are compared from page to page. */
+const SEEN = { title: 0.92, others: 0.8 };
+/** A text further down is no title, in shares of the page. */
+const TITLE_ZONE = 0.3;
+const PREVIEW_CHARS = 18;
+
+export function shrunkTextIssues(before: RenderSlide, after: RenderSlide): string[] {
+  const earlier = new Map(collectNodeInfos(before).map((info) => [info.id, info]));
+  const texts = collectNodeInfos(after).filter((info) => editable(info) && hasText(info));
+  const title = likeliestTitle(
+    texts.filter(({ y }) => y <= TITLE_ZONE * after.heightPx),
+    after,
+  );
+  return texts.flatMap((info) => {
+    const { id, text, fontScale = 1 } = info;
+    const old = earlier.get(id);
+    const least = (info === title ? SEEN.title : SEEN.others) * (old?.fontScale ?? 1);
+    if (!old || old.text === text || fontScale >= least) return [];
+    const preview = text.replace(/\s+/g, " ").slice(0, PREVIEW_CHARS);
+    const room = fullSizeRoom(after, info);
+    const advice = room ? `; about ${room} characters fit at full size` : "";
+    return `Text shrunk: ${id}"${preview}" is now set at ${Math.round(100 * fontScale)}% of its size to fit its box${advice}`;
+  });
+}
+
+function fullSizeRoom(slide: RenderSlide, { id, h, fontScale = 1 }: NodeInfo): number | undefined {
+  const node = nodeIndex(slide).get(id);
+  const layout = node && isShapeNode(node) ? node.text : undefined;
+  if (!layout?.lines.length) return undefined;
+  const { lines, insets, contentHeight, lnSpcReduction = 0 } = layout;
+  const lineHeight = contentHeight / lines.length / fontScale / (1 - lnSpcReduction);
+  const lengths = lines.map(({ runs }) =>
+    runs.reduce((sum, { text, isBullet }) => sum + (isBullet ? 0 : text.length), 0),
+  );
+  // A line fits whole or not at all.
+  const rows = Math.max(1, Math.floor((h - insets.t - insets.b) / lineHeight));
+  return Math.floor(maxOf(lengths, 0) * fontScale * rows);
+}

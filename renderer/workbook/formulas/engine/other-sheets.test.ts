@@ -1,0 +1,72 @@
+import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
+import { expect, test } from "vitest";
+import { windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { installValidations } from "../../features/validations/file-validations.ts";
+import { openInGrid } from "../../saving/testing/file-in-grid.ts";
+import { installFormulaEngine } from "./install.ts";
+
+test("sums through several sheets follow their cells, rows and names", async () => {
+  const month = (name: string, value: number) => ({
+    name,
+    rows: `<row r="3"><c r="C3"><v>${value}</v></c></row>`,
+  });
+  const total = `<row r="1"><c r="A1"><f>SUM(一月:三月!C3)</f><v>6</v></c>
+    <c r="B1"><f>MAX('一月:三月'!C1:C9,2)*10</f><v>30</v></c></row>`;
+  const bytes = smallWorkbook([month("一月", 1), month("二月", 2), month("三月", 3), { name: "总表", rows: total }]);
+  const { runtime, workbook, save } = await openInGrid(bytes, undefined, installFormulaEngine);
+  const engine = runtime.api.getFormula();
+  const sheet = (name: string) => {
+    const found = workbook.getSheetByName(name);
+    if (!found) throw new Error(`There is no ${name}.`);
+    return found;
+  };
+  const totals = () => ["A1", "B1"].map((address) => sheet("总表").getRange(address).getValue());
+  sheet("二月").getRange("C3").setValue(20);
+  await expect.poll(totals).toEqual([24, 200]);
+  sheet("一月").setName("1 月");
+  expect(sheet("总表").getRange("A1").getFormula()).toBe("=SUM('1 月:三月'!C3)");
+  sheet("三月").getRange("C3").setValue(30);
+  await expect.poll(totals).toEqual([51, 300]);
+  for (const name of ["1 月", "二月", "三月"]) {
+    workbook.setActiveSheet(sheet(name));
+    sheet(name).insertRows(0, 1);
+  }
+  await engine.onCalculationEnd();
+  expect(sheet("总表").getRange("A1").getFormula()).toBe("=SUM('1 月:三月'!C4)");
+  expect(totals()).toEqual([51, 300]);
+  expect((await save()).file.sheets.map(({ name }) => name)).toContain("1 月");
+  workbook.deleteSheet(sheet("二月"));
+  await expect.poll(totals).toEqual([31, 300]);
+  runtime.univer.dispose();
+});
+
+test("a list has its options from another sheet, also after rows and names there have changed", async () => {
+  const rows = ["P1", "P2", "P3"].map(
+    (text, at) => `<row r="${at + 2}"><c r="A${at + 2}" t="str"><v>${text}</v></c></row>`,
+  );
+  const after = `<dataValidations count="1"><dataValidation type="list" showErrorMessage="1" sqref="B2:B9">
+    <formula1>=价目!$A$2:$A$4</formula1></dataValidation></dataValidations>`;
+  const bytes = smallWorkbook([
+    { name: "价目", rows: rows.join("") },
+    { name: "订单", after },
+  ]);
+  const { runtime, state, opened, workbook, save } = await openInGrid(bytes, undefined, installFormulaEngine);
+  installValidations(runtime, state, "sheet-2", windowOf(opened, "sheet-2").dataValidations);
+  const model = runtime.univer.__getInjector().get(SheetDataValidationModel);
+  const source = () => model.getRules(workbook.getId(), "sheet-2").map(({ formula1 }) => formula1);
+  expect(source()).toEqual(["=价目!$A$2:$A$4"]);
+  workbook.getSheetByName("价目")?.insertRows(2, 1);
+  expect(source()).toEqual(["=价目!$A$2:$A$5"]);
+  workbook.getSheetByName("价目")?.setName("Items");
+  expect(source()).toEqual(["=Items!$A$2:$A$5"]);
+  await workbook.undo();
+  expect(source()).toEqual(["=价目!$A$2:$A$5"]);
+  await workbook.redo();
+  // Another rule on that sheet has all of them written anew.
+  const whole = runtime.api.newDataValidation().requireNumberBetween(1, 9).build();
+  await workbook.getSheetByName("订单")?.getRange("C2:C9").setDataValidation(whole);
+  const saved = windowOf(await save(), "sheet-2").dataValidations;
+  expect(saved.map(({ formulas }) => formulas)).toEqual([["Items!$A$2:$A$5"], ["1", "9"]]);
+  runtime.univer.dispose();
+});

@@ -1,0 +1,82 @@
+import { Direction, ICommandService, type IMutationInfo, ObjectMatrix } from "@univerjs/core";
+import {
+  AUTO_FILL_APPLY_TYPE,
+  AutoFillRules,
+  IAutoFillService,
+  type ISetRangeValuesMutationParams,
+  SetRangeValuesMutation,
+  SheetInterceptorService,
+} from "@univerjs/sheets";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+
+interface FilledRows {
+  _getAutoHeightUndoRedos(
+    done: readonly IMutationInfo[],
+    workbook: { getUnitId(): string },
+    sheet: { getSheetId(): string },
+  ): { redos: IMutationInfo[]; undos: IMutationInfo[] };
+}
+
+/**
+ * The grid would make each row that it fills as high as its one filled cell, which has no height at all until its formula
+ * is computed. They get their heights as after any other change.
+ */
+function fitFilledRows({ univer }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  const commands = injector.get(ICommandService);
+  const fills = injector.get(IAutoFillService) as unknown as FilledRows;
+  return wrapMethod(fills, "_getAutoHeightUndoRedos", () => (done, workbook, sheet) => {
+    const ranges = done.flatMap(({ id, params }) => {
+      const { cellValue } = (id === SetRangeValuesMutation.id ? params : {}) as Partial<ISetRangeValuesMutationParams>;
+      return cellValue ? [new ObjectMatrix(cellValue).getDataRange()] : [];
+    });
+    const place = { unitId: workbook.getUnitId(), subUnitId: sheet.getSheetId() };
+    const { redos, undos } = injector.get(SheetInterceptorService).generateMutationsOfAutoHeight({ ...place, ranges });
+    for (const { id, params } of redos) commands.syncExecuteCommand(id, params);
+    return { redos, undos };
+  });
+}
+
+/** What the grid leaves of a number. */
+const ROUNDED = 0.000_011;
+
+/** The next values on the straight line that lies closest to these, with the digits that a cell has. */
+function nextOnLine(values: readonly number[], count: number): number[] {
+  const middle = (values.length - 1) / 2;
+  const mean = values.reduce((sum, value) => sum + value, 0) / values.length;
+  const spread = values.reduce((sum, _, at) => sum + (at - middle) ** 2, 0);
+  const slope = values.reduce((sum, value, at) => sum + (at - middle) * (value - mean), 0) / spread;
+  return Array.from({ length: count }, (_, at) =>
+    Number((mean + slope * (values.length + at - middle)).toPrecision(15)),
+  );
+}
+
+/** The grid rounds a series to five decimals. */
+function fillExactly(): Disposer {
+  const disposers = [AutoFillRules.numberRule, AutoFillRules.dateRule].flatMap(({ applyFunctions }) => {
+    const fill = applyFunctions?.[AUTO_FILL_APPLY_TYPE.SERIES];
+    if (!applyFunctions || !fill) return [];
+    applyFunctions[AUTO_FILL_APPLY_TYPE.SERIES] = (source, count, direction, copied) => {
+      const isBackward = direction === Direction.LEFT || direction === Direction.UP;
+      const values = source.data.map((cell) => Number(cell?.v));
+      const filled = fill(source, count, direction, copied);
+      if (values.length < 2) return filled;
+      const exact = nextOnLine(isBackward ? values.toReversed() : values, count);
+      if (isBackward) exact.reverse();
+      return filled.map((cell, at) => {
+        const value = exact[at];
+        const isOnLine = typeof cell?.v === "number" && value !== undefined && Math.abs(cell.v - value) < ROUNDED;
+        return isOnLine ? { ...cell, v: value } : cell;
+      });
+    };
+    return () => {
+      applyFunctions[AUTO_FILL_APPLY_TYPE.SERIES] = fill;
+    };
+  });
+  return inReverse(disposers);
+}
+
+/** For cells that are filled from their neighbours: by the handle, and by Ctrl+D and Ctrl+R. */
+export function installFilledCells(runtime: GridRuntime): Disposer {
+  return inReverse([fitFilledRows(runtime), fillExactly()]);
+}

@@ -1,0 +1,51 @@
+/** Formulas over several sheets at once, as in SUM(Jan:Mar!B2). */
+import { sheetsNamed } from "./rewrite.ts";
+import { splitFormulaText } from "./segments.ts";
+import { qualifierOf, rewriteReferences, sheetPrefix } from "./tokens.ts";
+
+/** These take any number of areas, so the sheets can be given to them one by one. */
+const TAKES_AREAS =
+  `AND AVEDEV AVERAGE AVERAGEA CONCAT COUNT COUNTA DEVSQ GEOMEAN HARMEAN HSTACK KURT MAX MAXA MEDIAN MIN
+  MINA OR PRODUCT SKEW SKEW.P STDEV STDEV.P STDEV.S STDEVA STDEVP STDEVPA SUM SUMSQ TEXTJOIN VAR VAR.P VAR.S VARA VARP
+  VARPA VSTACK XOR`.split(/\s+/);
+const SPAN = /:[^!:]+!/;
+const QUOTED = /'(?:[^']|'')*'|"(?:[^"]|"")*"/g;
+
+/** The function whose whole argument begins where this text ends. */
+function functionBefore(text: string): string | undefined {
+  const code = text.replace(QUOTED, "_").trimEnd();
+  if (!/[(,]$/.test(code)) return undefined;
+  let depth = 0;
+  for (let at = code.length - 1; at >= 0; at--) {
+    if (code[at] === ")") depth++;
+    else if (code[at] === "(" && depth-- === 0) return /[\p{L}\p{N}_.]*$/u.exec(code.slice(0, at))?.[0];
+  }
+  return undefined;
+}
+
+export const readsSpan = (formula: string) => SPAN.test(formula);
+
+/** For engines that know only single sheets. Spans stay where they are no argument of their own, which has no result. */
+export function spellOutSpans(formula: string, sheetNames: readonly string[]): string {
+  if (!readsSpan(formula)) return formula;
+  const sheets = sheetNames.map((from) => ({ from }));
+  let before = "";
+  return splitFormulaText(formula)
+    .map((segment, place, segments) => {
+      const start = before;
+      before += segment;
+      if (place % 2 === 1) return segment;
+      const after = segments.slice(place + 1).join("");
+      return rewriteReferences(segment, {
+        reference(prefix, body, _, position) {
+          const token = prefix + body;
+          const named = prefix.includes(":") ? sheetsNamed(qualifierOf(prefix), sheets) : [];
+          const taker = functionBefore(start + segment.slice(0, position))?.replace(/^_xlfn\./i, "");
+          const isWhole = /^\s*[,)]/.test(segment.slice(position + token.length) + after);
+          if (named.length === 0 || !isWhole || !TAKES_AREAS.includes(taker?.toUpperCase() ?? "")) return token;
+          return named.map(({ from }) => sheetPrefix(from) + body).join(",");
+        },
+      });
+    })
+    .join("");
+}
