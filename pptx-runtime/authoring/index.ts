@@ -43,8 +43,9 @@ export { planNewPage } from "./pages/new-page.ts";
 export { sharedElements } from "./pages/page-frame.ts";
 export { buildCardReflowOps } from "./restyle/card-row.ts";
 export { buildBatchLabelOps } from "./restyle/labels.ts";
+export { buildReadableOps } from "./restyle/readable.ts";
 export { sectionsFromPageRanges } from "./restyle/sections.ts";
-export { buildReadableOps, SEMANTIC_THEME_NAMES, semanticTheme, type ThemePreset } from "./restyle/themes.ts";
+export { SEMANTIC_THEME_NAMES, semanticTheme, type ThemePreset } from "./restyle/themes.ts";
 export {
   buildExecutiveStyleOps,
   buildLightCleanupOps,

@@ -56,6 +56,8 @@ export interface HouseStyle extends PageStyle {
   /** A picture or a gradient lies behind its content. */
   readonly isBusy: boolean;
   readonly table: TableLook;
+  /** What a text box has that names no colour. */
+  readonly ink: string;
 }
 
 /** What a page's template says of looks. */
@@ -66,12 +68,14 @@ export interface TemplateLook {
   readonly textPt?: number;
   /** That a text has without naming one, in a text box and in a chart. */
   readonly fonts?: Parameters<typeof fontToName>[1];
+  /** What a text box has that names no colour. */
+  readonly ink?: string;
 }
 
 export function houseStyle(
   slides: readonly RenderSlide[],
   slideIndex: number,
-  { colors: themeColors = new Map(), textPt = DEFAULT_BODY_PT, fonts = [] }: TemplateLook = {},
+  { colors: themeColors = new Map(), textPt = DEFAULT_BODY_PT, fonts = [], ink = "#000000" }: TemplateLook = {},
 ): HouseStyle {
   const deckAccent = inferDeckAccent(slides, themeColors.get("accent1"));
   const styles = slides.map((slide) => inferPageStyle(slide, deckAccent));
@@ -112,6 +116,7 @@ export function houseStyle(
     bodyPt,
     table: nearestTable(slides, slideIndex) ?? plainTable,
     font: fontToName(slides, fonts),
+    ink: hex6(ink) ?? "#000000",
   });
 }
 

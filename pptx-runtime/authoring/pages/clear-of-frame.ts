@@ -18,6 +18,7 @@ import { boxOf, textOf } from "./sent-texts.ts";
 
 /** Elements may touch what is there. */
 const GRAZE = { depth: 4, area: 100 };
+const LEAST_THICK = 10;
 /** A drawing that would have to shrink further is better left alone. */
 const LEAST_SHARE = 0.6;
 const LEAST_TEXT_SHARE = 0.4;
@@ -45,11 +46,7 @@ export function clearOfFrame(drawn: readonly OpRecord[], { slide, area, title }:
   // A ground or a band that runs to the page's edge was meant for all of it.
   if (!whole || whole.x <= 0 || whole.y <= 0 || rightOf(whole) >= slide.widthPx || bottomOf(whole) >= slide.heightPx)
     return new Map();
-  const inTheWay = [
-    ...visibleRects(withoutGround(slide, area)),
-    // Titles fill no more than the middle of their frames.
-    ...(title ? [{ ...title, y: title.y + title.h / 4, h: title.h / 2 }] : []),
-  ];
+  const inTheWay = [...visibleRects(withoutGround(slide, area)).map(thickened), ...(title ? [title] : [])];
   const hits = (box: PxRect) => inTheWay.some((rect) => deepIntersection(box, rect, GRAZE.depth, GRAZE.area));
   const leeway = BESIDE_PLACE * slide.widthPx;
   const isBeside = whole.x < area.x - leeway || rightOf(whole) > rightOf(area) + leeway;
@@ -78,4 +75,11 @@ export function clearOfFrame(drawn: readonly OpRecord[], { slide, area, title }:
       return [op, { ...op, offset }];
     }),
   );
+}
+
+/** To lie on a rule is more than to touch it. */
+function thickened({ x, y, w, h }: PxRect): PxRect {
+  const missing = (side: number) => Math.max(0, LEAST_THICK - side);
+  const [missingW, missingH] = [missing(w), missing(h)];
+  return { x: x - missingW / 2, y: y - missingH / 2, w: w + missingW, h: h + missingH };
 }

@@ -5,6 +5,7 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { rowHeight } from "./card-shape.ts";
 import { inDeckSizes } from "./deck-sizes.ts";
+import { inReadableInk } from "./readable-ink.ts";
 import { asCard } from "./sent-cards.ts";
 import { boxOf, withBullets } from "./sent-texts.ts";
 
@@ -32,7 +33,8 @@ export function inDeckLooks(
     const card = liesOnAnother(op, ops) ? sent : asCard(sent, house, page);
     if (card.fill !== op.fill)
       notices.push(`ops[${ops.indexOf(op)}] had neither fill nor line, and got the fill ${card.fill}.`);
-    looks.set(op, withBullets(card));
+    const below = ops.slice(0, ops.indexOf(op)).map((other) => looks.get(other) ?? other);
+    looks.set(op, withBullets(inReadableInk(card, below, house)));
   }
   const height = rowHeight(
     drawn.map((op) => sized.get(op) ?? op),

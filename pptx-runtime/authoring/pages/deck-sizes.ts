@@ -19,7 +19,7 @@ const NOTES = 0.8;
 /** What texts have by themselves, in points. */
 const USUAL = { size: 18, inset: 7.2 };
 const STEPS = 8;
-const SMALLER = [0.9, 0.8, 0.7, 0.6];
+const SMALLER = [0.9, 0.8, 0.7];
 
 interface TextSizes {
   /** Smaller text is too small. */
@@ -30,7 +30,7 @@ interface TextSizes {
 
 /**
  * Texts in frames of one size grow together, their headings with them, and only as far as the frames hold them. They
- * shrink where a word would else be broken.
+ * shrink where these would break a word or be too low.
  */
 export function inDeckSizes(ops: readonly OpRecord[], { leastPx, mostPx }: TextSizes, page: RenderSlide) {
   const { scale, heightPx } = page;
@@ -52,12 +52,10 @@ export function inDeckSizes(ops: readonly OpRecord[], { leastPx, mostPx }: TextS
   const growthOf = ({ op, box, paragraphs }: (typeof texts)[number]) => {
     const width = Math.max(1, box.w - 2 * (isHeadedCard(op) ? paddingPx(page) : inset));
     const linesAt = (by: number) => paragraphs.map((each) => lineOf(each, (run) => grown(sizeOf(run), by)));
-    const isWhole = (by: number) => !breaksWords(linesAt(by), width);
-    const growth = largestFit([most, ...factors], (by) => {
-      const share = by * main > leastPx ? AIRY : 1;
-      return isWhole(by) && heightOf(linesAt(by), width) <= share * (box.h - inset);
-    });
-    return growth > 1 ? growth : ([1, ...SMALLER].find(isWhole) ?? 1);
+    const isHeld = (by: number, share = 1) =>
+      !breaksWords(linesAt(by), width) && heightOf(linesAt(by), width) <= share * (box.h - inset);
+    const growth = largestFit([most, ...factors], (by) => isHeld(by, by * main > leastPx ? AIRY : 1));
+    return growth > 1 ? growth : ([1, ...SMALLER].find((by) => isHeld(by)) ?? 1);
   };
   const peers = groupBy(texts, ({ box: { w, h } }) => `${Math.round(w)} ${Math.round(h)}`);
   const changes = [...peers.values()].map((group) => ({ group, by: minOf(group.map(growthOf), most) }));
@@ -70,7 +68,7 @@ export function inDeckSizes(ops: readonly OpRecord[], { leastPx, mostPx }: TextS
   );
   const notices = [
     changes.some(({ by }) => by > 1) && "Texts that were too small beside the deck's own were enlarged.",
-    changes.some(({ by }) => by < 1) && "Texts were made smaller, since their frames would have broken words.",
+    changes.some(({ by }) => by < 1) && "Texts were made smaller, since their frames could not hold them.",
   ].filter((notice) => notice !== false);
   return { sized, notices };
 }

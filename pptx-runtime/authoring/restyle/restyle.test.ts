@@ -144,6 +144,24 @@ test("series that a theme makes alike get colours that aren't", async () => {
   expect(buildReadableOps(after!.slides, after!.slides, semanticTheme("executive-blue"))).toEqual([]);
 });
 
+test("words of a table that a theme lets sink stand out again, and no others change", async () => {
+  const table = (fill: string) => ({
+    op: "addTable",
+    target: { slide: 0 },
+    rows: 2,
+    cols: 1,
+    cells: [["Head"], ["Cell"]].map(([text = ""]) => [[{ runs: [{ text, color: "#102A43" }] }]]),
+    style: { header: { fill, text: "#102A43" }, body: { fill: "#FFFFFF", text: "#102A43" } },
+    offset: { x: 0, y: 0, cx: 6_000_000, cy: 2_000_000 },
+  });
+  const [before, after] = await Promise.all(["#F59E0B", "#1D4ED8"].map((fill) => applied([[]], [table(fill)])));
+  const ops = buildReadableOps(before!.slides, after!.slides, semanticTheme("executive-blue"));
+  const { slides } = await applied([[]], [table("#1D4ED8"), ...ops]);
+  const [node] = slides[0]!.nodes;
+  const cells = node?.type === "table" ? node.cells : [];
+  expect(cells.map(({ text }) => text?.lines[0]?.runs[0]?.color)).toEqual(["#FFFFFF", "#102A43"]);
+});
+
 test("every named theme applies", async () => {
   await applied(
     [[]],

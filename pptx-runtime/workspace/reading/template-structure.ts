@@ -39,6 +39,8 @@ export interface SlideTemplate {
   readonly textPt?: number;
   /** Those that a text has without naming one, in a text box and in a chart. */
   readonly fonts: readonly FontPair[];
+  /** That of a text box which names none. */
+  readonly ink?: string;
 }
 
 type FontPair = readonly [inTextBox: string | undefined, inChart: string | undefined];
@@ -52,7 +54,7 @@ export function querySlideTemplate(workspace: Workspace, accessToken: string, sl
   const { minorFont, minorEaFont } = theme ?? {};
   const fonts: FontPair[] = [[drawn?.latinFont ?? minorFont, minorFont]];
   if (minorEaFont) fonts.push([drawn?.eaFont ?? minorEaFont, minorEaFont]);
-  return compact({ layoutPath, colors, textPt: masterTextStyles?.body?.levels[0]?.fontSize, fonts });
+  return compact({ layoutPath, colors, textPt: masterTextStyles?.body?.levels[0]?.fontSize, fonts, ink: drawn?.color });
 }
 
 export function queryTemplateStructure(workspace: Workspace, accessToken: string): TemplateStructure {
