@@ -4,8 +4,8 @@ import { openHalfRead } from "../../renderer/workbook/testing/half-read.ts";
 import { closeBrowser, gridHasKeyboard, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { deferred } from "../../shared/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
-import { cellsOf, sheetXml } from "../../xlsx-runtime/testing/saves.ts";
-import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { cellsOf, sheetXml, windowOf } from "../../xlsx-runtime/testing/saves.ts";
+import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
 
@@ -478,5 +478,30 @@ test("what isn't entered yet is saved only when the workbook closes, and Esc tak
   await keyboard.press("Enter");
   expect(await hostSaves(true)).toEqual({ ...before, D1: "备注" });
   expect([told.includes(false), problems]).toEqual([false, []]);
+  await close();
+});
+
+test("text from another program comes in the workbook's own font", async () => {
+  const styles = mainXml(
+    "styleSheet",
+    `<fonts count="1"><font><sz val="12"/><name val="宋体"/></font></fonts><fills count="1"><fill/></fills>
+    <borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="1"><xf/></cellXfs>`,
+  );
+  const bytes = smallWorkbook([{}], { parts: [{ kind: "styles", path: "xl/styles.xml", content: styles }] });
+  const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await untilOpen();
+  host.clipboard = { text: "甲\t乙" };
+  await page.keyboard.press("ControlOrMeta+v");
+  const saved = async () => windowOf(await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx"));
+  await expect
+    .poll(async () => {
+      await page.keyboard.press("ControlOrMeta+s");
+      return (await saved()).cells.map(({ value }) => value);
+    })
+    .toEqual(["甲", "乙"]);
+  const { file } = await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
+  for (const { styleIndex = 0 } of (await saved()).cells)
+    expect(file.styles[styleIndex]).toMatchObject({ fontFamily: "宋体", fontSize: 12 });
+  expect(problems).toEqual([]);
   await close();
 });

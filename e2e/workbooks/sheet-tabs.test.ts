@@ -1,7 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
-import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 const rowWith = (value: number) => `<row r="1"><c r="A1"><v>${value}</v></c></row>`;
@@ -68,33 +67,6 @@ test("a double click names a sheet, shown before or not, and leaves formulas alo
   await page.keyboard.type("1");
   await page.keyboard.press("Enter");
   expect(await tabs.allTextContents()).toEqual(["年初", "年中", "草稿"]);
-  expect(problems).toEqual([]);
-  await close();
-});
-
-test("a formula takes cells of other sheets, and then of its own again", async () => {
-  const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
-  await untilOpen();
-  const tabs = page.getByRole("tablist", { name: "Sheet tabs" }).getByRole("tab");
-  const firstCell = () =>
-    page
-      .locator("canvas")
-      .first()
-      .click({ position: { x: 70, y: 30 } });
-  await page.keyboard.press("ArrowRight");
-  await page.keyboard.type("=SUM(");
-  await tabs.nth(1).click();
-  await firstCell();
-  await page.keyboard.type(",");
-  await tabs.nth(0).click();
-  await firstCell();
-  await page.keyboard.press("F4");
-  await page.keyboard.type(")");
-  await page.keyboard.press("Enter");
-  await page.keyboard.press("ControlOrMeta+s");
-  await expect.poll(() => host.saved.length).toBe(1);
-  const cells = cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "季度.xlsx"));
-  expect(cells).toEqual({ A1: 11, B1: "=SUM(二季度!A1,$A$1)" });
   expect(problems).toEqual([]);
   await close();
 });

@@ -8,7 +8,6 @@ import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../grid/
 import { isEarlyField } from "./early-field.ts";
 
 const CELL_EDITOR = `[contenteditable="true"][id$="${DOCS_NORMAL_EDITOR_UNIT_ID_KEY}"]`;
-const SHEET_TAB = '[data-u-comp="slide-tab-item"]';
 const DIALOG = "[data-ui-dialog], [role=dialog][aria-modal=true]";
 
 /**
@@ -70,12 +69,6 @@ export function followKeyboard(runtime: GridRuntime, host: HTMLElement): Dispose
     const { activeElement } = document;
     if (isOtherField(activeElement) && !host.contains(activeElement)) activeElement.blur();
   };
-  // Whoever goes to another sheet for a cell is still writing the formula. Without the keyboard, it takes no cell on the
-  // way back.
-  const goOnWriting = (event: MouseEvent) => {
-    const isTab = event.target instanceof Element && event.target.closest(SHEET_TAB) !== null;
-    if (isTab && injector.get(IEditorBridgeService).isVisible().visible) event.preventDefault();
-  };
   const isNowhere = () => {
     const { activeElement } = document;
     const isLoose =
@@ -103,14 +96,12 @@ export function followKeyboard(runtime: GridRuntime, host: HTMLElement): Dispose
     if (!editor.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
   };
   host.addEventListener("pointerdown", leaveField, { capture: true });
-  host.addEventListener("mousedown", goOnWriting, { capture: true });
   document.addEventListener("focusout", leave);
   window.addEventListener("focus", arrive);
   window.addEventListener("keydown", press, { capture: true });
   return inReverse([
     () => created.unsubscribe(),
     () => host.removeEventListener("pointerdown", leaveField, { capture: true }),
-    () => host.removeEventListener("mousedown", goOnWriting, { capture: true }),
     () => document.removeEventListener("focusout", leave),
     () => window.removeEventListener("focus", arrive),
     () => window.removeEventListener("keydown", press, { capture: true }),

@@ -88,6 +88,7 @@ test("formulas that people type get the value that they expect", async () => {
     M2: ["=EDATE(DATE(2024,2,29),-12)-DATE(2023,2,28)", 0],
     M3: ["=YEARFRAC(DATE(2024,2,29),DATE(2025,2,28))", 1],
     M4: ["=COUPPCD(DATE(2024,1,31),DATE(2026,2,28),2)-DATE(2023,8,31)", 0],
+    N4: ['=HYPERLINK("#A2","Sum")', "Sum"],
     L1: ["=SORT(A2:A3,1,-1)", 30],
     H2: ["=My_Sales[@Net]*2", 20],
     H3: ["=[@Net]+ROW([@Net])", 33],
