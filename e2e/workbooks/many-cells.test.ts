@@ -101,7 +101,7 @@ function rowsWithFormulas(count: number, other: string): string {
       `A${Math.max(1, at)}+1`,
       `${other}!A${row}`,
       `SUM(A$1:$A${row})`,
-      at % 3 ? `1/0` : `IF(A${row}&gt;5,"a b",0)`,
+      at % 3 ? `1/0` : `IF(A${row}&gt;5,"a ""b"" A1",0)`,
     ].map((formula, column) => `<c r="${"BCDEFG"[column]}${row}"><f>${formula}</f></c>`);
     const group = at === 0 ? `<f t="shared" si="0" ref="H1:H${count}">A1*3</f>` : `<f t="shared" si="0"/>`;
     return `<row r="${row}"><c r="A${row}"><v>${key}</v></c>${formulas.join("")}<c r="H${row}">${group}</c></row>`;

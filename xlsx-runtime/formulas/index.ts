@@ -26,8 +26,11 @@ export { type FormulaTable, resolveTableReferences } from "./table-areas.ts";
 export { qualifyTableReferences, renameTable, renameTableColumns } from "./table-references.ts";
 export {
   BROKEN_REFERENCE,
+  cornersOf,
+  cornersText,
   readFormulaReferences,
   replaceReferenceTokens,
+  rewriteReferences,
   sheetNameMatches,
   sheetPrefix,
 } from "./tokens.ts";

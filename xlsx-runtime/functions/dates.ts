@@ -7,6 +7,7 @@ import {
   BaseValueObject,
   ErrorType,
   ErrorValueObject,
+  type FunctionVariantType,
   NumberValueObject,
   StringValueObject,
 } from "@univerjs/engine-formula";
@@ -112,6 +113,21 @@ function shortestNumber(value: BaseValueObject): BaseValueObject {
     : StringValueObject.create(`${comparison}${Number(text)}`);
 }
 
+const dayFormatOf = (value: FunctionVariantType | undefined) => {
+  const pattern = value ? firstValue(value).getPattern() : "";
+  return pattern && showsDays(pattern) ? pattern : undefined;
+};
+
+/** A day and a number make a day, and looks like one. Between two days lies a number. */
+const mendSum = (own: BaseFunction) =>
+  mended(own, (calculate) => (...values) => {
+    const result = calculate(...values);
+    const [first, second] = values.map(dayFormatOf);
+    const pattern = own.name === "PLUS" && !first ? second : second ? undefined : first;
+    if (!pattern || !(result instanceof BaseValueObject)) return result;
+    return each(result, (one) => (one.isNumber() ? NumberValueObject.create(Number(one.getValue()), pattern) : one));
+  });
+
 export function dateFunctions(date1904: () => boolean): Replacement[] {
   const days = () => (date1904() ? DAYS_FROM_1900 : 0);
   const toEngine: Change = (value) => dayOfText(value) ?? (days() ? moved(value, days()) : value);
@@ -180,6 +196,7 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         return { name, make: (own) => own && keepingTexts(mend(MENDS[name]?.(own) ?? own)) };
       }),
     ),
+    ...["PLUS", "MINUS"].map((name) => ({ name, make: (own?: BaseFunction) => own && mendSum(own) })),
     { name: "TODAY", make: (own) => own && mendToday(own) },
     { name: "TEXT", make: (own) => own && mendText(mendFormat(own)) },
     ...["TIMEVALUE", "HOUR", "MINUTE", "SECOND"].map((name) => ({

@@ -1,5 +1,6 @@
 /** The engine's index of the values in each column, into which every result goes. */
 import { CELL_INVERTED_INDEX_CACHE as INDEX } from "@univerjs/engine-formula";
+import { noticeResult } from "./columns/column-memory.ts";
 
 /**
  * For every result, the engine goes through all values of its column to take the row's old one out. That makes a long
@@ -11,6 +12,7 @@ export function hastenResultIndex(): void {
   const alwaysOpen: typeof INDEX = Object.create(INDEX, { shouldContinueBuildingCache: { value: () => true } });
   const rowsByColumn = new WeakMap<object, Set<number>>();
   INDEX.set = (unitId, sheetId, column, value, row, isResult = false) => {
+    if (isResult) noticeResult(unitId, sheetId, column, row);
     const values = () => INDEX.getCellValuePositions(unitId, sheetId, column);
     const before = values();
     const isNew = !(before && rowsByColumn.get(before)?.has(row));

@@ -7,6 +7,7 @@ export { recalculateActiveSheet, recalculateWorkbook } from "./calculation/recal
 export type { SheetSize } from "./cost/estimate.ts";
 export { checkFillCost, checkFormulaCost } from "./cost/guard.ts";
 export { adoptFileArrays } from "./engine/file-arrays.ts";
+export { readFormulaTexts } from "./engine/formula-runs.ts";
 export { installFormulaEngine } from "./engine/install.ts";
 export { installShowFormulasInterceptor } from "./engine/shown-cells.ts";
 export { tablesOf } from "./engine/workbook-tables.ts";

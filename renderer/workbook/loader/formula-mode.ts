@@ -5,8 +5,8 @@ import type { LazyWorkbook } from "../view/index.ts";
 
 /** About half a gigabyte in the grid. */
 const MAX_CELLS = 4_000_000;
-/** With more of them the grid's engine keeps people waiting after every edit. */
-const MAX_FORMULAS = 30_000;
+/** With more of them the grid's engine holds up the page after every change that reaches them all. */
+const MAX_FORMULAS = 300_000;
 
 /** Whether the grid takes the whole workbook. Of a larger one it holds what is in sight. */
 export function fitsIntoGrid({ sheets }: Pick<WorkbookFile, "sheets">): boolean {

@@ -9,7 +9,7 @@ import {
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
 import { installSheetFeatures, showFileFilter } from "../features/index.ts";
-import { adoptFileArrays, recalculateAfterLoad } from "../formulas/index.ts";
+import { adoptFileArrays, readFormulaTexts, recalculateAfterLoad } from "../formulas/index.ts";
 import { readScreens } from "../reading/index.ts";
 import { nextTask, sheetExtent } from "../view/index.ts";
 import { autoFitRows, wrappedRows } from "./auto-fit.ts";
@@ -127,6 +127,7 @@ function handToEngine({ state: lazy, runtime }: LoadTask, workbook: FWorkbook): 
     if (sheet) adoptFileArrays(runtime, sheet);
   }
   // It looks through all cells for formulas, which would otherwise hold up the first edit.
-  runtime.univer.__getInjector().get(FormulaDataModel).getFormulaData();
+  const formulas = runtime.univer.__getInjector().get(FormulaDataModel).getFormulaData();
+  void readFormulaTexts(formulas);
   recalculateAfterLoad(runtime, lazy);
 }

@@ -16,11 +16,13 @@ export async function settleFormulas({ api }: GridRuntime, { formulaMode }: Lazy
 
 /** Calculations begin a moment after an entry. */
 const BEGINS_WITHIN_MS = 150;
-const MOST_MS = 5000;
+const MOST_MS = 20_000;
 
-/** The same for whoever has just typed and saves at once, which nobody wants to wait for without need. */
-export async function settleLastEntry({ univer }: GridRuntime, { formulaMode }: LazyWorkbook): Promise<void> {
-  if (!formulaMode) return;
+/** The same for whoever has just typed and saves at once. False when the engine still computes after all that time. */
+export function settleLastEntry({ univer }: GridRuntime): Promise<boolean> {
   const calculations = univer.__getInjector().get(FormulaCalculationSessionService);
-  await calculations.waitForLatestApplied(MOST_MS, BEGINS_WITHIN_MS).catch(() => {});
+  return calculations.waitForLatestApplied(MOST_MS, BEGINS_WITHIN_MS).then(
+    () => true,
+    () => false,
+  );
 }

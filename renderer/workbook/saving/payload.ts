@@ -41,7 +41,7 @@ function sendable(value: Results[number]["value"]): Results[number]["value"] {
 }
 
 /** Results that differ from those in the file. Without them a program that doesn't compute would show the old ones. */
-function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
+function computedByGrid({ api }: GridRuntime, state: LazyWorkbook, isComputed: boolean): Results {
   const results: Results = [];
   const isAsInFile = !hasNewInputs(state.editJournal);
   // The grid's engine lacks some functions that the file's program has, so its errors don't replace good results.
@@ -60,8 +60,9 @@ function computedByGrid({ api }: GridRuntime, state: LazyWorkbook): Results {
       .forValue((row, column, cell) => {
         if (!cell || (!cell.f && !cell.si)) return;
         const edit = edits?.get(cellKeyOf(row, column));
-        const { v = null } = cell;
-        if (v === null && !edit?.hasValue) return;
+        // Any result may be a former one, and the file is better off without it.
+        const { v = null } = isComputed ? cell : {};
+        if (isComputed && v === null && !edit?.hasValue) return;
         const value = v !== null && cell.t === CellValueType.BOOLEAN ? Boolean(v) : v;
         const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
         const before =
@@ -91,25 +92,27 @@ function computedByHost({ recalc }: LazyWorkbook): Results {
 }
 
 /** What the grid shows comes last, and so counts: sorting moves formulas away from under what the host has computed. */
-function resultsOf(runtime: GridRuntime, state: LazyWorkbook): Results {
-  const shown = computedByGrid(runtime, state);
-  return state.formulaMode ? shown : [...computedByHost(state), ...shown].slice(-MAX_SAVE_EDITS);
+function resultsOf(runtime: GridRuntime, state: LazyWorkbook, isComputed: boolean): Results {
+  const shown = computedByGrid(runtime, state, isComputed);
+  return state.formulaMode || !isComputed ? shown : [...computedByHost(state), ...shown].slice(-MAX_SAVE_EDITS);
 }
 
 interface PayloadOptions {
   /** A copy for the time after a crash goes without them. */
   readonly withResults: boolean;
+  /** False while the engine still computes. */
+  readonly isComputed?: boolean;
 }
 
 /** The view's present state against the file as it was last read or saved, but for the edits of cells. */
 export function buildSavePayload(
   runtime: GridRuntime,
   state: LazyWorkbook,
-  { withResults }: PayloadOptions,
+  { withResults, isComputed = true }: PayloadOptions,
 ): SaveRecords {
   return {
     ...otherChanges(runtime, state),
-    formulaValues: withResults ? resultsOf(runtime, state) : [],
+    formulaValues: withResults ? resultsOf(runtime, state, isComputed) : [],
   };
 }
 

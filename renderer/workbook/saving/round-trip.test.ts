@@ -353,6 +353,9 @@ test("a long list is saved with all its results, and without those that nobody h
   const { formulaValues } = buildSavePayload(runtime, state, { withResults: true });
   expect(formulaValues.filter(({ column }) => column === 5)).toHaveLength(rows);
   expect(formulaValues).toContainEqual({ sheetId: "sheet-1", row: 2, column: 2, value: null });
+  const midway = buildSavePayload(runtime, state, { withResults: true, isComputed: false }).formulaValues;
+  expect(midway.length).toBeGreaterThan(rows);
+  expect(midway.every(({ value }) => value === null)).toBe(true);
   // The host has computed what stood in sight before.
   state.formulaMode = false;
   state.recalc.overlay.set("sheet-1", new Map([["7:5", { formula: "=1+1", value: 1748 }]]));

@@ -142,8 +142,8 @@ async function captureAndSend(
 ): Promise<SentSave | undefined> {
   const { file } = state;
   // The file is to say what the screen does.
-  await settleLastEntry(runtime, state);
-  const payload = buildSavePayload(runtime, state, { withResults: true });
+  const isComputed = await settleLastEntry(runtime);
+  const payload = buildSavePayload(runtime, state, { withResults: true, isComputed });
   const { formulaValues: _, ...rest } = payload;
   const userState = projectUserState(state.editJournal, rest);
   const chooses = mode === "save-as" || file.needsSaveAs === true;

@@ -30,6 +30,7 @@ export const WHOLE_COLUMN = 1_048_576;
 const MOST_COLUMNS = 200;
 const MARKER = "columns";
 
+const keyOf = (unitId: string, sheetId: string, column: number) => `${unitId} ${sheetId} ${column}`;
 const columns = new Map<string, ColumnCells>();
 /** The workbook, and those that it reads. */
 let columnsOfUnits = "";
@@ -50,6 +51,12 @@ function noticeCalculation(range: BaseReferenceObject): void {
   FORMULA_REF_TO_ARRAY_CACHE.set(MARKER, marker as ArrayValueObject);
 }
 
+/** A formula that fills several cells may be computed after others have read one of them. */
+export function noticeResult(unitId: string, sheetId: string, column: number, row: number): void {
+  const cells = columns.get(keyOf(unitId, sheetId, column));
+  if (cells?.isCompared({ from: row, end: row + 1 })) cells.beginCalculation();
+}
+
 /** Absent for ranges that only the engine can read. `at` counts the columns from the first of the range. */
 export function columnOf(range: BaseReferenceObject, at = 0): ColumnRange | undefined {
   const sheet = range.getCurrentActiveSheetData();
@@ -59,7 +66,7 @@ export function columnOf(range: BaseReferenceObject, at = 0): ColumnRange | unde
   if (startRow < 0 || startColumn < 0) return undefined;
   noticeCalculation(range);
   const column = startColumn + at;
-  const key = `${range.getUnitId()} ${range.getSheetId()} ${column}`;
+  const key = keyOf(range.getUnitId(), range.getSheetId(), column);
   const cells = columns.get(key) ?? new ColumnCells();
   columns.set(key, cells);
   const end = Math.min(endRow + 1, Math.max(usedRowsOf(range, sheet), cells.length));

@@ -1,5 +1,5 @@
 /** The grid without its pages' parts: what plans are tried on where no browser is. */
-import { LocaleType, LogLevel, Univer } from "@univerjs/core";
+import { LocaleService, LocaleType, LogLevel, Univer } from "@univerjs/core";
 import { FUniver } from "@univerjs/core/facade";
 import { UniverFormulaEnginePlugin } from "@univerjs/engine-formula";
 import { FontCache, UniverRenderEnginePlugin } from "@univerjs/engine-render";
@@ -35,6 +35,11 @@ export function createHeadlessGrid() {
     locale: LocaleType.ZH_CN,
     locales: { [LocaleType.ZH_CN]: {} },
     logLevel: LogLevel.WARN,
+  });
+  // A calculation that was under way still names its progress a second later.
+  const locales = univer.__getInjector().get(LocaleService);
+  univer.onDispose(() => {
+    locales.t = (key) => key;
   });
   univer.registerPlugin(UniverRenderEnginePlugin);
   univer.registerPlugin(UniverFormulaEnginePlugin);

@@ -1,17 +1,34 @@
 /**
- * Where cells changed when rows were sorted or many cells written. The engine lists such cells one by one, all of them when
+ * Where cells changed when rows and columns moved, when they were sorted, or when many cells were written. The engine lists such cells one by one, all of them when
  * the last has come, which takes seconds for a long list.
  */
 import { type ICommandInfo, type IRange, ObjectMatrix } from "@univerjs/core";
 import { FormulaDataModel, IActiveDirtyManagerService } from "@univerjs/engine-formula";
 import {
+  InsertColMutation,
+  InsertRowMutation,
   type IReorderRangeMutationParams,
   type ISetRangeValuesMutationParams,
+  MoveColsMutation,
+  MoveRowsMutation,
+  RemoveColMutation,
+  RemoveRowMutation,
   ReorderRangeMutation,
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
-import { areasTouch } from "../../../../shared/workbook/index.ts";
+import { areasTouch, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
 import { type Disposer, type GridRuntime, replacesCells, type WholeCells, wrapMethod } from "../../grid/index.ts";
+
+const ROWS_MOVE: ReadonlySet<string> = new Set([InsertRowMutation.id, RemoveRowMutation.id, MoveRowsMutation.id]);
+const COLUMNS_MOVE: ReadonlySet<string> = new Set([InsertColMutation.id, RemoveColMutation.id, MoveColsMutation.id]);
+
+interface MovedLines {
+  readonly unitId: string;
+  readonly subUnitId: string;
+  readonly range?: IRange;
+  readonly sourceRange?: IRange;
+  readonly targetRange?: IRange;
+}
 
 /** Rows below one another that have the same columns are one area. */
 function areasOf(cells: WholeCells): IRange[] {
@@ -54,8 +71,26 @@ export function installChangedAreas({ univer }: GridRuntime): Disposer {
     },
   };
 
+  /** INDEX(A:A,10) and the like give another cell's value then. The engine only knows of cells that were removed. */
+  const moved = (commandId: string) => ({
+    commandId,
+    getDirtyData({ params }: ICommandInfo) {
+      const { unitId, subUnitId, ...ranges } = params as MovedLines;
+      const all = [ranges.range, ranges.sourceRange, ranges.targetRange].flatMap((range) => range ?? []);
+      const isOfRows = ROWS_MOVE.has(commandId);
+      const first = Math.min(...all.map(({ startRow, startColumn }) => (isOfRows ? startRow : startColumn)));
+      const [startRow, startColumn] = isOfRows ? [first, 0] : [0, first];
+      const area = { startRow, startColumn, endRow: FORMULA_MAX_ROW, endColumn: FORMULA_MAX_COLUMN };
+      return {
+        dirtyRanges: dirtyRanges(unitId, subUnitId, [area]),
+        clearDependencyTreeCache: { [unitId]: { [subUnitId]: "1" } },
+      };
+    },
+  });
+
   return wrapMethod(injector.get(IActiveDirtyManagerService), "get", (get) => (id) => {
     if (id === ReorderRangeMutation.id) return sorted;
+    if (ROWS_MOVE.has(id) || COLUMNS_MOVE.has(id)) return moved(id);
     const own = get(id);
     if (id !== SetRangeValuesMutation.id || !own) return own;
     return {

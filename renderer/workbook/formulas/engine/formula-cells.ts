@@ -37,7 +37,7 @@ import {
   SetSheetsFilterRangeMutation,
 } from "@univerjs/sheets-filter";
 import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
-import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, replacesCells, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 
 /** They come with nearly every edit, and leave all cells where they are. */
@@ -81,6 +81,8 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
   const commands = injector.get(ICommandService);
   let sheets = new WeakMap<Worksheet, Known>();
   let isReading = false;
+  /** The cells of the change that is about to be made come with all that they hold. */
+  let isTakenWhole = false;
 
   /** While a file comes into the grid, its cells are written past all commands. */
   const isWhole = () => {
@@ -130,8 +132,21 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
     }
   }
 
+  /** Then the engine has nothing to write out: it would go through all formulas to find that, for each slice of a long list. */
+  function sharesNone(unitId: string, sheetId: string, given: Parameters<typeof model.updateFormulaData>[2]): boolean {
+    const cells = units.getUnit<Workbook>(unitId)?.getSheetBySheetId(sheetId)?.getCellMatrix();
+    let isFound = false;
+    new ObjectMatrix(given).forValue((row, column, cell) => {
+      const before = cells?.getValue(row, column);
+      isFound = Boolean(cell?.si || (before?.si && before.f));
+      return !isFound;
+    });
+    return !isFound;
+  }
+
   const notice = ({ id, type, params }: Readonly<ICommandInfo>) => {
     if (type !== CommandType.MUTATION || HARMLESS.has(id) || !params || !("unitId" in params)) return;
+    isTakenWhole = replacesCells(params);
     const workbook = units.getUnit<Workbook>(String(params.unitId));
     const sheetOf = (sheetId: unknown) => workbook?.getSheetBySheetId(String(sheetId)) ?? undefined;
     if (id === MoveRangeMutation.id) {
@@ -162,7 +177,7 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
       "updateFormulaData",
       (own) =>
         (...values) =>
-          amongFormulas(() => own(...values)),
+          isTakenWhole && sharesNone(...values) ? {} : amongFormulas(() => own(...values)),
     ),
     wrapMethod(
       model,

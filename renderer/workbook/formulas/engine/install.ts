@@ -3,6 +3,8 @@
 import { type Disposer, type GridRuntime, inReverse, whenSheetsStart } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { installFileSources } from "../sources/install.ts";
+import { installAffectedFormulas } from "./affected-formulas.ts";
+import { installCalculationSlices } from "./calculation-slices.ts";
 import { installChangedAreas } from "./changed-areas.ts";
 import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
@@ -34,6 +36,8 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     installFormatOnlyUndo(runtime),
     installFormatChanges(runtime),
     whenSheetsStart(runtime, () => installChangedAreas(runtime)),
+    whenSheetsStart(runtime, () => installAffectedFormulas(runtime)),
+    whenSheetsStart(runtime, () => installCalculationSlices(runtime)),
     whenSheetsStart(runtime, () => installFreshDependencies(runtime)),
     whenSheetsStart(runtime, () => installRulePositions(runtime)),
     whenSheetsStart(runtime, () => installCachedValueInterceptor(runtime, lazyWorkbookRef)),

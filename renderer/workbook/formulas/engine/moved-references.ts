@@ -8,6 +8,7 @@ import {
   IDefinedNamesService,
   type IFormulaData,
   type IFormulaDataItem,
+  LexerTreeBuilder,
   SetDefinedNameMutation,
 } from "@univerjs/engine-formula";
 import {
@@ -164,6 +165,13 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
   }
 
   return inReverse([
+    // Its own takes a text with quotes in it apart.
+    wrapMethod(
+      injector.get(LexerTreeBuilder),
+      "moveFormulaRefOffset",
+      (own) => (formula, columns, rows, ignoresFixed) =>
+        ignoresFixed ? own(formula, columns, rows, ignoresFixed) : offsetFormula(formula, rows, columns),
+    ),
     wrapMethod(formulaUpdates, "_getFormulaReferenceMoveInfo", (own) => (formulas, sheetIds, change) => {
       const follow = followerOf(change);
       const sheets = formulas[change.unitId];

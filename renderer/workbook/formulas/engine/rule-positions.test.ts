@@ -20,5 +20,7 @@ test("a rule's formula stays with its row when rows come into the rule", async (
   expect(rules()).toEqual(['E5:F20 =$F5="paid"']);
   await workbook.undo();
   expect(rules()).toEqual(['E3:F18 =$F3="paid"']);
+  sheet.insertColumns(1, 1);
+  expect(rules()).toEqual(['F3:G18 =$G3="paid"']);
   runtime.univer.dispose();
 });

@@ -8,6 +8,7 @@ import {
 } from "@univerjs/engine-formula";
 import { type EffectRefRangeParams, EffectRefRangId, RefRangeService } from "@univerjs/sheets";
 import { FormulaRefRangeService } from "@univerjs/sheets-formula";
+import { cornersOf, cornersText, rewriteReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 
 export function installRulePositions(runtime: GridRuntime): Disposer {
@@ -16,6 +17,7 @@ export function installRulePositions(runtime: GridRuntime): Disposer {
     keepRulesOutOfCells(FormulaDependencyTreeVirtual),
     countFromSheet(runtime),
     followInsertions(runtime),
+    moveFixedReferences(runtime),
   ]);
 }
 
@@ -80,6 +82,33 @@ function followInsertions({ univer }: GridRuntime): Disposer {
           register(range, isRule ? (command) => follow(putInAfter(command)) : follow, ...sheet),
     ),
   ]);
+}
+
+/** Where rows and columns move, the framework leaves "$F" of a rule's formula alone, as if the formula were copied. */
+function moveFixedReferences({ univer }: GridRuntime): Disposer {
+  const rules = univer.__getInjector().get(FormulaRefRangeService);
+  return wrapMethod(
+    rules,
+    "transformFormulaByEffectCommand",
+    (transform) => (unitId, sheetId, formula, change) =>
+      rewriteReferences(formula, {
+        reference(prefix, body) {
+          const corners = cornersOf(body);
+          const free = cornersText(corners.map((corner) => ({ ...corner, fixedRow: false, fixedColumn: false })));
+          const moved = transform(unitId, sheetId, `=${prefix}${free}`, change);
+          return rewriteReferences(moved.slice(1), {
+            reference: (_, now) =>
+              prefix +
+              cornersText(
+                cornersOf(now).map((corner, at) => {
+                  const { fixedRow = false, fixedColumn = false } = corners[at] ?? {};
+                  return { ...corner, fixedRow, fixedColumn };
+                }),
+              ),
+          });
+        },
+      }),
+  );
 }
 
 function putInAfter(command: EffectRefRangeParams): EffectRefRangeParams {

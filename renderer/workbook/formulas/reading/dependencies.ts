@@ -48,7 +48,7 @@ export function collectFormulaDependencies(
 }
 
 const NAME =
-  /(?<![\p{L}\p{N}_.$'!#])(?!(?:TRUE|FALSE)(?![\p{L}\p{N}_.]))[\p{L}_][\p{L}\p{N}_.]*(?![\p{L}\p{N}_.]|\s*\()/iu;
+  /(?<![\p{L}\p{N}_.$'#])(?!(?:TRUE|FALSE)(?![\p{L}\p{N}_.]))[\p{L}_][\p{L}\p{N}_.]*(?![\p{L}\p{N}_.]|\s*\()/iu;
 
 export function formulaUsesName(formula: string): boolean {
   return splitFormulaText(formula).some(

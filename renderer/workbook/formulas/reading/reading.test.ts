@@ -76,4 +76,6 @@ test.each([
   ["=SUM(A1:B2)+TRUE+1E5", false],
   ['="Rate"&Sheet1!A1', false],
   ["=Rate(2)", false],
+  ["='Data'!Rate", true],
+  ["=Data!A1+'Data'!B:B", false],
 ])("%s uses a name: %s", (formula, uses) => expect(formulaUsesName(formula)).toBe(uses));

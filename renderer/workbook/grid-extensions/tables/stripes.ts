@@ -1,17 +1,28 @@
 import {
   type IBorderData,
+  type ICellData,
+  ICommandService,
   type IStyleData,
   IUniverInstanceService,
   type Nullable,
+  type ObjectMatrix,
+  type Styles,
   UniverInstanceType,
   type Workbook,
 } from "@univerjs/core";
-import { type IReorderRangeMutationParams, ReorderRangeMutation } from "@univerjs/sheets";
+import {
+  type IInsertRowMutationParams,
+  InsertRowMutation,
+  type IReorderRangeMutationParams,
+  RemoveRowMutation,
+  ReorderRangeMutation,
+} from "@univerjs/sheets";
+import { getOrCreate } from "../../../../shared/index.ts";
 import { areaContains, areasTouch, type SheetTable } from "../../../../shared/workbook/index.ts";
-import { type Disposer, type GridRuntime, reorderedRows, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, reorderedRows, wrapMethod } from "../../grid/index.ts";
 import { tableLook } from "../../loader/index.ts";
-import { tablesOn } from "../../recording/index.ts";
-import type { LazyWorkbook, Ref } from "../../view/index.ts";
+import { tablesOn, withoutLook } from "../../recording/index.ts";
+import { type LazyWorkbook, nextTask, type Ref } from "../../view/index.ts";
 
 /** Cells bring the colours of their table along when they change places. Stripes and edges belong to the rows. */
 export function keepStripesInPlace(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
@@ -39,11 +50,69 @@ export function keepStripesInPlace(runtime: GridRuntime, lazyWorkbookRef: Ref<La
     }
   }
 
-  return wrapMethod(ReorderRangeMutation, "handler", (own) => (accessor, params) => {
-    const isDone = own(accessor, params);
-    if (isDone) restripe(params);
-    return isDone;
-  });
+  /** New rows get the table's look, and the stripes below them change places. A slice at a time, for long tables. */
+  async function dressFrom({ unitId, subUnitId, range }: MovedRows): Promise<void> {
+    const workbooks = runtime.univer.__getInjector().get(IUniverInstanceService);
+    for (let row = range.startRow - 1, end = row + 1; row < end; row += ROWS_AT_ONCE) {
+      // All that belongs to the change is done then, and the tables are where they will be.
+      await (row < range.startRow ? undefined : nextTask());
+      const state = lazyWorkbookRef.current;
+      const workbook = workbooks.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET);
+      const matrix = workbook?.getSheetBySheetId(subUnitId)?.getCellMatrix();
+      if (!state || !workbook || !matrix) return;
+      const tables = tablesOn(state, subUnitId).filter((table) => table.range.startRow < range.startRow);
+      end = Math.max(...tables.map((table) => table.range.endRow + 1), 0);
+      for (const table of tables) dress(table, { from: row, end: row + ROWS_AT_ONCE }, matrix, workbook.getStyles());
+    }
+  }
+
+  const moving = [InsertRowMutation, RemoveRowMutation].map(({ id }) => id);
+  const listener = runtime.univer
+    .__getInjector()
+    .get(ICommandService)
+    .onCommandExecuted(({ id, params }) => {
+      if (moving.includes(id)) void dressFrom(params as MovedRows);
+    });
+  return inReverse([
+    () => listener.dispose(),
+    wrapMethod(ReorderRangeMutation, "handler", (own) => (accessor, params) => {
+      const isDone = own(accessor, params);
+      if (isDone) restripe(params);
+      return isDone;
+    }),
+  ]);
+}
+
+type MovedRows = Pick<IInsertRowMutationParams, "unitId" | "subUnitId" | "range">;
+
+const ROWS_AT_ONCE = 2000;
+
+function dress(
+  table: SheetTable,
+  rows: { readonly from: number; readonly end: number },
+  cells: ObjectMatrix<Nullable<ICellData>>,
+  styles: Styles,
+): void {
+  const { startRow, endRow, startColumn, endColumn } = table.range;
+  const ownOf = withoutLook(table);
+  for (let column = startColumn; column <= endColumn; column++) {
+    const lookAt = looksOfColumn(table, column);
+    // Of a long list, thousands of cells share a format.
+    const dressed = new Map<IStyleData, Map<ICellData["s"], ICellData["s"]>>();
+    for (let row = Math.max(rows.from, startRow); row < Math.min(rows.end, endRow + 1); row++) {
+      const [cell, look] = [cells.getValue(row, column), lookAt(row)];
+      const s = getOrCreate(
+        getOrCreate(dressed, look, () => new Map()),
+        cell?.s,
+        () => {
+          const own = ownOf(styles.get(cell?.s) ?? {});
+          const bd = { ...look.bd, ...own.bd };
+          return styles.setValue({ ...look, ...own, ...(Object.keys(bd).length > 0 && { bd }) });
+        },
+      );
+      cells.setValue(row, column, { ...cell, s });
+    }
+  }
 }
 
 /** All rows between a table's edges look like one of two. */

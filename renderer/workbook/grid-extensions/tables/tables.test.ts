@@ -100,3 +100,16 @@ test("stripes stay where they are when records are sorted, and so does a cell's 
   await workbook.undo();
   expect(fills()).toEqual(["#ff0000", ...before.slice(1)]);
 });
+
+test("rows that come and go leave a table striped, and a cell's own colour with its record", async () => {
+  const { sheet, workbook, insertRows } = await openTable(1);
+  const fills = () => [2, 3, 4, 5, 6, 7, 8].map((row) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb);
+  const [odd, even, , , , total] = fills();
+  sheet.getRange("A4").setBackgroundColor("#ff0000");
+  await insertRows(2, 2);
+  await expect.poll(fills).toEqual([odd, even, odd, "#ff0000", odd, even, total]);
+  await workbook.undo();
+  await expect.poll(fills).toEqual([odd, even, "#ff0000", even, odd, total, undefined]);
+  sheet.deleteRows(1, 1);
+  await expect.poll(fills).toEqual([odd, "#ff0000", odd, even, total, undefined, undefined]);
+});

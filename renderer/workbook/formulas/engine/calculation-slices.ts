@@ -1,0 +1,219 @@
+/**
+ * The engine finds out at one go what its formulas read, which holds up the page for seconds after a long list was sorted.
+ * Here it lets the page draw and hear its user meanwhile. What changes then calls the calculation off: its results would go
+ * to where the formulas were. They are owed to the next one.
+ */
+import { CommandType, ICommandService, type IUnitRange, IUniverInstanceService, type Workbook } from "@univerjs/core";
+import {
+  FormulaDataModel,
+  FormulaDependencyTree,
+  FormulaExecutedStateType,
+  IActiveDirtyManagerService,
+  ICalculateFormulaService,
+  type IFormulaDatasetConfig,
+  IFormulaDependencyGenerator,
+  IFormulaRuntimeService,
+} from "@univerjs/engine-formula";
+import { SetRangeValuesMutation } from "@univerjs/sheets";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import { nextTask } from "../../view/index.ts";
+import { readsMoreThanItSays } from "./formula-runs.ts";
+
+const SLICE_MS = 60;
+const LOOKS_EVERY = 200;
+
+interface Tree {
+  readonly treeId: number;
+  readonly formula: string;
+  readonly isVirtual: boolean;
+  readonly isCache: boolean;
+  readonly row: number;
+  readonly column: number;
+  readonly rowCount: number;
+  readonly columnCount: number;
+  readonly subUnitId: string;
+  readonly unitId: string;
+  readonly refOffsetX: number;
+  readonly refOffsetY: number;
+  isDirty: boolean;
+  addressFunctionNodes: unknown[];
+  pushRangeList(ranges: unknown): void;
+}
+
+/** What the engine keeps to itself of it. */
+interface Generator {
+  readonly _dependencyManagerService: {
+    reset(): void;
+    closeKdTree(): void;
+    addDependencyRTreeCache(tree: Tree): void;
+  };
+  readonly _dependencyTreeCache: Map<unknown, unknown>;
+  readonly _dependencyRTreeCacheForAddressFunction: { clear(): void };
+  readonly _currentConfigService: { isForceCalculate(): boolean };
+  _generateTreeList(formulas: object, others: object, units: object): Promise<Tree[]>;
+  _registerFormulas(units: string[], formulas: object, unitData: object, trees: Tree[]): void;
+  _registerOtherFormulas(others: object, units: string[], trees: Tree[]): void;
+  _registerFeatureFormulas(trees: Tree[]): void;
+  _getTreeNode(tree: Tree): unknown;
+  _includeTree(tree: Tree, node: unknown): boolean;
+  _getAddressFunctionNodeList(node: unknown): unknown[];
+  _getRangeListByNode(read: object): Promise<unknown>;
+  _calculateListByFunctionRefNode(trees: Tree[]): Promise<void>;
+}
+
+interface Lock {
+  readonly _executeLock: { acquire(key: string, act: () => void): Promise<void> };
+}
+
+class CalledOff extends Error {}
+
+function installSlices({ univer }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  const service = injector.get(IFormulaDependencyGenerator);
+  const generator = service as unknown as Generator;
+  const engine = injector.get(IFormulaRuntimeService);
+  let sliceEnd = 0;
+
+  async function drawIfDue(): Promise<void> {
+    if (performance.now() < sliceEnd) return;
+    await nextTask();
+    if (engine.isStopExecution()) throw new CalledOff();
+    sliceEnd = performance.now() + SLICE_MS;
+  }
+
+  return inReverse([
+    wrapMethod(generator, "_generateTreeList", () => async (formulas, others, units) => {
+      const trees: Tree[] = [];
+      const known = generator._dependencyManagerService;
+      if (generator._currentConfigService.isForceCalculate()) known.reset();
+      generator._registerFormulas(Object.keys(formulas), formulas, units, trees);
+      generator._registerOtherFormulas(others, Object.keys(others), trees);
+      generator._registerFeatureFormulas(trees);
+      let findsCells = false;
+      for (const [at, tree] of trees.entries()) {
+        if (at % LOOKS_EVERY === 0) await drawIfDue();
+        if (!tree.formula) continue;
+        const node = generator._getTreeNode(tree);
+        tree.isDirty = generator._includeTree(tree, node) || readsMoreThanItSays(tree.formula);
+        const finding = generator._getAddressFunctionNodeList(node);
+        if (finding.length > 0) tree.addressFunctionNodes = finding;
+        findsCells ||= finding.length > 0;
+        if (tree.isVirtual) continue;
+        engine.setCurrent(tree.row, tree.column, tree.rowCount, tree.columnCount, tree.subUnitId, tree.unitId);
+        const { refOffsetX, refOffsetY } = tree;
+        tree.pushRangeList(await generator._getRangeListByNode({ node, refOffsetX, refOffsetY }));
+      }
+      for (const [at, tree] of trees.entries()) {
+        if (at % LOOKS_EVERY === 0) await drawIfDue();
+        if (!tree.isCache) known.addDependencyRTreeCache(tree);
+      }
+      if (findsCells) await generator._calculateListByFunctionRefNode(trees);
+      await drawIfDue();
+      return trees;
+    }),
+    wrapMethod(service, "generate", (generate) => async (isModel) => {
+      sliceEnd = performance.now() + SLICE_MS;
+      try {
+        return await generate(isModel);
+      } catch (error) {
+        if (!(error instanceof CalledOff)) throw error;
+        generator._dependencyTreeCache.clear();
+        generator._dependencyRTreeCacheForAddressFunction.clear();
+        generator._dependencyManagerService.closeKdTree();
+        engine.clearArrayObjectCache();
+        // The engine sees that it was stopped before it computes the first one.
+        const any = new FormulaDependencyTree(0);
+        any.formula = "=0";
+        return [any];
+      }
+    }),
+  ]);
+}
+
+const isEmpty = (record: object | undefined) => !record || Object.keys(record).length === 0;
+
+/** How long whoever changed something may take to ask for the next calculation. */
+const ASKS_WITHIN_MS = 300;
+
+function installQueue({ univer }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  const calculation = injector.get(ICalculateFormulaService);
+  const lock = calculation as unknown as Lock;
+  const formulas = injector.get(FormulaDataModel);
+  const commands = injector.get(ICommandService);
+  const watched = injector.get(IActiveDirtyManagerService);
+  const units = injector.get(IUniverInstanceService);
+  let running: IFormulaDatasetConfig | undefined;
+  let waiting: IFormulaDatasetConfig | undefined;
+  let owed: IFormulaDatasetConfig | undefined;
+  let isMoved = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Cells that have moved since are somewhere on their sheet. */
+  function wholeSheets(ranges: readonly IUnitRange[]): IUnitRange[] {
+    const sheets = new Map(ranges.map(({ unitId, sheetId }) => [`${unitId} ${sheetId}`, { unitId, sheetId }]));
+    return [...sheets.values()].flatMap(({ unitId, sheetId }) => {
+      const sheet = units.getUnit<Workbook>(unitId)?.getSheetBySheetId(sheetId);
+      if (!sheet) return [];
+      const [endRow, endColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
+      return { unitId, sheetId, range: { startRow: 0, startColumn: 0, endRow, endColumn } };
+    });
+  }
+
+  function joined(before: IFormulaDatasetConfig, next: IFormulaDatasetConfig): IFormulaDatasetConfig {
+    const hasMore = [
+      before.dirtyNameMap,
+      before.dirtyDefinedNameMap,
+      before.dirtySuperTableMap,
+      before.dirtyUnitFeatureMap,
+    ].some((changes) => !isEmpty(changes));
+    const ranges = isMoved ? wholeSheets(before.dirtyRanges) : before.dirtyRanges;
+    return {
+      ...next,
+      forceCalculate: next.forceCalculate || before.forceCalculate || hasMore,
+      dirtyRanges: [...new Set([...ranges, ...next.dirtyRanges])],
+      dirtyUnitOtherFormulaMap: isEmpty(next.dirtyUnitOtherFormulaMap)
+        ? before.dirtyUnitOtherFormulaMap
+        : next.dirtyUnitOtherFormulaMap,
+    };
+  }
+
+  const listener = commands.onCommandExecuted(({ id, type }, options) => {
+    if (type !== CommandType.MUTATION || options?.onlyLocal || !watched.get(id)) return;
+    isMoved ||= id !== SetRangeValuesMutation.id;
+    if (running) calculation.stopFormulaExecution();
+  });
+
+  return inReverse([
+    wrapMethod(calculation, "execute", (execute) => async (config) => {
+      clearTimeout(timer);
+      waiting = waiting ? joined(waiting, config) : config;
+      if (running) return;
+      try {
+        while (waiting) {
+          running = owed ? joined(owed, waiting) : waiting;
+          [owed, waiting, isMoved] = [undefined, undefined, false];
+          let isStopped = false;
+          const ended = calculation.executionCompleteListener$.subscribe(({ functionsExecutedState }) => {
+            isStopped ||= functionsExecutedState === FormulaExecutedStateType.STOP_EXECUTION;
+          });
+          // They may have changed since it was asked for.
+          await execute({ ...running, formulaData: formulas.getFormulaData() });
+          await lock._executeLock.acquire("FORMULA_EXECUTION_LOCK", () => {});
+          ended.unsubscribe();
+          if (isStopped) owed = running;
+        }
+      } finally {
+        running = undefined;
+      }
+      const left = owed;
+      if (left) timer = setTimeout(() => void calculation.execute(left), ASKS_WITHIN_MS);
+    }),
+    () => listener.dispose(),
+    () => clearTimeout(timer),
+  ]);
+}
+
+export function installCalculationSlices(runtime: GridRuntime): Disposer {
+  return inReverse([installSlices(runtime), installQueue(runtime)]);
+}

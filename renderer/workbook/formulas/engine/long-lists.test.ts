@@ -1,0 +1,80 @@
+import type { IUnitRange } from "@univerjs/core";
+import type { IFormulaData } from "@univerjs/engine-formula";
+import { expect, test } from "vitest";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openInGrid } from "../../saving/testing/file-in-grid.ts";
+import { affectedRows } from "./affected-formulas.ts";
+import { formulaRuns } from "./formula-runs.ts";
+import { installFormulaEngine } from "./install.ts";
+
+const ROWS = 2000;
+
+/** In each row a number, its double, the sum so far, its share of a fixed cell, and what stands two rows above. */
+const formulasOf = (row: number) => [
+  `A${row}*2`,
+  `SUM($A$1:A${row})`,
+  `A${row}+$H$1`,
+  row > 2 ? `B${row - 2}+C${row - 1}` : "0",
+];
+const cell = (address: string, formula: string) => `<c r="${address}"><f>${formula}</f></c>`;
+const rowXml = (_: unknown, at: number) => {
+  const row = at + 1;
+  const formulas = formulasOf(row).map((formula, column) => cell(`${"BCDE"[column]}${row}`, formula));
+  const fixed = at === 0 ? '<c r="H1"><v>5</v></c>' : "";
+  return `<row r="${row}"><c r="A${row}"><v>${row}</v></c>${formulas.join("")}${fixed}</row>`;
+};
+
+test("results are right whatever changes while the engine computes", async () => {
+  const bytes = smallWorkbook([{ rows: Array.from({ length: ROWS }, rowXml).join("") }]);
+  const { runtime, sheet } = await openInGrid(bytes, undefined, installFormulaEngine);
+  runtime.api.getFormula().executeCalculation();
+  const numbers = () => sheet.getRange(0, 0, sheet.getMaxRows(), 8).getValues();
+  function expected() {
+    const inputs = numbers().map(([a]) => Number(a ?? 0));
+    const fixed = Number(numbers()[0]?.[7] ?? 0);
+    let sum = 0;
+    return inputs.slice(0, ROWS).map((input) => {
+      sum += input;
+      return [input * 2, sum, input + fixed];
+    });
+  }
+  const results = () =>
+    numbers()
+      .slice(0, ROWS)
+      .map((row) => row.slice(1, 4).map(Number));
+  await expect.poll(results).toEqual(expected());
+  sheet.getRange("H1").setValue(100);
+  // Just when the first of these calculations has begun.
+  await new Promise((resolve) => setTimeout(resolve, 110));
+  sheet.getRange("A3").setValue(-50);
+  await expect.poll(results).toEqual(expected());
+  sheet.getRange("A1:A2").setValues([[7], [8]]);
+  await new Promise((resolve) => setTimeout(resolve, 110));
+  sheet.deleteRows(9, 5);
+  const shorter = () => results().slice(0, ROWS - 5);
+  await expect.poll(shorter).toEqual(expected().slice(0, ROWS - 5));
+  runtime.univer.dispose();
+});
+
+const column = (texts: readonly string[], at: number): IFormulaData => ({
+  book: { s: Object.fromEntries(texts.map((f, row) => [row, { [at]: { f } }])) },
+});
+const filled = (formula: (row: number) => string) => Array.from({ length: 100 }, (_, at) => formula(at + 1));
+
+test.each([
+  ["its own row", filled((row) => `=E${row}*F${row}`), [4, 10, 10], [[10, 10]]],
+  ["a fixed cell", filled((row) => `=E${row}*$H$1`), [7, 0, 0], [[0, 99]]],
+  ["all rows down to its own", filled((row) => `=SUM(E$1:E${row})`), [4, 40, 41], [[40, 99]]],
+  ["the rows from its own on", filled((row) => `=SUM(E${row}:E$100)`), [4, 40, 41], [[0, 41]]],
+  ["the result above it", filled((row) => `=E${row}+${row > 1 ? `G${row - 1}` : "0"}`), [4, 50, 50], [[0, 98]]],
+  ["what its text doesn't tell", filled((row) => `=INDIRECT("E"&${row})`), [0, 0, 0], "all"],
+  ["an area whose ends stand apart", filled((row) => `=SUM(s!E${row}:s!F${row})`), [0, 0, 0], "all"],
+  ["another column", filled((row) => `=E${row}`), [5, 1, 1], []],
+] as const)("a changed cell reaches formulas that read %s", (_, texts, [at, startRow, endRow], expected) => {
+  const runs = formulaRuns(column(texts, 6));
+  const range = { startRow, endRow, startColumn: at, endColumn: at };
+  const dirty: IUnitRange[] = [{ unitId: "book", sheetId: "s", range }];
+  const affected = affectedRows(runs, dirty, () => undefined);
+  if (expected === "all") expect(affected?.size).toBe(runs.length);
+  else expect([...(affected?.values() ?? [])].map(({ from, to }) => [from, to])).toEqual(expected);
+});
