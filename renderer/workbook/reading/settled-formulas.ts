@@ -1,4 +1,5 @@
 import { FormulaCalculationSessionService } from "@univerjs/sheets-formula";
+import { pause } from "../../../shared/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 
@@ -16,13 +17,35 @@ export async function settleFormulas({ api }: GridRuntime, { formulaMode }: Lazy
 
 /** Calculations begin a moment after an entry. */
 const BEGINS_WITHIN_MS = 150;
-const MOST_MS = 20_000;
+const LOOKS_EVERY_MS = 500;
+/** An engine that says nothing for so long hangs. */
+const MOST_SILENT_LOOKS = 40;
+/** Whoever goes on typing begins a long calculation again and again. */
+const MOST_MS = 120_000;
 
-/** The same for whoever has just typed and saves at once. False when the engine still computes after all that time. */
-export function settleLastEntry({ univer }: GridRuntime): Promise<boolean> {
+/**
+ * The same for whoever has just typed and saves at once. False when there are no results after all that time. Until then
+ * `tell` hears now and then how much is computed, from 0 to 1.
+ */
+export async function settleLastEntry(
+  { univer }: GridRuntime,
+  tell: (computed: number) => void = () => {},
+): Promise<boolean> {
   const calculations = univer.__getInjector().get(FormulaCalculationSessionService);
-  return calculations.waitForLatestApplied(MOST_MS, BEGINS_WITHIN_MS).then(
+  const outcome = calculations.waitForLatestApplied(MOST_MS, BEGINS_WITHIN_MS).then(
     () => true,
     () => false,
   );
+  // A page that was held up for long looks once afterwards, and not as often as it would have.
+  for (let silent = 0; silent < MOST_SILENT_LOOKS; ) {
+    const before = calculations.state;
+    const known = await Promise.race([outcome, pause(LOOKS_EVERY_MS)]);
+    if (known !== undefined) return known;
+    const { progress } = calculations.state;
+    silent = calculations.state === before ? silent + 1 : 0;
+    const all = progress ? progress.totalFormulasToCalculate + progress.totalArrayFormulasToCalculate : 0;
+    const done = progress ? progress.completedFormulasCount + progress.completedArrayFormulasCount : 0;
+    tell(all > 0 ? Math.min(1, done / all) : 0);
+  }
+  return false;
 }

@@ -108,15 +108,17 @@ async function outcomeOf(bridge: SaveBridge, source: SaveHandoffSource, saveId: 
 
 export class SaveCancelled extends Error {}
 
-/** Sending the edits is about half of a long save. What the host then writes can't be called off. */
-function tellProgress(): (sent: number) => void {
+/** What the host writes in the end can't be called off. */
+function tellProgress(): (done: number) => void {
   let isCancelled = false;
+  let most = 0;
   const cancel = () => {
     isCancelled = true;
   };
-  return (sent) => {
+  return (done) => {
     if (isCancelled) throw new SaveCancelled();
-    useWindow.setState({ saving: { done: sent / 2, cancel } });
+    most = Math.max(most, done);
+    useWindow.setState({ saving: { done: most, cancel } });
   };
 }
 
@@ -142,7 +144,8 @@ async function captureAndSend(
 ): Promise<SentSave | undefined> {
   const { file } = state;
   // The file is to say what the screen does.
-  const isComputed = await settleLastEntry(runtime);
+  const tell = tellProgress();
+  const isComputed = await settleLastEntry(runtime, (computed) => tell(computed / 4));
   const payload = buildSavePayload(runtime, state, { withResults: true, isComputed });
   const { formulaValues: _, ...rest } = payload;
   const userState = projectUserState(state.editJournal, rest);
@@ -158,7 +161,9 @@ async function captureAndSend(
   const capture = captureOf(state, payload, userState);
   const sent = forHost(state, payload);
   const names = sheetNames(state);
-  const edits = await transferSaveEdits(bridge, state, journal, (edit) => checkCellLength(edit, names), tellProgress());
+  // Sending the edits is about half of a long save.
+  const tellSent = (sent: number) => tell(sent / 2);
+  const edits = await transferSaveEdits(bridge, state, journal, (edit) => checkCellLength(edit, names), tellSent);
   const request: WorkbookSaveHandoffRequest = {
     source,
     capture,

@@ -15,6 +15,7 @@ import {
   IFormulaRuntimeService,
 } from "@univerjs/engine-formula";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
+import { FormulaCalculationSessionService, TriggerCalculationController } from "@univerjs/sheets-formula";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { nextTask } from "../../view/index.ts";
 import { readsMoreThanItSays } from "./formula-runs.ts";
@@ -63,6 +64,11 @@ interface Generator {
 
 interface Lock {
   readonly _executeLock: { acquire(key: string, act: () => void): Promise<void> };
+}
+
+/** It collects changes for a moment before it asks for a calculation. */
+interface Trigger {
+  readonly _waitingCommandQueue: readonly unknown[];
 }
 
 class CalledOff extends Error {}
@@ -209,6 +215,21 @@ function installQueue({ univer }: GridRuntime): Disposer {
       const left = owed;
       if (left) timer = setTimeout(() => void calculation.execute(left), ASKS_WITHIN_MS);
     }),
+    // Its own takes one that was called off for the end.
+    wrapMethod(
+      injector.get(FormulaCalculationSessionService),
+      "waitForLatestApplied",
+      (wait) =>
+        async (mostMs = Number.POSITIVE_INFINITY, beginsWithinMs) => {
+          // Nobody may ask for it before the page is drawn.
+          const trigger = injector.get(TriggerCalculationController) as unknown as Trigger;
+          const deadline = performance.now() + mostMs;
+          do {
+            const left = deadline - performance.now();
+            await wait(Number.isFinite(left) ? Math.max(0, left) : undefined, beginsWithinMs);
+          } while (running || waiting || owed || trigger._waitingCommandQueue.length > 0);
+        },
+    ),
     () => listener.dispose(),
     () => clearTimeout(timer),
   ]);

@@ -8,6 +8,7 @@ import { installCalculationSlices } from "./calculation-slices.ts";
 import { installChangedAreas } from "./changed-areas.ts";
 import { installFormatChanges } from "./format-changes.ts";
 import { installFormatOnlyUndo } from "./format-undo.ts";
+import { installFormerResults } from "./former-results.ts";
 import { installFormulaCells } from "./formula-cells.ts";
 import { installFormulaNames } from "./formula-names.ts";
 import { installFreshDependencies } from "./fresh-dependencies.ts";
@@ -35,6 +36,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     whenSheetsStart(runtime, () => installMovedReferences(runtime, lazyWorkbookRef)),
     installFormatOnlyUndo(runtime),
     installFormatChanges(runtime),
+    installFormerResults(runtime),
     whenSheetsStart(runtime, () => installChangedAreas(runtime)),
     whenSheetsStart(runtime, () => installAffectedFormulas(runtime)),
     whenSheetsStart(runtime, () => installCalculationSlices(runtime)),

@@ -1,12 +1,6 @@
 /** What the formulas of a workbook give in the grid, and what a saved file gives when it is computed from the beginning. */
-import { ICommandService } from "@univerjs/core";
-import {
-  FormulaExecutedStateType,
-  SetFormulaCalculationNotificationMutation,
-  SetFormulaCalculationStartMutation,
-} from "@univerjs/engine-formula";
 import type { FWorkbook } from "@univerjs/sheets/facade";
-import { pause } from "../../../../shared/index.ts";
+import { FormulaCalculationSessionService } from "@univerjs/sheets-formula";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../../grid/runtime.ts";
 
@@ -35,24 +29,8 @@ export interface Calculation {
 }
 
 export function followCalculation({ univer }: Pick<GridRuntime, "univer">): Calculation {
-  let isRunning = false;
-  let changedAt = Date.now();
-  univer
-    .__getInjector()
-    .get(ICommandService)
-    .onCommandExecuted(({ id, params }) => {
-      changedAt = Date.now();
-      if (id === SetFormulaCalculationStartMutation.id) isRunning = true;
-      // One that is stopped is begun anew.
-      const state: unknown = params && Reflect.get(params, "functionsExecutedState");
-      const isOver = state === FormulaExecutedStateType.SUCCESS || state === FormulaExecutedStateType.NOT_EXECUTED;
-      if (id === SetFormulaCalculationNotificationMutation.id && isOver) isRunning = false;
-    });
-  return {
-    async settled() {
-      while (isRunning || Date.now() - changedAt < QUIET_MS) await pause(10);
-    },
-  };
+  const calculations = univer.__getInjector().get(FormulaCalculationSessionService);
+  return { settled: () => calculations.waitForLatestApplied(undefined, QUIET_MS) };
 }
 
 export function resultsOf(workbook: FWorkbook): Results {

@@ -1,0 +1,78 @@
+/** Whatever people do while the engine still computes, no formula stays without its result, on the page or in the file. */
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
+import { afterEach, expect, test, vi } from "vitest";
+import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { installFormulaEngine } from "../formulas/engine/install.ts";
+import { gridDataOf } from "../formulas/testing/file-in-grid.ts";
+import { openLoaded } from "../loader/testing/open-loaded.ts";
+import { settleLastEntry } from "../reading/index.ts";
+import { computeAnew } from "./testing/edit-and-compare.ts";
+import { firstDifference, type Results, resultNamed, resultsOf } from "./testing/shown-results.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const ROWS = 300;
+
+/** As many programs write them: formulas without results. */
+const ledger = () =>
+  smallWorkbook([
+    {
+      rows: Array.from({ length: ROWS }, (_, at) => {
+        const row = at + 2;
+        const formulas = [`A${row}*2`, `B${row}+1`, `SUM(A$2:A${row})`];
+        const cells = formulas.map((formula, column) => `<c r="${"BCD"[column]}${row}"><f>${formula}</f></c>`);
+        return `<row r="${row}"><c r="A${row}"><v>${(row * 37) % 100}</v></c>${cells.join("")}</row>`;
+      })
+        .concat(`<row r="${ROWS + 3}"><c r="B${ROWS + 3}"><f>SUM(B2:B${ROWS + 1})</f></c></row>`)
+        .join(""),
+    },
+  ]);
+
+async function storedResults(bytes: Uint8Array): Promise<Results> {
+  const { formulas, data } = gridDataOf(await openWorkbookBytes(bytes, "a.xlsx"));
+  return new Map(
+    formulas.map(({ sheetId, cached, ...cell }) =>
+      resultNamed({ ...cell, sheetName: data.sheets[sheetId]?.name ?? "", value: cached }),
+    ),
+  );
+}
+
+type Edit = (sheet: FWorksheet, workbook: FWorkbook) => unknown;
+
+test.each<[string, Edit]>([
+  ["a row comes in", (sheet) => sheet.insertRows(5, 1)],
+  ["a row goes", (sheet) => sheet.deleteRows(5, 1)],
+  ["a row moves", (sheet) => sheet.moveRows(sheet.getRange(200, 0), 3)],
+  ["a list is sorted", (sheet) => sheet.getRange(1, 0, ROWS, 1).sort({ column: 0, ascending: true })],
+  ["a number is typed", (sheet) => sheet.getRange("A9").setValue(5000)],
+  [
+    "an entry is taken back",
+    async (sheet, workbook) => {
+      sheet.getRange("A9").setValue(5000);
+      await workbook.undo();
+    },
+  ],
+])("%s before the first results are there", async (_, edit) => {
+  const { runtime, workbook, sheet, save } = await openLoaded(
+    ledger(),
+    (grid, ref) => void installFormulaEngine(grid, ref),
+  );
+  await edit(sheet, workbook);
+  expect(await settleLastEntry(runtime)).toBe(true);
+  const shown = resultsOf(workbook);
+  const { bytes } = await save(true);
+  expect(firstDifference(shown, await storedResults(bytes))).toBeUndefined();
+  expect(firstDifference(shown, await computeAnew(bytes))).toBeUndefined();
+  runtime.univer.dispose();
+});
+
+test("formulas that move keep their results until they are computed anew", async () => {
+  const { runtime, sheet } = await openLoaded(ledger(), (grid, ref) => void installFormulaEngine(grid, ref));
+  await settleLastEntry(runtime);
+  const before = sheet.getRange("C20").getValue();
+  expect(before).toBeGreaterThan(0);
+  sheet.insertRows(5, 1);
+  expect(sheet.getRange("C21").getValue()).toBe(before);
+  runtime.univer.dispose();
+});
