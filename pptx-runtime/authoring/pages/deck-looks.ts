@@ -7,7 +7,7 @@ import { rowHeight } from "./card-shape.ts";
 import { inDeckSizes } from "./deck-sizes.ts";
 import { inReadableInk } from "./readable-ink.ts";
 import { asCard } from "./sent-cards.ts";
-import { boxOf, withBullets } from "./sent-texts.ts";
+import { boxOf, runsOf, withBullets } from "./sent-texts.ts";
 
 /** Against the size of labels. */
 const LARGEST_ON_CARDS = 1.35;
@@ -34,7 +34,10 @@ export function inDeckLooks(
     if (card.fill !== op.fill)
       notices.push(`ops[${ops.indexOf(op)}] had neither fill nor line, and got the fill ${card.fill}.`);
     const below = ops.slice(0, ops.indexOf(op)).map((other) => looks.get(other) ?? other);
-    looks.set(op, withBullets(inReadableInk(card, below, house)));
+    const inked = inReadableInk(card, below, house);
+    if (colorsOf(card).some((color, run) => color && color !== colorsOf(inked)[run]))
+      notices.push(`ops[${ops.indexOf(op)}] had text that couldn't be read on its ground, and got another colour.`);
+    looks.set(op, withBullets(inked));
   }
   const height = rowHeight(
     drawn.map((op) => sized.get(op) ?? op),
@@ -46,6 +49,10 @@ export function inDeckLooks(
       looks.set(op, { ...look, offset: { ...(isRecord(look.offset) && look.offset), cy: height } });
   }
   return { looks, notices };
+}
+
+function colorsOf({ paragraphs }: OpRecord): unknown[] {
+  return (Array.isArray(paragraphs) ? paragraphs : []).flatMap(runsOf).map(({ color }) => color);
 }
 
 /** Such as a text that was put on a card or a picture, which would cover that with a ground of its own. */

@@ -7,7 +7,7 @@ import { boxOf, runsOf } from "./sent-texts.ts";
 
 const READABLE = 4.5;
 /** A colour that was sent stays, unless it all but vanishes. */
-const VISIBLE = 2;
+const VISIBLE = 3;
 
 /** `below` are drawn before it. */
 export function inReadableInk(op: OpRecord, below: readonly OpRecord[], house: PageLook): OpRecord {
@@ -27,13 +27,13 @@ export function inReadableInk(op: OpRecord, below: readonly OpRecord[], house: P
   return { ...op, paragraphs };
 }
 
-/** Nothing can be said of pictures and gradients. */
-function groundOf(op: OpRecord, below: readonly OpRecord[], { background }: PageLook): unknown {
+/** Nothing can be said of pictures and gradients that were sent. */
+function groundOf(op: OpRecord, below: readonly OpRecord[], { background, paper, isBusy }: PageLook): unknown {
   const box = boxOf(op);
   const holds = (other: OpRecord) => {
     const ground = other.kind === "textbox" && !other.fill ? undefined : boxOf(other);
     return box !== undefined && ground !== undefined && centreInside(box, ground);
   };
   const card = below.findLast(holds);
-  return op.fill ?? (card ? card.fill : background);
+  return op.fill ?? (card ? card.fill : isBusy ? paper : background);
 }

@@ -1,10 +1,10 @@
 /** Numbers that someone typed on each page, of the page or of its section, and that a copy would repeat. */
-import { collectNodeInfos, type NodeInfo } from "../../analysis/index.ts";
+import { collectNodeInfos, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { nodeOp, textNodes } from "../node-ops.ts";
 import type { CopiedPage } from "./model-page.ts";
-import { isAtMargin, PAGE_NUMBER } from "./page-frame.ts";
+import { isAtMargin, PAGE_NUMBER, placeholderOf } from "./page-frame.ts";
 
 const SAME_PLACE_PX = 8;
 
@@ -21,16 +21,20 @@ export function renumbered(
 ): OpRecord[] {
   const slide = slides[slideIndex];
   if (!slide) return [];
+  const nodes = nodeIndex(slide);
   const stay = textNodes(slide).filter(
-    ({ id, groupId }) => !content.some((gone) => gone.id === id || gone.id === groupId),
+    ({ id, groupId }) =>
+      !placeholderOf(nodes.get(id)) && !content.some((gone) => gone.id === id || gone.id === groupId),
   );
   return stay.flatMap((info) => {
     const [, before, typed, after] = (isAtMargin(info, slide) && PAGE_NUMBER.exec(info.text.trim())) || [];
     if (!typed) return [];
     const pages = slides.flatMap((page, at) => numberAt(page, info).map((number) => ({ at, number })));
     const number = nextNumber(pages, to);
-    // Between the second and the third part there is no other.
-    const isTaken = info.y < slide.heightPx / 2 && pages.some((page) => page.at >= to && page.number === number);
+    // Between the second and the third part there is no other. A page always has its number, which may write itself.
+    const isOfSection = pages.some((page) => page.number !== page.at + 1);
+    const isTaken =
+      isOfSection && info.y < slide.heightPx / 2 && pages.some((page) => page.at >= to && page.number === number);
     if (isTaken && !pages.some((page) => page.at < to && page.number === number))
       return nodeOp("deleteElement", to, info, {});
     const text = `${before}${String(number).padStart(typed.length, "0")}${after}`;

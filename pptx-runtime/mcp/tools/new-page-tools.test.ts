@@ -398,14 +398,46 @@ test("a section's number and a label that all pages share go on, and nothing is 
     shapeXml({ id: 2, placeholder: 'type="title"', box: px(140, 40, 700, 70), text: `Part ${number}` }),
   ];
   const { agent, snapshot } = await agentOn(
-    buildDeck({ slides: ["01", "02", "03"].map((at) => ({ shapes: badged(at) })) }),
+    buildDeck({ slides: [{ shapes: cover }, ...["01", "02", "03"].map((at) => ({ shapes: badged(at) }))] }),
   );
   const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Sum" }] }] };
   await agent.call("append_slide", { ops: [title] });
-  await agent.call("compose_slide", { insertAfterSlideId: "s_1", ops: [title] });
+  await agent.call("compose_slide", { insertAfterSlideId: "s_2", ops: [title] });
   const textsOf = (index: number) => collectNodeInfos(snapshot().slides[index]!).map(({ text }) => text);
-  expect([textsOf(4), textsOf(1)]).toEqual([
+  expect([textsOf(5), textsOf(2)]).toEqual([
     ["04", "Confidential", "Sum"],
     ["Confidential", "Sum"],
   ]);
+});
+
+test("words keep clear of the title's rule, in colours that can be read on their ground", async () => {
+  const background = `<p:bg><p:bgPr>${solidFillXml("0D1526")}<a:effectLst/></p:bgPr></p:bg>`;
+  const rule = shapeXml({ id: 9, box: px(60, 140, 1160, 2), properties: solidFillXml("3D7BFF") });
+  const words = shapeXml({
+    id: 3,
+    placeholder: 'idx="1"',
+    box: px(60, 160, 1100, 440),
+    paragraphs: run("Sales rose in all regions", `sz="2000">${solidFillXml("FFFFFF")}`),
+  });
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ layouts: [{ shapes: rule }], slides: [{ background, shapes: [titled("Sales"), words] }] }),
+  );
+  const drawn = (text: string, x: number, looks: object, color?: string) => ({
+    op: "addElement",
+    kind: "textbox",
+    offset: { x, y: 125, cx: 340, cy: 200 },
+    paragraphs: [{ runs: [{ text, ...(color && { color }) }] }],
+    ...looks,
+  });
+  const ops = [
+    { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Plans" }] }] },
+    drawn("Open", 60, {}),
+    drawn("Grey", 440, {}, "#222222"),
+    drawn("Light", 820, { kind: "rect", fill: "#FFFFFF" }),
+  ];
+  const { json } = await agent.call("append_slide", { ops });
+  expect(json.layoutAudit).toContain("Passed");
+  const infos = collectNodeInfos(snapshot().slides[1]!).slice(-3);
+  expect(infos.map(({ textColor }) => textColor)).toEqual(["#FFFFFF", "#FFFFFF", "#000000"]);
+  expect(infos.every(({ y }) => y >= 142)).toBe(true);
 });
