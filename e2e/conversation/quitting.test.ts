@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { textBox } from "../../pptx-runtime/mcp/testing/decks.ts";
 import { deferred } from "../../shared/index.ts";
-import { answerDialog, Chat, editorInPanel, fileCards, startChat, startLauncher, until } from "../driver/index.ts";
+import { answerDialog, Chat, editorInPanel, fileCards, startChat, startLauncher } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test.each([
@@ -17,15 +17,9 @@ test.each([
   await editorInPanel(chat.launcher, "新品.pptx");
   await expect.poll(() => chat.model.requests.length).toBe(2);
   chat.launcher.program.requestQuit();
-  const offers = (name: string) =>
-    chat.window.getByRole("dialog").getByRole("button", { name, exact: true }).isVisible();
-  await answerDialog(chat.window, "等待");
+  await chat.window.getByText("退出正在等待演示文稿操作结束。").waitFor();
   answer.resolve();
-  await until("the question about the deck", async () => {
-    // It comes again for as long as the agent isn't done.
-    if (await offers("等待")) await answerDialog(chat.window, "等待");
-    return offers(choice);
-  });
+  // The first question goes when the agent is done.
   await answerDialog(chat.window, choice);
   const { program } = chat.launcher;
   expect(await program.exited).toBe(0);

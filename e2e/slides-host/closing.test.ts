@@ -2,9 +2,10 @@ import { chmodSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { answerDialog, nextEditor, pickPath, pressClose, type SlidesEditor } from "../driver/index.ts";
+import { answerDialog, nextEditor, nextSlidesPage, pickPath, pressClose, type SlidesEditor } from "../driver/index.ts";
 import {
   deckSaying,
+  homeWithoutAutosave,
   LOCKS_OF_A_DECK,
   locksIn,
   openedDeck,
@@ -13,6 +14,7 @@ import {
   start,
   textInFile,
 } from "./behind-the-page.ts";
+import { largeDeck } from "./large-deck.ts";
 
 /** Its shape lies between (100, 100) and (500, 300) of a slide that is 960 points wide. */
 function deckForHands(): Uint8Array {
@@ -70,6 +72,19 @@ test.each([
     expect(await program.exited).toBe(0);
     expect([textInFile(path), locksIn(home)]).toEqual([inFile, []]);
     expect(await shown(await nextEditor(await start(home, path), path))).toContain(inFile);
+  },
+);
+
+test.each(["close", "quit"])(
+  "a %s while a large deck is still opening ends the program without a question",
+  async (way) => {
+    const home = homeWithoutAutosave();
+    const program = await start(home, home.write("deck.pptx", largeDeck(3000, { background: false })));
+    const { window } = await nextSlidesPage(program);
+    await expect.poll(() => locksIn(home)).not.toEqual([]);
+    await (way === "quit" ? program.requestQuit() : pressClose(window));
+    expect(await program.exited).toBe(0);
+    expect(locksIn(home)).toEqual([]);
   },
 );
 

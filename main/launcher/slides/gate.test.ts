@@ -12,8 +12,8 @@ const BUSY = {
   status: "blocked",
   handle,
   operations: [
-    { operationId: "export", cancellable: true },
-    { operationId: "save", cancellable: false },
+    { operationId: "export", cancellable: true, done: Promise.resolve() },
+    { operationId: "save", cancellable: false, done: Promise.resolve() },
   ],
 } as const;
 

@@ -86,8 +86,8 @@ export function houseStyle(
   );
   const slide = slides[slideIndex];
   const ownText = runningText[slideIndex];
-  const textColor =
-    ownText?.color ?? nearest(bareTextColors(slides, slide?.layoutPath), slideIndex) ?? own.dominantText?.color;
+  const ofSameLayout = (page: RenderSlide) => (page.layoutPath === slide?.layoutPath ? bareTextColor(page) : undefined);
+  const textColor = ownText?.color ?? fromNearest(slides, slideIndex, ofSameLayout) ?? own.dominantText?.color;
   const plain = themeColors.get("bg1") ?? "#FFFFFF";
   const ground = slide && groundOf(slide, plain);
   // Over a picture, the page's own text tells how dark that is.
@@ -114,7 +114,7 @@ export function houseStyle(
     isBusy,
     detail,
     bodyPt,
-    table: nearestTable(slides, slideIndex) ?? plainTable,
+    table: fromNearest(slides, slideIndex, ownTableLook) ?? plainTable,
     font: fontToName(slides, fonts),
     ink: hex6(ink) ?? "#000000",
   });
@@ -154,24 +154,29 @@ function groundOf(slide: RenderSlide, plain: string): { readonly color?: string;
   return compact({ color, isPlain });
 }
 
-/** Of the text below the titles that stands on the page's own ground, for each page of the layout. */
-function bareTextColors(slides: readonly RenderSlide[], layoutPath: string | undefined): (string | undefined)[] {
-  return slides.map((slide) => {
-    const nodes = nodeIndex(slide);
-    const bare = collectNodeInfos(slide).filter(({ id, locked, fill, type }) => {
-      const node = nodes.get(id);
-      const role = node && "placeholder" in node ? node.placeholder : undefined;
-      return !locked && !fill && type !== "table" && !NOT_RUNNING.includes(role ?? "");
-    });
-    const colors = tally(bare.map(({ textColor, text }) => [textColor, text.length]));
-    return slide.layoutPath === layoutPath ? colors[0]?.[0] : undefined;
+/** Of the text below the titles that stands on the page's own ground. */
+function bareTextColor(slide: RenderSlide): string | undefined {
+  const nodes = nodeIndex(slide);
+  const bare = collectNodeInfos(slide).filter(({ id, locked, fill, type }) => {
+    const node = nodes.get(id);
+    const role = node && "placeholder" in node ? node.placeholder : undefined;
+    return !locked && !fill && type !== "table" && !NOT_RUNNING.includes(role ?? "");
   });
+  return tally(bare.map(({ textColor, text }) => [textColor, text.length]))[0]?.[0];
 }
 
-/** That of the nearest page which has one. */
-function nearest<Value>(values: readonly (Value | undefined)[], index: number): Value | undefined {
-  const byDistance = [...values.keys()].sort((a, b) => Math.abs(a - index) - Math.abs(b - index));
-  return byDistance.map((at) => values[at]).find((value) => value !== undefined);
+/** What the page nearest to this one has, among those that have it. */
+function fromNearest<Value>(
+  slides: readonly RenderSlide[],
+  slideIndex: number,
+  find: (slide: RenderSlide) => Value | undefined,
+): Value | undefined {
+  const distance = (index: number) => Math.abs(index - slideIndex);
+  for (const [, slide] of [...slides.entries()].sort(([a], [b]) => distance(a) - distance(b))) {
+    const value = find(slide);
+    if (value !== undefined) return value;
+  }
+  return undefined;
 }
 
 function isRunningText(role: TextRole | undefined, slide: RenderSlide | undefined): boolean {
@@ -195,14 +200,10 @@ function readableOn(ground: string, contrast: number, ...colors: (string | undef
 }
 
 /** That of a table whose header has a colour of its own, so that tables of one deck look alike. */
-function nearestTable(slides: readonly RenderSlide[], slideIndex: number): TableLook | undefined {
-  const byDistance = [...slides.keys()].sort((a, b) => Math.abs(a - slideIndex) - Math.abs(b - slideIndex));
-  for (const index of byDistance) {
-    const slide = slides[index];
-    for (const node of depthFirst(slide?.nodes ?? [])) {
-      const look = node.type === "table" && slide ? tableLook(node, slide) : undefined;
-      if (look) return look;
-    }
+function ownTableLook(slide: RenderSlide): TableLook | undefined {
+  for (const node of depthFirst(slide.nodes)) {
+    const look = node.type === "table" ? tableLook(node, slide) : undefined;
+    if (look) return look;
   }
   return undefined;
 }

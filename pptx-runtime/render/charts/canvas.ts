@@ -29,6 +29,7 @@ import { thinToLimit } from "./wire-limits.ts";
 
 export type LabelStyle = Omit<ChartLabel, "text" | "x" | "y" | "fontFamily">;
 type LabelFont = Pick<LabelStyle, "fontSizePx" | "bold" | "italic">;
+type Pen = Pick<ChartPolyline, "color" | "dash" | "widthPx">;
 export type GridStroke = Pick<ChartGridLine, "color" | "dash" | "widthPx">;
 
 /** Which part of a label lies at the x that it is written to. */
@@ -41,6 +42,10 @@ export type ChartLayout = (canvas: ChartCanvas) => boolean;
 export const LABEL_MIDDLE = 0.55;
 
 const ANCHOR_SHARES: Record<LabelAnchor, number> = { start: 0, middle: 0.5, end: 1 };
+
+function penOf(color: string, widthPx: number, dash: string | undefined): Pen {
+  return { color, widthPx, dash: dash ? dashArray(dash, widthPx) : undefined };
+}
 
 export class ChartCanvas {
   readonly w: number;
@@ -118,9 +123,8 @@ export class ChartCanvas {
   }
 
   /** How the line of a series is drawn. */
-  pen({ color = TRANSPARENT, widthPt, dash }: ChartStroke): Pick<ChartPolyline, "color" | "dash" | "widthPx"> {
-    const widthPx = this.lineWidth(widthPt);
-    return { color, widthPx, dash: dash ? dashArray(dash, widthPx) : undefined };
+  pen({ color = TRANSPARENT, widthPt, dash }: ChartStroke): Pen {
+    return penOf(color, this.lineWidth(widthPt), dash);
   }
 
   get markerRadius(): number {
@@ -169,8 +173,7 @@ export class ChartCanvas {
   /** A line that belongs to no series, by default thin and in the colour of text. */
   stroke(points: readonly Point[], { color, widthPt, dash }: ChartStroke): void {
     const widthPx = widthPt === undefined ? this.axisWidth : Math.max(this.pt(widthPt), 0.5);
-    const pen = { color: color ?? inkColor(this.model), widthPx, dash: dash ? dashArray(dash, widthPx) : undefined };
-    this.polyline(points, pen);
+    this.polyline(points, penOf(color ?? inkColor(this.model), widthPx, dash));
   }
 
   /** The outline of a box. */
@@ -191,9 +194,8 @@ export class ChartCanvas {
   }
 
   /** How the line round a figure is drawn. */
-  edge({ color, widthEmu, dash }: ChartBorder): Pick<ChartPolyline, "color" | "dash" | "widthPx"> {
-    const widthPx = Math.max(this.emu(widthEmu), 0.5);
-    return { color, widthPx, dash: dash ? dashArray(dash, widthPx) : undefined };
+  edge({ color, widthEmu, dash }: ChartBorder): Pen {
+    return penOf(color, Math.max(this.emu(widthEmu), 0.5), dash);
   }
 
   marker([x, y]: Point, look: Omit<ChartMarker, "x" | "y">): void {

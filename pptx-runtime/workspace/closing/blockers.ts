@@ -5,6 +5,8 @@ import type { Access, AccessOperation } from "../session/records.ts";
 export interface BlockingOperation {
   readonly operationId: string;
   readonly cancellable: boolean;
+  /** Never fails. */
+  readonly done: Promise<void>;
 }
 
 export type ContinueAction =
@@ -16,8 +18,8 @@ export function operationsOf(accesses: Iterable<Access>): AccessOperation[] {
   return [...accesses].flatMap(({ operations }) => [...operations.values()]);
 }
 
-export function describeOperation({ operationId, abort }: AccessOperation): BlockingOperation {
-  return { operationId, cancellable: abort !== undefined };
+export function describeOperation({ operationId, abort, completion }: AccessOperation): BlockingOperation {
+  return { operationId, cancellable: abort !== undefined, done: completion.promise };
 }
 
 export function completionsOf(operations: readonly AccessOperation[]): Promise<void>[] {

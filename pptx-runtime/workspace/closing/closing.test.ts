@@ -168,7 +168,7 @@ describe("quitting", () => {
     await workspace.beginExclusiveRun(bob, { runId: "run", expectedRevision: 1 });
 
     const { handle, ...status } = await workspace.beginQuiesce();
-    expect(status).toEqual({ status: "blocked", operations: [{ operationId: "ai-run:run", cancellable: true }] });
+    expect(status).toMatchObject({ status: "blocked", operations: [{ operationId: "ai-run:run", cancellable: true }] });
     await expect(edit(move(0, 12))).rejects.toMatchObject(refusal("DOCUMENT_NOT_ACCEPTING_WRITES"));
     const cancel = (...operationIds: string[]) =>
       workspace.continueQuiesce(handle, { kind: "cancel-operations", operationIds });

@@ -87,10 +87,7 @@ function approveCancellable(reservation: QuiesceReservation): void {
 /** Under the mutex. What it reports as cancellable may be cancelled from then on. */
 export function quiesceStatus(reservation: QuiesceReservation): QuiesceStatus {
   const { handle, permit } = reservation;
-  const operations = [
-    ...unsettledOpens(reservation).map(({ operationId }) => ({ operationId, cancellable: false })),
-    ...operationsOf(accessesOf(reservation)).map(describeOperation),
-  ];
+  const operations = [...unsettledOpens(reservation), ...operationsOf(accessesOf(reservation)).map(describeOperation)];
   approveCancellable(reservation);
   if (operations.length > 0) return { status: "blocked", handle, operations };
   const dirtyDocumentIds = dirtyDocuments(reservation).map(({ documentId }) => documentId);
@@ -109,7 +106,7 @@ export async function continueQuiesce(
     if (!(action.timeoutMs >= 0 && action.timeoutMs <= MAX_WAIT_MS)) {
       throw invalidRequest(`wait timeout must be between 0 and ${MAX_WAIT_MS} milliseconds`);
     }
-    const opens = unsettledOpens(reservation).map(({ completion }) => ended(completion.promise));
+    const opens = unsettledOpens(reservation).map(({ done }) => done);
     await waitForAll([...opens, ...completionsOf(running())], action.timeoutMs);
   } else if (action.kind === "cancel-operations") {
     const ids = action.operationIds;
@@ -179,8 +176,10 @@ function accessesOf({ frozen }: QuiesceReservation): Access[] {
   return frozen.flatMap(({ actors }) => [...actors.values()]);
 }
 
-function unsettledOpens({ pending }: QuiesceReservation) {
-  return pending.filter(({ settled }) => !settled);
+function unsettledOpens({ pending }: QuiesceReservation): BlockingOperation[] {
+  return pending
+    .filter(({ settled }) => !settled)
+    .map(({ operationId, completion }) => ({ operationId, cancellable: false, done: ended(completion.promise) }));
 }
 
 function requireQuiesceReservation(workspace: Workspace, handle: string): QuiesceReservation {

@@ -1,9 +1,9 @@
-/** What the desktop keeps for the person. A choice shows at once, and is taken back when the desktop refuses it. */
+/** What the desktop keeps for the person. */
 import { create } from "zustand";
 import { runUnobserved } from "../../../shared/index.ts";
 import { IS_MAC } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel as ask } from "../desktop/index.ts";
-import { reportErrorToast } from "../notices/index.ts";
+import { changeSetting } from "./change.ts";
 import { t } from "./texts.ts";
 
 export const CLOSE_ACTIONS = ["ask", "minimize", "exit"] as const;
@@ -39,40 +39,33 @@ let lastChange = 0;
 const newest = new Map<keyof DesktopSettings, number>();
 
 /** Of several quick changes, only the answer to the last one counts. */
-async function change<Name extends keyof DesktopSettings>(
+function change<Name extends keyof DesktopSettings>(
   name: Name,
   value: DesktopSettings[Name],
   write: () => Promise<DesktopSettings[Name]>,
-): Promise<void> {
-  const before = getState()[name];
+): Promise<boolean> {
   const number = ++lastChange;
   newest.set(name, number);
   const show = (shown: DesktopSettings[Name]) => newest.get(name) === number && setState({ [name]: shown });
-  show(value);
-  try {
-    show(await write());
-  } catch (error) {
-    show(before);
-    reportErrorToast(error, { fallbackTitle: t.saveFailed() });
-  }
+  return changeSetting({ from: getState()[name], to: value, show, write });
 }
 
-export function setFontScale(value: number): Promise<void> {
+export function setFontScale(value: number): Promise<boolean> {
   return change("fontScale", value, () => ask("fontScale.set", { value }));
 }
 
-export function setCloseAction(value: CloseAction): Promise<void> {
+export function setCloseAction(value: CloseAction): Promise<boolean> {
   return change("closeAction", value, async () => {
     await ask("closeAction.set", { value });
     return value;
   });
 }
 
-export function setAutoStartEnabled(enabled: boolean): Promise<void> {
+export function setAutoStartEnabled(enabled: boolean): Promise<boolean> {
   return change("autoStart", enabled, async () => (await ask("autoStart.set", { enabled })).enabled);
 }
 
-export function setPreventSleep(enabled: boolean): Promise<void> {
+export function setPreventSleep(enabled: boolean): Promise<boolean> {
   return change("preventSleep", enabled, async () => {
     const answer = await ask(enabled ? "preventSleep.enable" : "preventSleep.disable");
     if (enabled && !answer.enabled) throw new Error(t.cannotPreventSleep());
@@ -80,6 +73,6 @@ export function setPreventSleep(enabled: boolean): Promise<void> {
   });
 }
 
-export function setPetEnabled(enabled: boolean): Promise<void> {
+export function setPetEnabled(enabled: boolean): Promise<boolean> {
   return change("pet", enabled, async () => (await ask("pet.setEnabled", enabled)).enabled);
 }

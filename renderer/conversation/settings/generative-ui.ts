@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import { callBackend } from "../backend-access/index.ts";
-import { reportErrorToast } from "../notices/index.ts";
+import { changeSetting } from "./change.ts";
 import { t } from "./texts.ts";
 
 interface GenerativeUi {
@@ -17,13 +17,16 @@ export async function loadGenerativeUi(): Promise<void> {
 }
 
 export async function setA2UIEnabled(enabled: boolean): Promise<void> {
-  const { a2uiEnabled: before } = getState();
-  setState({ a2uiEnabled: enabled, a2uiSaving: true });
-  try {
-    await callBackend("setGenerativeUi", { body: { enabled } }, { timeoutMs: 30_000 });
-  } catch {
-    setState({ a2uiEnabled: before });
-    reportErrorToast(t.a2uiFailed(), { fallbackTitle: t.saveFailed(), duration: 4000 });
-  }
+  setState({ a2uiSaving: true });
+  await changeSetting({
+    from: getState().a2uiEnabled,
+    to: enabled,
+    show: (a2uiEnabled) => setState({ a2uiEnabled }),
+    async write() {
+      const saving = callBackend("setGenerativeUi", { body: { enabled } }, { timeoutMs: 30_000 });
+      await saving.catch((cause) => Promise.reject(new Error(t.a2uiFailed(), { cause })));
+      return enabled;
+    },
+  });
   setState({ a2uiSaving: false });
 }

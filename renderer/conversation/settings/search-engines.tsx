@@ -3,8 +3,8 @@ import { useEffect, useState } from "react";
 import { SEARCH_ENGINES, type SearchEngineId } from "../../../shared/conversation/index.ts";
 import { Button, Dialog, Field, PasswordField, Spinner, showDialog, toast } from "../../ui-kit/index.ts";
 import { callBackend, createCatalogue } from "../backend-access/index.ts";
-import { reportErrorToast } from "../notices/index.ts";
 import { NotLoaded } from "../screen-kit/index.ts";
+import { reportUnsaved } from "./change.ts";
 import styles from "./settings.module.css";
 import { SettingsSection } from "./settings-section.tsx";
 import { t } from "./texts.ts";
@@ -68,7 +68,7 @@ function KeyDialog({ id, isConfigured, close }: KeyDialogProps) {
       toast(next ? t.searchReady() : t.keyRemoved(), { tone: "success", duration: 3000 });
       close();
     } catch (error) {
-      reportErrorToast(error, { fallbackTitle: t.saveFailed() });
+      reportUnsaved(error);
       setSaving(false);
     }
   }

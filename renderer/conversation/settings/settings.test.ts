@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { setA2UIEnabled, useGenerativeUi } from "./generative-ui.ts";
 import { setModelImprovementConsent, useConsent } from "./privacy/consent.ts";
 import { SettingsRequestError, saveSelfEvolutionPolicy } from "./privacy/self-evolution.ts";
 import { formatDateTime } from "./security/date-time.ts";
@@ -29,6 +30,18 @@ test.each([
   expect(useConsent.getState()).toEqual({ enabled: atOnce, busy: true });
   await done;
   expect(useConsent.getState()).toEqual({ enabled: after, busy: false });
+});
+
+test.each([
+  [200, true],
+  [500, false],
+])("a switch shows its choice at once, and after an answer of %i it is on: %s", async (status, after) => {
+  useGenerativeUi.setState({ a2uiEnabled: false });
+  answer(status, { success: status === 200 });
+  const done = setA2UIEnabled(true);
+  expect(useGenerativeUi.getState()).toEqual({ a2uiEnabled: true, a2uiSaving: true });
+  await done;
+  expect(useGenerativeUi.getState()).toEqual({ a2uiEnabled: after, a2uiSaving: false });
 });
 
 test("a refused policy is thrown with what the backend says of it", async () => {

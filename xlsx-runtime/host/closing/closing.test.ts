@@ -36,6 +36,18 @@ test.each([
   expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]);
 });
 
+test("a workbook whose changes are saved while its user is asked about them closes without an answer", async () => {
+  const engine = testEngine();
+  const { view } = await openWorkbook(engine);
+  view.tell("notifyPendingEdits", 2);
+  engine.script.buttons.push("none");
+  const closes = requestSheetsClose(view.page, view.window);
+  await vi.waitFor(() => expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]));
+  view.tell("notifyPendingEdits", 0);
+  expect(await closes).toBe(true);
+  expect(engine.questions).toHaveLength(1);
+});
+
 test("what was typed a moment ago is asked about too, and whatever a page that hangs may have", async () => {
   const engine = testEngine();
   const { view } = await openWorkbook(engine);

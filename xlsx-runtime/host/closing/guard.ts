@@ -11,6 +11,8 @@ import type { SheetsView } from "../state/view.ts";
 const pendingSaves = new Map<number, Deferred<boolean>>();
 /** By the page that is to tell of its changes. */
 const pendingAnswers = new Map<number, Deferred<boolean>>();
+/** By the page whose changes its user is asked about. */
+const questions = new Map<number, AbortController>();
 
 /** What becomes of changes that are not saved. */
 export type CloseDecision = "save" | "discard";
@@ -75,18 +77,30 @@ async function mayClose(view: SheetsView, parent: DesktopWindow, decision?: Clos
   const isLost = !isChanged && (await hasLostFile(view));
   if (!isChanged && !isLost) return true;
   const choice = decision ?? (await askAbout(view, parent, isLost));
+  if (choice === "outdated") {
+    await pendingSaves.get(page.id)?.promise;
+    return mayClose(view, parent);
+  }
   if (choice === "save") return saveInView(view, false);
   if (choice !== "discard") return false;
   if (view.bound) await giveUpCopy(view.bound);
   return true;
 }
 
-async function askAbout(view: SheetsView, parent: DesktopWindow, isLost: boolean): Promise<CloseDecision | undefined> {
+/** The question is outdated, and goes by itself, when an agent has saved the changes meanwhile. */
+async function askAbout(
+  view: SheetsView,
+  parent: DesktopWindow,
+  isLost: boolean,
+): Promise<CloseDecision | "outdated" | undefined> {
   // It may be out of sight.
   const path = view.bound?.target?.path;
   const known = view.pendingEdits ? "此工作簿有未保存的更改。" : "此工作簿没有响应，可能有未保存的更改。";
-  const { button } = await requireRuntime().options.app.dialogs.showMessageBox(
+  const question = new AbortController();
+  if (!isLost) questions.set(view.page.id, question);
+  const answer = requireRuntime().options.app.dialogs.showMessageBox(
     {
+      signal: question.signal,
       type: "warning",
       message: isLost ? "此工作簿的文件已被移动或删除。" : known,
       detail: path ? `关闭前是否保存“${fileNameOf(path)}”？` : "关闭前是否保存？",
@@ -95,7 +109,8 @@ async function askAbout(view: SheetsView, parent: DesktopWindow, isLost: boolean
     },
     parent,
   );
-  return (["save", "discard"] as const)[button];
+  const { button } = await answer.finally(() => questions.delete(view.page.id));
+  return question.signal.aborted ? "outdated" : (["save", "discard"] as const)[button];
 }
 
 /** Longer than a page is silent while it goes through millions of changes. One that hangs says nothing any more. */
@@ -161,5 +176,6 @@ export function listenForPendingEdits(messages: MessageHub<DesktopPage>): Unsubs
     if (count === 0 && view.pendingEdits && bound)
       void ended((bound.isRestored ? returnToRestored : removeCopy)(bound.copyKey));
     view.pendingEdits = count;
+    if (count === 0) questions.get(page.id)?.abort();
   });
 }

@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { DesktopApp, DesktopPage, DesktopWindow } from "@quorvel/desktop";
+import type { DesktopApp, DesktopPage, DesktopWindow, MessageBoxOptions } from "@quorvel/desktop";
 import { onTestFinished } from "vitest";
 import { PptxAttachmentBroker } from "../../../main/slides/ai/index.ts";
 import { Emitter } from "../../../packages/desktop/base/events.ts";
@@ -25,7 +25,8 @@ import { type SidecarClient, SidecarGoneError } from "../sidecar-client/supervis
 
 /** What the user does in a dialog: a message box answers with a button, a file dialog with paths. */
 interface Script {
-  readonly buttons: number[];
+  /** A question without an answer stands until it is taken away. */
+  readonly buttons: (number | "none")[];
   readonly paths: (string | undefined | Promise<string | undefined>)[];
   readonly recent: string[];
 }
@@ -64,9 +65,11 @@ export function testEngine() {
     paths: { userData: join(folder, "data"), documents: folder },
     session: () => ({ setPermissionHandler() {} }),
     dialogs: {
-      async showMessageBox({ message }: { message: string }) {
+      async showMessageBox({ message, signal }: MessageBoxOptions) {
         questions.push(message);
-        return { button: script.buttons.shift() ?? -1, checked: false };
+        const button = script.buttons.shift() ?? -1;
+        if (button === "none") await new Promise((resolve) => signal?.addEventListener("abort", resolve));
+        return { button: button === "none" ? -1 : button, checked: false };
       },
       showOpenDialog: async () => [await script.paths.shift()].filter((path) => path !== undefined),
       async showSaveDialog({ title, defaultPath }: { title: string; defaultPath: string }) {

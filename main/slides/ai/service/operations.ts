@@ -27,7 +27,11 @@ export class AiOperations {
   }
 
   list(): BlockingOperation[] {
-    return [...this.#running].map(([operationId, { cancel }]) => ({ operationId, cancellable: cancel !== undefined }));
+    return [...this.#running].map(([operationId, { cancel, settled }]) => ({
+      operationId,
+      cancellable: cancel !== undefined,
+      done: settled,
+    }));
   }
 
   /** Those of one view, or of all. */

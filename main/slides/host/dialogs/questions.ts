@@ -12,6 +12,8 @@ export interface Question<Answer> extends Pick<MessageBoxOptions, "type" | "titl
   readonly dismissal: Choice<Answer>;
   /** Where going ahead would do harm. */
   readonly defaultsToDismissal?: boolean;
+  /** When this has come, nothing is left to ask: the box goes by itself, and the first answer holds. */
+  readonly until?: Promise<unknown>;
 }
 
 export async function ask<Answer>(
@@ -19,11 +21,15 @@ export async function ask<Answer>(
   question: Question<Answer>,
   owner?: DesktopWindow,
 ) {
-  const { choices, dismissal, defaultsToDismissal, ...texts } = question;
+  const { choices, dismissal, defaultsToDismissal, until, ...texts } = question;
   const buttons = [...choices, dismissal].map(([label]) => label);
   const cancelButton = choices.length;
   const defaultButton = defaultsToDismissal ? cancelButton : 0;
-  const { button } = await host.dialogs.showMessageBox({ ...texts, buttons, defaultButton, cancelButton }, owner);
+  const box = new AbortController();
+  const { signal } = box;
+  const answer = host.dialogs.showMessageBox({ ...texts, buttons, defaultButton, cancelButton, signal }, owner);
+  const button = await Promise.race([answer.then((given) => given.button), ...(until ? [until.then(() => 0)] : [])]);
+  box.abort();
   return (choices[button] ?? dismissal)[1];
 }
 
@@ -87,7 +93,8 @@ export function stillBusy(
   const choices: Choice<LifecycleAction>[] = [["等待", { kind: "wait", timeoutMs: BUSY_WAIT_MS }]];
   if (operationIds.length > 0) choices.push([abort, { kind: "cancel-operations", operationIds }]);
   const detail = operationIds.length > 0 ? `“${abort}”会停止正在进行的操作。助手这次未完成的修改会撤销。` : undefined;
-  return { type: "warning", title: "演示文稿仍在处理", message, detail, choices, dismissal: [leave, "cancel"] };
+  const until = Promise.all(operations.map(({ done }) => done));
+  return { type: "warning", title: "演示文稿仍在处理", message, detail, choices, dismissal: [leave, "cancel"], until };
 }
 
 export const RENDERER_STOPPED: Question<"reopen" | "save-copy" | "close"> = {

@@ -11,6 +11,7 @@ import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { accessOf, metricsOf } from "../state/lookups.ts";
+import { outlastBriefWork } from "./brief-work.ts";
 import { needsAnswerToSave, saveForClose } from "./save.ts";
 
 export type CloseReason = "window-closed" | "window-create-failed" | "document-switch" | "renderer-crashed";
@@ -72,17 +73,12 @@ async function flushAndClose(host: SlidesHost, editor: Editor, reason: CloseReas
   }
 }
 
-/** What nobody can cancel, such as the page's reading of a deck that was just saved, is mostly over at once. */
-const BRIEF_MS = 2000;
-
 async function beginClose(
   { workspace }: SlidesHost,
   access: string,
   reason?: Parameters<typeof workspace.beginCloseAccess>[1],
 ): Promise<CloseStatus | Cancelled> {
-  const status = await workspace.beginCloseAccess(access, reason);
-  if (status.status !== "blocked" || status.operations.some(({ cancellable }) => cancellable)) return status;
-  return workspace.continueAccessClose(status.handle, { kind: "wait", timeoutMs: BRIEF_MS });
+  return outlastBriefWork(await workspace.beginCloseAccess(access, reason), workspace.continueAccessClose);
 }
 
 async function saveUnasked(host: SlidesHost, editor: Editor, open: OpenClose): Promise<CloseStatus | Cancelled> {

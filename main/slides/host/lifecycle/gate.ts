@@ -7,6 +7,7 @@ import type { QuiesceDecision, QuiesceStatus } from "../../../../pptx-runtime/wo
 import { ended, errorMessage } from "../../../../shared/index.ts";
 import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { showError } from "../dialogs/error-box.ts";
+import { outlastBriefWork } from "../documents/brief-work.ts";
 import { needsAnswerToSave, saveForClose } from "../documents/save.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
@@ -29,7 +30,8 @@ export async function beginLifecycle(host: SlidesHost, intent: LifecycleIntent):
   host.releaseReloads ??= host.reloads.hold();
   try {
     await bringEditorsToRest(host, intent);
-    const result = await track(host, host.workspace.beginQuiesce());
+    const { workspace } = host;
+    const result = await track(host, outlastBriefWork(await workspace.beginQuiesce(), workspace.continueQuiesce));
     if (result.status !== "ready") checkpointBehindQuestion(host);
     return result;
   } catch (error) {

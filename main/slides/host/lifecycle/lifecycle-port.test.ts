@@ -9,8 +9,8 @@ const BLOCKED: SlidesLifecycleResult = {
   status: "blocked",
   handle: "h1",
   operations: [
-    { operationId: "export", cancellable: true },
-    { operationId: "save", cancellable: false },
+    { operationId: "export", cancellable: true, done: Promise.resolve() },
+    { operationId: "save", cancellable: false, done: Promise.resolve() },
   ],
 };
 

@@ -18,6 +18,7 @@ import {
 import { saveWithoutAsking } from "../autosave/autosave.ts";
 import { checkpointBehindQuestion } from "../autosave/checkpoints.ts";
 import { explain } from "../dialogs/error-box.ts";
+import { outlastBriefWork } from "../documents/brief-work.ts";
 import { isAlreadyClosedAccess } from "../documents/close.ts";
 import { needsAnswerToSave, saveForClose } from "../documents/save.ts";
 import { saveRecoveryCopy } from "../documents/save-as.ts";
@@ -59,11 +60,10 @@ export async function beginClose(host: SlidesHost, identity: HostedEditorIdentit
     // An audience would keep the document open, and the user would not be asked about its changes.
     await ended(host.presentations.end(editor.id));
     const access = accessOf(host, editor);
-    return toHostedClose(
-      host,
-      hosted,
-      access === undefined ? undefined : await host.workspace.beginCloseAccess(access),
-    );
+    if (access === undefined) return toHostedClose(host, hosted);
+    const { workspace } = host;
+    const status = await outlastBriefWork(await workspace.beginCloseAccess(access), workspace.continueAccessClose);
+    return toHostedClose(host, hosted, status);
   } catch (error) {
     hosted.close?.end();
     throw error;

@@ -13,16 +13,27 @@ export interface AxisLabel {
   place: number;
 }
 
-export type LabelFit = {
+interface AnyFit {
   labels: readonly AxisLabel[];
   height: number;
   /** Every how many labels are shown. */
   every: number;
-} /** Longer labels are cut short, or they would run out of the chart over what stands below it. */ & (
-  | { kind: "turned"; rotationDeg: number; longest: number }
-  /** The lines of each label. */
-  | { kind: "level"; lines: string[][] }
-);
+}
+
+interface TurnedFit extends AnyFit {
+  kind: "turned";
+  rotationDeg: number;
+  /** What is longer is cut short, or it would run out of the chart over what stands below it. */
+  longest: number;
+}
+
+interface LevelFit extends AnyFit {
+  kind: "level";
+  /** Of each label. */
+  lines: string[][];
+}
+
+export type LabelFit = TurnedFit | LevelFit;
 
 /** In font sizes. */
 export const CATEGORY_LABEL_DROP = 0.75;
@@ -125,7 +136,7 @@ function drawTurnedLabel(
   text: string,
   [footX, footY]: Point,
   style: LabelStyle,
-  { rotationDeg, longest }: LabelFit & { kind: "turned" },
+  { rotationDeg, longest }: TurnedFit,
 ): void {
   const { fontSizePx } = style;
   const [across, down] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];

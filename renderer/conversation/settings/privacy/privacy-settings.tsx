@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { ended } from "../../../../shared/index.ts";
 import { Switch } from "../../../ui-kit/index.ts";
 import { BackendError, callBackend, useOffers } from "../../backend-access/index.ts";
-import { reportErrorToast } from "../../notices/index.ts";
+import { reportUnsaved } from "../change.ts";
 import { SettingsSection } from "../settings-section.tsx";
 import { loadConsent, setModelImprovementConsent, useConsent } from "./consent.ts";
 import { SelfEvolutionSetting } from "./self-evolution-setting.tsx";
@@ -13,8 +13,7 @@ function WatermarkSetting({ active }: { readonly active: boolean }) {
   async function change(value: boolean) {
     const outcome = await setEnabled(value);
     if (outcome === "ok") return;
-    const problem = outcome === "not-modifiable" ? t.notModifiable() : t.tryAgain();
-    reportErrorToast(problem, { fallbackTitle: t.saveFailed(), duration: 4000 });
+    reportUnsaved(outcome === "not-modifiable" ? t.notModifiable() : t.tryAgain());
   }
   return (
     <SettingsSection

@@ -3,7 +3,7 @@ import { SELF_EVOLUTIONS, type SelfEvolution } from "../../../../shared/conversa
 import { runUnobserved } from "../../../../shared/index.ts";
 import { Icon } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
-import { reportErrorToast } from "../../notices/index.ts";
+import { changeSetting } from "../change.ts";
 import { SettingsSection } from "../settings-section.tsx";
 import styles from "./privacy.module.css";
 import { saveSelfEvolutionPolicy } from "./self-evolution.ts";
@@ -39,15 +39,13 @@ export function SelfEvolutionSetting() {
   useEffect(() => runUnobserved(async () => setSelected((await callBackend("selfEvolution")).selfEvolution)), []);
   if (!selected) return null;
 
-  async function choose(value: SelfEvolution) {
-    setSelected(value);
-    try {
-      await saveSelfEvolutionPolicy(value);
-    } catch (error) {
-      setSelected(selected);
-      reportErrorToast(error, { fallbackTitle: t.saveFailed(), duration: 4000 });
-    }
-  }
+  const choose = (value: SelfEvolution) =>
+    changeSetting({
+      from: selected,
+      to: value,
+      show: setSelected,
+      write: () => saveSelfEvolutionPolicy(value).then(() => value),
+    });
   return (
     <SettingsSection title={t.evolution()} description={t.evolutionText()}>
       <div role="radiogroup" aria-label={t.evolution()} className={styles.options}>

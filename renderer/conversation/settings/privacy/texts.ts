@@ -4,7 +4,6 @@ export const t = defineMessages({
   watermark: ["AI 生成标识", "Mark of AI"],
   watermarkText: ["导出的回复和会话会注明内容由 AI 生成", "Exported answers say that they were made by AI"],
   notModifiable: ["当前版本不允许修改此设置", "This edition doesn't let you change that"],
-  saveFailed: ["保存失败", "It could not be saved"],
   tryAgain: ["请稍后重试", "Try again later"],
 
   improvement: ["数据用于帮助模型改进效果", "Help to improve models"],

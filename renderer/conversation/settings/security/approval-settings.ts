@@ -4,7 +4,7 @@ import type { ApprovalSettings, ApprovalSwitches, SecurityPolicy } from "../../.
 import { isFoundIn } from "../../../../shared/index.ts";
 import { confirm } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
-import { reportErrorToast } from "../../notices/index.ts";
+import { changeSetting } from "../change.ts";
 import { pagesOf } from "./pages.ts";
 import { t } from "./texts.ts";
 
@@ -42,15 +42,13 @@ export function useSecurityApprovalSettings(active: boolean) {
     show: (before: ApprovalSettings, value: boolean) => ApprovalSettings,
     write: () => Promise<unknown>,
   ): Promise<void> {
-    const showNow = (value: boolean) => setSettings((before) => before && show(before, value));
     setSaving((names) => [...names, name]);
-    showNow(enabled);
-    try {
-      await write();
-    } catch (error) {
-      showNow(!enabled);
-      reportErrorToast(error, { fallbackTitle: t.saveFailed(), duration: 4000 });
-    }
+    await changeSetting({
+      from: !enabled,
+      to: enabled,
+      show: (value) => setSettings((before) => before && show(before, value)),
+      write: () => write().then(() => enabled),
+    });
     setSaving((names) => names.filter((one) => one !== name));
   }
   const toggle = (name: keyof ApprovalSwitches) => (enabled: boolean) =>

@@ -4,6 +4,7 @@ import { CLEANUPS_PER_PAGE, type CleanupRecord, type RouteAnswer } from "../../.
 import { confirm } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
 import { reportErrorToast } from "../../notices/index.ts";
+import { changeSetting } from "../change.ts";
 import { pagesOf } from "./pages.ts";
 import { t } from "./texts.ts";
 
@@ -27,14 +28,13 @@ export function useAutoCleanup(active: boolean, onCleaned: () => void) {
     const question = { title: t.cleanupTitle(), message: t.cleanupMessage({ days }), confirmLabel: t.enable() };
     if (enabled && !(await confirm({ ...question, danger: true }))) return;
     setSaving(true);
-    setSetting({ ...setting, autoCleanupEnabled: enabled });
-    try {
-      setSetting(await callBackend("setAutoCleanup", { body: { autoCleanupEnabled: enabled } }));
-      onCleaned();
-    } catch (error) {
-      setSetting(setting);
-      reportErrorToast(error, { fallbackTitle: t.saveFailed(), duration: 4000 });
-    }
+    const isSaved = await changeSetting({
+      from: setting,
+      to: { ...setting, autoCleanupEnabled: enabled },
+      show: setSetting,
+      write: () => callBackend("setAutoCleanup", { body: { autoCleanupEnabled: enabled } }),
+    });
+    if (isSaved) onCleaned();
     setSaving(false);
   }
   return {

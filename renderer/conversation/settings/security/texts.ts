@@ -3,7 +3,6 @@ import { defineMessages } from "../../../ui-kit/index.ts";
 export const t = defineMessages({
   approval: ["授权与策略", "Permissions and policies"],
   loadFailed: ["安全设置加载失败", "The security settings could not be loaded"],
-  saveFailed: ["保存失败", "It could not be saved"],
   approvalBar: ["操作前询问", "Ask before acting"],
   approvalBarText: [
     "助手访问其他文件夹、修改已有文件或用连接器修改数据前，先征得你的同意",

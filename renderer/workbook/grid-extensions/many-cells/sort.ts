@@ -3,21 +3,13 @@ import type { ICellData, IRange, Nullable, Worksheet } from "@univerjs/core";
 import { ReorderRangeMutation } from "@univerjs/sheets";
 import { type ISortRangeCommandParams, SheetsSortService, SortRangeCommand } from "@univerjs/sheets-sort";
 import { areasTouch, cellCountOf } from "../../../../shared/workbook/index.ts";
-import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
-import {
-  type Disposer,
-  type GridRuntime,
-  MANY_CELLS,
-  type WholeCells,
-  wholeCellsChange,
-  wrapMethod,
-} from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, MANY_CELLS, wrapMethod } from "../../grid/index.ts";
 import { isSheetProtected } from "../../protection/index.ts";
 import { doLongWork, type LongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { t } from "./messages.ts";
-import { sharedFormulas } from "./shared-formulas.ts";
 import { changeInSlices, type Slice } from "./slices.ts";
+import { FORMULAS_AT_ONCE, formulasInOrder } from "./sorted-formulas.ts";
 
 const ROWS_AT_ONCE = 1000;
 /** How much of the time it takes to find the order. */
@@ -25,7 +17,6 @@ const SHARE_OF_ORDER = 0.4;
 const CELLS_AT_ONCE = 200_000;
 /** And how much it takes to bring formulas into it. */
 const SHARE_OF_FORMULAS = 0.5;
-const FORMULAS_AT_ONCE = 6000;
 
 interface Row {
   readonly row: number;
@@ -77,40 +68,6 @@ function* merge<Item>(
 const countTo = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
 
 type Target = Pick<ISortRangeCommandParams, "unitId" | "subUnitId">;
-
-/** Formulas go with their rows, and refer to what lies as far from there as before. */
-function* formulasInOrder(
-  runtime: GridRuntime,
-  target: Target,
-  sheet: Worksheet,
-  { startRow, endRow }: IRange,
-  columns: readonly number[],
-  order: readonly number[],
-): Generator<ReturnType<typeof wholeCellsChange>> {
-  const lines = sheet.getCellMatrix().getMatrix();
-  // Before any of them changes its place.
-  const shared = sharedFormulas(sheet);
-  for (const column of columns) {
-    const cells = new Map<number, ICellData>();
-    for (let row = startRow; row <= endRow; row++) {
-      const cell = lines[row]?.[column];
-      if (cell) cells.set(row, cell);
-    }
-    for (let first = startRow; first <= endRow; first += FORMULAS_AT_ONCE) {
-      const slice: WholeCells = {};
-      for (let row = first; row <= Math.min(endRow, first + FORMULAS_AT_ONCE - 1); row++) {
-        const from = order[row] ?? row;
-        const { f, si, ...cell } = cells.get(from) ?? {};
-        // One that stays may share a formula with one that doesn't.
-        if (from === row && (f || !si)) continue;
-        const [text, textRow, textColumn] = f ? [f, from, column] : si ? (shared(si) ?? []) : [];
-        const moved = text && offsetFormula(text, row - (textRow ?? 0), column - (textColumn ?? 0));
-        slice[row] = { [column]: cells.has(from) ? { ...cell, ...(moved && { f: moved }) } : null };
-      }
-      if (Object.keys(slice).length > 0) yield wholeCellsChange(runtime, target, slice);
-    }
-  }
-}
 
 /** Brings into each of the rows what stands in the one that `sorted` has at its place. */
 function* columnsInOrder(

@@ -2,6 +2,7 @@
 import type { MemoryEntry, MemoryStatus, RouteBody } from "../../../../../shared/conversation/index.ts";
 import { callBackend, createCatalogue } from "../../../backend-access/index.ts";
 import { reportErrorToast } from "../../../notices/index.ts";
+import { changeSetting } from "../../change.ts";
 import { t } from "./texts.ts";
 
 interface Memory {
@@ -26,13 +27,8 @@ export function showMemory(memory: MemoryStatus): void {
 export async function changeMemory(change: RouteBody<"changeMemory">): Promise<void> {
   const { memory: before } = useMemory.getState();
   if (!before) return;
-  showMemory({ ...before, ...change });
-  try {
-    showMemory(await callBackend("changeMemory", { body: change }));
-  } catch (error) {
-    showMemory(before);
-    reportErrorToast(error, { fallbackTitle: t.saveFailed(), duration: 4000 });
-  }
+  const write = () => callBackend("changeMemory", { body: change });
+  await changeSetting({ from: before, to: { ...before, ...change }, show: showMemory, write });
 }
 
 export async function forget(id: string): Promise<void> {

@@ -26,7 +26,6 @@ export const t = defineMessages({
   updateUnclear: ["暂时无法确认记忆是否更新完成", "It is not clear whether the memory was updated"],
   retry: ["重试", "Try again"],
   loadFailed: ["记忆库加载失败", "The memory could not be loaded"],
-  saveFailed: ["保存失败", "It could not be saved"],
   forget: ["删除这条记忆", "Forget this"],
   forgetFailed: ["删除失败", "It could not be forgotten"],
   none: ["还没有记忆", "Nothing is remembered yet"],

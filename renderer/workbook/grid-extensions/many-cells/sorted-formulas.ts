@@ -1,0 +1,47 @@
+import type { ICellData, IRange, Worksheet } from "@univerjs/core";
+import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
+import { type GridRuntime, type WholeCells, wholeCellsChange } from "../../grid/index.ts";
+import { sharedFormulas } from "./shared-formulas.ts";
+
+export const FORMULAS_AT_ONCE = 6000;
+
+/**
+ * Formulas go with their rows, and refer to what lies as far from there as before. `order` has for each row the one whose
+ * cells come there.
+ */
+export function* formulasInOrder(
+  runtime: GridRuntime,
+  target: { readonly unitId: string; readonly subUnitId: string },
+  sheet: Worksheet,
+  { startRow, endRow }: IRange,
+  columns: readonly number[],
+  order: readonly number[],
+): Generator<ReturnType<typeof wholeCellsChange>> {
+  // Before any of them changes its place.
+  const shared = sharedFormulas(sheet);
+  const moved = ({ f, si, ...cell }: ICellData, column: number, from: number, to: number): ICellData => {
+    const written = f ? ([f, from, column] as const) : si ? shared(si) : undefined;
+    if (!written) return cell;
+    const [text, textRow, textColumn] = written;
+    return { ...cell, f: offsetFormula(text, to - textRow, column - textColumn) };
+  };
+  const lines = sheet.getCellMatrix().getMatrix();
+  for (const column of columns) {
+    const cells = new Map<number, ICellData>();
+    for (let row = startRow; row <= endRow; row++) {
+      const cell = lines[row]?.[column];
+      if (cell) cells.set(row, cell);
+    }
+    for (let first = startRow; first <= endRow; first += FORMULAS_AT_ONCE) {
+      const slice: WholeCells = {};
+      for (let row = first; row <= Math.min(endRow, first + FORMULAS_AT_ONCE - 1); row++) {
+        const from = order[row] ?? row;
+        const cell = cells.get(from);
+        // One that stays may share a formula with one that doesn't.
+        if (from === row && (cell?.f || !cell?.si)) continue;
+        slice[row] = { [column]: cell ? moved(cell, column, from, row) : null };
+      }
+      if (Object.keys(slice).length > 0) yield wholeCellsChange(runtime, target, slice);
+    }
+  }
+}
