@@ -2,7 +2,7 @@
 import type { AgentEvents, JsonObject } from "../../ai-core/index.ts";
 import { compact } from "../../shared/index.ts";
 import type { TurnConnectors } from "../connectors/index.ts";
-import type { OpenDocument } from "../office/index.ts";
+import type { TurnSlides, TurnWorkbook } from "../office/index.ts";
 import type { Reply } from "../threads/index.ts";
 
 /** Of a tool's input or output, people are shown so much. The model has all of it. */
@@ -12,7 +12,7 @@ interface Surroundings {
   readonly reply: Reply;
   readonly connectors: TurnConnectors;
   /** Those of the editors work on what is open there. */
-  readonly documents: readonly OpenDocument[];
+  readonly documents: readonly (TurnSlides | TurnWorkbook)[];
 }
 
 export function replyEvents(

@@ -9,8 +9,8 @@ import { AsyncMutex, ended, errorMessage, isRecord } from "../../../shared/index
 import { type SurfaceHandle, surfaceHandle } from "../../../shared/surfaces/index.ts";
 import { logFailure } from "../../base/index.ts";
 import type { DocumentMemory, Known } from "../document-memory.ts";
-import type { ToolResult } from "../mcp-connection.ts";
-import { connectMcp, type McpConnection } from "../mcp-connection.ts";
+import { connectMcp, type McpConnection, type ToolResult } from "../mcp-connection.ts";
+import type { DocumentSession } from "../turn-document.ts";
 import { briefly, countsPages, isComposer, isForModels, isSpecial } from "./deck-tools.ts";
 import type { SlidesServer } from "./slides-server.ts";
 
@@ -51,10 +51,9 @@ const StateSchema = z.object({
 type DeckState = z.infer<typeof StateSchema>;
 const SavedSchema = z.object({ workingPath: z.string(), saveReceipt: z.string().optional() });
 
-export class DeckSession {
-  /** Something has been written since the last save. */
+export class DeckSession implements DocumentSession {
   isEdited = false;
-  /** The person is closing it or has done so, and doesn't want to see it open again by itself. */
+  editedAt = 0;
   isBeingClosed = false;
   /** As the last tool told it to the model; without a state, in an earlier answer, and it has changed since. */
   #seen: { readonly documentId: string; readonly stateId?: string } | undefined;
@@ -137,12 +136,10 @@ export class DeckSession {
     return surfaceHandle.safeParse(surface).data;
   }
 
-  /** The file that it is in by now. Nothing once the person has closed it. */
   async path(): Promise<string | undefined> {
     return (await this.#server.remember(this.#capability).catch(() => undefined))?.path;
   }
 
-  /** The model goes on from what its calls have answered. */
   noteAnswersRead(): void {
     this.#unreadNews = undefined;
     this.#mcp.unread.noteRead();
@@ -155,6 +152,7 @@ export class DeckSession {
     const { properties, required } = asObject(this.#offered.find((offered) => offered.name === name)?.inputSchema);
     const isWrite = "requestId" in asObject(properties);
     const isCounting = countsPages(asked);
+    const begunAt = Date.now();
     return this.#calls.run(async () => {
       if (isCounting && this.#unreadNews) throw new Error(countedAnew(this.#unreadNews));
       if (isWrite) this.#mcp.unread.assertRead();
@@ -168,7 +166,7 @@ export class DeckSession {
           ? this.#callOnPresent(name, input, isCounting)
           : this.#mcp.call(name, input));
         this.#learn(result.output);
-        this.isEdited ||= isWrite;
+        if (isWrite) Object.assign(this, { isEdited: true, editedAt: begunAt });
         // The answer may never end, and what it has done is no doing of the person's.
         if (isWrite) await this.#remember();
         if (isComposer(tool)) this.#server.templates.delete(this.#documentId);
@@ -352,12 +350,16 @@ export class DeckSession {
   }
 }
 
+export function isClosed(error: unknown): boolean {
+  return /PPTX_DOCUMENT_CLOSED|NO_BOUND_PPT_SESSION/.test(errorMessage(error));
+}
+
 /** While the person decides what becomes of a deck that they are closing, nobody else can save it. */
 export function isClosing(error: unknown): boolean {
   return /DOCUMENT_NOT_ACCEPTING_WRITES|ACCESS_CLOSING/.test(errorMessage(error));
 }
 
-/** What the editor refuses has a name for why. An editor that closes may go in the middle of an answer. */
+/** What the editor refuses has a name for why. */
 export function isGone(error: unknown, isBeingClosed: boolean): boolean {
   const message = errorMessage(error);
   if (/"code":\s*"\w+"/.test(message)) return false;

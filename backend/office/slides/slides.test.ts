@@ -47,8 +47,18 @@ async function withEditor(beforeSave?: () => Promise<void>) {
         workspace.mutate(token, { command, expectedRevision: workspace.documentMetrics(token).revision }),
     };
   };
+  /** Without saving it. */
+  const close = async () => {
+    const { workspace, editors } = server;
+    const begun = await workspace.beginCloseAccess(editors.get("新品.pptx")?.sourceAccessToken ?? "");
+    if (begun.status !== "blocked") throw new Error(`The close is ${begun.status}`);
+    const operationIds = begun.operations.map(({ operationId }) => operationId);
+    const status = await workspace.continueAccessClose(begun.handle, { kind: "cancel-operations", operationIds });
+    if (status.status === "decision-required") await workspace.resolveAccessClose(status.handle, "discard");
+    editors.delete("新品.pptx");
+  };
   const delivered = async () => (await answered(rig.client, rig.id))?.extra?.sendFileReady?.events ?? [];
-  return { ...rig, server, usages, asPerson, delivered };
+  return { ...rig, server, usages, asPerson, close, delivered };
 }
 
 test("a new deck is built in the editor, saved and delivered once, and one undo takes the run back", async () => {
@@ -593,16 +603,7 @@ test.each(["a stop", "a question"])("after %s in mid-edit the pages stay, and th
 });
 
 test("a deck that the person closes during the answer can be opened again, and nobody hears of a save that failed", async () => {
-  const { client, id, model, server, delivered } = await withEditor();
-  async function close() {
-    const { workspace, editors } = server;
-    const begun = await workspace.beginCloseAccess(editors.get("新品.pptx")?.sourceAccessToken ?? "");
-    if (begun.status !== "blocked") throw new Error(`The close is ${begun.status}`);
-    const operationIds = begun.operations.map(({ operationId }) => operationId);
-    const status = await workspace.continueAccessClose(begun.handle, { kind: "cancel-operations", operationIds });
-    if (status.status === "decision-required") await workspace.resolveAccessClose(status.handle, "discard");
-    editors.delete("新品.pptx");
-  }
+  const { client, id, model, close, delivered } = await withEditor();
   const [closed, closedAgain] = [deferred<void>(), deferred<void>()];
   model.script(
     step(NEW_DECK, page("市场")),
@@ -631,6 +632,27 @@ test("a deck that the person closes during the answer can be opened again, and n
   await close();
   closedAgain.resolve();
   expect(await notices()).toMatchObject([{ content: expect.stringContaining("在保存前已被关闭") }]);
+});
+
+test("what the person has saved before they close it is not lost, though the agent has read on since", async () => {
+  const { client, id, model, close, delivered, projectPath } = await withEditor();
+  const path = join(projectPath, "output", "新品.pptx");
+  const [saved, closed] = [deferred<void>(), deferred<void>()];
+  model.script(
+    step(NEW_DECK, page("市场")),
+    { ...step(["get_deck_outline", {}]), hold: saved.promise },
+    { text: "好了。", hold: closed.promise },
+  );
+  await client.send(id, "做一份演示");
+  await until(() => expect(model.requests).toHaveLength(2));
+  writeFileSync(path, "as the person has saved it");
+  await sleep(50);
+  saved.resolve();
+  await until(() => expect(model.requests).toHaveLength(3));
+  await close();
+  closed.resolve();
+  expect(await delivered()).toMatchObject([{ paths: [path], metadata: { isQuiet: true } }]);
+  expect((await answered(client, id))?.extra?.notices).toBeUndefined();
 });
 
 test("an answer that ends while the person closes its deck waits for what they decide", async () => {

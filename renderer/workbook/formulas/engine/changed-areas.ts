@@ -1,6 +1,6 @@
 /**
- * Where cells changed when rows and columns moved, when they were sorted, or when many cells were written. The engine lists such cells one by one, all of them when
- * the last has come, which takes seconds for a long list.
+ * Where cells changed when rows and columns moved, when rows were sorted, or when many cells were written. The engine lists
+ * such cells one by one, all of them when the last has come, which takes seconds for a long list.
  */
 import { type ICommandInfo, type IRange, ObjectMatrix } from "@univerjs/core";
 import { FormulaDataModel, IActiveDirtyManagerService } from "@univerjs/engine-formula";

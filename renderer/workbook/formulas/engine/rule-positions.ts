@@ -84,31 +84,52 @@ function followInsertions({ univer }: GridRuntime): Disposer {
   ]);
 }
 
-/** Where rows and columns move, the framework leaves "$F" of a rule's formula alone, as if the formula were copied. */
+type Corners = ReturnType<typeof cornersOf>;
+
+const eachReference = (formula: string, change: (corners: Corners) => string) =>
+  rewriteReferences(formula, { reference: (prefix, body) => prefix + change(cornersOf(body)) });
+
+const freed = (formula: string) =>
+  eachReference(formula, (corners) =>
+    cornersText(corners.map((corner) => ({ ...corner, fixedRow: false, fixedColumn: false }))),
+  );
+
+/** With the dollar signs that its references had before. */
+function fixedAs(before: string, now: string): string {
+  const references: Corners[] = [];
+  eachReference(before, (corners) => `${references.push(corners)}`);
+  return eachReference(now, (corners) => {
+    const marks = references.shift();
+    return cornersText(
+      corners.map((corner, at) => {
+        const { fixedRow = false, fixedColumn = false } = marks?.[at] ?? {};
+        return { ...corner, fixedRow, fixedColumn };
+      }),
+    );
+  });
+}
+
+/** Where rows and columns move, the framework leaves "$F" in a rule alone, as if its formula were copied. */
 function moveFixedReferences({ univer }: GridRuntime): Disposer {
   const rules = univer.__getInjector().get(FormulaRefRangeService);
-  return wrapMethod(
-    rules,
-    "transformFormulaByEffectCommand",
-    (transform) => (unitId, sheetId, formula, change) =>
-      rewriteReferences(formula, {
-        reference(prefix, body) {
-          const corners = cornersOf(body);
-          const free = cornersText(corners.map((corner) => ({ ...corner, fixedRow: false, fixedColumn: false })));
-          const moved = transform(unitId, sheetId, `=${prefix}${free}`, change);
-          return rewriteReferences(moved.slice(1), {
-            reference: (_, now) =>
-              prefix +
-              cornersText(
-                cornersOf(now).map((corner, at) => {
-                  const { fixedRow = false, fixedColumn = false } = corners[at] ?? {};
-                  return { ...corner, fixedRow, fixedColumn };
-                }),
-              ),
-          });
-        },
-      }),
-  );
+  return inReverse([
+    wrapMethod(
+      rules,
+      "transformFormulaByEffectCommand",
+      (transform) => (unitId, sheetId, formula, change) =>
+        rewriteReferences(formula, {
+          // One by one, as those that are lost have no place any more.
+          reference: (prefix, body) =>
+            fixedAs(prefix + body, transform(unitId, sheetId, `=${freed(prefix + body)}`, change).slice(1)),
+        }),
+    ),
+    wrapMethod(
+      rules,
+      "registerFormula",
+      (register) => (unitId, sheetId, formula, follow) =>
+        register(unitId, sheetId, freed(formula), (now) => follow(fixedAs(formula, now))),
+    ),
+  ]);
 }
 
 function putInAfter(command: EffectRefRangeParams): EffectRefRangeParams {

@@ -1,0 +1,120 @@
+/** One admission to one workbook. */
+import type { AgentToolDef, JsonObject } from "../../../ai-core/index.ts";
+import { logFailure } from "../../base/index.ts";
+import type { DocumentMemory } from "../document-memory.ts";
+import { type McpConnection, NothingChanged, type ToolResult } from "../mcp-connection.ts";
+import type { DocumentSession } from "../turn-document.ts";
+import { type Admission, isWorkbookClosed, type WorkbookServer } from "./workbook-server.ts";
+
+const WRITE = "propose_operations";
+/** A file's time may lag behind the clock by a tick of the system's. */
+const TICK_MS = 20;
+
+export class WorkbookSession implements DocumentSession {
+  isEdited = false;
+  editedAt = 0;
+  isBeingClosed = false;
+  readonly #server: WorkbookServer;
+  readonly #admission: Admission;
+  readonly #mcp: McpConnection;
+  readonly #memory: DocumentMemory;
+  /** An import has another once it was saved, and any that the person has saved under another name. */
+  #path: string | undefined;
+  /** The agent has come to know it in this answer, or knows it again from an earlier one. */
+  #isKnown = false;
+  /** What is known of it is being written down. */
+  #remembering: Promise<void> | undefined;
+
+  private constructor(server: WorkbookServer, admission: Admission, mcp: McpConnection, memory: DocumentMemory) {
+    this.#server = server;
+    this.#admission = admission;
+    this.#mcp = mcp;
+    this.#memory = memory;
+    this.#path = admission.workbook.path;
+  }
+
+  static async begin(server: WorkbookServer, admission: Admission, memory: DocumentMemory): Promise<WorkbookSession> {
+    try {
+      return new WorkbookSession(server, admission, await server.connect(admission), memory);
+    } catch (error) {
+      await server.release(admission);
+      throw error;
+    }
+  }
+
+  get tools(): readonly AgentToolDef[] {
+    return this.#mcp.tools;
+  }
+
+  async path(): Promise<string | undefined> {
+    try {
+      this.#path = (await this.#server.describe(this.#admission)).path ?? this.#path;
+    } catch (error) {
+      if (isWorkbookClosed(error)) return undefined;
+    }
+    return this.#path;
+  }
+
+  noteAnswersRead(): void {
+    this.#mcp.unread.noteRead();
+  }
+
+  async call({ name }: AgentToolDef, input: JsonObject, signal?: AbortSignal): Promise<ToolResult> {
+    const isWrite = name === WRITE;
+    if (isWrite) this.#mcp.unread.assertRead();
+    if (!this.#isKnown) await this.#recall();
+    if (isWrite) await this.#remembering;
+    const begunAt = Date.now() - TICK_MS;
+    const noteEdit = () => {
+      if (isWrite) Object.assign(this, { isEdited: true, editedAt: begunAt });
+    };
+    try {
+      // A write can't be taken back by not waiting for it.
+      const result = await this.#mcp.call(name, input, isWrite ? undefined : signal);
+      noteEdit();
+      return result;
+    } catch (error) {
+      // One that fails may have been done in part.
+      if (!isWorkbookClosed(error) && !(error instanceof NothingChanged)) noteEdit();
+      throw error;
+    } finally {
+      // The answer may never end, and what it has done is no doing of the person's. The model needn't wait for it.
+      if (isWrite) this.#remembering = this.#remember();
+    }
+  }
+
+  async save(): Promise<string> {
+    this.#path = await this.#server.save(this.#admission);
+    this.isEdited = false;
+    return this.#path;
+  }
+
+  async end(): Promise<void> {
+    await this.#remembering;
+    if (this.#isKnown) await this.#remember();
+    await this.#mcp.close().catch((error) => logFailure("leaving a workbook", error));
+    await this.#server.release(this.#admission);
+  }
+
+  /** Neither this nor what follows fails: an answer is worth more than its protection from slips. */
+  async #recall(): Promise<void> {
+    this.#isKnown = true;
+    try {
+      const recalled = this.#path === undefined ? undefined : this.#memory.recall(this.#path);
+      if (recalled) await this.#server.recall(this.#admission, recalled);
+    } catch (error) {
+      logFailure("recalling a workbook", error);
+    }
+  }
+
+  /** What is known of the workbook now, for a later answer. */
+  async #remember(): Promise<void> {
+    const path = this.#path;
+    try {
+      const known = path === undefined ? undefined : await this.#server.remember(this.#admission);
+      if (path !== undefined && known !== undefined) this.#memory.remember(path, known);
+    } catch (error) {
+      if (!isWorkbookClosed(error)) logFailure("remembering a workbook", error);
+    }
+  }
+}
