@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdir, realpath } from "node:fs/promises";
 import { join } from "node:path";
 import { openStringCipher, type StringCipher } from "@quorvel/desktop/secrets";
-import { PRIVATE_FOLDER_MODE } from "../pptx-runtime/host-services/index.ts";
+import { PRIVATE_FOLDER_MODE } from "../machine/index.ts";
 import { registerBuiltInAgents } from "../shared/conversation/index.ts";
 import { AsyncMutex, waitForAll } from "../shared/index.ts";
 import { type Backend, privateFolder, type Settings } from "./base/index.ts";

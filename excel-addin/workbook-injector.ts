@@ -1,8 +1,7 @@
 /** People's own workbooks, edited on disk so that the add-in's task pane opens with them. */
 import { open, readFile, realpath } from "node:fs/promises";
+import { captureDiskStamp, FileReplaceGuard, withOpenFile } from "../machine/index.ts";
 import { extensionOf } from "../ooxml/index.ts";
-import { captureDiskStamp } from "../pptx-runtime/host-services/index.ts";
-import { FileReplaceGuard, withOpenFile } from "../pptx-runtime/persistence/index.ts";
 import { errorMessage } from "../shared/index.ts";
 import { type ManifestIdentity, readManifestIdentity } from "./manifest.ts";
 import { applyPaneVisibility } from "./task-pane.ts";

@@ -15,6 +15,7 @@ const FLOORS = [
   "ooxml/zip",
   "ooxml/package",
   "ooxml",
+  "machine",
   "ai-core",
   "pptx-runtime/file/xml",
   "pptx-runtime/file/package",

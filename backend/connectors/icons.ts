@@ -1,4 +1,4 @@
-import { readImageHeader } from "../../pptx-runtime/host-services/index.ts";
+import { readImageHeader } from "../../machine/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { isOneOf, MIB } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";

@@ -3,7 +3,7 @@
 import { BlockList, isIP } from "node:net";
 import type { FetchLike } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { Agent, Response as ServerResponse } from "undici";
-import { hostOf } from "../../pptx-runtime/host-services/index.ts";
+import { hostOf } from "../../machine/index.ts";
 import { MCP_CONNECTOR_ERROR_MESSAGES as TEXTS } from "../../shared/conversation/index.ts";
 import { CodedError } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";

@@ -3,7 +3,7 @@ import { basename } from "node:path";
 import type { CallToolResult, ContentBlock } from "@modelcontextprotocol/sdk/types.js";
 import { getExtension } from "hono/utils/mime";
 import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, beginningOf } from "../../ai-core/index.ts";
-import { imageType } from "../../pptx-runtime/host-services/index.ts";
+import { imageType } from "../../machine/index.ts";
 import { errorMessage, isOneOf } from "../../shared/index.ts";
 import type { ToolResult } from "../office/index.ts";
 import type { KeepFile } from "./received-files.ts";

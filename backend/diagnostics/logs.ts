@@ -3,7 +3,7 @@ import { open, readdir, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { hostLogFolder } from "@quorvel/service-host";
 import { publicAiError, redactSensitiveText } from "../../ai-core/index.ts";
-import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../machine/index.ts";
 import { MIB } from "../../shared/index.ts";
 import type { Settings } from "../base/index.ts";
 

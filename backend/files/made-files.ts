@@ -1,5 +1,5 @@
 /** Which files of a project an agent has made in this thread. Those it changes unasked. */
-import { sha256 } from "../../pptx-runtime/host-services/index.ts";
+import { sha256 } from "../../machine/index.ts";
 import type { Thread } from "../../shared/conversation/index.ts";
 import { getOrCreate } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";

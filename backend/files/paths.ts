@@ -2,7 +2,7 @@ import { realpath } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { errorCode, isOneOf } from "../../shared/index.ts";
 
-export { liesIn } from "../../pptx-runtime/host-services/index.ts";
+export { liesIn } from "../../machine/index.ts";
 
 /** With "/" on every system. */
 export function pathFrom(folder: string, path: string): string {

@@ -2,7 +2,7 @@
  * Documents are read on a thread of their own. This process answers every page and the desktop's watchdog, and a small
  * file can name three million things.
  */
-import { startThread, WorkThread } from "../../pptx-runtime/host-services/index.ts";
+import { startThread, WorkThread } from "../../machine/index.ts";
 import { errorCode } from "../../shared/index.ts";
 import type { Readers } from "./document.worker.ts";
 

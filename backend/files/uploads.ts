@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { stat, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { classifyAttachmentName } from "../../ai-core/index.ts";
-import { attempt } from "../../pptx-runtime/host-services/index.ts";
+import { attempt } from "../../machine/index.ts";
 import { type Attachment, UPLOAD_MAX_BYTES, UPLOAD_PREFIX } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { safeFileName } from "./file-name.ts";

@@ -2,7 +2,7 @@
 import { timingSafeEqual } from "node:crypto";
 import type { IncomingHttpHeaders } from "node:http";
 import { parse } from "hono/utils/cookie";
-import { sha256 } from "../../pptx-runtime/host-services/index.ts";
+import { sha256 } from "../../machine/index.ts";
 import { DESKTOP_CAPABILITY_HEADER, SESSION_COOKIE, SESSION_HEADER } from "../../shared/conversation/index.ts";
 import type { Backend } from "../base/index.ts";
 import { findSession } from "./sessions.ts";

@@ -1,5 +1,5 @@
 /** A session is known here by the hash of its token. Only the page has the token itself. */
-import { sha256 } from "../../pptx-runtime/host-services/index.ts";
+import { sha256 } from "../../machine/index.ts";
 import type { Backend } from "../base/index.ts";
 import { newSecret } from "./codes.ts";
 

@@ -2,7 +2,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { type AgentImage, ATTACHMENT_IMAGE_MAX_BYTES, classifyAttachmentName } from "../../ai-core/index.ts";
-import { imageType } from "../../pptx-runtime/host-services/index.ts";
+import { imageType } from "../../machine/index.ts";
 import { isOneOf, MIB } from "../../shared/index.ts";
 
 /** Some providers measure the text that a picture is sent as, which is a third longer. */

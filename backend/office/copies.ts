@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { sha256 } from "../../pptx-runtime/host-services/index.ts";
+import { sha256 } from "../../machine/index.ts";
 import type { CopyAnswer, DocumentCopyBinding, DocumentCopySource, Thread } from "../../shared/conversation/index.ts";
 import { isOneOf } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";

@@ -2,7 +2,7 @@ import * as crypto from "node:crypto";
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
-import { sha256 } from "../../pptx-runtime/host-services/index.ts";
+import { sha256 } from "../../machine/index.ts";
 import {
   issuePptxSaveReceipt,
   verifyPptxArtifactAttestation,

@@ -2,7 +2,7 @@
 import * as crypto from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { sha256, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { sha256, unlessMissing } from "../../machine/index.ts";
 import type { SaveConfirmation } from "../../shared/conversation/index.ts";
 import { readPptxSaveReceipt } from "../../shared/office-tokens/index.ts";
 import { type Backend, refuse } from "../base/index.ts";

@@ -5,7 +5,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentToolDef, JsonObject } from "../../ai-core/index.ts";
-import { removeQuietly, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { removeQuietly, unlessMissing } from "../../machine/index.ts";
 import type { Delivery, Thread } from "../../shared/conversation/index.ts";
 import { deferred, fileNameOf } from "../../shared/index.ts";
 import { type Backend, logFailure } from "../base/index.ts";

@@ -6,7 +6,7 @@
 import { isIP } from "node:net";
 import type { Agent } from "undici";
 import type { z } from "zod";
-import { hostOf, isBlockedHostName, isBlockedRemoteAddress } from "../../pptx-runtime/host-services/index.ts";
+import { hostOf, isBlockedHostName, isBlockedRemoteAddress } from "../../machine/index.ts";
 import type { WebFile, WebFileRequestSchema } from "../../shared/conversation/index.ts";
 import { isSvgDrawable, MIB } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";

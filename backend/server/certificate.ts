@@ -2,7 +2,7 @@ import { createPrivateKey, X509Certificate } from "node:crypto";
 import { readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { certificatePath } from "@quorvel/service-host";
-import { PRIVATE_FILE_MODE } from "../../pptx-runtime/host-services/index.ts";
+import { PRIVATE_FILE_MODE } from "../../machine/index.ts";
 import type { Settings } from "../base/index.ts";
 import { makeSelfSigned } from "./self-signed.ts";
 

@@ -4,7 +4,7 @@ import { randomUUID } from "node:crypto";
 import { cp, lstat, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
-import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../machine/index.ts";
 import { isChartLibrary, ownStorageScript, SITE_INDEX, type SiteDelivery } from "../../shared/conversation/index.ts";
 import { AsyncMutex, ended, MIB } from "../../shared/index.ts";
 import type { Backend } from "../base/index.ts";

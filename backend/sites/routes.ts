@@ -1,4 +1,4 @@
-import { imageType } from "../../pptx-runtime/host-services/index.ts";
+import { imageType } from "../../machine/index.ts";
 import { type Handlers, refuse } from "../base/index.ts";
 import { allSites, changeSite, coverOf, deleteSite, saveCover, siteById, sitePlace } from "./sites.ts";
 

@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
-import { decodeText, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { decodeText, unlessMissing } from "../../machine/index.ts";
 import {
   locateSkillManifest,
   SKILL_DOCUMENT,

@@ -2,7 +2,7 @@
 import { mkdir, readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
-import { decodeText } from "../../pptx-runtime/host-services/index.ts";
+import { decodeText } from "../../machine/index.ts";
 import { isSkillName, SKILL_DOCUMENT } from "../../shared/conversation/index.ts";
 import { logFailure, type Settings } from "../base/index.ts";
 import { kindOf } from "../files/index.ts";

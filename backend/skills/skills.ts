@@ -1,5 +1,5 @@
 /** The skills that there are: the person's own, and those that came with the program. */
-import { decodeText } from "../../pptx-runtime/host-services/index.ts";
+import { decodeText } from "../../machine/index.ts";
 import type { RouteAnswer, Skill, SkillDetail } from "../../shared/conversation/index.ts";
 import { type Backend, refuse } from "../base/index.ts";
 import { mediaTypeOf } from "../files/index.ts";

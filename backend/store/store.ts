@@ -2,7 +2,7 @@ import { existsSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { Database, JSValue } from "node-sqlite3-wasm";
-import { makePrivateFolder, OsDocumentOwnershipGuard } from "../../pptx-runtime/host-services/index.ts";
+import { makePrivateFolder, OsDocumentOwnershipGuard } from "../../machine/index.ts";
 import { deferred, orElse } from "../../shared/index.ts";
 import { MIGRATIONS } from "./migrations.ts";
 import { copyReadable, isDamaged, leaveNotice, putAside } from "./salvage.ts";

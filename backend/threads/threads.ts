@@ -2,7 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { PRIVATE_FOLDER_MODE } from "../../pptx-runtime/host-services/index.ts";
+import { PRIVATE_FOLDER_MODE } from "../../machine/index.ts";
 import type { Thread, ThreadChange } from "../../shared/conversation/index.ts";
 import { compact } from "../../shared/index.ts";
 import { type Backend, refuse } from "../base/index.ts";

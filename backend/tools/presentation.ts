@@ -4,7 +4,7 @@ import { stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { z } from "zod";
 import type { AgentToolDef } from "../../ai-core/index.ts";
-import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../machine/index.ts";
 import { SLIDE_STYLES } from "../../shared/slide-styles/index.ts";
 import { copyUnderFreeName, isOriginal, liesIn, makeFolder } from "../files/index.ts";
 import { BLANK_DECK } from "../office/index.ts";

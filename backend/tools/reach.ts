@@ -3,7 +3,7 @@ import { existsSync, type Stats } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, join, resolve } from "node:path";
-import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../machine/index.ts";
 import { PathSchema } from "../../shared/conversation/index.ts";
 import { privateFolder } from "../base/index.ts";
 import { liesIn, liesInSiteFolder, realLocation, refuseImpossibleName } from "../files/index.ts";

@@ -3,7 +3,7 @@ import { isUtf8 } from "node:buffer";
 import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { z } from "zod";
-import { unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../machine/index.ts";
 import {
   citationsPathOf,
   type HighlightRange,

@@ -6,7 +6,7 @@ import { readFile, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import { z } from "zod";
-import { removeQuietly, unlessMissing } from "../../pptx-runtime/host-services/index.ts";
+import { removeQuietly, unlessMissing } from "../../machine/index.ts";
 import { AsyncMutex, fileNameOf } from "../../shared/index.ts";
 import { extensionOf, isKnown, isMade, liesIn, makeFolder, newFileMode, noteKnown, noteMade } from "../files/index.ts";
 import { authorize } from "../interactions/index.ts";

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { decode } from "fast-png";
 import { expect, onTestFinished, test } from "vitest";
-import { readImageHeader } from "../../pptx-runtime/host-services/index.ts";
+import { readImageHeader } from "../../machine/index.ts";
 import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../../pptx-runtime/mcp/index.ts";
 import { connectAgent, postJson } from "../../pptx-runtime/mcp/testing/agent.ts";
 import { reportDeck, textBox } from "../../pptx-runtime/mcp/testing/decks.ts";

@@ -1,7 +1,7 @@
 import { join, resolve } from "node:path";
 import type { DesktopApp } from "@quorvel/desktop";
 import { readJson } from "@quorvel/service-host/small-files";
-import { writeDurableJson } from "../../pptx-runtime/persistence/index.ts";
+import { writeDurableJson } from "../../machine/index.ts";
 import { AsyncMutex } from "../../shared/index.ts";
 import { appendLog } from "../base/index.ts";
 

@@ -1,7 +1,8 @@
 /** What the server refuses with, and how any failure is put to a client. */
+
+import { type WriteObstacle, writeObstacle } from "../../machine/index.ts";
 import { CodedError, compact, errorCode, errorMessage } from "../../shared/index.ts";
 import { GuidedError } from "../ops/index.ts";
-import { type WriteObstacle, writeObstacle } from "../persistence/index.ts";
 import { SchedulerError, SlidesWorkspaceError } from "../workspace/index.ts";
 
 type SessionErrorCode =

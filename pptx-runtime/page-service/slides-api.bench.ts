@@ -2,9 +2,10 @@
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { OsDocumentOwnershipGuard, StableDocumentSource } from "../../machine/index.ts";
 import { printRatio, sideBySide } from "../../scripts/measure.ts";
 import { isSlidesWireResponse } from "../contract/index.ts";
-import { NodeSlidesRenderResources, OsDocumentOwnershipGuard, StableDocumentSource } from "../host-services/index.ts";
+import { NodeSlidesRenderResources } from "../host-services/index.ts";
 import { FileWorkspacePersistenceFactory } from "../persistence/index.ts";
 import { buildDeck, shapeXml } from "../testing/index.ts";
 import { NativeSlidesWorkspace } from "../workspace/index.ts";

@@ -4,7 +4,7 @@ import { cp, readdir, readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { describe, expect, it } from "vitest";
-import { StableDocumentSource } from "../host-services/index.ts";
+import { StableDocumentSource } from "../../machine/index.ts";
 import { scratchFolder, scratchProcess } from "../testing/scratch.ts";
 import { inspectRecoveryJournal } from "./recovery/journal/frames.ts";
 import { inspectRecoveryGeneration } from "./recovery/store/inspection.ts";

@@ -18,13 +18,6 @@ export class RecoveryCoordinatorError extends CodedError<
   "RECOVERY_STORE_CORRUPT" | "RECOVERY_OWNERSHIP_CONFLICT" | "RECOVERY_CHECKPOINT_MISSING"
 > {}
 
-export class FileReplaceError extends CodedError<
-  "EXTERNAL_MODIFICATION" | "PERSISTENCE_FAILED" | "PERSISTENCE_COMMIT_UNCERTAIN"
-> {
-  /** Whether the rename had been performed before the failure. */
-  readonly replacementMayHaveOccurred = this.code === "PERSISTENCE_COMMIT_UNCERTAIN";
-}
-
 export class PersistenceCoordinatorError extends CodedError<
   | "PERSISTENCE_FAILED"
   | "PERSISTENCE_COMMIT_UNCERTAIN"

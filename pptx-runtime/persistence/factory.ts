@@ -1,9 +1,8 @@
+import type { DocumentOwnershipGuard, SaveGrant, StepHooks } from "../../machine/index.ts";
+import { FileReplaceGuard, type FileReplaceStep } from "../../machine/index.ts";
 import { ended } from "../../shared/index.ts";
-import type { DocumentOwnershipGuard, SaveGrant } from "../host-services/index.ts";
 import { retainedBytes } from "./document-state.ts";
-import type { StepHooks } from "./durable-file.ts";
 import { SaveQueueError } from "./errors.ts";
-import { FileReplaceGuard, type FileReplaceStep } from "./file-replace.ts";
 import type { PathBindingCommit, PersistencePort, PersistentDocument, WorkspacePersistenceFactory } from "./port.ts";
 import { migrateRecoveryNamespaceV3 } from "./recovery/migration/migration.ts";
 import { FileRecoveryStore, type RecoveryStoreHooks } from "./recovery/store/store.ts";

@@ -1,16 +1,12 @@
 /** Keeps open presentations safe on disk: guarded saves, and a journal from which unsaved work comes back. */
 export { type DocumentState, newStateId, retainedBytes } from "./document-state.ts";
-export { syncDirectory, truncateDurably, withOpenFile, writePrivateFile } from "./durable-file.ts";
 export {
-  FileReplaceError,
   PersistenceCoordinatorError,
   RecoveryCoordinatorError,
   RecoveryStoreError,
   SaveQueueError,
 } from "./errors.ts";
 export { FileWorkspacePersistenceFactory, type PersistenceFactoryOptions } from "./factory.ts";
-export { FileReplaceGuard, type PreparedReplacement, removeAbandonedReplacements } from "./file-replace.ts";
-export { causesOf, type WriteObstacle, writeFailureCode, writeObstacle } from "./obstacles.ts";
 export type {
   CheckpointResult,
   DiscardResult,
@@ -42,4 +38,3 @@ export { type DurabilityPort, FileRecoveryStore } from "./recovery/store/store.t
 export { ResilientPersistenceFactory } from "./resilient-factory.ts";
 export { SaveQueue } from "./save-queue.ts";
 export { DocumentPersistenceCoordinator } from "./saving/coordinator.ts";
-export { writeBytesAtomically, writeDurableJson } from "./whole-files.ts";

@@ -1,5 +1,5 @@
 /** The seam between the editing workspace, which owns the open documents, and the side that makes them durable. */
-import type { DiskStamp, OwnershipLease, SaveAsTarget } from "../host-services/index.ts";
+import type { DiskStamp, OwnershipLease, SaveAsTarget } from "../../machine/index.ts";
 import type { DocumentState } from "./document-state.ts";
 import type { DurabilityPort } from "./recovery/store/store.ts";
 

@@ -2,10 +2,9 @@ import { randomUUID } from "node:crypto";
 import { mkdir, readdir, rename, rm, utimes, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, it, onTestFinished, vi } from "vitest";
+import { FileReplaceGuard, OsDocumentOwnershipGuard } from "../../machine/index.ts";
 import { openPptx } from "../file/index.ts";
-import { OsDocumentOwnershipGuard } from "../host-services/index.ts";
 import { scratchFolder } from "../testing/scratch.ts";
-import { FileReplaceGuard } from "./file-replace.ts";
 import { ResilientPersistenceFactory, reviewAbandonedWork } from "./index.ts";
 import { deckOfVersion, deckVersion, openTestDocument, RECOVERY_ID, versionOnDisk } from "./testing/test-document.ts";
 

@@ -3,12 +3,18 @@
  * factory's ports go through the journal while that works, and around it when it does not. They also look after the
  * generation's life: it is held while its document is open, and goes when the document closes cleanly.
  */
+
+import {
+  captureDiskStamp,
+  type OwnershipLease,
+  removeAbandonedReplacements,
+  type SaveAsTarget,
+  sameStamp,
+} from "../../machine/index.ts";
 import { AsyncMutex, ended } from "../../shared/index.ts";
-import { captureDiskStamp, type OwnershipLease, type SaveAsTarget, sameStamp } from "../host-services/index.ts";
 import { persistedState } from "./document-state.ts";
 import { PersistenceCoordinatorError, RecoveryStoreError } from "./errors.ts";
 import { FileWorkspacePersistenceFactory, type PersistenceFactoryOptions } from "./factory.ts";
-import { removeAbandonedReplacements } from "./file-replace.ts";
 import type {
   PathBindingCommit,
   PersistencePort,

@@ -1,6 +1,6 @@
 import { readFile, realpath } from "node:fs/promises";
+import { MAIN_PROCESS_SURFACE, type OwnershipLease, sha256 } from "../../machine/index.ts";
 import { openPptx } from "../file/index.ts";
-import { MAIN_PROCESS_SURFACE, type OwnershipLease, sha256 } from "../host-services/index.ts";
 import { buildRenderSlide, type RenderSlide } from "../render/index.ts";
 import { invalidRequest, SlidesWorkspaceError } from "./errors.ts";
 import type { OpenResult } from "./opening/attach.ts";

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { basename, resolve } from "node:path";
+import { isWriteProtected } from "../../machine/index.ts";
 import {
   bufferView,
   contentOf,
@@ -10,7 +11,6 @@ import {
   PackageError,
   XmlError,
 } from "../../ooxml/index.ts";
-import { isWriteProtected } from "../../pptx-runtime/host-services/index.ts";
 import { errorCode } from "../../shared/index.ts";
 import type { WorkbookFile } from "../../shared/workbook/index.ts";
 import { convertCsv } from "./converting/csv.ts";

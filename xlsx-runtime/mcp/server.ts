@@ -1,7 +1,7 @@
 /** The loopback HTTP server: who is admitted, and which route answers. */
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import { headerOf, isLocalRequest, readBody, tokenMatches } from "../../pptx-runtime/host-services/index.ts";
+import { headerOf, isLocalRequest, readBody, tokenMatches } from "../../machine/index.ts";
 import { errorMessage, isRecord, MIB } from "../../shared/index.ts";
 import { surfaceHandle, taskUsageSnapshot } from "../../shared/surfaces/index.ts";
 import { isXlsxRuntimeIdentity, xlsxToolProfileSchema } from "../../shared/workbook/index.ts";

@@ -2,7 +2,7 @@
  * The process that has the workbooks' files open. It is spoken to over the channel to the program that started it, and
  * ends with that channel.
  */
-import { writeFailureCode } from "../../pptx-runtime/persistence/index.ts";
+import { writeFailureCode } from "../../machine/index.ts";
 import { errorMessage } from "../../shared/index.ts";
 import type { AnswerMessage, RequestMessage } from "./protocol.ts";
 import { createSidecarService } from "./service.ts";

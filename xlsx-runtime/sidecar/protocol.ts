@@ -1,6 +1,5 @@
 /** What the program asks of the sidecar. Each request is one message of the process's channel, and so is its answer. */
-import type { DiskStamp } from "../../pptx-runtime/host-services/index.ts";
-import type { PreparedReplacement } from "../../pptx-runtime/persistence/index.ts";
+import type { DiskStamp, PreparedReplacement } from "../../machine/index.ts";
 import type {
   Packed,
   SavedCandidate,

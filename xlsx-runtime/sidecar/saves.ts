@@ -1,6 +1,6 @@
 /** Saves are checked when they arrive, and built when it is known where they go. */
 import { basename } from "node:path";
-import { FileReplaceGuard, writeBytesAtomically } from "../../pptx-runtime/persistence/index.ts";
+import { FileReplaceGuard, writeBytesAtomically } from "../../machine/index.ts";
 import {
   saveProblems,
   type WorkbookCellEdit,

@@ -1,7 +1,7 @@
 /** The workbooks that are open, and what is asked of them. Requests of one workbook may overlap: it never changes. */
 import { createHash } from "node:crypto";
 import { readFile } from "node:fs/promises";
-import { captureDiskStamp, sameStamp } from "../../pptx-runtime/host-services/index.ts";
+import { captureDiskStamp, sameStamp } from "../../machine/index.ts";
 import { CodedError } from "../../shared/index.ts";
 import { pack } from "../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes, openWorkbookFile } from "../file/index.ts";

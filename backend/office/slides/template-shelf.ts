@@ -3,7 +3,7 @@ import { randomUUID } from "node:crypto";
 import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join, parse } from "node:path";
 import { readJson } from "@quorvel/service-host/small-files";
-import { startThread, unlessMissing, WorkThread } from "../../../pptx-runtime/host-services/index.ts";
+import { startThread, unlessMissing, WorkThread } from "../../../machine/index.ts";
 import {
   SLIDE_TEMPLATE_TYPES,
   type SlideTemplate,

@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs";
 import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { removeQuietly, unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
+import { removeQuietly, unlessMissing } from "../../../machine/index.ts";
 import type { Send, Thread } from "../../../shared/conversation/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { slideStyle } from "../../../shared/slide-styles/index.ts";

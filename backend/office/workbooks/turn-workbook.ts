@@ -1,6 +1,6 @@
 /** A turn's work in the workbook editor. */
 import { readFile } from "node:fs/promises";
-import { unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../../machine/index.ts";
 import type { Thread } from "../../../shared/conversation/index.ts";
 import { type Backend, logFailure } from "../../base/index.ts";
 import { isOriginal, liesIn, noteMade } from "../../files/index.ts";

@@ -1,7 +1,7 @@
 /** What documents begin with, for a small picture of each. */
 import { stat } from "node:fs/promises";
 import { Worker } from "node:worker_threads";
-import { WorkThread } from "../../../pptx-runtime/host-services/index.ts";
+import { WorkThread } from "../../../machine/index.ts";
 import type { DesktopPayload, DocumentCover } from "../../../shared/desktop/index.ts";
 import { workerPath } from "../../base/index.ts";
 import type { Launcher } from "../state.ts";

@@ -13,7 +13,7 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { sha256 } from "../../../pptx-runtime/host-services/index.ts";
+import { sha256 } from "../../../machine/index.ts";
 import { MIB } from "../../../shared/index.ts";
 import { folderWith } from "../../base/testing/folder-with.ts";
 import { prepareMacosLegacyDataForStartup } from "./before-services.ts";

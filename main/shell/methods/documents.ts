@@ -27,7 +27,7 @@ export function documentHandlers({ app, mainWindow }: ShellHost): DesktopHandler
           format === "pdf"
             ? await printHtml(app, content)
             : Buffer.from(content, format === "docx" ? "base64" : "utf8");
-        const { writeBytesAtomically } = await import("../../../pptx-runtime/persistence/index.ts");
+        const { writeBytesAtomically } = await import("../../../machine/index.ts");
         await writeBytesAtomically(path, bytes);
         return ok({ cancelled: false, savedId: saved.push(path) - 1 });
       } catch (error) {

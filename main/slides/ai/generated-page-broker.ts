@@ -2,8 +2,13 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import { constants, lstat, mkdir, open, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { PRIVATE_FOLDER_MODE, removeQuietly, sha256 } from "../../../pptx-runtime/host-services/index.ts";
-import { withOpenFile, writeBytesAtomically } from "../../../pptx-runtime/persistence/index.ts";
+import {
+  PRIVATE_FOLDER_MODE,
+  removeQuietly,
+  sha256,
+  withOpenFile,
+  writeBytesAtomically,
+} from "../../../machine/index.ts";
 import { AsyncMutex, MIB, sumOf } from "../../../shared/index.ts";
 
 const MAX_PAGE_BYTES = 128 * MIB;

@@ -2,7 +2,7 @@ import { appendFileSync, readdirSync, statSync, symlinkSync, truncateSync, write
 import { join } from "node:path";
 import { zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { sha256 } from "../../../pptx-runtime/host-services/index.ts";
+import { sha256 } from "../../../machine/index.ts";
 import { mapValues } from "../../../shared/index.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import {

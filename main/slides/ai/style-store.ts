@@ -3,9 +3,14 @@ import { randomBytes } from "node:crypto";
 import { constants, lstat, mkdir, open, readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { asObject, asText, type JsonValue } from "../../../ai-core/index.ts";
+import {
+  PRIVATE_FOLDER_MODE,
+  syncDirectory,
+  unlessMissing,
+  withOpenFile,
+  writePrivateFile,
+} from "../../../machine/index.ts";
 import type { SlidesArgs, SlidesResult } from "../../../pptx-runtime/contract/index.ts";
-import { PRIVATE_FOLDER_MODE, unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
-import { syncDirectory, withOpenFile, writePrivateFile } from "../../../pptx-runtime/persistence/index.ts";
 import { MIB } from "../../../shared/index.ts";
 
 const MAX_SIDECAR_BYTES = 2 * MIB;

@@ -2,13 +2,9 @@
 
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
+import { OsDocumentOwnershipGuard, StableDocumentSource, WorkspaceSavePolicy } from "../../../machine/index.ts";
 import { SLIDES_CHANNELS } from "../../../pptx-runtime/contract/index.ts";
-import {
-  NodeSlidesRenderResources,
-  OsDocumentOwnershipGuard,
-  StableDocumentSource,
-  WorkspaceSavePolicy,
-} from "../../../pptx-runtime/host-services/index.ts";
+import { NodeSlidesRenderResources } from "../../../pptx-runtime/host-services/index.ts";
 import { createSlidesApiHandlerRegistry, SlidesApiService } from "../../../pptx-runtime/page-service/index.ts";
 import { ResilientPersistenceFactory } from "../../../pptx-runtime/persistence/index.ts";
 import { NativeSlidesWorkspace } from "../../../pptx-runtime/workspace/index.ts";

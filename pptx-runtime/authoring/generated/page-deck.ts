@@ -1,5 +1,6 @@
 /** Descriptions of pages become presentations: a model's one slide, ready to be merged into the open one, or whole decks. */
 
+import { imageType } from "../../../machine/index.ts";
 import { compact, EMU_PER_PT } from "../../../shared/index.ts";
 import { pxToEmu } from "../../analysis/index.ts";
 import {
@@ -16,7 +17,6 @@ import {
   savePptx,
   setShapeAdjustValues,
 } from "../../file/index.ts";
-import { imageType } from "../../host-services/index.ts";
 import { coverCropFractions } from "../cover-crop.ts";
 import {
   CANVAS_WIDTH,

@@ -1,7 +1,6 @@
+import { attempt, sha256 } from "../../../machine/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import type { EmbeddedFontFace } from "../../file/index.ts";
-import { attempt } from "../attempt.ts";
-import { sha256 } from "../sha256.ts";
 import { rankFaces } from "./discovery/face-ranking.ts";
 import { type FontEntry, fontEntry } from "./font-entry.ts";
 import { type FaceStyle, fontKey, REGULAR, styleCode } from "./font-key.ts";

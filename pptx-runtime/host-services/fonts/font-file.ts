@@ -1,7 +1,7 @@
 /** Reading font files from disk. A file that cannot be read has no faces. */
 import { closeSync, fstatSync, openSync, readSync } from "node:fs";
+import { attempt } from "../../../machine/index.ts";
 import { clamp } from "../../../shared/index.ts";
-import { attempt } from "../attempt.ts";
 import { extractFaceFrom, type FontSource } from "./sfnt/extract-face.ts";
 import { type FaceDirEntry, readFaceDirFrom } from "./sfnt/face-directory.ts";
 

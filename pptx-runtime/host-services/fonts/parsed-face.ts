@@ -1,6 +1,6 @@
 import type { Face } from "harfbuzzjs";
+import { attempt } from "../../../machine/index.ts";
 import { clamp, getOrCreate } from "../../../shared/index.ts";
-import { attempt } from "../attempt.ts";
 import { FaceInstance } from "./face-instance.ts";
 import { type FontEngine, fontEngine } from "./font-engine.ts";
 import { type FaceFacts, readFaceFacts } from "./sfnt/face-facts.ts";

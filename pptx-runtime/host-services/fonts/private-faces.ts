@@ -2,8 +2,9 @@
  * The faces that the editing page cannot load by family name. It lists them, fetches their bytes and registers each
  * under the family that the layout gave it to draw with. There is one store for the process.
  */
+
+import { attempt } from "../../../machine/index.ts";
 import { LruCache } from "../../../shared/index.ts";
-import { attempt } from "../attempt.ts";
 import { type FaceLocation, readFaceBytes } from "./font-file.ts";
 import { type FaceStyle, styleCode } from "./font-key.ts";
 import { sharedRegistry } from "./font-registry.ts";

@@ -1,7 +1,7 @@
+import { attempt } from "../../../machine/index.ts";
 import { LruCache } from "../../../shared/index.ts";
 import type { EmbeddedFontFace } from "../../file/index.ts";
 import { graphemes, HeuristicMetrics, type TextMetrics, type TextRunStyle } from "../../render/index.ts";
-import { attempt } from "../attempt.ts";
 import { COMPLEX_SCRIPT_FAMILIES } from "./discovery/substitutes.ts";
 import { buildEmbeddedOverlay } from "./embedded-fonts.ts";
 import { fontEngine } from "./font-engine.ts";

@@ -1,4 +1,6 @@
 /** Theme-coloured SVG images name the colour slot of each part in a CSS class; they take the slide's own theme. */
+
+import { attempt } from "../../../machine/index.ts";
 import {
   type OpenedPptx,
   type PackageArchive,
@@ -7,7 +9,6 @@ import {
   resolveSchemeColor,
   type ThemeModel,
 } from "../../file/index.ts";
-import { attempt } from "../attempt.ts";
 
 export const THEME_CLASS_PREFIX = "MsftOfcThm_";
 

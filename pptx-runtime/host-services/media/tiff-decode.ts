@@ -1,9 +1,9 @@
 import { createRequire } from "node:module";
 import type * as UTIF from "utif2";
+import { attempt } from "../../../machine/index.ts";
 import { bufferView } from "../../../ooxml/index.ts";
 import { clamp, TiffStructure } from "../../../shared/index.ts";
 import { encodePng } from "../../file/index.ts";
-import { attempt } from "../attempt.ts";
 
 const load = createRequire(import.meta.url);
 /** Loaded by the first such picture, since few decks have one and every start would wait for it. */

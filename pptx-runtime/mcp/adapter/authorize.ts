@@ -1,5 +1,5 @@
 /** The door of every read and write. Nothing here renders, and nothing prolongs a capability. */
-import { sha256 } from "../../host-services/index.ts";
+import { sha256 } from "../../../machine/index.ts";
 import { LiveMcpSessionError } from "../errors.ts";
 import { type Adapter, type Binding, type Capability, isAccessGone } from "./records.ts";
 import { expire, removeBinding } from "./release.ts";

@@ -1,7 +1,7 @@
 /** Binds an agent to a document, and issues and renews the capabilities that name the binding. */
 import { randomBytes } from "node:crypto";
+import { sha256 } from "../../../machine/index.ts";
 import { clamp, ended, errorCode, getOrCreate } from "../../../shared/index.ts";
-import { sha256 } from "../../host-services/index.ts";
 import { SlidesWorkspaceError } from "../../workspace/index.ts";
 import { inBackground } from "../background-timer.ts";
 import { LiveMcpSessionError } from "../errors.ts";

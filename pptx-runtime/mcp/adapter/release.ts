@@ -1,6 +1,7 @@
 /** How capabilities and bindings end. */
+
+import { sha256 } from "../../../machine/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
-import { sha256 } from "../../host-services/index.ts";
 import { SlidesWorkspaceError } from "../../workspace/index.ts";
 import { inBackground } from "../background-timer.ts";
 import { publishEditing } from "./editing-indicator.ts";

@@ -1,5 +1,5 @@
 /** Which local files an invocation may name. Every path here is canonical, so a link is judged by its target. */
-import { liesIn } from "../../host-services/index.ts";
+import { liesIn } from "../../../machine/index.ts";
 
 interface PathPolicy {
   /** "allow": only under the roots. "deny": anywhere else, also outside the workspace. */

@@ -6,7 +6,7 @@ import {
   type DownloadErrorCode,
   downloadFromPublicHost,
   type PinnedNetwork,
-} from "../../host-services/index.ts";
+} from "../../../machine/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import type { FileScope } from "./authorized-scope.ts";
 import { type FileBytes, MAX_IMAGE_BYTES, readAuthorizedFileBytes } from "./local-files.ts";

@@ -1,7 +1,7 @@
 import { readFile, realpath, stat } from "node:fs/promises";
 import { extname } from "node:path";
+import { unlessMissing } from "../../../machine/index.ts";
 import { MIB } from "../../../shared/index.ts";
-import { unlessMissing } from "../../host-services/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import { type FileScope, withinAuthorizedScope } from "./authorized-scope.ts";
 

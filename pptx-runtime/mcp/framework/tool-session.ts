@@ -1,6 +1,6 @@
 /** What the tools of one MCP session share. */
 
-import type { PinnedNetwork } from "../../host-services/index.ts";
+import type { PinnedNetwork } from "../../../machine/index.ts";
 import type { WorkspaceRenderSlide } from "../../workspace/index.ts";
 import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
 import type { SessionAssets } from "../files/session-assets.ts";

@@ -1,9 +1,9 @@
 /** The routes of the local backend, which proves itself by the process token. */
 import type { IncomingMessage } from "node:http";
 import { z } from "zod";
+import { headerOf, tokenMatches } from "../../../machine/index.ts";
 import { ended, errorMessage } from "../../../shared/index.ts";
 import { taskUsageSnapshot } from "../../../shared/surfaces/index.ts";
-import { headerOf, tokenMatches } from "../../host-services/index.ts";
 import { LivePptxHttpError, PptxSurfaceUnavailableError, type SurfaceRef } from "../errors.ts";
 import { grantLease, releaseAllLeases } from "../leases/lifetime.ts";
 import { LIVE_MCP_PROCESS_TOKEN_HEADER } from "../portable.ts";

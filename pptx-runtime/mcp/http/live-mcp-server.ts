@@ -1,8 +1,8 @@
 /** The loopback HTTP server: who is admitted, which route answers, and how it starts and stops. */
 import { once } from "node:events";
 import type { Server as HttpServer, IncomingMessage, ServerResponse } from "node:http";
+import { isLocalRequest } from "../../../machine/index.ts";
 import { compact, isOneOf } from "../../../shared/index.ts";
-import { isLocalRequest } from "../../host-services/index.ts";
 import { LivePptxHttpError, requestErrorStatus, serverErrorPayload } from "../errors.ts";
 import { createLeases, releaseAllLeases } from "../leases/lifetime.ts";
 import { bootstrap, rebind, taskUsage } from "./control-routes.ts";

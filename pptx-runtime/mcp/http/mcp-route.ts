@@ -1,6 +1,6 @@
 /** The MCP endpoint. Every request is authorised anew before the transport sees it. */
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { headerOf, tokenMatches } from "../../host-services/index.ts";
+import { headerOf, tokenMatches } from "../../../machine/index.ts";
 import { LivePptxHttpError } from "../errors.ts";
 import { liveLease } from "../leases/lifetime.ts";
 import { debugLeaseToken } from "./development-mode.ts";

@@ -1,6 +1,7 @@
 /** How MCP sessions end. Closing one ends neither the lease nor the capability behind it. */
+
+import { sha256 } from "../../../machine/index.ts";
 import { compact, ended, runUnobserved } from "../../../shared/index.ts";
-import { sha256 } from "../../host-services/index.ts";
 import type { McpSession, McpSessionCloseEvent, Server } from "./records.ts";
 
 const FINGERPRINT_DIGITS = 8;

@@ -1,7 +1,7 @@
 /** Headers, bodies and answers. */
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { headerOf, readBody } from "../../../machine/index.ts";
 import { errorMessage, isRecord, MIB } from "../../../shared/index.ts";
-import { headerOf, readBody } from "../../host-services/index.ts";
 import { LivePptxHttpError } from "../errors.ts";
 import { LIVE_MCP_CAPABILITY_HEADER } from "../portable.ts";
 

@@ -2,8 +2,8 @@
 import { randomBytes } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { isAbsolute, resolve } from "node:path";
+import { unlessMissing } from "../../../machine/index.ts";
 import { clamp } from "../../../shared/index.ts";
-import { unlessMissing } from "../../host-services/index.ts";
 import type { Renewal } from "../adapter/issue.ts";
 import { inBackground } from "../background-timer.ts";
 import type { FileScope } from "../files/authorized-scope.ts";

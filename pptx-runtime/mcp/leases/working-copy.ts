@@ -1,9 +1,9 @@
 /** Which files a lease may open for editing: copies made for the purpose, never somebody's original. */
 import { lstat, readFile, realpath, writeFile } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join } from "node:path";
+import { attempt, liesIn, unlessMissing } from "../../../machine/index.ts";
 import { errorCode, isRecord } from "../../../shared/index.ts";
 import { createBlankPptx } from "../../file/index.ts";
-import { attempt, liesIn, unlessMissing } from "../../host-services/index.ts";
 import { outputScopeError, withinAuthorizedScope } from "../files/authorized-scope.ts";
 import type { Lease } from "./records.ts";
 

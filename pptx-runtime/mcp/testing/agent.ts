@@ -2,7 +2,7 @@
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
 import { CallToolResultSchema } from "@modelcontextprotocol/sdk/types.js";
-import { attempt } from "../../host-services/index.ts";
+import { attempt } from "../../../machine/index.ts";
 import { LIVE_MCP_CAPABILITY_HEADER } from "../portable.ts";
 
 /** Whatever came over the wire; a test that reads it wrongly fails by itself. */

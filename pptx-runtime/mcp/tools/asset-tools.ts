@@ -2,7 +2,7 @@
 
 import { isAbsolute } from "node:path";
 import { z } from "zod";
-import { readImageHeader } from "../../host-services/index.ts";
+import { readImageHeader } from "../../../machine/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import { LOCAL_IMAGE_EXTENSIONS, resolveImageBytes } from "../files/image-sources.ts";
 import { readAuthorizedFileBytes } from "../files/local-files.ts";

@@ -1,7 +1,7 @@
 import { chmod, symlink } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
-import { pretendInternet } from "../../host-services/network/testing/pretend-internet.ts";
+import { pretendInternet } from "../../../machine/network/testing/pretend-internet.ts";
 import { buildDeck, groupXml, shapeXml, solidFillXml, TINY_PNG } from "../../testing/index.ts";
 import { SessionAssets } from "../files/session-assets.ts";
 import { moveTo, PNG_URL, px, reportDeck, textBox } from "../testing/decks.ts";

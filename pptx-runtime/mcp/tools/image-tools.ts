@@ -1,9 +1,9 @@
 /** An image is fetched and written in one call. */
 import { z } from "zod";
+import { readImageHeader } from "../../../machine/index.ts";
 import { mapValues } from "../../../shared/index.ts";
 import type { Canvas } from "../../agent-ops/index.ts";
 import { pxToEmu } from "../../analysis/index.ts";
-import { readImageHeader } from "../../host-services/index.ts";
 import { LOCAL_IMAGE_EXTENSIONS } from "../files/image-sources.ts";
 import { auditChangedPage } from "../framework/audits.ts";
 import { createdBy } from "../framework/compact-records.ts";

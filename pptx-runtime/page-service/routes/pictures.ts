@@ -1,7 +1,7 @@
+import { readImageHeader } from "../../../machine/index.ts";
 import { coverCropFractions } from "../../authoring/index.ts";
 import type { SizeEmu, SlidesArg } from "../../contract/index.ts";
 import type { EmuRect } from "../../file/index.ts";
-import { readImageHeader } from "../../host-services/index.ts";
 import { decodeBase64 } from "../arguments.ts";
 import type { Call, Routes } from "../call.ts";
 import {

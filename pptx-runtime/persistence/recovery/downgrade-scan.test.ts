@@ -1,7 +1,7 @@
 import { appendFile, mkdir, rename, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it } from "vitest";
-import { sha256 } from "../../host-services/index.ts";
+import { sha256 } from "../../../machine/index.ts";
 import { scratchFolder } from "../../testing/scratch.ts";
 import { readRecoveryDowngradeCheckpoint, scanRecoveryDowngradeCandidates } from "../index.ts";
 import { generationWith, records } from "../testing/journal-records.ts";

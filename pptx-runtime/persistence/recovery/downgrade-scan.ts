@@ -5,8 +5,8 @@
 import type { Dirent } from "node:fs";
 import { lstat, readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { isSha256, sha256, unlessMissing } from "../../../machine/index.ts";
 import { compact, errorMessage } from "../../../shared/index.ts";
-import { isSha256, sha256, unlessMissing } from "../../host-services/index.ts";
 import { corruptStore } from "../errors.ts";
 import { analyzeContentRecords } from "./replay/replay.ts";
 import { incompleteSaveIds, savedState } from "./replay/save-history.ts";

@@ -2,8 +2,6 @@
 import type { Dirent } from "node:fs";
 import { readdir, rm, stat } from "node:fs/promises";
 import { z } from "zod";
-import { ended, errorCode } from "../../../shared/index.ts";
-import { savePptx } from "../../file/index.ts";
 import {
   type DiskStamp,
   type DocumentOwnershipGuard,
@@ -11,7 +9,9 @@ import {
   type SaveGrant,
   sha256,
   unlessMissing,
-} from "../../host-services/index.ts";
+} from "../../../machine/index.ts";
+import { ended, errorCode } from "../../../shared/index.ts";
+import { savePptx } from "../../file/index.ts";
 import { examineCandidate } from "./downgrade-scan.ts";
 import type { RecoveryRecord } from "./journal/records.ts";
 import { RecoveryCoordinator } from "./recovery-coordinator.ts";

@@ -1,11 +1,11 @@
-import { type OpenedPptx, openPptx } from "../../file/index.ts";
 import {
   type DocumentOwner,
   type DocumentOwnershipGuard,
   type OwnershipLease,
   sha256,
   unlessMissing,
-} from "../../host-services/index.ts";
+} from "../../../machine/index.ts";
+import { type OpenedPptx, openPptx } from "../../file/index.ts";
 import { RecoveryCoordinatorError, RecoveryStoreError } from "../errors.ts";
 import { isText, type RecoveryRecord } from "./journal/records.ts";
 import { closingRecord } from "./replay/compounds.ts";

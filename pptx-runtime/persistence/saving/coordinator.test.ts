@@ -1,10 +1,9 @@
 import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { describe, expect, it } from "vitest";
-import { captureDiskStamp, sha256 } from "../../host-services/index.ts";
+import { captureDiskStamp, FileReplaceGuard, sha256 } from "../../../machine/index.ts";
 import { comparePackages, NO_DIFFERENCE } from "../../testing/index.ts";
 import { scratchFolder } from "../../testing/scratch.ts";
-import { FileReplaceGuard } from "../file-replace.ts";
 import { SaveQueue, scanRecoveryDowngradeCandidates } from "../index.ts";
 import { FileRecoveryStore } from "../recovery/store/store.ts";
 import { readyToSave, SAVE_KINDS, stepsOf } from "../testing/stepped-save.ts";

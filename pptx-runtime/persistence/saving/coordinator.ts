@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { SaveAsTarget } from "../../host-services/index.ts";
+import type { SaveAsTarget } from "../../../machine/index.ts";
 import { newStateId } from "../document-state.ts";
 import { PersistenceCoordinatorError } from "../errors.ts";
 import type {

@@ -1,4 +1,4 @@
-import type { DiskStamp, SaveAsTarget } from "../../host-services/index.ts";
+import type { DiskStamp, SaveAsTarget } from "../../../machine/index.ts";
 import { PersistenceCoordinatorError } from "../errors.ts";
 import type { PersistentDocument, SaveResult } from "../port.ts";
 import type { RecoveryManifest } from "../recovery/store/manifest.ts";

@@ -1,13 +1,19 @@
-import { errorMessage } from "../../../shared/index.ts";
+import type {
+  CommitOptions,
+  FileReplaceGuard,
+  PreparedReplacement,
+  ReplaceTarget,
+  StepHooks,
+} from "../../../machine/index.ts";
 import {
   captureDiskStamp,
   type DiskStamp,
   type DocumentOwnershipGuard,
+  FileReplaceError,
   sha256OfFile,
-} from "../../host-services/index.ts";
-import type { StepHooks } from "../durable-file.ts";
-import { FileReplaceError, PersistenceCoordinatorError } from "../errors.ts";
-import type { CommitOptions, FileReplaceGuard, PreparedReplacement, ReplaceTarget } from "../file-replace.ts";
+} from "../../../machine/index.ts";
+import { errorMessage } from "../../../shared/index.ts";
+import { PersistenceCoordinatorError } from "../errors.ts";
 import type { PersistentDocument, SaveResult } from "../port.ts";
 import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
 import { sizeOf } from "../recovery/store/blobs.ts";

@@ -1,7 +1,7 @@
 import { stat } from "node:fs/promises";
-import { unlessMissing } from "../../host-services/index.ts";
-import { FileReplaceError, PersistenceCoordinatorError } from "../errors.ts";
-import type { CommitOptions, ReplaceTarget } from "../file-replace.ts";
+import type { CommitOptions, ReplaceTarget } from "../../../machine/index.ts";
+import { FileReplaceError, unlessMissing } from "../../../machine/index.ts";
+import { PersistenceCoordinatorError } from "../errors.ts";
 import type { PersistentDocument, SaveResult, SaveSnapshot } from "../port.ts";
 import { type PreparedSave, SaveAttempt, type SaveServices } from "./save-attempt.ts";
 

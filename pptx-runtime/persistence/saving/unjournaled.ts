@@ -1,8 +1,14 @@
 /** Saving and discarding without the recovery store. The file is still replaced whole or not at all. */
 import { randomUUID } from "node:crypto";
-import { captureDiskStamp, sha256OfFile, unlessMissing } from "../../host-services/index.ts";
+import {
+  type CommitOptions,
+  captureDiskStamp,
+  FileReplaceGuard,
+  type ReplaceTarget,
+  sha256OfFile,
+  unlessMissing,
+} from "../../../machine/index.ts";
 import { type DocumentState, newStateId } from "../document-state.ts";
-import { type CommitOptions, FileReplaceGuard, type ReplaceTarget } from "../file-replace.ts";
 import type { DiscardResult, PersistentDocument, SaveResult, SaveSnapshot } from "../port.ts";
 import { serializePptx } from "./checkpoint-blob.ts";
 import { publishSave } from "./save-attempt.ts";

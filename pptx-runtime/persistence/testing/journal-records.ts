@@ -1,5 +1,5 @@
 /** Journal records by hand, above all the kinds that nothing writes. */
-import { sha256 } from "../../host-services/index.ts";
+import { sha256 } from "../../../machine/index.ts";
 import type { NewRecoveryRecord } from "../recovery/journal/records.ts";
 import { FileRecoveryStore } from "../recovery/store/store.ts";
 import { deckOfVersion, placesIn, RECOVERY_ID } from "./test-document.ts";

@@ -1,9 +1,9 @@
 /** Opens a presentation the way the workspace does, with everything it writes inside one folder. */
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { OsDocumentOwnershipGuard, type SaveAsTarget, StableDocumentSource } from "../../../machine/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { type OpenedPptx, openPptx } from "../../file/index.ts";
-import { OsDocumentOwnershipGuard, type SaveAsTarget, StableDocumentSource } from "../../host-services/index.ts";
 import { buildDeck, shapeXml } from "../../testing/index.ts";
 import {
   FileWorkspacePersistenceFactory,

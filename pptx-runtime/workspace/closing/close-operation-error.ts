@@ -1,6 +1,8 @@
 /** How a close that failed is reported: what went wrong, how far it came, and which ways on are left. */
+
+import { causesOf, type WriteObstacle, writeObstacle } from "../../../machine/index.ts";
 import { CodedError, errorCode, isOneOf } from "../../../shared/index.ts";
-import { causesOf, type PersistenceHealth, type WriteObstacle, writeObstacle } from "../../persistence/index.ts";
+import type { PersistenceHealth } from "../../persistence/index.ts";
 
 export type CloseDecision = "save" | "discard";
 

@@ -3,8 +3,8 @@
  * between, also elsewhere, which gives elements and pages other ids: pages are known again by their words.
  */
 import { z } from "zod";
+import { sha256 } from "../../../machine/index.ts";
 import { type SlideModel, slideDurableId } from "../../file/index.ts";
-import { sha256 } from "../../host-services/index.ts";
 import { requireAccess, type Workspace } from "../session/workspace.ts";
 import { type KnownPage, pagesOf } from "./known-pages.ts";
 import { textsKnownAt } from "./page-texts.ts";

@@ -1,7 +1,7 @@
 /** Reads a file that this process owns into a document session that nobody can reach yet. */
 import { randomUUID } from "node:crypto";
+import type { DocumentIdentity, OwnershipLease } from "../../../machine/index.ts";
 import { openPptx } from "../../file/index.ts";
-import type { DocumentIdentity, OwnershipLease } from "../../host-services/index.ts";
 import { type DocumentState, newStateId } from "../../persistence/index.ts";
 import { AiSnapshots } from "../editing/ai-snapshots.ts";
 import { PageVersions } from "../editing/page-versions.ts";

@@ -1,6 +1,7 @@
 /** However its path is spelled, and however many ask at once, a file is loaded once: by the first, for all. */
+
+import type { DocumentIdentity, OwnershipLease } from "../../../machine/index.ts";
 import { deferred, ended, errorCode } from "../../../shared/index.ts";
-import type { DocumentIdentity, OwnershipLease } from "../../host-services/index.ts";
 import { SlidesWorkspaceError } from "../errors.ts";
 import { assertFitWidth, assertPermission, assertWorkspaceAccepting } from "../session/admission.ts";
 import { newId } from "../session/operations.ts";

@@ -1,9 +1,9 @@
 /** The videos, sounds and background images of a slide. */
 
+import { sha256 } from "../../../machine/index.ts";
 import { extensionOf } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { MEDIA_MIME, matchesElementRef, type PictureMedia } from "../../file/index.ts";
-import { sha256 } from "../../host-services/index.ts";
 import { slideAt } from "../rendering/render-slide.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";
 

@@ -1,6 +1,6 @@
 /** What other programs do to a document's file while the document is open. */
-import { captureDiskStamp, isRewritten } from "../../host-services/index.ts";
-import { PersistenceCoordinatorError, writeObstacle } from "../../persistence/index.ts";
+import { captureDiskStamp, isRewritten, writeObstacle } from "../../../machine/index.ts";
+import { PersistenceCoordinatorError } from "../../persistence/index.ts";
 import type { DocumentSession } from "../session/records.ts";
 import { documentOf, type Workspace } from "../session/workspace.ts";
 import { forgetFile } from "./saved-versions.ts";

@@ -1,6 +1,7 @@
 /** Unsaved work of an earlier run comes back into its document. */
+
+import { type DiskStamp, isRewritten } from "../../../machine/index.ts";
 import { openPptx } from "../../file/index.ts";
-import { type DiskStamp, isRewritten } from "../../host-services/index.ts";
 import { newId, runWrite } from "../session/operations.ts";
 import type { Workspace } from "../session/workspace.ts";
 

@@ -1,7 +1,7 @@
 /** Writes a document to another file, and moves it there. */
 
+import type { SaveAsTarget } from "../../../machine/index.ts";
 import { runUnobserved } from "../../../shared/index.ts";
-import type { SaveAsTarget } from "../../host-services/index.ts";
 import type { PathBindingCommit, SaveAsResult } from "../../persistence/index.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import type { DocumentPathBindingCommitted } from "../session/options.ts";

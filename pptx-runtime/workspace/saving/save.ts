@@ -3,8 +3,9 @@
  * save queue with that version in hand: a close decision waits for the queue from inside its turn, so nothing in the
  * queue may wait for a turn.
  */
+
+import type { SaveAsTarget } from "../../../machine/index.ts";
 import { chunksOf, sha256InTurns } from "../../../ooxml/index.ts";
-import type { SaveAsTarget } from "../../host-services/index.ts";
 import { assertExpectedRevision, assertSaveOperation } from "../session/admission.ts";
 import { inTurn, newId, runActorOperation } from "../session/operations.ts";
 import type { Access } from "../session/records.ts";

@@ -1,9 +1,9 @@
 import { chmod, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { sha256 } from "../../../machine/index.ts";
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import { savePptx } from "../../file/index.ts";
-import { sha256 } from "../../host-services/index.ts";
 import { buildDeck, shapeXml } from "../../testing/index.ts";
 import { agent, deckWithEdges, edgesInFile, FIT_WIDTH, move, person } from "../testing/edits.ts";
 import { editing, handleOf, refusal } from "../testing/test-workspace.ts";

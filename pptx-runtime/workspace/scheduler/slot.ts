@@ -6,7 +6,7 @@
  * steps of their own: what the run has done until then becomes a step before them, and it goes on from there. They go
  * back in these steps as far as that takes back nothing of the run's.
  */
-import { isSha256 } from "../../host-services/index.ts";
+import { isSha256 } from "../../../machine/index.ts";
 import type { DocumentState } from "../../persistence/index.ts";
 import { SchedulerError } from "../errors.ts";
 import type { RenderChange } from "../events/records.ts";

@@ -1,12 +1,12 @@
 /** What the host gives the workspace. */
+
 import {
   type DocumentOwnershipGuard,
-  type FontRegistryStats,
   MAIN_PROCESS_SURFACE,
-  type NodeSlidesRenderResources,
   type StableDocumentSource,
   type WorkspaceSavePolicy,
-} from "../../host-services/index.ts";
+} from "../../../machine/index.ts";
+import type { FontRegistryStats, NodeSlidesRenderResources } from "../../host-services/index.ts";
 import type { DurabilityPort, PathBindingCommit, WorkspacePersistenceFactory } from "../../persistence/index.ts";
 
 export type RenderResources = Pick<NodeSlidesRenderResources, "ready" | "metrics" | "media"> &

@@ -1,8 +1,8 @@
 /** Who is in the workspace: documents, the accesses through which actors use them, and the views that show them. */
 
+import type { DocumentIdentity } from "../../../machine/index.ts";
 import type { Deferred } from "../../../shared/index.ts";
 import type { PackageArchive } from "../../file/index.ts";
-import type { DocumentIdentity } from "../../host-services/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { PersistencePort, PersistentDocument, RecoverySnapshot } from "../../persistence/index.ts";
 import type { AiSnapshots } from "../editing/ai-snapshots.ts";

@@ -1,7 +1,7 @@
 /** The long operations that a caller drives step by step under a handle: opens, flushes, closes and the quiesce. */
 
+import type { OwnershipLease } from "../../../machine/index.ts";
 import type { Deferred } from "../../../shared/index.ts";
-import type { OwnershipLease } from "../../host-services/index.ts";
 import type { CloseDecision, CloseOperationError } from "../closing/close-operation-error.ts";
 import type { Access, AccessState, DocumentSession } from "./records.ts";
 

@@ -3,13 +3,13 @@ import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setImmediate as nextTask } from "node:timers/promises";
 import { onTestFinished } from "vitest";
-import { compact, deferred, errorCode } from "../../../shared/index.ts";
 import {
   OsDocumentOwnershipGuard,
   type SaveAsTarget,
   StableDocumentSource,
   WorkspaceSavePolicy,
-} from "../../host-services/index.ts";
+} from "../../../machine/index.ts";
+import { compact, deferred, errorCode } from "../../../shared/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import { FileWorkspacePersistenceFactory, RecoveryCoordinator } from "../../persistence/index.ts";
 import { scratchFolder } from "../../testing/scratch.ts";

@@ -2,7 +2,7 @@
  * When a page dies, its access can change nothing until the user has chosen how to go on: with a fresh page, with a
  * copy under another name, or by closing. The document, its history and its other accesses stay as they are.
  */
-import type { SaveAsTarget } from "../../host-services/index.ts";
+import type { SaveAsTarget } from "../../../machine/index.ts";
 import { cancelCompoundsOf } from "../editing/runs.ts";
 import { invalidRequest, SlidesWorkspaceError } from "../errors.ts";
 import { type SaveOptions, saveCaptured } from "../saving/save.ts";

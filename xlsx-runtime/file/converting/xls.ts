@@ -1,6 +1,6 @@
 /** The old binary format is converted on a thread of its own, where a hostile file can be stopped. */
 import { once } from "node:events";
-import { startThread } from "../../../pptx-runtime/host-services/index.ts";
+import { startThread } from "../../../machine/index.ts";
 import { errorMessage } from "../../../shared/index.ts";
 import { WorkbookError } from "../package/index.ts";
 

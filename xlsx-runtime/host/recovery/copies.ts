@@ -5,8 +5,7 @@ import { join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
-import { removeQuietly } from "../../../pptx-runtime/host-services/index.ts";
-import { writeDurableJson } from "../../../pptx-runtime/persistence/index.ts";
+import { removeQuietly, writeDurableJson } from "../../../machine/index.ts";
 import { log, requireRuntime } from "../state/runtime.ts";
 import type { FileSession } from "../state/view.ts";
 

@@ -4,7 +4,7 @@
  */
 import { realpath, stat } from "node:fs/promises";
 import type { DesktopPage } from "@quorvel/desktop";
-import { unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../../machine/index.ts";
 import { ended, fileNameOf } from "../../../shared/index.ts";
 import { digestOfFile } from "../saving/targets.ts";
 import { type CopyToRestore, NEW_WORKBOOK } from "../sessions/opening.ts";

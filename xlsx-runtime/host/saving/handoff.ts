@@ -1,6 +1,6 @@
 /** Saves of a captured state, and what the view decides about the workbook that each leaves. */
 import { z } from "zod";
-import { writeFailureCode } from "../../../pptx-runtime/persistence/index.ts";
+import { writeFailureCode } from "../../../machine/index.ts";
 import { CodedError, errorMessage } from "../../../shared/index.ts";
 import {
   isSameSaveSource,

@@ -10,7 +10,7 @@ import {
   isWriteProtected,
   sameStamp,
   unlessMissing,
-} from "../../../pptx-runtime/host-services/index.ts";
+} from "../../../machine/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 import { askInView } from "../recovery/prompts.ts";
 import { requireRuntime } from "../state/runtime.ts";

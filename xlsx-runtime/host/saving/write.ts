@@ -1,12 +1,13 @@
 /** A save from its check to its file: the sidecar builds the new file beside the old one, and it is put in place here. */
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
-import { captureDiskStamp, unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
 import {
+  captureDiskStamp,
   FileReplaceError,
   FileReplaceGuard,
   removeAbandonedReplacements,
-} from "../../../pptx-runtime/persistence/index.ts";
+  unlessMissing,
+} from "../../../machine/index.ts";
 import { compact, ended, errorMessage } from "../../../shared/index.ts";
 import type { BuiltSave, UncheckedSave } from "../../sidecar/index.ts";
 import { removeCopy } from "../recovery/copies.ts";

@@ -1,6 +1,6 @@
 /** What is kept for one view: its page, the files that are open for it, and what it has saved. */
 import type { DesktopPage, DesktopWindow } from "@quorvel/desktop";
-import type { DiskStamp } from "../../../pptx-runtime/host-services/index.ts";
+import type { DiskStamp } from "../../../machine/index.ts";
 import type { Deferred } from "../../../shared/index.ts";
 import type {
   ResidentCloseReply,

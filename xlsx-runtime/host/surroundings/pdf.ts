@@ -1,8 +1,7 @@
 /** The print layout that a view has rendered, as a PDF file. */
 import { randomBytes } from "node:crypto";
 import { join } from "node:path";
-import { captureDiskStamp, unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
-import { FileReplaceGuard } from "../../../pptx-runtime/persistence/index.ts";
+import { captureDiskStamp, FileReplaceGuard, unlessMissing } from "../../../machine/index.ts";
 import { compact, ended } from "../../../shared/index.ts";
 import {
   printableHtml,

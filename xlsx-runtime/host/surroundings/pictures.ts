@@ -1,7 +1,7 @@
 /** Pictures from outside that a view puts into a workbook. */
 import { readFile, stat } from "node:fs/promises";
 import type { Unsubscribe } from "@quorvel/desktop";
-import { fetchRemoteImageBytes, imageType } from "../../../pptx-runtime/host-services/index.ts";
+import { fetchRemoteImageBytes, imageType } from "../../../machine/index.ts";
 import { isOneOf, MIB } from "../../../shared/index.ts";
 import {
   type LocalImageResult,

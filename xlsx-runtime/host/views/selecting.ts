@@ -1,7 +1,7 @@
 /** Which workbook a view opens next: the one that waits for it, or the one that its user picks. */
 import { realpath } from "node:fs/promises";
 import type { DesktopPage } from "@quorvel/desktop";
-import { unlessMissing } from "../../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../../machine/index.ts";
 import { errorCode, errorMessage, isOneOf } from "../../../shared/index.ts";
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import { requestSheetsClose } from "../closing/guard.ts";

@@ -3,8 +3,8 @@ import { randomUUID } from "node:crypto";
 import { realpath, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { classifyAttachmentName, validateAttachmentSize } from "../../../../ai-core/index.ts";
+import { makePrivateFolder, PRIVATE_FILE_MODE, removeQuietly } from "../../../../machine/index.ts";
 import type { AttachmentAddResult, AttachmentImage, AttachmentText } from "../../../../pptx-runtime/contract/index.ts";
-import { makePrivateFolder, PRIVATE_FILE_MODE, removeQuietly } from "../../../../pptx-runtime/host-services/index.ts";
 import { displayName } from "../display-name.ts";
 import { type Attachment, isImageOfType, readImage, readText, refusal } from "./reading.ts";
 

@@ -2,9 +2,9 @@
 import type { Stats } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import type { AttachmentFormat } from "../../../../ai-core/index.ts";
+import { decodeText, imageType, startThread, WorkThread } from "../../../../machine/index.ts";
 import { MAX_EXTRACTED_CHARS } from "../../../../ooxml/index.ts";
 import type { AttachmentImage, AttachmentText } from "../../../../pptx-runtime/contract/index.ts";
-import { decodeText, imageType, startThread, WorkThread } from "../../../../pptx-runtime/host-services/index.ts";
 import { clamp } from "../../../../shared/index.ts";
 import { integerOr } from "../integer-or.ts";
 import type { OfficeFile } from "./attachment.worker.ts";

@@ -4,14 +4,16 @@ import { appendFile, open, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { z } from "zod";
 import { asObject, decodeFramedTurn, encodeFramedTurn, lengthPrefixed } from "../../../../ai-core/index.ts";
-import type { StoredChatMessage } from "../../../../pptx-runtime/contract/index.ts";
 import {
   attempt,
   makePrivateFolder,
   PRIVATE_FILE_MODE,
+  truncateDurably,
   unlessMissing,
-} from "../../../../pptx-runtime/host-services/index.ts";
-import { truncateDurably, withOpenFile, writeBytesAtomically } from "../../../../pptx-runtime/persistence/index.ts";
+  withOpenFile,
+  writeBytesAtomically,
+} from "../../../../machine/index.ts";
+import type { StoredChatMessage } from "../../../../pptx-runtime/contract/index.ts";
 import { isIdentifier, messageContent } from "./stored-message.ts";
 
 const PREFIX_BYTES = 4;

@@ -4,13 +4,13 @@
  */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import { sha256 } from "../../../../machine/index.ts";
 import type {
   ChatBinding,
   ChatProject,
   StoredChatMessage,
   TimelineEntry,
 } from "../../../../pptx-runtime/contract/index.ts";
-import { sha256 } from "../../../../pptx-runtime/host-services/index.ts";
 import { AsyncMutex, clamp, isRecord } from "../../../../shared/index.ts";
 import { displayName } from "../display-name.ts";
 import { integerOr } from "../integer-or.ts";

@@ -2,9 +2,8 @@
 import { dirname } from "node:path";
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
+import { makePrivateFolder, writeDurableJson } from "../../../../machine/index.ts";
 import type { ChatProject } from "../../../../pptx-runtime/contract/index.ts";
-import { makePrivateFolder } from "../../../../pptx-runtime/host-services/index.ts";
-import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
 
 export const DEFAULT_PROJECT_ID = "default";
 

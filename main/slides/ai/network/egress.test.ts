@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pretendInternet } from "../../../../pptx-runtime/host-services/network/testing/pretend-internet.ts";
+import { pretendInternet } from "../../../../machine/network/testing/pretend-internet.ts";
 import { PinnedAiNetworkEgress } from "../index.ts";
 
 async function egress() {

@@ -9,7 +9,7 @@ import {
   type PinnedNetwork,
   publicAddressOf,
   SYSTEM_NETWORK,
-} from "../../../../pptx-runtime/host-services/index.ts";
+} from "../../../../machine/index.ts";
 import { MIB } from "../../../../shared/index.ts";
 
 const MAX_REDIRECTS = 3;

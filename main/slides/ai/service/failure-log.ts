@@ -2,8 +2,8 @@
 import { appendFile, mkdir, rename, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { PROVIDER_IDS, redactSensitiveText } from "../../../../ai-core/index.ts";
+import { PRIVATE_FILE_MODE } from "../../../../machine/index.ts";
 import type { SlidesArgs } from "../../../../pptx-runtime/contract/index.ts";
-import { PRIVATE_FILE_MODE } from "../../../../pptx-runtime/host-services/index.ts";
 import { ended } from "../../../../shared/index.ts";
 import type { AiCall, AiService } from "./state.ts";
 

@@ -1,9 +1,8 @@
 /** Providers' keys, encrypted by the system. A page gets a sentinel in a key's place, and sends it back to keep the key. */
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
+import { attempt, writeDurableJson } from "../../../../machine/index.ts";
 import { CREDENTIAL_SENTINEL_PREFIX } from "../../../../pptx-runtime/contract/index.ts";
-import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
-import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
 import { CodedError } from "../../../../shared/index.ts";
 
 interface StringEncryption {

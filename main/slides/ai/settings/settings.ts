@@ -9,9 +9,8 @@ import {
   perProvider,
   providerDefaults,
 } from "../../../../ai-core/index.ts";
+import { attempt, writeDurableJson } from "../../../../machine/index.ts";
 import type { AiSettings } from "../../../../pptx-runtime/contract/index.ts";
-import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
-import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
 import { CodedError, isRecord, runUnobserved } from "../../../../shared/index.ts";
 import { boundedText } from "../bounded-text.ts";
 import type { AiCall, AiService } from "../service/state.ts";

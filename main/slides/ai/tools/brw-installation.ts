@@ -2,7 +2,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { asObject, asText, type JsonObject, type JsonValue } from "../../../../ai-core/index.ts";
-import { attempt, sha256 } from "../../../../pptx-runtime/host-services/index.ts";
+import { attempt, sha256 } from "../../../../machine/index.ts";
 
 export const BRW_PACKAGE = "@brellow/cli";
 export const PINNED_BRW_VERSION = "1.4.2";

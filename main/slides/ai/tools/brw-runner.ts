@@ -4,7 +4,7 @@ import { realpath, stat } from "node:fs/promises";
 import { dirname, isAbsolute, sep } from "node:path";
 import { promisify } from "node:util";
 import { asObject, type JsonValue } from "../../../../ai-core/index.ts";
-import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
+import { attempt } from "../../../../machine/index.ts";
 import { compact, isOneOf, MIB } from "../../../../shared/index.ts";
 import { BRW_PACKAGE, type BrwLocation, findEntry, findKey, PINNED_BRW_VERSION } from "./brw-installation.ts";
 

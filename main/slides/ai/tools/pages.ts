@@ -1,7 +1,7 @@
 /** A generated page is a one-slide deck. The view gets a marker for it, never its bytes. */
 import { asObject, asText, type JsonObject, SERVICE_HEADERS } from "../../../../ai-core/index.ts";
+import { attempt } from "../../../../machine/index.ts";
 import type { SlidesArgs, SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
-import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
 import { MIB } from "../../../../shared/index.ts";
 import { boundedText } from "../bounded-text.ts";
 import { MAX_URL_LENGTH, requirePublicUrls } from "../network/public-urls.ts";

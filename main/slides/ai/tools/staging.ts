@@ -1,8 +1,7 @@
 /** The tool is never given an address to fetch. Media are downloaded through the egress, into a folder of the request. */
 import { mkdtemp, open, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { makePrivateFolder, PRIVATE_FILE_MODE } from "../../../../pptx-runtime/host-services/index.ts";
-import { withOpenFile } from "../../../../pptx-runtime/persistence/index.ts";
+import { makePrivateFolder, PRIVATE_FILE_MODE, withOpenFile } from "../../../../machine/index.ts";
 import { ended, MIB } from "../../../../shared/index.ts";
 import type { AiHostOptions } from "../service/state.ts";
 

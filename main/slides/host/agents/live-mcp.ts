@@ -1,7 +1,7 @@
 /** The agent server of this host, and the hooks by which it reaches the editors. */
 import { realpath } from "node:fs/promises";
 import { join } from "node:path";
-import { liesIn } from "../../../../pptx-runtime/host-services/index.ts";
+import { liesIn } from "../../../../machine/index.ts";
 import {
   type LeaseHost,
   LiveMcpSessionAdapter,

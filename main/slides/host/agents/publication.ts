@@ -1,7 +1,7 @@
 /** A save into a conversation's output folder is made known, with a receipt that only the backend can read. */
 import * as crypto from "node:crypto";
 import { basename, join } from "node:path";
-import { liesInFolder } from "../../../../pptx-runtime/host-services/index.ts";
+import { liesInFolder } from "../../../../machine/index.ts";
 import type { DocumentSaved } from "../../../../pptx-runtime/workspace/index.ts";
 import { issuePptxSaveReceipt } from "../../../../shared/office-tokens/index.ts";
 import { emitHosted } from "../../../editor-surface/index.ts";

@@ -1,6 +1,6 @@
 /** A conversation follows a presentation by its path, and an untitled one by its document. */
 import { basename } from "node:path";
-import { sha256 } from "../../../../pptx-runtime/host-services/index.ts";
+import { sha256 } from "../../../../machine/index.ts";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";

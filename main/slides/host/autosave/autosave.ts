@@ -1,7 +1,7 @@
 /** Writes a dirty deck back to its own file after a pause in the editing. */
 
+import { writeObstacle } from "../../../../machine/index.ts";
 import { SLIDES_CHANNELS } from "../../../../pptx-runtime/contract/index.ts";
-import { writeObstacle } from "../../../../pptx-runtime/persistence/index.ts";
 import { errorCode } from "../../../../shared/index.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { AutoSavePolicy } from "../preferences/ui-preference-store.ts";

@@ -1,5 +1,5 @@
 import type { DesktopWindow } from "@quorvel/desktop";
-import { writeFailureCode } from "../../../../pptx-runtime/persistence/index.ts";
+import { writeFailureCode } from "../../../../machine/index.ts";
 import { ended, errorCode, errorMessage } from "../../../../shared/index.ts";
 import { appendLog } from "../../../base/index.ts";
 import type { SlidesHost } from "../state/host.ts";

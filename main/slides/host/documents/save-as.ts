@@ -2,11 +2,7 @@
 
 import { stat } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
-import {
-  MAIN_PROCESS_SURFACE,
-  type SaveAsTarget,
-  unlessMissing,
-} from "../../../../pptx-runtime/host-services/index.ts";
+import { MAIN_PROCESS_SURFACE, type SaveAsTarget, unlessMissing } from "../../../../machine/index.ts";
 import { type SaveStatus, SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";
 import { compact, errorCode, errorMessage } from "../../../../shared/index.ts";
 import { rebindConversationAfterSave } from "../ai/conversation-keys.ts";

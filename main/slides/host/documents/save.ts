@@ -1,5 +1,5 @@
 /** Saving as people ask for it: nothing that another program has done to the file is undone behind their back. */
-import { isWriteProtected } from "../../../../pptx-runtime/host-services/index.ts";
+import { isWriteProtected } from "../../../../machine/index.ts";
 import { fileNameOf } from "../../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { ask, type Question } from "../dialogs/questions.ts";

@@ -3,7 +3,7 @@
  * user's decisions, and only then does the binding move, in one step that waits for nothing. Until that step everything
  * is undone again; after it, nothing.
  */
-import { removeQuietly } from "../../../../pptx-runtime/host-services/index.ts";
+import { removeQuietly } from "../../../../machine/index.ts";
 import type { SwitchHooks } from "../../../../pptx-runtime/mcp/index.ts";
 import type { RenderSlide } from "../../../../pptx-runtime/render/index.ts";
 import { CodedError, deferred, errorMessage, turnTaker } from "../../../../shared/index.ts";

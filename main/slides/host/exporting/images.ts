@@ -1,8 +1,7 @@
 /** Each slide as a PNG file in a folder. */
 import { lstat } from "node:fs/promises";
 import { join } from "node:path";
-import { unlessMissing } from "../../../../pptx-runtime/host-services/index.ts";
-import { writeBytesAtomically } from "../../../../pptx-runtime/persistence/index.ts";
+import { unlessMissing, writeBytesAtomically } from "../../../../machine/index.ts";
 import { ask, type Question } from "../dialogs/questions.ts";
 import type { PlatformMethods } from "../platform/methods.ts";
 import { spendExportGrant } from "./grants.ts";

@@ -3,6 +3,7 @@ import { randomBytes } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import type { DesktopWindow } from "@quorvel/desktop";
+import { writeBytesAtomically } from "../../../../machine/index.ts";
 import {
   createBlankPptx,
   ensureLayoutPart,
@@ -10,7 +11,6 @@ import {
   savePptx,
   setSlideLayout,
 } from "../../../../pptx-runtime/file/index.ts";
-import { writeBytesAtomically } from "../../../../pptx-runtime/persistence/index.ts";
 import type { Editor, EditorFile } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
 

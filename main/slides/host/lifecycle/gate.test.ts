@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { FileReplaceError } from "../../../../pptx-runtime/persistence/index.ts";
+import { FileReplaceError } from "../../../../machine/index.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { resolveLifecycle } from "./gate.ts";
 

@@ -1,10 +1,5 @@
 /** Whether a file from outside is what its name says, and within bounds. Only the worker runs this. */
-import {
-  attempt,
-  imageType,
-  readImageHeader,
-  unplayableAudioCodec,
-} from "../../../../pptx-runtime/host-services/index.ts";
+import { attempt, imageType, readImageHeader, unplayableAudioCodec } from "../../../../machine/index.ts";
 import { isPlainRecord, MIB } from "../../../../shared/index.ts";
 import { isWithinImageBounds, type MediaUtilityInspection, type PixelSize } from "./inspection.ts";
 

@@ -1,4 +1,4 @@
-import { fetchRemoteImageBytes } from "../../../../pptx-runtime/host-services/index.ts";
+import { fetchRemoteImageBytes } from "../../../../machine/index.ts";
 import type { SlidesHost } from "../state/host.ts";
 import { serviceOrigin } from "../state/settings.ts";
 

@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { type FileHandle, mkdtemp, open, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
-import { attempt, makePrivateFolder, PRIVATE_FILE_MODE } from "../../../../pptx-runtime/host-services/index.ts";
+import { attempt, makePrivateFolder, PRIVATE_FILE_MODE } from "../../../../machine/index.ts";
 import { ended, MIB } from "../../../../shared/index.ts";
 import { isWithinImageBounds, type MediaKind, type MediaUtilityInspection, REFUSAL_CODE } from "./inspection.ts";
 

@@ -1,8 +1,8 @@
 /** The host as the API service sees it. A method that no concern provides is left to the service, which refuses it. */
 
 import { readFile } from "node:fs/promises";
+import { sha256 } from "../../../../machine/index.ts";
 import type { SlidesArgs } from "../../../../pptx-runtime/contract/index.ts";
-import { sha256 } from "../../../../pptx-runtime/host-services/index.ts";
 import type { SlidesApiCallContext, SlidesApiPlatform } from "../../../../pptx-runtime/page-service/index.ts";
 import type { SlidesApiAnswer } from "../../../../pptx-runtime/workspace/index.ts";
 import { MIB, sumOf } from "../../../../shared/index.ts";

@@ -1,6 +1,6 @@
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
-import { writeDurableJson } from "../../../../pptx-runtime/persistence/index.ts";
+import { writeDurableJson } from "../../../../machine/index.ts";
 import { AsyncMutex } from "../../../../shared/index.ts";
 import { logHost } from "../state/log.ts";
 

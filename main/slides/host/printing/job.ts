@@ -1,8 +1,8 @@
 /** One printable document in a page of its own. Its session and its addresses exist only while the job does. */
 import { randomBytes } from "node:crypto";
 import type { DesktopApp, DesktopPage, DesktopWindow, SchemeHandler } from "@quorvel/desktop";
+import { imageType } from "../../../../machine/index.ts";
 import { buildPrintDocumentHtml, type PrintDocumentOptions } from "../../../../pptx-runtime/contract/index.ts";
-import { imageType } from "../../../../pptx-runtime/host-services/index.ts";
 import { ended, withDeadline } from "../../../../shared/index.ts";
 import type { RenderedPage } from "../exporting/rendered-pages.ts";
 import { assertPrintable } from "./limits.ts";

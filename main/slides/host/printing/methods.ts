@@ -1,5 +1,5 @@
 /** Slides that their page has drawn, as a PDF file or on paper. */
-import { writeBytesAtomically } from "../../../../pptx-runtime/persistence/index.ts";
+import { writeBytesAtomically } from "../../../../machine/index.ts";
 import { spendExportGrant } from "../exporting/grants.ts";
 import { withRenderedPages } from "../exporting/rendered-pages.ts";
 import type { PlatformMethods } from "../platform/methods.ts";

@@ -1,7 +1,7 @@
 /** A canvas's PNG becomes a PDF's image without being decoded: both formats deflate rows that are filtered alike. */
 import { promisify } from "node:util";
 import { deflate, inflate } from "node:zlib";
-import { readImageHeader } from "../../../../pptx-runtime/host-services/index.ts";
+import { readImageHeader } from "../../../../machine/index.ts";
 import { MIB } from "../../../../shared/index.ts";
 
 export interface PdfImage {

@@ -2,12 +2,11 @@
 import { join } from "node:path";
 import { readJson } from "@quorvel/service-host/small-files";
 import { z } from "zod";
-import { sha256 } from "../../../../pptx-runtime/host-services/index.ts";
+import { sha256, writeDurableJson } from "../../../../machine/index.ts";
 import {
   type RecoveryDowngradeCandidate,
   readRecoveryDowngradeCheckpoint,
   scanRecoveryDowngradeCandidates,
-  writeDurableJson,
 } from "../../../../pptx-runtime/persistence/index.ts";
 import { ask, type Question } from "../dialogs/questions.ts";
 import type { SlidesHost } from "../state/host.ts";

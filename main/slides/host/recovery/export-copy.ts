@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { constants, copyFile, link, mkdir, open, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { syncDirectory, withOpenFile } from "../../../../pptx-runtime/persistence/index.ts";
+import { syncDirectory, withOpenFile } from "../../../../machine/index.ts";
 import { ended, errorCode } from "../../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { DECK_FILTERS, isDeckName } from "../files/deck-files.ts";

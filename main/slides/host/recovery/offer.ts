@@ -2,7 +2,7 @@
 
 import { realpath } from "node:fs/promises";
 import { basename, join } from "node:path";
-import { captureDiskStamp, isRewritten, liesInFolder } from "../../../../pptx-runtime/host-services/index.ts";
+import { captureDiskStamp, isRewritten, liesInFolder } from "../../../../machine/index.ts";
 import { type AbandonedWork, reviewAbandonedWork } from "../../../../pptx-runtime/persistence/index.ts";
 import { ended, stemOf } from "../../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";

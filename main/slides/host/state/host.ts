@@ -5,13 +5,9 @@
  */
 
 import type { DesktopApp, DesktopWindow, Dialogs, ViewSession } from "@quorvel/desktop";
+import type { OsDocumentOwnershipGuard, StableDocumentSource, WorkspaceSavePolicy } from "../../../../machine/index.ts";
 import type { Theme } from "../../../../pptx-runtime/contract/index.ts";
-import type {
-  NodeSlidesRenderResources,
-  OsDocumentOwnershipGuard,
-  StableDocumentSource,
-  WorkspaceSavePolicy,
-} from "../../../../pptx-runtime/host-services/index.ts";
+import type { NodeSlidesRenderResources } from "../../../../pptx-runtime/host-services/index.ts";
 import type { LivePptxMcpServerHandle, OpenedCopyAccess } from "../../../../pptx-runtime/mcp/index.ts";
 import type { SlidesApiService } from "../../../../pptx-runtime/page-service/index.ts";
 import type { Generations } from "../../../../pptx-runtime/persistence/index.ts";

@@ -1,6 +1,6 @@
 import { realpath, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { liesInFolder } from "../../../../pptx-runtime/host-services/index.ts";
+import { liesInFolder } from "../../../../machine/index.ts";
 import { ended } from "../../../../shared/index.ts";
 import { verifyPptxArtifactAttestation } from "../../../../shared/office-tokens/index.ts";
 import type { HostedEditorSnapshot } from "../../../../shared/surfaces/index.ts";

@@ -4,7 +4,7 @@
  * shown to the user.
  */
 import { z } from "zod";
-import { attempt } from "../../../../pptx-runtime/host-services/index.ts";
+import { attempt } from "../../../../machine/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
 import { isPptxTranslationRequest, type PptxTranslationRequest } from "../../../../shared/slide-translation/index.ts";
 import {

@@ -1,5 +1,6 @@
 /** The direct edits of a view are applied in their order, each on top of the one that it names, and each once. */
 
+import { sha256 } from "../../../../machine/index.ts";
 import {
   type DirectMutationAck,
   type DirectMutationMeta,
@@ -12,7 +13,6 @@ import {
   parseDirectMutation,
   type SlidesIpcResult,
 } from "../../../../pptx-runtime/contract/index.ts";
-import { sha256 } from "../../../../pptx-runtime/host-services/index.ts";
 import { type OpRecord, opDocumentMutationScope } from "../../../../pptx-runtime/ops/index.ts";
 import { describeTransaction } from "../../../../pptx-runtime/page-service/index.ts";
 import { type MutationReceipt, SlidesWorkspaceError } from "../../../../pptx-runtime/workspace/index.ts";

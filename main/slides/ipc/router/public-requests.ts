@@ -1,5 +1,6 @@
 /** A public method's message: its envelope is checked, and a document mutation runs once however often it is sent. */
 
+import { sha256 } from "../../../../machine/index.ts";
 import {
   failure,
   hasTrait,
@@ -10,7 +11,6 @@ import {
   type SlidesIpcResult,
   type SlidesMethod,
 } from "../../../../pptx-runtime/contract/index.ts";
-import { sha256 } from "../../../../pptx-runtime/host-services/index.ts";
 import type { WebContentsEntry } from "../registry.ts";
 import { requireBindingIdentity } from "./guards.ts";
 import { payloadByteLength } from "./payloads.ts";

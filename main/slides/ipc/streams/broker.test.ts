@@ -1,8 +1,8 @@
 import { readdir, readFile } from "node:fs/promises";
 import type { BridgePort } from "@quorvel/desktop";
 import { expect, onTestFinished, test } from "vitest";
+import { sha256 } from "../../../../machine/index.ts";
 import { createPortTable } from "../../../../packages/desktop/bridge/ports.page.ts";
-import { sha256 } from "../../../../pptx-runtime/host-services/index.ts";
 import { scratchFolder } from "../../../../pptx-runtime/testing/scratch.ts";
 import { deferred, MIB } from "../../../../shared/index.ts";
 import { PptxResourceStreamBroker } from "../index.ts";

@@ -6,7 +6,7 @@ import { createHash, randomBytes } from "node:crypto";
 import { readFile, rm } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { z } from "zod";
-import { writeBytesAtomically } from "../../../../pptx-runtime/persistence/index.ts";
+import { writeBytesAtomically } from "../../../../machine/index.ts";
 import { errorCode } from "../../../../shared/index.ts";
 
 const digest = z.string().regex(/^[0-9a-f]{64}$/);

@@ -1,6 +1,6 @@
 /** A file that is open already is shown where it is: two workbooks of one file would overwrite each other's changes. */
 import { realpath } from "node:fs/promises";
-import { unlessMissing } from "../../../../pptx-runtime/host-services/index.ts";
+import { unlessMissing } from "../../../../machine/index.ts";
 import { emitHosted, type HostedEditorIdentity } from "../../../editor-surface/index.ts";
 import { assertActive, type WorkbookHost } from "../state/host.ts";
 import { findByPage, type XlsxHostedWorkbook } from "../state/hosted.ts";

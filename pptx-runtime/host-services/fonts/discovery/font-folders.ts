@@ -2,7 +2,7 @@
 import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
-import { attempt } from "../../attempt.ts";
+import { attempt } from "../../../../machine/index.ts";
 
 export interface FontFolders {
   /** Folders of font files; of two files with one name, that of the earlier folder counts. */

@@ -1,7 +1,7 @@
 import { statSync } from "node:fs";
 import { basename, join } from "node:path";
+import { attempt } from "../../../../machine/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
-import { attempt } from "../../attempt.ts";
 import { fontKey } from "../font-key.ts";
 import { type FontFolders, listFolder } from "./font-folders.ts";
 

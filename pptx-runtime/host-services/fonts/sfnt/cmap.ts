@@ -1,4 +1,4 @@
-import { attempt } from "../../attempt.ts";
+import { attempt } from "../../../../machine/index.ts";
 
 const HEADER_BYTES = 4;
 const RECORD_BYTES = 8;

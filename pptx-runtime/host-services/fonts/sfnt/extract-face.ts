@@ -1,5 +1,5 @@
+import { attempt } from "../../../../machine/index.ts";
 import { bufferView } from "../../../../ooxml/index.ts";
-import { attempt } from "../../attempt.ts";
 import { sanitizeCmapTable } from "./cmap.ts";
 import { isCollection, readFaceTables, type TableRecord, writeSfnt } from "./table-directory.ts";
 

@@ -1,5 +1,5 @@
+import { attempt } from "../../../../machine/index.ts";
 import { bufferView } from "../../../../ooxml/index.ts";
-import { attempt } from "../../attempt.ts";
 import { fontKey } from "../font-key.ts";
 import { faceOffsets, type ReadRange, readTable } from "./table-directory.ts";
 

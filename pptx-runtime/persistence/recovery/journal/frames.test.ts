@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { sha256 } from "../../../host-services/index.ts";
+import { sha256 } from "../../../../machine/index.ts";
 import {
   encodeRecoveryJournal,
   frameRecoveryRecord,

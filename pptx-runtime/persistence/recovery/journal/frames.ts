@@ -4,9 +4,9 @@
  *     0 magic "QVPJ" | 4 schema | 6 reserved | 8 sequence | 16 payload length | 20 payload SHA-256 | 52 payload
  */
 
+import { sha256 } from "../../../../machine/index.ts";
 import { bufferView } from "../../../../ooxml/index.ts";
 import { isRecord } from "../../../../shared/index.ts";
-import { sha256 } from "../../../host-services/index.ts";
 import { RecoveryStoreError } from "../../errors.ts";
 import { isRecoveryRecordKind, RECORD_VERSIONS, type RecoveryRecord } from "./records.ts";
 

@@ -1,5 +1,5 @@
+import { isSha256 } from "../../../../machine/index.ts";
 import { isOneOf, isRecord } from "../../../../shared/index.ts";
-import { isSha256 } from "../../../host-services/index.ts";
 
 /** Nothing writes "txn" or the compound kinds that do not end a compound, but a journal that holds them is replayed. */
 const RECOVERY_RECORD_KINDS = [

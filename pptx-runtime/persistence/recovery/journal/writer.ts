@@ -1,6 +1,5 @@
 import { open, stat } from "node:fs/promises";
-import { PRIVATE_FILE_MODE } from "../../../host-services/index.ts";
-import { type StepHooks, truncateDurably, withOpenFile } from "../../durable-file.ts";
+import { PRIVATE_FILE_MODE, type StepHooks, truncateDurably, withOpenFile } from "../../../../machine/index.ts";
 import { corruptStore, RecoveryStoreError } from "../../errors.ts";
 import { frameRecoveryRecord, isRepairableTailDamage, type JournalInspection } from "./frames.ts";
 import { isRecoveryRecordKind, type NewRecoveryRecord, RECORD_VERSIONS } from "./records.ts";

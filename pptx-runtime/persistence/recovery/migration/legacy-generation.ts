@@ -1,7 +1,7 @@
 /** Read-only validation of a generation in the legacy layout, whose manifest and records carry no reader versions. */
 import { join } from "node:path";
+import { isSha256 } from "../../../../machine/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
-import { isSha256 } from "../../../host-services/index.ts";
 import { corruptStore } from "../../errors.ts";
 import { inspectRecoveryJournal, isRepairableTailDamage } from "../journal/frames.ts";
 import { type BlobReference, blobEntries, isWholeNumber, type RecoveryRecord } from "../journal/records.ts";

@@ -1,7 +1,7 @@
 import { appendFile, cp, link, mkdir, readdir, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it } from "vitest";
-import { sha256 } from "../../../host-services/index.ts";
+import { sha256 } from "../../../../machine/index.ts";
 import { scratchFolder } from "../../../testing/scratch.ts";
 import { encodeRecoveryJournal } from "../journal/frames.ts";
 import { inspectRecoveryGeneration } from "../store/inspection.ts";

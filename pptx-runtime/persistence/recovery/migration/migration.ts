@@ -2,8 +2,12 @@ import { randomUUID } from "node:crypto";
 import { lstat, mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
-import { PRIVATE_FOLDER_MODE, unlessMissing } from "../../../host-services/index.ts";
-import { syncDirectoryStrictly, writePrivateFile } from "../../durable-file.ts";
+import {
+  PRIVATE_FOLDER_MODE,
+  syncDirectoryStrictly,
+  unlessMissing,
+  writePrivateFile,
+} from "../../../../machine/index.ts";
 import { corruptStore, RecoveryStoreError } from "../../errors.ts";
 import { encodeRecoveryJournal } from "../journal/frames.ts";
 import { RECORD_VERSIONS, type RecoveryRecord } from "../journal/records.ts";

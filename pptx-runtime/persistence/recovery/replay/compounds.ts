@@ -1,5 +1,5 @@
 /** A compound operation in the journal: it begins, mutates, may record its decision, and is committed or cancelled. */
-import { isSha256 } from "../../../host-services/index.ts";
+import { isSha256 } from "../../../../machine/index.ts";
 import type { NewRecoveryRecord, RecoveryRecord } from "../journal/records.ts";
 import { inconsistent, integerField, requiredCheckpoint, stringField } from "./record-fields.ts";
 import { type CompoundTerminal, chainStep, type OpenCompound, type Replay, type ReplayState } from "./state.ts";

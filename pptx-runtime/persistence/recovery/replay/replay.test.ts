@@ -1,6 +1,6 @@
 import { appendFile, readdir } from "node:fs/promises";
 import { describe, expect, it } from "vitest";
-import { sha256 } from "../../../host-services/index.ts";
+import { sha256 } from "../../../../machine/index.ts";
 import { scratchFolder } from "../../../testing/scratch.ts";
 import { generationWith, records } from "../../testing/journal-records.ts";
 import { deckVersion, guardIn, OWNER, placesIn, recoverIn } from "../../testing/test-document.ts";

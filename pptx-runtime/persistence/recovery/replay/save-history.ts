@@ -1,6 +1,7 @@
 /** What a journal says about saves. These readings never fail: a malformed member is passed over. */
+
+import { isSha256 } from "../../../../machine/index.ts";
 import { compact } from "../../../../shared/index.ts";
-import { isSha256 } from "../../../host-services/index.ts";
 import {
   checkpointOf,
   isDiscard,

@@ -1,9 +1,16 @@
 /** The blob folder: whole presentations, each in a file named by the SHA-256 of its bytes. */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import {
+  isSha256,
+  type StepHooks,
+  sha256,
+  sha256OfFile,
+  syncDirectory,
+  unlessMissing,
+  writePrivateFile,
+} from "../../../../machine/index.ts";
 import { sumOf } from "../../../../shared/index.ts";
-import { isSha256, sha256, sha256OfFile, unlessMissing } from "../../../host-services/index.ts";
-import { type StepHooks, syncDirectory, writePrivateFile } from "../../durable-file.ts";
 import { corruptStore, RecoveryStoreError } from "../../errors.ts";
 import type { BlobReference } from "../journal/records.ts";
 

@@ -1,7 +1,7 @@
 /** Reading a generation without opening a store: nothing is created, repaired or changed. */
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { unlessMissing } from "../../../host-services/index.ts";
+import { unlessMissing } from "../../../../machine/index.ts";
 import { corruptStore, RecoveryStoreError } from "../../errors.ts";
 import { inspectRecoveryJournal, isRepairableTailDamage, type JournalInspection } from "../journal/frames.ts";
 import { type BlobReference, checkpointOf, type RecoveryRecord, referencedBlobs } from "../journal/records.ts";

@@ -1,5 +1,5 @@
+import type { SaveGrant } from "../../../../machine/index.ts";
 import { compact, isRecord } from "../../../../shared/index.ts";
-import type { SaveGrant } from "../../../host-services/index.ts";
 import { corruptStore } from "../../errors.ts";
 import { isWholeNumber } from "../journal/records.ts";
 

@@ -1,9 +1,16 @@
 import { randomUUID } from "node:crypto";
 import { appendFile, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
+import {
+  isSha256,
+  makePrivateFolder,
+  PRIVATE_FILE_MODE,
+  type StepHooks,
+  setMode,
+  syncDirectory,
+  writePrivateFile,
+} from "../../../../machine/index.ts";
 import { errorCode } from "../../../../shared/index.ts";
-import { isSha256, makePrivateFolder, PRIVATE_FILE_MODE, setMode } from "../../../host-services/index.ts";
-import { type StepHooks, syncDirectory, writePrivateFile } from "../../durable-file.ts";
 import { corruptStore, RecoveryStoreError } from "../../errors.ts";
 import { type NewRecoveryRecord, referencedBlobs } from "../journal/records.ts";
 import { type JournalStep, JournalWriter } from "../journal/writer.ts";

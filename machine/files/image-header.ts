@@ -1,5 +1,5 @@
 /** The type and the pixel size that an image's first bytes state. Nothing is decoded. */
-import { photoOrientation, TiffStructure } from "../../../shared/index.ts";
+import { photoOrientation, TiffStructure } from "../../shared/index.ts";
 import { attempt } from "../attempt.ts";
 
 export type ImageType = "png" | "jpeg" | "gif" | "bmp" | "webp" | "tiff";

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { compact } from "../../../shared/index.ts";
+import { compact } from "../../shared/index.ts";
 import { sha256 } from "../sha256.ts";
 import { DocumentLock } from "./document-lock.ts";
 import { DocumentOwnershipError } from "./errors.ts";

@@ -1,4 +1,4 @@
-import { bufferView } from "../../../ooxml/index.ts";
+import { bufferView } from "../../ooxml/index.ts";
 
 /** Sample-entry codes of the audio formats that a page cannot play. */
 const UNPLAYABLE_AUDIO = new Set("ac-3 ec-3 ac-4 dtsc dtse dtsh dtsl dtsx alac mlpa samr sawb".split(" "));

@@ -1,7 +1,7 @@
 import type { BigIntStats } from "node:fs";
 import { type FileHandle, open, realpath, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
-import { errorCode } from "../../../shared/index.ts";
+import { errorCode } from "../../shared/index.ts";
 import { cfbKind } from "./compound-file.ts";
 import { type DiskStamp, diskStamp, sameStamp, volumeIdOf } from "./disk-stamp.ts";
 import { DocumentSourceError } from "./errors.ts";

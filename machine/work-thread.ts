@@ -1,7 +1,7 @@
 /** Foreign files are read on a thread of their own: a small one can ask for hours of work, and a thread can be stopped. */
 import { once } from "node:events";
 import { Worker, type WorkerOptions } from "node:worker_threads";
-import { AsyncMutex } from "../../shared/index.ts";
+import { AsyncMutex } from "../shared/index.ts";
 
 const IDLE_MS = 20_000;
 

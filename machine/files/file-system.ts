@@ -1,6 +1,6 @@
 import { access, chmod, constants, mkdir, rm, stat } from "node:fs/promises";
 import { isAbsolute, relative, sep } from "node:path";
-import { errorCode } from "../../../shared/index.ts";
+import { errorCode } from "../../shared/index.ts";
 
 export const PRIVATE_FILE_MODE = 0o600;
 export const PRIVATE_FOLDER_MODE = 0o700;

@@ -1,4 +1,4 @@
-import { bufferView } from "../../../ooxml/index.ts";
+import { bufferView } from "../../ooxml/index.ts";
 
 /** Opens every MS-CFB file: the container of legacy Office documents and of encrypted packages. */
 const CFB_MAGIC = Buffer.from([0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1]);

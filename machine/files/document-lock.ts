@@ -1,7 +1,7 @@
 import { constants, link, lstat, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { onceLetGo } from "@quorvel/service-host/held-files";
-import { errorCode } from "../../../shared/index.ts";
+import { errorCode } from "../../shared/index.ts";
 import { DocumentOwnershipError } from "./errors.ts";
 import { makePrivateFolder, PRIVATE_FILE_MODE, removeQuietly, setMode, unlessMissing } from "./file-system.ts";
 import { formatLockRecord, type LockRecord, lockIsStale, parseLockRecord } from "./lock-record.ts";

@@ -1,7 +1,7 @@
 import { type FileHandle, open } from "node:fs/promises";
 import { rename } from "@quorvel/service-host/held-files";
 import { errorCode } from "../../shared/index.ts";
-import { PRIVATE_FILE_MODE, removeQuietly, setMode } from "../host-services/index.ts";
+import { PRIVATE_FILE_MODE, removeQuietly, setMode } from "./file-system.ts";
 
 /** `before` is awaited ahead of each durable step, and its failure counts as the step's. The application sets none. */
 export interface StepHooks<Step extends string> {

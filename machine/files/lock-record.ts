@@ -1,5 +1,5 @@
 import { isPidAlive } from "@quorvel/service-host/processes";
-import { isRecord } from "../../../shared/index.ts";
+import { isRecord } from "../../shared/index.ts";
 import { attempt } from "../attempt.ts";
 
 /** What a lock file holds. */

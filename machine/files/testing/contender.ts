@@ -1,5 +1,5 @@
 /** A process that asks for every key that it is sent, keeps what it gets and answers how it went. */
-import { errorCode } from "../../../../shared/index.ts";
+import { errorCode } from "../../../shared/index.ts";
 import { OsDocumentOwnershipGuard } from "../ownership-guard.ts";
 
 const guard = new OsDocumentOwnershipGuard({ lockDirectory: process.argv[2] ?? "" });

@@ -1,4 +1,4 @@
-import { CodedError } from "../../../shared/index.ts";
+import { CodedError } from "../../shared/index.ts";
 
 export class DocumentSourceError extends CodedError<
   | "SOURCE_UNAVAILABLE"

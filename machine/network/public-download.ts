@@ -1,6 +1,6 @@
 /** A bounded GET of an address that somebody else named. Every hop is vetted before it is requested. */
 import type { IncomingMessage, OutgoingHttpHeaders } from "node:http";
-import { CodedError, errorMessage } from "../../../shared/index.ts";
+import { CodedError, errorMessage } from "../../shared/index.ts";
 import { type PinnedNetwork, publicAddressOf, SYSTEM_NETWORK } from "./pinned-network.ts";
 
 export type DownloadErrorCode =

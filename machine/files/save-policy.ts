@@ -1,6 +1,6 @@
 import { mkdir, realpath, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, parse, resolve } from "node:path";
-import { errorCode } from "../../../shared/index.ts";
+import { errorCode } from "../../shared/index.ts";
 import type { DiskStamp } from "./disk-stamp.ts";
 import type { StableDocumentSource } from "./document-source.ts";
 import { liesIn, unlessMissing } from "./file-system.ts";

@@ -1,8 +1,8 @@
 import { chmod, readdir, readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, it } from "vitest";
-import { captureDiskStamp, sha256 } from "../host-services/index.ts";
-import { scratchFolder } from "../testing/scratch.ts";
+import { scratchFolder } from "../../pptx-runtime/testing/scratch.ts";
+import { captureDiskStamp, sha256 } from "../index.ts";
 import { FileReplaceGuard } from "./file-replace.ts";
 import { writeFailureCode } from "./obstacles.ts";
 

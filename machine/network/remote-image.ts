@@ -1,5 +1,5 @@
 import type { OutgoingHttpHeaders } from "node:http";
-import { MIB } from "../../../shared/index.ts";
+import { MIB } from "../../shared/index.ts";
 import type { PinnedNetwork } from "./pinned-network.ts";
 import { DownloadError, downloadFromPublicHost } from "./public-download.ts";
 

@@ -3,19 +3,16 @@ import { type FileHandle, open, readdir, rm, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { rename } from "@quorvel/service-host/held-files";
 import { CodedError, compact } from "../../shared/index.ts";
-import {
-  captureDiskStamp,
-  type DiskStamp,
-  isRewritten,
-  isWriteProtected,
-  PRIVATE_FILE_MODE,
-  removeQuietly,
-  sameStamp,
-  setMode,
-  unlessMissing,
-} from "../host-services/index.ts";
+import { captureDiskStamp, type DiskStamp, isRewritten, sameStamp } from "./disk-stamp.ts";
 import { type StepHooks, syncDirectory, withOpenFile } from "./durable-file.ts";
-import { FileReplaceError } from "./errors.ts";
+import { isWriteProtected, PRIVATE_FILE_MODE, removeQuietly, setMode, unlessMissing } from "./file-system.ts";
+
+export class FileReplaceError extends CodedError<
+  "EXTERNAL_MODIFICATION" | "PERSISTENCE_FAILED" | "PERSISTENCE_COMMIT_UNCERTAIN"
+> {
+  /** Whether the rename had been performed before the failure. */
+  readonly replacementMayHaveOccurred = this.code === "PERSISTENCE_COMMIT_UNCERTAIN";
+}
 
 export type FileReplaceStep =
   | "temp-write"

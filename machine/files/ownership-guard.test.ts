@@ -5,7 +5,7 @@ import { readdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { expect, it, onTestFinished } from "vitest";
-import { scratchFolder, scratchProcess } from "../../testing/scratch.ts";
+import { scratchFolder, scratchProcess } from "../../pptx-runtime/testing/scratch.ts";
 import { OsDocumentOwnershipGuard, sha256 } from "../index.ts";
 
 const OWNER = { processId: process.pid, surface: "test" };

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
-import { sha256InTurns } from "../../ooxml/index.ts";
-import { MIB } from "../../shared/index.ts";
+import { sha256InTurns } from "../ooxml/index.ts";
+import { MIB } from "../shared/index.ts";
 
 /** As 64 lowercase hexadecimal digits; a text is digested as UTF-8. */
 export function sha256(content: Uint8Array | string): string {

@@ -1,0 +1,69 @@
+/** What every program of the house needs of the computer: files written safely and locked, hashes, threads, the network. */
+export { attempt } from "./attempt.ts";
+export { cfbKind } from "./files/compound-file.ts";
+export { captureDiskStamp, type DiskStamp, isRewritten, sameStamp } from "./files/disk-stamp.ts";
+export {
+  type DocumentIdentity,
+  type SaveTargetIdentity,
+  StableDocumentSource,
+  type VerifiedRead,
+} from "./files/document-source.ts";
+export {
+  type StepHooks,
+  syncDirectory,
+  syncDirectoryStrictly,
+  truncateDurably,
+  withOpenFile,
+  writePrivateFile,
+} from "./files/durable-file.ts";
+export { DocumentOwnershipError, DocumentSourceError } from "./files/errors.ts";
+export {
+  type CommitOptions,
+  FileReplaceError,
+  FileReplaceGuard,
+  type FileReplaceStep,
+  type PreparedReplacement,
+  type ReplaceTarget,
+  removeAbandonedReplacements,
+} from "./files/file-replace.ts";
+export {
+  isWriteProtected,
+  liesIn,
+  makePrivateFolder,
+  PRIVATE_FILE_MODE,
+  PRIVATE_FOLDER_MODE,
+  removeQuietly,
+  setMode,
+  unlessMissing,
+} from "./files/file-system.ts";
+export { type ImageHeader, type ImageType, imageType, readImageHeader } from "./files/image-header.ts";
+export { audioSampleFormats, unplayableAudioCodec } from "./files/mp4-audio.ts";
+export { causesOf, type WriteObstacle, writeFailureCode, writeObstacle } from "./files/obstacles.ts";
+export {
+  type DocumentOwner,
+  type DocumentOwnershipGuard,
+  MAIN_PROCESS_SURFACE,
+  OsDocumentOwnershipGuard,
+  type OwnershipLease,
+} from "./files/ownership-guard.ts";
+export { decodeText } from "./files/plain-text.ts";
+export { liesInFolder, type SaveAsTarget, type SaveGrant, WorkspaceSavePolicy } from "./files/save-policy.ts";
+export { writeBytesAtomically, writeDurableJson } from "./files/whole-files.ts";
+export { hostOf, isBlockedHostName, isBlockedRemoteAddress } from "./network/blocked-addresses.ts";
+export { headerOf, isLocalRequest, readBody, tokenMatches } from "./network/local-requests.ts";
+export {
+  type PinnedNetwork,
+  type PinnedRequestInit,
+  publicAddressOf,
+  SYSTEM_NETWORK,
+} from "./network/pinned-network.ts";
+export {
+  type Download,
+  DownloadError,
+  type DownloadErrorCode,
+  type DownloadRules,
+  downloadFromPublicHost,
+} from "./network/public-download.ts";
+export { fetchRemoteImageBytes } from "./network/remote-image.ts";
+export { isSha256, sha256, sha256OfFile } from "./sha256.ts";
+export { startThread, WorkThread } from "./work-thread.ts";
