@@ -35,7 +35,7 @@ import { sheetExtent } from "../view/index.ts";
 import { cellReader, linkInText, plainValue, wholeCell } from "./cell-contents.ts";
 import { moveLinks, reorderLinks } from "./moved-links.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
-import { copiesFormats, ownFormats } from "./table-looks.ts";
+import { copiesFormats, isWholeFormat, ownFormats } from "./table-looks.ts";
 
 /** What a cell that is taken over whole had before doesn't count. */
 const EMPTIED = mergeCellJson(undefined, 0, 0, null);
@@ -64,11 +64,13 @@ function writeCells(
   const links: JournalChange[] = [];
   const read = sheet && cellReader(workbook, sheet);
   const editOf = eachStyleOnce();
-  const ownOf = replaces || copiesFormats(recording) ? ownFormats(state, sheetId) : undefined;
+  const ownOf = ownFormats(state, sheetId);
+  const isCopied = replaces || copiesFormats(recording);
   const entries = editJournal.cells.get(sheetId);
   for (const [row, column, given] of cells) {
     const shown = read?.(given, row, column);
-    const data = ownOf && isRecord(shown) && isRecord(shown.s) ? { ...shown, s: ownOf(row, column, shown.s) } : shown;
+    const format = isRecord(shown) && isRecord(shown.s) && (isCopied || isWholeFormat(shown.s)) ? shown.s : undefined;
+    const data = ownOf && format ? { ...(shown as object), s: ownOf(row, column, format) } : shown;
     const key = cellKeyOf(row, column);
     const previous = replaces ? EMPTIED : (after.get(key) ?? entries?.get(key));
     const merged = mergeCellJson(previous, row, column, data, editOf);

@@ -1,5 +1,5 @@
-import { Direction } from "@univerjs/core";
-import { InsertRowCommand } from "@univerjs/sheets";
+import { DEFAULT_STYLES, Direction } from "@univerjs/core";
+import { InsertRowCommand, SetRangeValuesMutation } from "@univerjs/sheets";
 import { afterEach, expect, test, vi } from "vitest";
 import { windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
@@ -45,5 +45,15 @@ test.each([
   // That of the cell, and of the new one below it.
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
   sheet.getRange("A2:A8").sort({ column: 0, ascending: true });
+  expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
+  // As it is pasted: with every property of the format.
+  const copied = ["A2", "A3"].map((cell) => sheet.getRange(cell).getCellStyleData()).find((style) => style?.bg?.rgb);
+  for (const row of [1, 2, 3])
+    await runtime.api.executeCommand(SetRangeValuesMutation.id, {
+      unitId: workbook.getId(),
+      subUnitId: sheetId,
+      cellValue: { [row]: { 0: { s: { ...DEFAULT_STYLES, pd: { l: 2 }, bg: null, cl: null, ...copied } } } },
+    });
+  expect(copied?.bg?.rgb).toBeTruthy();
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
 });

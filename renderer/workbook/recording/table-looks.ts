@@ -33,6 +33,9 @@ const COPYING: ReadonlySet<string> = new Set(
 
 export const copiesFormats = ({ trigger }: Recording): boolean => trigger !== undefined && COPYING.has(trigger);
 
+/** Pasted cells and painted formats bring every property, set or not. People set one at a time. */
+export const isWholeFormat = (style: object): boolean => "pd" in style && "tr" in style && "ff" in style;
+
 /** With their areas as they are now. */
 export function tablesOn({ file, editJournal }: LazyWorkbook, sheetId: SheetId): SheetTable[] {
   const ops = editJournal.structuralOps.get(sheetId) ?? [];
@@ -97,7 +100,9 @@ export function ownFormats(
     const strip = withoutLook(table);
     // Of a long list, thousands of cells share a format.
     const known = new Map<IStyleData, IStyleData>();
-    return { area: table.range, own: (style: IStyleData) => getOrCreate(known, style, () => strip(style)) };
+    // Where only the table gave the copied cell its colours, the one that it is copied to has none of its own either.
+    const bare = (style: IStyleData) => ({ ...(isWholeFormat(style) && { bg: null, cl: null }), ...strip(style) });
+    return { area: table.range, own: (style: IStyleData) => getOrCreate(known, style, () => bare(style)) };
   });
   const lineBefore = beforeInserted(state.editJournal.structuralOps.get(sheetId) ?? []);
   return (row, column, style) => {

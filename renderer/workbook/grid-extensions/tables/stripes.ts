@@ -14,14 +14,16 @@ import {
   type IInsertRowMutationParams,
   InsertRowMutation,
   type IReorderRangeMutationParams,
+  type ISetRangeValuesMutationParams,
   RemoveRowMutation,
   ReorderRangeMutation,
+  SetRangeValuesMutation,
 } from "@univerjs/sheets";
 import { getOrCreate } from "../../../../shared/index.ts";
 import { areaContains, areasTouch, type SheetTable } from "../../../../shared/workbook/index.ts";
 import { type Disposer, type GridRuntime, inReverse, reorderedRows, wrapMethod } from "../../grid/index.ts";
 import { tableLook } from "../../loader/index.ts";
-import { tablesOn, withoutLook } from "../../recording/index.ts";
+import { isWholeFormat, tablesOn, withoutLook } from "../../recording/index.ts";
 import { type LazyWorkbook, nextTask, type Ref } from "../../view/index.ts";
 
 /** Cells bring the colours of their table along when they change places. Stripes and edges belong to the rows. */
@@ -66,12 +68,29 @@ export function keepStripesInPlace(runtime: GridRuntime, lazyWorkbookRef: Ref<La
     }
   }
 
+  /** What is pasted brings the colours of the rows that it was copied from. */
+  function dressPasted({ unitId, subUnitId, cellValue }: ISetRangeValuesMutationParams): void {
+    const state = lazyWorkbookRef.current;
+    const rows = Object.entries(cellValue ?? {}).flatMap(([row, cells]) => {
+      const [first] = Object.values((cells ?? {}) as Record<number, Nullable<ICellData>>);
+      return typeof first?.s === "object" && first.s && isWholeFormat(first.s) ? Number(row) : [];
+    });
+    const [from, last] = [rows[0], rows.at(-1)];
+    if (!state || from === undefined || last === undefined) return;
+    const workbooks = runtime.univer.__getInjector().get(IUniverInstanceService);
+    const workbook = workbooks.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET);
+    const matrix = workbook?.getSheetBySheetId(subUnitId)?.getCellMatrix();
+    if (!workbook || !matrix) return;
+    for (const table of tablesOn(state, subUnitId)) dress(table, { from, end: last + 1 }, matrix, workbook.getStyles());
+  }
+
   const moving = [InsertRowMutation, RemoveRowMutation].map(({ id }) => id);
   const listener = runtime.univer
     .__getInjector()
     .get(ICommandService)
     .onCommandExecuted(({ id, params }) => {
       if (moving.includes(id)) void dressFrom(params as MovedRows);
+      if (id === SetRangeValuesMutation.id) dressPasted(params as ISetRangeValuesMutationParams);
     });
   return inReverse([
     () => listener.dispose(),
