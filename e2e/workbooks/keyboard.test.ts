@@ -413,6 +413,10 @@ test("who types what is no formula stays in the cell, and hears what is wrong", 
   await enter("B5", "=IF(A1>1;2;3)");
   await page.getByText("不要用分号").first().waitFor();
   await keyboard.press("Escape");
+  // The tab that was refused its sheet still takes a press.
+  await page.getByText("Sheet2", { exact: true }).click();
+  await page.getByRole("tab", { name: "Sheet2", selected: true }).waitFor();
+  await page.getByText("Sheet1", { exact: true }).click();
   await enter("C5", "=SUM（A1，B1");
 
   await enter("D7", "9");

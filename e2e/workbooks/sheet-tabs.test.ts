@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 const rowWith = (value: number) => `<row r="1"><c r="A1"><v>${value}</v></c></row>`;
@@ -67,6 +68,41 @@ test("a double click names a sheet, shown before or not, and leaves formulas alo
   await page.keyboard.type("1");
   await page.keyboard.press("Enter");
   expect(await tabs.allTextContents()).toEqual(["年初", "年中", "草稿"]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("a formula takes cells of sheets that were never shown, and then of its own again", async () => {
+  const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
+  await untilOpen();
+  const { keyboard } = page;
+  const firstCell = () => page.mouse.click(90, 208);
+  const byTab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
+  async function fromList(name: string) {
+    await page.getByRole("button", { name: "所有工作表" }).click();
+    await page.getByRole("menuitem", { name, exact: true }).click();
+  }
+  for (const show of [byTab, fromList]) {
+    await keyboard.press("ArrowRight");
+    await keyboard.type("=SUM(");
+    await show(show === byTab ? "二季度" : "草稿");
+    await firstCell();
+    await keyboard.type(",");
+    await show("一季度");
+    await firstCell();
+    await keyboard.press("F4");
+    await keyboard.type(")");
+    await keyboard.press("Tab");
+  }
+  // Whoever only shows a sheet types into its cells.
+  await byTab("二季度");
+  await keyboard.type("5");
+  await keyboard.press("Enter");
+  await keyboard.press("ControlOrMeta+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "季度.xlsx");
+  expect(cellsOf(saved)).toEqual({ A1: 11, B1: "=SUM(二季度!A1,$A$1)", D1: "=SUM(草稿!A1,$A$1)" });
+  expect(cellsOf(saved, "sheet-2")).toEqual({ A1: 5 });
   expect(problems).toEqual([]);
   await close();
 });

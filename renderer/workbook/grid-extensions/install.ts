@@ -15,6 +15,7 @@ import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
 import { installSelectionFill } from "./guards/fill-selection.ts";
 import { installFilledCells } from "./guards/filled-cells.ts";
 import { tickFilterItemsByText } from "./guards/filter-list.ts";
+import { letFormulasGoOn } from "./guards/formulas-elsewhere.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
 import { installMovedLines } from "./guards/moved-lines.ts";
 import { installNewValidationDefaults } from "./guards/new-validations.ts";
@@ -105,6 +106,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installCopiedRuleOrder(runtime),
         installEditorScrollFollow(runtime),
         followCycledReferences(runtime),
+        letFormulasGoOn(runtime),
       ];
       return inReverse(started);
     }),

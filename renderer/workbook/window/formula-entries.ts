@@ -38,7 +38,7 @@ import {
 import { t } from "./messages.ts";
 
 const READING_MS = 6000;
-const SHEET = "canvas[id^='univer-sheet-main-canvas']";
+const WAYS_OUT = "canvas[id^='univer-sheet-main-canvas'], [role=tab][aria-selected=false]";
 
 export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement): Disposer {
   const injector = runtime.univer.__getInjector();
@@ -90,9 +90,9 @@ export function keepTypingFaultyFormulas(runtime: GridRuntime, host: HTMLElement
     refuseCommand(commands, command, "what is typed is no formula");
   });
 
-  // The grid would select the other cell all the same.
+  // The grid would select the other cell all the same. A tab that is refused its sheet takes no press any more.
   const press = (event: PointerEvent) => {
-    if (!(event.target instanceof Element) || !event.target.matches(SHEET) || editor.isForceKeepVisible()) return;
+    if (!(event.target instanceof Element) || !event.target.closest(WAYS_OUT) || editor.isForceKeepVisible()) return;
     const reason = objection();
     if (reason === undefined) return;
     event.stopImmediatePropagation();

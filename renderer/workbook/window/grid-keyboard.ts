@@ -7,17 +7,18 @@ import { isComposing, isTextField } from "../../ui-kit/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../grid/index.ts";
 import { isEarlyField } from "./early-field.ts";
 
-const CELL_EDITOR = `[contenteditable="true"][id$="${DOCS_NORMAL_EDITOR_UNIT_ID_KEY}"]`;
+const EDITORS = [DOCS_NORMAL_EDITOR_UNIT_ID_KEY, DOCS_FORMULA_BAR_EDITOR_UNIT_ID_KEY];
+const SHEET_TABS = '[data-u-comp="slide-tab-bar"]';
 const DIALOG = "[data-ui-dialog], [role=dialog][aria-modal=true]";
 
-/**
- * Around the grid, only these do something with keys: a chart, for one, which is reached by Tab. A click on a sheet's tab
- * leaves the focus on none of them.
- */
+/** Around the grid, only these do something with keys: a chart, for one, which is reached by Tab. */
 const TAKES_KEYS =
   "button, a, input, textarea, select, [contenteditable=true], [role=menu], [role=listbox], [role=dialog], [tabindex='0']:not(canvas)";
 
-export const cellEditorIn = (host: HTMLElement) => host.querySelector<HTMLElement>(CELL_EDITOR);
+const editorIn = (host: HTMLElement, id: string) =>
+  host.querySelector<HTMLElement>(`[contenteditable="true"][id$="${id}"]`);
+
+export const cellEditorIn = (host: HTMLElement) => editorIn(host, DOCS_NORMAL_EDITOR_UNIT_ID_KEY);
 
 /** Gives the grid the keyboard, unless it is in use elsewhere on the page. */
 export function focusGrid(host: HTMLElement): void {
@@ -53,14 +54,21 @@ function isOtherField(element: Element | null): element is HTMLElement {
 
 export function followKeyboard(runtime: GridRuntime, host: HTMLElement): Disposer {
   const injector = runtime.univer.__getInjector();
-  const isInFormulaBar = () =>
-    injector.get(IEditorService).getFocusId() === DOCS_FORMULA_BAR_EDITOR_UNIT_ID_KEY &&
-    injector.get(IEditorBridgeService).isVisible().visible;
+  const cells = injector.get(IEditorBridgeService);
+  const isUsed = (editorId: string) => injector.get(IEditorService).getFocusId() === editorId;
+  const isInFormulaBar = () => isUsed(DOCS_FORMULA_BAR_EDITOR_UNIT_ID_KEY) && cells.isVisible().visible;
   // The grid gives its cell editor the keyboard whenever it looks at a cell anew: once a workbook has opened, after an
   // agent's change, or a few frames after a click into the formula bar. Whoever is writing elsewhere goes on there.
   const created = injector.get(IRenderManagerService).created$.subscribe((render) => {
+    if (!EDITORS.includes(render.unitId)) return;
+    const caret = render.with(DocSelectionRenderService);
+    // A formula takes the cell that is clicked only if its editor had the keyboard when the sheet was shown. Whoever
+    // chose the sheet from a list had it there, and is still writing the formula.
+    const isTakingCells = () =>
+      cells.isForceKeepVisible() && isUsed(render.unitId) && !isOtherField(document.activeElement);
+    Object.defineProperty(caret, "isFocusing", { get: () => caret.hasFocus() || isTakingCells() });
     if (render.unitId !== DOCS_NORMAL_EDITOR_UNIT_ID_KEY) return;
-    wrapMethod(render.with(DocSelectionRenderService), "focus", (focus) => () => {
+    wrapMethod(caret, "focus", (focus) => () => {
       if (!isInFormulaBar() && !isOtherField(document.activeElement)) focus();
     });
   });
@@ -68,6 +76,15 @@ export function followKeyboard(runtime: GridRuntime, host: HTMLElement): Dispose
   const leaveField = () => {
     const { activeElement } = document;
     if (isOtherField(activeElement) && !host.contains(activeElement)) activeElement.blur();
+  };
+  // Sheets are shown for their cells, so what is typed next goes there, or on into the formula. Only those who reached the
+  // tabs by keys go on there.
+  const leaveTabs = ({ target }: FocusEvent) => {
+    if (!(target instanceof HTMLElement) || isTextField(target)) return;
+    if (!host.querySelector(SHEET_TABS)?.closest("section")?.contains(target)) return;
+    if (!cells.isVisible().visible && target.matches(":focus-visible")) return;
+    const used = isInFormulaBar() ? DOCS_FORMULA_BAR_EDITOR_UNIT_ID_KEY : DOCS_NORMAL_EDITOR_UNIT_ID_KEY;
+    editorIn(host, used)?.focus({ preventScroll: true });
   };
   const isNowhere = () => {
     const { activeElement } = document;
@@ -96,12 +113,14 @@ export function followKeyboard(runtime: GridRuntime, host: HTMLElement): Dispose
     if (!editor.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
   };
   host.addEventListener("pointerdown", leaveField, { capture: true });
+  host.addEventListener("focusin", leaveTabs);
   document.addEventListener("focusout", leave);
   window.addEventListener("focus", arrive);
   window.addEventListener("keydown", press, { capture: true });
   return inReverse([
     () => created.unsubscribe(),
     () => host.removeEventListener("pointerdown", leaveField, { capture: true }),
+    () => host.removeEventListener("focusin", leaveTabs),
     () => document.removeEventListener("focusout", leave),
     () => window.removeEventListener("focus", arrive),
     () => window.removeEventListener("keydown", press, { capture: true }),

@@ -212,13 +212,13 @@ const SHEET_CHANGES: Readonly<Record<string, number>> = {
 /** The framework leaves lists behind when the sheet of their source gets another name, or goes. */
 function followSourceSheets({ univer, api }: GridRuntime, followerOf: FollowerOf): Disposer {
   const injector = univer.__getInjector();
-  const validations = injector.get(SheetDataValidationModel);
   const hook = injector.get(SheetInterceptorService).interceptCommand({
     getMutations({ id, params }) {
       const type = SHEET_CHANGES[id];
       const workbook = api.getActiveWorkbook();
       const { subUnitId = workbook?.getActiveSheet().getSheetId(), name } = (params ?? {}) as SheetCommand;
       if (type === undefined || !workbook || !subUnitId) return { redos: [], undos: [] };
+      const validations = injector.get(SheetDataValidationModel);
       const unitId = workbook.getId();
       const follow = followerOf({ type, unitId, sheetId: subUnitId, ...compact({ sheetName: name }) });
       const followed = (formula: string | undefined, sheetId: string) =>
