@@ -22,8 +22,12 @@ export interface TemplateLayout {
 const HEADING_TYPES = ["title", "ctrTitle", "subTitle"];
 /** In shares of the page. */
 const MARGINS = { x: 0.06, top: 0.06, bottom: 0.08 };
-/** A smaller one is a caption's or a number's. */
+/** Of the page. A smaller one is a caption's or a number's. */
 const SMALLEST_AREA = 0.15;
+/** Of a layout's largest slot. A smaller one is for a line above the title, a label or an icon. */
+const SMALLEST_SLOT = 0.2;
+/** In shares of the page. A frame that ends closer to the page's edge was never meant to be filled to its end. */
+const LEAST_MARGIN = 0.02;
 /** How far a page's title stands from its layout's place for it, in shares of the page's height. */
 const ASTRAY = { page: 0.02, template: 0.2 };
 /** What covers this much of the area is the ground on which content stands: the template's sooner than the page's. */
@@ -39,11 +43,17 @@ const AMPLE = { w: 0.35, h: 0.35 };
 /** Other programs set text a little wider; a box trimmed to the last pixel would wrap there. */
 const WRAP_SLACK = 0.03;
 
+/** Where pages of this layout hold their content, clear of the page's edges. */
+export function templateArea(...deck: Parameters<typeof placeForContent>): BlockRegion | undefined {
+  const place = placeForContent(...deck);
+  return place && insideMargins(place);
+}
+
 /**
  * A layout without a place for content has that of a sibling, since all stand on one master. Some programs write layouts
  * that their own pages don't follow: there, content goes where the deck's pages have it.
  */
-export function templateArea(
+function placeForContent(
   layouts: readonly TemplateLayout[],
   layoutPath: string | undefined,
   { cx, cy }: SlideSize,
@@ -60,11 +70,22 @@ export function templateArea(
   const siblings = layouts.filter((layout) => own && layout.masterPath === own.masterPath);
   for (const { placeholders } of own ? [own, ...siblings] : []) {
     if (placeholders.some(({ type }) => type === "ctrTitle")) continue;
-    const slots = placeholders.filter(({ type }) => !HEADING_TYPES.includes(type));
-    const area = unionRect(slots.map(({ x, y, cx: w, cy: h }) => ({ x: x / cx, y: y / cy, w: w / cx, h: h / cy })));
+    const slots = placeholders
+      .filter(({ type }) => !HEADING_TYPES.includes(type))
+      .map(({ x, y, cx: w, cy: h }) => ({ x: x / cx, y: y / cy, w: w / cx, h: h / cy }));
+    const largest = maxOf(slots.map(areaOf), 0);
+    const area = unionRect(slots.filter((slot) => areaOf(slot) >= SMALLEST_SLOT * largest));
     if (area && areaOf(area) >= SMALLEST_AREA) return used && areaOf(used) > areaOf(area) ? used : area;
   }
   return used;
+}
+
+function insideMargins(place: BlockRegion): BlockRegion {
+  const x = place.x < LEAST_MARGIN ? MARGINS.x : place.x;
+  const y = place.y < LEAST_MARGIN ? MARGINS.top : place.y;
+  const right = rightOf(place) > 1 - LEAST_MARGIN ? 1 - MARGINS.x : rightOf(place);
+  const bottom = bottomOf(place) > 1 - LEAST_MARGIN ? 1 - MARGINS.bottom : bottomOf(place);
+  return { x, y, w: right - x, h: bottom - y };
 }
 
 /** The largest place for text on the pages of the same layout that have their titles where this one has. */

@@ -97,6 +97,14 @@ test("numbers keep away from the words of the next column, and a missing one cha
   expect(cells.slice(8).map(({ text }) => text?.lines[0]?.align ?? "left")).toEqual(["left", "left", "left", "right"]);
 });
 
+test("months in the first column name the rows, and stand at the left like any names", async () => {
+  const table = { headers: ["月份", "订单"], rows: [7, 8, 9].map((month) => [`${month}月`, `${month * 12}`]) };
+  const { slides } = await applied([[]], buildTableBlockOps(SIZE, 0, HALF, table, houseStyle([await pageOf([])], 0)));
+  const [node] = slides[0]!.nodes;
+  const cells = node?.type === "table" ? node.cells : [];
+  expect(cells.slice(2, 4).map(({ text }) => text?.lines[0]?.align ?? "left")).toEqual(["left", "right"]);
+});
+
 test("without a template to go by, a new element stands below the title", async () => {
   const page = await pageOf([text(2, [80, 40, 200, 60], "Title", { px: 40 })]);
   expect(resolveBlockRegion(page, 0, {}).region.y * 720).toBeGreaterThanOrEqual(100);

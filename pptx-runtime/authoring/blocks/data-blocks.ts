@@ -48,9 +48,10 @@ interface TableBlock {
   readonly caption?: string;
 }
 
-/** Columns of numbers are read from the right, also where a number is missing. */
+/** Columns of numbers are read from the right, also where a number is missing. The first one names the rows, be it by years. */
 export function numericColumns({ headers, rows }: Pick<TableBlock, "headers" | "rows">): boolean[] {
   return headers.map((_, col) => {
+    if (col === 0) return false;
     const given = rows.map((row) => row[col] ?? "").filter((text) => !MISSING.test(text));
     return given.length > 0 && given.every((text) => NUMBER.test(text));
   });

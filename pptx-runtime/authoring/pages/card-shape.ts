@@ -2,7 +2,7 @@
 import { maxOf } from "../../../shared/index.ts";
 import { depthFirst, median } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { frameHeight } from "./deck-sizes.ts";
 import { isHeadedCard, paddingPx } from "./sent-cards.ts";
@@ -48,17 +48,24 @@ function cornerOf(slides: readonly RenderSlide[]): number {
   return median(corners) ?? USUAL_CORNER * (slides[0]?.widthPx ?? 0);
 }
 
-/** How high the cards of a row should be that has its page to itself, if they would stand half empty. */
-export function rowHeight(drawn: readonly OpRecord[], page: RenderSlide): number | undefined {
+/** The height at which cards side by side stand that have their page to themselves. */
+export function cardRow(drawn: readonly OpRecord[]): Pick<PxRect, "y" | "h"> | undefined {
   const boxes = drawn.filter(isHeadedCard).flatMap((op) => boxOf(op) ?? []);
   const [first, second] = boxes;
   const isRow = boxes.length === drawn.length && boxes.every(({ y, h }) => y === first?.y && h === first.h);
-  if (!first || !second || !isRow) return undefined;
+  return second && isRow ? first : undefined;
+}
+
+/** Where such a row should stand if its cards would be half empty: lower ones, in the middle of the place they had. */
+export function fittingRow(drawn: readonly OpRecord[], page: RenderSlide): { y: number; cy: number } | undefined {
+  const row = cardRow(drawn);
+  if (!row) return undefined;
   const padding = paddingPx(page);
   const needed = maxOf(
     drawn.map((op) => frameHeight(op, boxOf(op)?.w ?? 0, page, padding)),
     0,
   );
-  if (needed >= HALF_EMPTY.filled * first.h) return undefined;
-  return Math.round(Math.max(HALF_EMPTY.room * needed, HALF_EMPTY.least * first.h));
+  if (needed >= HALF_EMPTY.filled * row.h) return undefined;
+  const cy = Math.round(Math.max(HALF_EMPTY.room * needed, HALF_EMPTY.least * row.h));
+  return { y: Math.round(row.y + (row.h - cy) / 2), cy };
 }

@@ -3,7 +3,7 @@ import { isRecord } from "../../../shared/index.ts";
 import { centreInside, type HouseStyle } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
-import { rowHeight } from "./card-shape.ts";
+import { cardRow, fittingRow } from "./card-shape.ts";
 import { inDeckSizes } from "./deck-sizes.ts";
 import { inReadableInk } from "./readable-ink.ts";
 import { asCard } from "./sent-cards.ts";
@@ -25,7 +25,8 @@ export function inDeckLooks(
   page: RenderSlide,
 ) {
   const leastPx = runningText && drawn.includes(runningText) ? house.bodyPx : house.detail.fontSizePx;
-  const mostPx = Math.min(house.bodyPx, LARGEST_ON_CARDS * leastPx);
+  // Cards that have the page to themselves hold its running text.
+  const mostPx = cardRow(drawn) ? Math.max(leastPx, house.bodyPx) : Math.min(house.bodyPx, LARGEST_ON_CARDS * leastPx);
   const { sized, notices } = inDeckSizes(drawn, { leastPx, mostPx }, page);
   const looks = new Map<OpRecord, OpRecord>();
   for (const op of drawn) {
@@ -39,14 +40,14 @@ export function inDeckLooks(
       notices.push(`ops[${ops.indexOf(op)}] had text that couldn't be read on its ground, and got another colour.`);
     looks.set(op, withBullets(inked));
   }
-  const height = rowHeight(
+  const row = fittingRow(
     drawn.map((op) => sized.get(op) ?? op),
     page,
   );
-  if (height !== undefined) {
-    notices.push("The cards would have stood half empty, and were made lower.");
+  if (row) {
+    notices.push("The cards would have stood half empty, and were made lower, in the middle of their place.");
     for (const [op, look] of looks)
-      looks.set(op, { ...look, offset: { ...(isRecord(look.offset) && look.offset), cy: height } });
+      looks.set(op, { ...look, offset: { ...(isRecord(look.offset) && look.offset), ...row } });
   }
   return { looks, notices };
 }

@@ -133,7 +133,7 @@ function takenApart(slide: RenderSlide, slideIndex: number, frame: DeckFrame): M
   if (!title) return undefined;
   const others = withoutFrame(slide, own, frame, [title]);
   const running = others
-    .filter((info) => texts.includes(info) && isPlain(nodes.get(info.id)) && info.y >= title.y)
+    .filter((info) => texts.includes(info) && isPlain(nodes.get(info.id)) && info.y + info.h / 2 >= title.y)
     .filter((info) => info.w >= BODY.minW * slide.widthPx || isAllOf(others, info, typeOf(info)))
     .filter(({ h }) => h >= BODY.minH * slide.heightPx)
     .sort((a, b) => Number(Boolean(typeOf(b))) - Number(Boolean(typeOf(a))) || areaOf(b) - areaOf(a));

@@ -9,9 +9,10 @@ import {
   hex6,
   houseStyle,
   nodeIndex,
+  rightOf,
   type TemplateLayout,
 } from "../../analysis/index.ts";
-import { type OpRecord, targetOf } from "../../ops/portable.ts";
+import { GuidedError, type OpRecord, targetOf } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { heightOf, largestFit } from "../designed/type-fit.ts";
@@ -23,7 +24,7 @@ import { inDeckTable } from "./deck-tables.ts";
 import { type CopiedPage, framedPage, type ModelPage, modelPage } from "./model-page.ts";
 import { hasFrames, isDrawnFreely, sharedElements } from "./page-frame.ts";
 import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
-import { boxOf, runsOf, textOf } from "./sent-texts.ts";
+import { areParagraphs, boxOf, runsOf, textOf } from "./sent-texts.ts";
 import { renumbered } from "./typed-numbers.ts";
 
 /** A text further down is no title, in shares of the page. */
@@ -148,6 +149,10 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
     const role = op === titleOp ? "title" : op === bodyOp ? "body" : undefined;
     const place = role && places[role];
     if (!role) return inFont(isOwnDesign ? op : inDeckTable(asDrawn(op), house, page), house.font);
+    if (!areParagraphs(op.paragraphs)) {
+      const received = JSON.stringify(op.paragraphs);
+      throw new GuidedError(`ops[${index}].paragraphs: expected [{runs:[{text:string,...}]}]; received ${received}`);
+    }
     const hasCompany = role === "body" && rest.some((other) => other !== op && ADDING_OPS.includes(other.op));
     const box = hasCompany || hasOwnLooks || (isDrawn && !place) ? boxOf(op) : undefined;
     if (!place) {
@@ -161,7 +166,6 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
     }
     ids.set(`@${role}`, place.id);
     if (typeof op.clientRef === "string") ids.set(`@${op.clientRef}`, place.id);
-    if (!Array.isArray(op.paragraphs)) return op;
     if (box && role === "body")
       making.push(nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 }));
     const overruled = overruledLooks(op.paragraphs).join(", ");
@@ -276,8 +280,11 @@ function frameOf(slides: readonly RenderSlide[], copied: CopiedPage | ModelPage)
   return { ...slide, nodes: slide.nodes.filter((node) => !gone.includes(node)) };
 }
 
+/** A title that stands beside the place for content, often in a column as high as the page, takes nothing from it. */
 function areaBelow(title: PxRect, slide: RenderSlide, area: BlockRegion | undefined): PxRect {
-  const { x, w, y, h } = contentArea(slide, area);
+  const whole = contentArea(slide, area);
+  const { x, w, y, h } = whole;
+  if (area && (rightOf(title) <= x + SAME_PLACE_PX || title.x >= rightOf(whole) - SAME_PLACE_PX)) return whole;
   const top = Math.max(y, bottomOf(title) + BELOW_TITLE * slide.heightPx);
   return { x, w, y: top, h: y + h - top };
 }

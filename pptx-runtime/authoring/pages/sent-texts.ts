@@ -16,6 +16,11 @@ export function runsOf(paragraph: unknown): Record<string, unknown>[] {
   return isRecord(paragraph) && Array.isArray(paragraph.runs) ? paragraph.runs.filter(isRecord) : [];
 }
 
+/** Words that stand elsewhere, such as in a paragraph's own `text`, would be lost. */
+export function areParagraphs(sent: unknown): sent is readonly Record<string, unknown>[] {
+  return Array.isArray(sent) && sent.every((paragraph) => isRecord(paragraph) && Array.isArray(paragraph.runs));
+}
+
 export function textOf(paragraphs: unknown): string {
   const lines = Array.isArray(paragraphs)
     ? paragraphs.map((paragraph) =>

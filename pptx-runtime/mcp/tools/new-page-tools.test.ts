@@ -74,6 +74,20 @@ test.each([
   expect(slide.nodes.map((node) => "placeholder" in node && node.placeholder)).toEqual(["title", "body", "sldNum"]);
 });
 
+test.each([
+  ["as its template has it", DECK],
+  [
+    "without a place for text",
+    buildDeck({ layouts: [{}], slides: [shapeXml({ id: 2, box: px(60, 40, 900, 70), text: "Sales" })] }),
+  ],
+])("on a page %s, a text whose words stand where none are read is refused", async (_, deck) => {
+  const { agent, snapshot } = await agentOn(deck);
+  const before = snapshot().slides.length;
+  const ops = [{ op: "setText", target: { el: "@body" }, paragraphs: [{ text: "Costs fell" }] }];
+  expect(await agent.refusal("append_slide", { ops })).toContain("ops[0].paragraphs: expected [{runs:");
+  expect(snapshot().slides).toHaveLength(before);
+});
+
 test("what a page leaves unwritten is not on it, and shapes stay as they were sent", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const card = { op: "addElement", kind: "rect", fill: "#EEEEEE", offset: { x: 60, y: 200, cx: 300, cy: 200 } };
@@ -114,6 +128,40 @@ test("what is drawn over the deck's own bars moves beside them, and keeps its or
     expect(y + h).toBeLessThanOrEqual(560);
     expect(x + w).toBeLessThanOrEqual(cards[at + 1]?.x ?? 1280);
   }
+});
+
+test("where titles stand beside the text, all that is new goes into the place for text", async () => {
+  const kicker = shapeXml({ id: 4, placeholder: 'type="body" idx="13"', box: px(50, 60, 320, 30), text: "Why" });
+  const title = shapeXml({ id: 2, placeholder: 'type="title"', box: px(50, 110, 320, 520), text: "Costs" });
+  const text = shapeXml({ id: 3, placeholder: 'idx="1"', box: px(440, 80, 780, 550), text: "They fell" });
+  const panel = shapeXml({ id: 9, box: px(0, 0, 400, 720), properties: solidFillXml("DDE8E0") });
+  const layouts = [{ shapes: [panel, kicker, title, text] }];
+  const { agent, snapshot } = await agentOn(buildDeck({ layouts, slides: [cover, kicker + title + text] }));
+  const card = (text: string, x: number) => ({ ...textBox(text, 200), offset: { x, y: 200, cx: 340, cy: 300 } });
+  const named = (el: string) => ({ op: "setText", target: { el }, paragraphs: [{ runs: [{ text: "Summary" }] }] });
+  const series = [{ name: "Costs", values: [5, 3] }];
+  await agent.call("add_chart_to_slide", { slideIndex: 1, chartKind: "bar", categories: ["Q1", "Q2"], series });
+  await agent.call("append_slide", { ops: [named("@title"), card("A", 80), card("B", 450), card("C", 820)] });
+  await agent.call("append_slide", { ops: [named("@title"), named("@body")] });
+  const added = snapshot()
+    .slides.slice(1)
+    .map((slide) => collectNodeInfos(slide));
+  expect(added.map((infos) => infos.filter(({ x, locked }) => x < 440 && !locked).map((info) => info.text))).toEqual([
+    ["Why", "Costs"],
+    ["Summary"],
+    ["Summary"],
+  ]);
+  expect(added[2]?.at(-1)).toMatchObject({ text: "Summary", x: 440, y: 80 });
+});
+
+test("a text frame that runs to the page's edge gives a new chart no room there", async () => {
+  const long = shapeXml({ id: 3, placeholder: 'idx="1"', box: px(60, 160, 1220, 560), text: "One point" });
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [titled("First") + long] }));
+  const series = [{ name: "Costs", values: [5, 3] }];
+  await agent.call("add_chart_to_slide", { slideIndex: 0, chartKind: "bar", categories: ["Q1", "Q2"], series });
+  const { x, y, w, h } = snapshot().slides[0]!.nodes.at(-1)!.box;
+  expect(x + w).toBeLessThan(1240);
+  expect(y + h).toBeLessThan(690);
 });
 
 test("a page whose title has left its layout's place takes no room from that layout", async () => {
@@ -309,7 +357,7 @@ test("a chart stands where the deck's pages have their text, when these don't fo
   expect(h).toBeGreaterThan(380);
 });
 
-test("a row of short cards is no higher than its texts ask for, with corners like the deck's own", async () => {
+test("a row of short cards is no higher than its texts ask for, in the middle of its place, with corners like the deck's own", async () => {
   const own = [60, 460].map((x, at) =>
     shapeXml({ id: 20 + at, box: px(x, 400, 380, 200), properties: solidFillXml("EEEEEE") }),
   );
@@ -325,7 +373,7 @@ test("a row of short cards is no higher than its texts ask for, with corners lik
   expect(json.records).toHaveLength(4);
   expect(json.notices).toContainEqual(expect.stringContaining("half empty"));
   const cards = snapshot().slides[1]!.nodes.slice(-3);
-  expect(cards.map(({ box }) => [box.y, box.h])).toEqual(Array(3).fill([200, 200]));
+  expect(cards.map(({ box }) => [box.y, box.h])).toEqual(Array(3).fill([300, 200]));
   expect(cards.map((node) => ("cornerRadiusPx" in node ? node.cornerRadiusPx : 0))).toEqual([0, 0, 0]);
 });
 
