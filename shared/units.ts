@@ -12,6 +12,15 @@ export const THOUSANDTHS_PER_PERCENT = 1000;
 export const PERCENT_SCALE = 100 * THOUSANDTHS_PER_PERCENT;
 
 export const RADIANS_PER_DEGREE = Math.PI / 180;
+
+/**
+ * By how much a turned box grows in its own width and height when all around it grows across and down. One that lies on
+ * its side is as wide as it looks tall.
+ */
+export function ownGrowth(rotationDeg: number, across: number, down: number): [width: number, height: number] {
+  const isOnItsSide = Math.abs(Math.sin(rotationDeg * RADIANS_PER_DEGREE)) > Math.SQRT1_2;
+  return isOnItsSide ? [down, across] : [across, down];
+}
 /** In bytes. */
 export const MIB = 1024 * 1024;
 

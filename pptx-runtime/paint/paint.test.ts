@@ -149,6 +149,7 @@ describe("what is painted where", () => {
     ["so does a picture's ground", picture({ dataUrl: "pending", fill: halves }), [[45, 30, RED], [55, 30, BLUE]]],
     ["a bar has its gradient to itself", { ...emptyChart, bars: [{ x: 30, y: 10, w: 20, h: 20, color: BLACK, fill: halves }] }, [[55, 25, RED], [65, 25, BLUE], [45, 25, WHITE]]],
     ["so does a slice", { ...emptyChart, wedges: [{ cx: 30, cy: 20, outerR: 20, innerR: 0, startDeg: -90, sweepDeg: 90, color: BLACK, fill: halves }] }, [[53, 25, RED], [64, 25, BLUE], [45, 25, WHITE]]],
+    ["an area lies behind the bars, a line before them", { ...emptyChart, bars: [{ x: 0, y: 0, w: 20, h: 40, color: RED }], polylines: [{ points: [0, 30, 60, 30], color: BLACK, widthPx: 4 }, { points: [0, 0, 60, 0, 60, 40, 0, 40], color: BLUE, widthPx: 1, closed: true, fill: BLUE, behind: true }] }, [[30, 20, RED], [60, 20, BLUE], [30, 40, BLACK]]],
   ])("%s", (_, node, probes) => {
     const at = painted(node);
     expect(probes.map(([x, y, color]) => at(x, y).slice(0, color.length))).toEqual(probes.map(([, , color]) => color));

@@ -1,9 +1,9 @@
 /** Text drawn in a colour too close to what lies beneath it. */
-import { getOrCreate, maxOf, minOf, roundTo } from "../../../shared/index.ts";
+import { getOrCreate, groupBy, maxOf, minOf, roundTo } from "../../../shared/index.ts";
 import { contrastRatio, luminance } from "../../file/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { rectGap, rightOf, unionRect } from "../rectangles.ts";
-import { bestBy } from "../tally.ts";
+import { bestBy, median } from "../tally.ts";
 import { type AuditEntry, collectEntries, decorationLayers, type Layer } from "./entries.ts";
 import { type AuditIssue, normalIssue } from "./issue.ts";
 import { colorBeneath, opaqueColor } from "./paint.ts";
@@ -22,9 +22,12 @@ const SAMPLE_INSET = 0.15;
 const READABLE_CONTRAST = 3;
 /** Where text was easy to read, a change of colours must leave it so. */
 const EASY_CONTRAST = 4.5;
+/** What faint text keeps of its contrast, where it is still as easy to read. */
+const AS_FAINT = 0.8;
 
 interface Sample {
   readonly x: number;
+  readonly source: string;
   readonly color: string;
   readonly beneath: string;
   readonly ratio: number;
@@ -34,16 +37,39 @@ export function lowContrastIssues(slide: RenderSlide, entries: readonly AuditEnt
   return sampledTexts(slide, entries).flatMap(({ entry, samples }) => finding(entry, samples));
 }
 
-/** The elements whose text a change of colours has made hard to read, each with the colours that it now stands on. */
-export function textsThatFaded(before: RenderSlide, after: RenderSlide): { id: string; grounds: string[] }[] {
-  const textsOf = (slide: RenderSlide) =>
-    sampledTexts(slide, collectEntries(slide)).map(({ entry: { id }, samples }) => {
-      const reaches = (least: number) => 2 * samples.filter(({ ratio }) => ratio >= least).length > samples.length;
-      const level = [EASY_CONTRAST, READABLE_CONTRAST].find(reaches) ?? 0;
-      return { id, grounds: samples.map(({ beneath }) => beneath), level };
+interface FadedText {
+  readonly id: string;
+  /** That of the words which faded. */
+  readonly color: string;
+  /** What they stand on now. */
+  readonly grounds: string[];
+  /** The element has words in other colours. */
+  readonly isPart: boolean;
+}
+
+/** What a change of colours has made harder to read, by element and colour: a few stressed words count like any text. */
+export function textsThatFaded(before: RenderSlide, after: RenderSlide): FadedText[] {
+  const textsOf = (slide: RenderSlide) => sampledTexts(slide, collectEntries(slide));
+  const contrastBefore = new Map(textsOf(before).map(({ entry, samples }) => [entry.id, contrastBySource(samples)]));
+  return textsOf(after).flatMap(({ entry: { id, textRuns }, samples }) => {
+    const now = contrastBySource(samples);
+    const hasFaded = ({ source }: Sample) =>
+      (now.get(source) ?? Infinity) < leastAfter(contrastBefore.get(id)?.get(source) ?? 0);
+    const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
+    return [...groupBy(samples.filter(hasFaded), ({ color }) => color)].map(([color, faded]) => {
+      return { id, color, grounds: faded.map(({ beneath }) => beneath), isPart };
     });
-  const levelsBefore = new Map(textsOf(before).map(({ id, level }) => [id, level]));
-  return textsOf(after).filter(({ id, grounds, level }) => grounds.length > 0 && level < (levelsBefore.get(id) ?? 0));
+  });
+}
+
+function contrastBySource(samples: readonly Sample[]): Map<string, number> {
+  const bySource = groupBy(samples, ({ source }) => source);
+  return new Map([...bySource].map(([source, own]) => [source, median(own.map(({ ratio }) => ratio)) ?? Infinity]));
+}
+
+/** What text of this contrast needs after a change of colours. */
+function leastAfter(contrast: number): number {
+  return [EASY_CONTRAST, READABLE_CONTRAST].find((level) => contrast >= level) ?? AS_FAINT * contrast;
 }
 
 /** Whether an element's text would stand out in this colour. Over a picture, that is as light or dark as it is now. */
@@ -73,13 +99,19 @@ function sampledTexts(slide: RenderSlide, entries: readonly AuditEntry[]) {
 function sampleText({ textRuns }: AuditEntry, layers: readonly Layer[], background: string | undefined): Sample[] {
   const samples: Sample[] = [];
   for (const run of textRuns) {
-    const { color } = run;
+    const { color, source } = run;
     const [y, inset] = [run.y + SAMPLE_ROW * run.h, SAMPLE_INSET * run.w];
     const ratios = new Map<string, number>();
     for (let x = run.x + inset; x < rightOf(run) - inset; x += SAMPLE_STEP_PX) {
       const beneath = colorBeneath(layers, x, y, background);
       if (beneath)
-        samples.push({ x, color, beneath, ratio: getOrCreate(ratios, beneath, () => contrast(color, beneath)) });
+        samples.push({
+          x,
+          source,
+          color,
+          beneath,
+          ratio: getOrCreate(ratios, beneath, () => contrast(color, beneath)),
+        });
     }
   }
   return samples;

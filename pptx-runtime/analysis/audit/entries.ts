@@ -30,6 +30,8 @@ export interface Layer extends PxRect {
 
 interface RunRect extends PxRect {
   readonly color: string;
+  /** The paragraph's run that the word comes from, the same however the text wraps. */
+  readonly source: string;
 }
 
 export interface AuditEntry extends Layer, VisualBounds {
@@ -123,15 +125,20 @@ function inkOf(layer: Layer, origin: Origin) {
 
 function runRects({ x, y, node }: Layer, { lines, insets, vert, turned }: TextLayout): RunRect[] {
   if (node.box.rotationDeg !== 0 || vert || turned) return [];
-  return visibleRuns(lines)
-    .filter((run) => !run.rotate90 && !run.rotate270 && !run.isBullet)
-    .map((run) => ({
-      x: x + insets.l + run.x,
-      y: y + insets.t + run.baselineY - RUN_ASCENT_EM * run.fontSizePx,
-      w: Math.max(1, run.widthPx),
-      h: run.fontSizePx,
-      color: run.color,
-    }));
+  let paragraph = 0;
+  return lines.flatMap((line) => {
+    if (line.paraStart) paragraph++;
+    return visibleRuns([line])
+      .filter((run) => !run.rotate90 && !run.rotate270 && !run.isBullet)
+      .map((run) => ({
+        x: x + insets.l + run.x,
+        y: y + insets.t + run.baselineY - RUN_ASCENT_EM * run.fontSizePx,
+        w: Math.max(1, run.widthPx),
+        h: run.fontSizePx,
+        color: run.color,
+        source: `${paragraph}:${run.srcRunIdx}`,
+      }));
+  });
 }
 
 function labelOf(node: RenderNode, id: string, groupPath: readonly string[]): string {

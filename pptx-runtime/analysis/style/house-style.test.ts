@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { houseStyle, styleOnCard } from "../index.ts";
-import { pageOf, panel, picture, text } from "../testing/pages.ts";
+import { pageOf, pagesOf, panel, picture, text } from "../testing/pages.ts";
 
 const FULL = [0, 0, 1280, 720] as const;
 const WORDS = "Words on the page that go on for long enough to be its running text";
@@ -17,4 +17,13 @@ test("what is added to a page can be read on what the template paints behind its
   });
   expect(styleOnCard(onPicture)).toMatchObject({ card: { fill: "#FFFFFF" }, detail: { color: "#000000" } });
   expect(styleOnCard(onPanel)).toBe(onPanel);
+});
+
+test("a page whose only text is stressed gets content in the deck's own colour", async () => {
+  const words = "What becomes of the old telephones in your drawer?";
+  const pages = ["222222", "222222", "C2410C"].map((color) => [text(2, [60, 60, 900, 200], words, { color })]);
+  const { detail, table } = houseStyle(await pagesOf(...pages), 2);
+  expect([detail.color, table.body.text]).toEqual(["#222222", "#222222"]);
+  const { detail: ofOrangeDeck } = houseStyle(await pagesOf(pages[2]!, pages[2]!), 1);
+  expect(ofOrangeDeck.color).toBe("#C2410C");
 });

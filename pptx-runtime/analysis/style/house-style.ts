@@ -94,7 +94,18 @@ export function houseStyle(
   const background = ground?.color ?? (textColor ? readableOn(textColor, READABLE_CONTRAST, plain) : plain);
   const paper = ground?.isPlain ? background : plain;
   const accent = own.palette?.find((color) => isVivid(color, background)) ?? deckAccent;
-  const color = readableOn(background, READABLE_CONTRAST, textColor, themeColors.get("tx1"), own.dominantText?.color);
+  // A single question in orange is a page's stress, and not how the deck writes.
+  const isStress = textColor !== undefined && chromaOf(textColor) >= VIVID.chroma;
+  const colorOf = (page: RenderSlide, index: number) => runningText[index]?.color ?? bareTextColor(page);
+  const usualColor = isStress ? tally(slides.map((page, index) => [colorOf(page, index), 1]))[0]?.[0] : undefined;
+  const color = readableOn(
+    background,
+    READABLE_CONTRAST,
+    usualColor,
+    textColor,
+    themeColors.get("tx1"),
+    own.dominantText?.color,
+  );
   const titlePt = median(styles.flatMap(({ title }) => title?.fontSize ?? [])) ?? Number.POSITIVE_INFINITY;
   const usualPt =
     median(runningText.flatMap((text) => text?.fontSize ?? [])) ?? Math.round(Math.min(textPt, titlePt / TITLE_RATIO));

@@ -28,6 +28,19 @@ test("a chart stands on a card, in the page's vivid colours, and its caption whe
   expect(slides[0]!.nodes[2]).toMatchObject({ wedges: [{ color: "#C2410C" }, { color: "#2563EB" }] });
 });
 
+test.each([
+  ["line", [12, 12, 10], false],
+  ["line", [4, 5, 3], true],
+  ["bar", [12, 12, 10], true],
+])("the values of a %s chart beside %j are written out: %s", (chartKind, values, dataLabels) => {
+  const series = [
+    { name: "Hours", values: [19, 14, 9] },
+    { name: "Target", values },
+  ];
+  const chart = { chartKind, categories: ["Jan", "Feb", "Mar"], series };
+  expect(buildChartBlockOps(SIZE, 0, HALF, chart, { accent: "#C2410C" }).at(-1)).toMatchObject({ dataLabels });
+});
+
 test("a table is set in the deck's sizes and colours, with numbers to the right and whole words", async () => {
   const pages = [
     [

@@ -25,6 +25,8 @@ const MARK_DISTANCES = [150, 90, 60, 0];
 const MARK_CANDIDATES = 24;
 /** What two marks keep of the distance that they had, where they still look as different. */
 const BLURRED = 0.8;
+/** A chart's labels, and the share of its height that is left for its lines. */
+const LABELS = { heightPt: 15, linesShare: 0.7 };
 /** Figures on a darker one can't be read. */
 const DARKEST_SHADE = 0.1;
 /** How far the lines between a table's rows lie from its ground toward its text. */
@@ -117,13 +119,16 @@ export function buildChartBlockOps(
   const ctx = { size, slideIndex, region, style };
   const { chartKind: kind, categories, series, caption } = chart;
   const { captionRegion, plot } = partsOf(ctx, caption);
+  const hasLabels = !runClose(chart, (LABELS.linesShare * plot.h * size.cy) / EMU_PER_PT);
   const addChart = {
     op: "addChart",
     target: { slide: slideIndex },
     kind,
     categories: [...categories],
     series: series.map(({ name, values }) => ({ name, values: [...values] })),
-    dataLabels: true,
+    dataLabels: hasLabels,
+    // Without labels, these tell the values.
+    ...(!hasLabels && { gridlines: true }),
     legendPos: isColoredByCategory(kind) || series.length > 1 ? "b" : "none",
     ...markFields(chart, markColors),
     ...(style.detail?.color && { textColor: style.detail.color }),
@@ -131,6 +136,19 @@ export function buildChartBlockOps(
     offset: offsetOf(size, plot),
   };
   return [...cardOps(ctx, region), ...captionOps(ctx, captionRegion, caption), addChart];
+}
+
+/** Whether two lines come so near to each other that neither's labels could be read. */
+function runClose({ chartKind, series }: ChartBlock, heightPt: number): boolean {
+  if (chartKind !== "line" && chartKind !== "area") return false;
+  const values = series.flatMap((each) => each.values);
+  const span = Math.max(0, ...values) - Math.min(0, ...values);
+  const least = (span * LABELS.heightPt) / heightPt;
+  return series.some((one, index) =>
+    series
+      .slice(index + 1)
+      .some((other) => one.values.some((value, at) => Math.abs(value - (other.values[at] ?? 0)) < least)),
+  );
 }
 
 /** The table is as high as its rows need, and no higher than the region. */

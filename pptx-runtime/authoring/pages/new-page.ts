@@ -149,7 +149,7 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
     const role = op === titleOp ? "title" : op === bodyOp ? "body" : undefined;
     const place = role && places[role];
     if (!role) return inFont(isOwnDesign ? op : inDeckTable(asDrawn(op), house, page), house.font);
-    if (!areParagraphs(op.paragraphs)) {
+    if ((op.op === "setText" || op.paragraphs !== undefined) && !areParagraphs(op.paragraphs)) {
       const received = JSON.stringify(op.paragraphs);
       throw new GuidedError(`ops[${index}].paragraphs: expected [{runs:[{text:string,...}]}]; received ${received}`);
     }
@@ -166,6 +166,7 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
     }
     ids.set(`@${role}`, place.id);
     if (typeof op.clientRef === "string") ids.set(`@${op.clientRef}`, place.id);
+    if (!Array.isArray(op.paragraphs)) return op;
     if (box && role === "body")
       making.push(nodeOp("setTransform", slideIndex, place, { box: emuBox(page, box), rotDeg: 0 }));
     const overruled = overruledLooks(op.paragraphs).join(", ");

@@ -23,14 +23,16 @@ const SPACINGS = ["spaceAfterPt", "spaceAfter"];
 const BOX = /rect$/i;
 
 /** With neither fill nor line its text would float, and cards side by side have their headings on one line. */
-export function asCard(op: OpRecord, { card, accent, background, paper, table }: HouseStyle, page: RenderSlide) {
+export function asCard(op: OpRecord, { card, accent, background, paper, detail, ink }: HouseStyle, page: RenderSlide) {
   const { op: name, kind, fill, stroke, paragraphs } = op;
   if (name !== "addElement" || kind === "textbox" || kind === "freeform" || !textOf(paragraphs).trim()) return op;
   const lines = Array.isArray(paragraphs) ? paragraphs : [];
-  const inks = lines.flatMap(runsOf).map(({ color }) => (typeof color === "string" ? color : table.body.text));
+  // Words without a colour take either of two.
+  const inks = lines.flatMap(runsOf).map(({ color }) => (typeof color === "string" ? [color] : [detail.color, ink]));
   // On a dark page a bright accent would turn muddy.
   const tint = (luminance(paper) ?? 1) < DARK ? "#FFFFFF" : accent;
-  const isReadableOn = (ground: string) => inks.every((ink) => contrastRatio(ink, luminance(ground) ?? 1) >= READABLE);
+  const isReadableOn = (ground: string) =>
+    inks.every((colors) => colors.some((color) => color && contrastRatio(color, luminance(ground) ?? 1) >= READABLE));
   const isSeen = (ground: string) => contrastRatio(ground, luminance(background) ?? 1) >= SEEN;
   const ground =
     fill || stroke

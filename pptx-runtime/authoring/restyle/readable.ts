@@ -1,9 +1,18 @@
 /** What keeps a deck readable under a new theme. */
-import { groupBy } from "../../../shared/index.ts";
-import { collectNodeInfos, editable, nodeIndex, solidHex6, textsThatFaded } from "../../analysis/index.ts";
+import { groupBy, minOf, sumOf } from "../../../shared/index.ts";
+import {
+  bottomOf,
+  collectNodeInfos,
+  editable,
+  intersectionArea,
+  type NodeInfo,
+  nodeIndex,
+  solidHex6,
+  textsThatFaded,
+} from "../../analysis/index.ts";
 import { contrastRatio, luminance } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { RenderSlide, TextLayout } from "../../render/index.ts";
 import { nodeOp } from "../node-ops.ts";
 import { chartChange } from "./chart-marks.ts";
 import { readableOn, type ThemePreset } from "./themes.ts";
@@ -11,10 +20,13 @@ import { readableOn, type ThemePreset } from "./themes.ts";
 /** From here on, small letters can be read at ease. */
 const EASY_CONTRAST = 4.5;
 
+/** Letters between which no line ends. */
+const JOINED = { end: /[\p{Lu}\p{Ll}]$/u, start: /^[\p{Lu}\p{Ll}]/u };
+
 /**
  * Text in one colour of the scheme on a shape in another may stand out under one theme and sink under the next. What
  * could be read before the change takes the theme's dark or light colour, whichever stands out more. What fitted its frame
- * in the old font shrinks where it doesn't in the new one. Of a theme whose accents are much alike, charts take those that
+ * in the old font shrinks where it doesn't in the new one, and so does what would break words or run over others. Of a theme whose accents are much alike, charts take those that
  * aren't.
  */
 export function buildReadableOps(
@@ -27,14 +39,17 @@ export function buildReadableOps(
     if (!earlier) return [];
     const infos = collectNodeInfos(slide).filter(editable);
     const outgrown = infos.filter(({ id }) => spillOf(slide, id) > Math.max(0, spillOf(earlier, id)) + 1);
-    const shrinking = outgrown.map((info) => {
-      return nodeOp("setTextBodyProps", slideIndex, info, { props: { autofit: "shrink" } });
+    const shrinking = outgrown.flatMap((info) => {
+      const isFixed = textOf(slide, info.id)?.autofit === "none";
+      return isFixed ? nodeOp("setTextBodyProps", slideIndex, info, { props: { autofit: "shrink" } }) : [];
     });
-    const recoloured = textsThatFaded(earlier, slide).flatMap(({ id, grounds }) => {
+    const smaller = smallerTexts(earlier, slide, infos, outgrown).map(({ info, fontSizePt }) => {
+      return nodeOp("setFont", slideIndex, info, { font: { fontSizePt } });
+    });
+    const recoloured = textsThatFaded(earlier, slide).flatMap(({ id, grounds, color, isPart }) => {
       const info = infos.find((each) => each.id === id);
-      return info
-        ? nodeOp("setFont", slideIndex, info, { font: { color: readableOn(grounds, colors) }, themed: true })
-        : [];
+      const font = { color: readableOn(grounds, colors) };
+      return info ? nodeOp("setFont", slideIndex, info, { font, ...(isPart && { ofColor: color }), themed: true }) : [];
     });
     const inTables = infos.flatMap((info) => {
       const cells = groupBy(fadedCells(earlier, slide, info.id), ({ ground }) => readableOn([ground], colors));
@@ -47,7 +62,7 @@ export function buildReadableOps(
       const change = chartChange([earlier, slide], info.id, colors);
       return change ? nodeOp("setChart", slideIndex, info, { ...change, themed: true }) : [];
     });
-    return [...shrinking, ...recoloured, ...inTables, ...charts];
+    return [...shrinking, ...smaller, ...recoloured, ...inTables, ...charts];
   });
 }
 
@@ -68,10 +83,66 @@ function fadedCells(before: RenderSlide, after: RenderSlide, id: string) {
   );
 }
 
-/** How far a text runs out of a frame that is to stay as it is. */
-function spillOf(slide: RenderSlide, id: string): number {
+/**
+ * Texts that shrinking to fit doesn't help take the size at which they are as wide as they were in the old font, and with
+ * them the page's other texts of that kind and size.
+ */
+function smallerTexts(
+  before: RenderSlide,
+  after: RenderSlide,
+  infos: readonly NodeInfo[],
+  outgrown: readonly NodeInfo[],
+): { info: NodeInfo; fontSizePt: number }[] {
+  const kindOf = ({ id, fontSizePt }: NodeInfo) => `${textOf(after, id)?.autofit} ${fontSizePt}`;
+  const pressed = outgrown.filter((info) => {
+    const text = textOf(after, info.id);
+    if (!text || !hasOneSize(text)) return false;
+    // Blank lines above the words count as room that they don't need.
+    if (text.autofit === "none") return !text.lines[0]?.runs.some((run) => run.text.trim());
+    const grown = { ...info, y: bottomOf(info), h: spillOf(after, info.id) };
+    const meets = infos.some((other) => other.y >= grown.y && intersectionArea(other, grown) > 0);
+    return meets || (breaksWords(text) && !breaksWords(textOf(before, info.id)));
+  });
+  return [...groupBy(pressed, kindOf)].flatMap(([kind, texts]) => {
+    const share = minOf(
+      texts.map(({ id }) => widthOf(textOf(before, id)) / widthOf(textOf(after, id))),
+      1,
+    );
+    const alike = infos.filter((info) => kindOf(info) === kind && hasOneSize(textOf(after, info.id)));
+    return alike.flatMap((info) => {
+      const fontSizePt = Math.floor(share * (info.fontSizePt ?? 0));
+      return fontSizePt > 0 && share < 1 ? { info, fontSizePt } : [];
+    });
+  });
+}
+
+function hasOneSize(text: TextLayout | undefined): boolean {
+  const runs = text?.lines.flatMap((line) => line.runs.filter((run) => run.text.trim() && !run.isBullet)) ?? [];
+  return new Set(runs.map(({ fontSizePx }) => fontSizePx)).size === 1;
+}
+
+function widthOf(text: TextLayout | undefined): number {
+  return sumOf((text?.lines ?? []).flatMap(({ runs }) => runs.map(({ text, widthPx }) => (text.trim() ? widthPx : 0))));
+}
+
+function breaksWords(text: TextLayout | undefined): boolean {
+  const lines = text?.lines ?? [];
+  return lines.some((line, at) => {
+    const above = lines[at - 1];
+    if (!above || line.paraStart || above.trailingSpace || above.softBreakAfter !== undefined) return false;
+    return JOINED.end.test(above.runs.at(-1)?.text ?? "") && JOINED.start.test(line.runs[0]?.text ?? "");
+  });
+}
+
+function textOf(slide: RenderSlide, id: string): TextLayout | undefined {
   const node = nodeIndex(slide).get(id);
-  if ((node?.type !== "text" && node?.type !== "shape") || !node.text) return 0;
-  const { autofit, vert, contentHeight, insets } = node.text;
-  return autofit === "none" && !vert ? contentHeight + insets.t + insets.b - node.box.h : 0;
+  return node?.type === "text" || node?.type === "shape" ? node.text : undefined;
+}
+
+/** How far a text runs out of its frame. One that shrinks to fit doesn't. */
+function spillOf(slide: RenderSlide, id: string): number {
+  const text = textOf(slide, id);
+  if (!text || text.vert || text.autofit === "shrink") return 0;
+  const { contentHeight, insets } = text;
+  return contentHeight + insets.t + insets.b - (nodeIndex(slide).get(id)?.box.h ?? 0);
 }

@@ -107,6 +107,42 @@ test("a table's header can still be read when its ground has changed with the th
   ]);
 });
 
+test("stressed and faint words stay as legible as they were, and the others keep their colour", async () => {
+  const page = (stress: string, number: string, ground: string) => [
+    panel(2, [0, 0, 1280, 720], ground),
+    text(3, [40, 40, 900, 80], "Results are out on", { color: "000000" }).replace(
+      "</a:p>",
+      `<a:r><a:rPr lang="en">${solidFillXml(stress)}</a:rPr><a:t>15 August</a:t></a:r></a:p>`,
+    ),
+    text(4, [40, 640, 60, 40], "12", { color: number }),
+  ];
+  const [before, sunk] = [page("FF0000", "3A7FBF", "61B3FF"), page("0EA5E9", "8FA5C6", "94A9C8")];
+  const ops = buildReadableOps(await pagesOf(before), await pagesOf(sunk), semanticTheme("technology-blue"));
+  const { slides } = await applied([sunk], ops);
+  const colors = slides[0]!.nodes.flatMap((node) =>
+    "text" in node ? (node.text?.lines ?? []).flatMap(({ runs }) => runs.map(({ color }) => color)) : [],
+  );
+  expect([...new Set(colors)]).toEqual(["#000000", "#0B132B"]);
+  expect(buildReadableOps(await pagesOf(sunk), await pagesOf(sunk), semanticTheme("technology-blue"))).toEqual([]);
+});
+
+test("words that a wider font would break get smaller, and with them their neighbours", async () => {
+  // Measured without fonts, larger letters stand for wider ones.
+  const row = (px: number) =>
+    ["Preparation", "Finance"].map((label, at) =>
+      text(3 + at, [100 + 300 * at, 200, 190, 60], label, { px }).replace(
+        /<a:bodyPr[^>]*?(\/>|>.*?<\/a:bodyPr>)/,
+        '<a:bodyPr wrap="square"><a:spAutoFit/></a:bodyPr>',
+      ),
+    );
+  const [before, after] = [row(34), row(40)];
+  const ops = buildReadableOps(await pagesOf(before), await pagesOf(after), semanticTheme("technology-blue"));
+  const { slides, infos } = await applied([after], ops);
+  const lines = slides[0]!.nodes.map((node) => ("text" in node ? node.text?.lines.length : 0));
+  expect(lines).toEqual([1, 1]);
+  expect(new Set(infos[0]!.map(({ fontSizePt }) => fontSizePt)).size).toBe(1);
+});
+
 test("sections may leave pages out, but not share one", () => {
   const ranges = (fromPage: number, toPage: number) => [
     { name: "A", fromPage: 1, toPage: 3 },

@@ -71,7 +71,12 @@ export function buildTextReflowPlan(
   const frame = { ...node, w: widthForText(slide, node) };
   const needed = neededHeight(slide, frame, replacement, advance);
   // The estimate is generous, and may call a box too small that holds its present text well.
-  const grows = needed > neededHeight(slide, frame, node.text, advance);
+  const held = linesIn(slide, node, node.h);
+  // Less than a line would push the page down for nothing: the text has to shrink all the same.
+  const grows =
+    needed > neededHeight(slide, frame, node.text, advance) &&
+    held < lineCount(slide, frame, replacement, advance) &&
+    held < linesIn(slide, node, Math.min(needed, node.h + room));
   const shift =
     grows && followers.every((follower) => standsFreely(slide, follower, followers))
       ? Math.max(0, Math.min(needed - node.h, room))
@@ -144,16 +149,26 @@ function widthForText(slide: RenderSlide, node: NodeInfo): number {
   return layout && "text" in layout && layout.text?.wrap === false ? lineRoom(node, slide).w : node.w;
 }
 
-function neededHeight(
-  { scale }: RenderSlide,
-  { fontSizePt = DEFAULT_TITLE_PT, w }: NodeInfo,
-  text: string,
-  advance: number,
-): number {
-  const em = ptToPx(fontSizePt, scale);
-  const capacity = Math.max(MIN_LINE_CAPACITY, (w - SIDE_INSETS_PX * scale) / Math.max(1, em));
-  const lines = sumOf(text.split("\n").map((line) => Math.max(1, Math.ceil((advance * emsOf(line)) / capacity))));
-  return Math.ceil(lines * em * LINE_HEIGHT + HEIGHT_PAD_PX);
+function neededHeight(slide: RenderSlide, node: NodeInfo, text: string, advance: number): number {
+  return Math.ceil(lineCount(slide, node, text, advance) * emOf(slide, node) * LINE_HEIGHT + HEIGHT_PAD_PX);
+}
+
+function lineCount(slide: RenderSlide, node: NodeInfo, text: string, advance: number): number {
+  const room = node.w - SIDE_INSETS_PX * slide.scale;
+  const capacity = Math.max(MIN_LINE_CAPACITY, room / Math.max(1, emOf(slide, node)));
+  return sumOf(text.split("\n").map((line) => Math.max(1, Math.ceil((advance * emsOf(line)) / capacity))));
+}
+
+function emOf({ scale }: RenderSlide, { fontSizePt = DEFAULT_TITLE_PT }: NodeInfo): number {
+  return ptToPx(fontSizePt, scale);
+}
+
+/** How many lines as high as its present ones a frame of this height holds. */
+function linesIn(slide: RenderSlide, { id }: NodeInfo, height: number): number {
+  const layout = nodeIndex(slide).get(id);
+  if (!layout || !isShapeNode(layout) || !layout.text?.contentHeight) return 0;
+  const { contentHeight, insets, lines } = layout.text;
+  return Math.max(1, Math.floor(((height - insets.t - insets.b) * lines.length) / contentHeight));
 }
 
 /** How wide the font runs against the estimate, which the present text shows. */

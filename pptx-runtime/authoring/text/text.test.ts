@@ -110,6 +110,20 @@ test("a title grows no further than to what stands below", async () => {
   expect((await applied([shapes], plan.commands)).infos[0]!.map(boxOf)[0]).toEqual([100, 100, 800, 90]);
 });
 
+test("a title without room for a second line stays as high as it is", async () => {
+  const shapes = [
+    text(2, [100, 100, 800, 48], "Old", { px: 37.32 }),
+    text(3, [100, 160, 400, 30], "Follows"),
+    panel(4, [100, 204, 800, 300]),
+  ];
+  const words = "字".repeat(25);
+  const plan = buildTextReflowPlan(await pageOf(shapes), 0, "e_2", words, replaceParagraphText(source("Old"), words));
+  expect((await applied([shapes], plan.commands)).infos[0]!.map(({ y, h }) => [y, h]).slice(0, 2)).toEqual([
+    [100, 48],
+    [160, 30],
+  ]);
+});
+
 test("a title that stays on its line moves nothing", async () => {
   const page = await pageOf([text(2, [100, 100, 800, 40], "Our plan"), text(3, [100, 160, 400, 30], "Follows")]);
   const words = "What we learnt from a year of customer visits";

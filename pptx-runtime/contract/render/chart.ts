@@ -37,6 +37,7 @@ const polyline = record({
   fill: color.optional(),
   areaFill: fill.optional(),
   dash: numberList.optional(),
+  behind: flag.optional(),
 });
 
 /** What a chart has beyond the fields of every node. */

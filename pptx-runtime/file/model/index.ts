@@ -30,7 +30,7 @@ export {
   tableById,
 } from "./find-element.ts";
 export { readablePartTop } from "./part-source.ts";
-export { resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from "./placeholders/inheritance.ts";
+export { resolvePlaceholderGeometry, resolvePlaceholderTransform } from "./placeholders/inheritance.ts";
 export { FOOTER_TYPES, isFooterType, placeholderFamily, TITLE_TYPES } from "./placeholders/matching.ts";
 export { parsePlaceholderMap } from "./placeholders/placeholder-map.ts";
 export type {
@@ -99,7 +99,6 @@ export type {
   MasterTextStyles,
   PlaceholderEntry,
   PlaceholderMap,
-  PlaceholderPresetGeom,
   TextStyle,
   TextStyleChain,
 } from "./records/inheritance.ts";

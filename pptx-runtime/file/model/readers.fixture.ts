@@ -24,7 +24,8 @@ export const THEME = parseTheme(`<a:theme><a:themeElements>
   </a:clrScheme>
   <a:fontScheme>
     <a:majorFont><a:latin typeface="Major"/><a:ea typeface="MajorEa"/></a:majorFont>
-    <a:minorFont><a:latin typeface="Minor"/><a:cs typeface=""/></a:minorFont>
+    <a:minorFont><a:latin typeface="Minor"/><a:ea typeface=""/><a:cs typeface=""/>
+      <a:font script="Hans" typeface="MinorSc"/><a:font script="Jpan" typeface="MinorJa"/></a:minorFont>
   </a:fontScheme>
   <a:fmtScheme>
     <a:fillStyleLst>${styleFill}<a:blipFill><a:blip r:embed="rId1"/></a:blipFill></a:fillStyleLst>

@@ -88,6 +88,14 @@ test.each([
   expect(snapshot().slides).toHaveLength(before);
 });
 
+test("a title may get a ground before its words", async () => {
+  const { agent, snapshot } = await agentOn(DECK);
+  const target = { el: "@title" };
+  const words = { op: "setText", target, paragraphs: [{ runs: [{ text: "Summary" }] }] };
+  await agent.call("append_slide", { ops: [{ op: "setFill", target, fill: "#EEEEEE" }, words] });
+  expect(collectNodeInfos(snapshot().slides[3]!)[0]).toMatchObject({ text: "Summary", fill: "#EEEEEE" });
+});
+
 test("what a page leaves unwritten is not on it, and shapes stay as they were sent", async () => {
   const { agent, snapshot } = await agentOn(DECK);
   const card = { op: "addElement", kind: "rect", fill: "#EEEEEE", offset: { x: 60, y: 200, cx: 300, cy: 200 } };

@@ -36,8 +36,8 @@ const RULES: Partial<Record<OpName, (op: Probe) => void>> = {
   setChart: (op) => legendPos(op.at("patch").record("{series?,categories?,title?,...}")),
 };
 
-/** The two fields are the program's own marks, which no sender is told of. */
-export function validateOpShape({ themed: _, shrinkage: __, ...record }: OpRecord, index: number): void {
+/** These fields are the program's own marks, which no sender is told of. */
+export function validateOpShape({ themed: _, shrinkage: __, ofColor: ___, ...record }: OpRecord, index: number): void {
   const name = isOpName(record.op) ? record.op : undefined;
   const op = new Probe(record.op, `ops[${index}]`, record);
   const ownFields = name && OP_TOP_LEVEL_FIELDS[name];

@@ -25,6 +25,11 @@ it.each([
   [on(EL.text, "setTransform", { box: { ...box, x: 0.6 }, rotDeg: -30 }), EL.text, 'rot="-1800000"><a:off x="1" '],
   [on(EL.text, "setTransform", { box }), EL.connector, '<a:off x="140" y="130"/><a:ext cx="360" cy="870"/>'],
   [on(EL.child, "setTransform", { absBox: box, group }), group, '<a:off x="10" y="5"/><a:ext cx="20" cy="10"/>'],
+  [
+    on(EL.child, "setTransform", { absBox: { ...box, cy: 40 }, rotDeg: 90, group }),
+    group,
+    '<a:off x="10" y="5"/><a:ext cx="20" cy="20"/>',
+  ],
   [on(EL.child, "setTransform", { box, group }), group, '<a:off x="120" y="110"/><a:ext cx="40" cy="20"/>'],
   [on(EL.table, "setTransform", { box, resizeTableGrid: true }), EL.table, '<a:gridCol w="20"/><a:gridCol w="20"/>'],
   [

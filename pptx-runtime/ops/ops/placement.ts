@@ -1,5 +1,5 @@
 /** The ops that move, size, turn and flip elements. Connectors that are glued to a top-level element follow it. */
-import { ANGLE_UNITS_PER_DEGREE, isOneOf, isRecord } from "../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, isOneOf, isRecord, ownGrowth } from "../../../shared/index.ts";
 import {
   type ConnectionEnd,
   connectorTransform,
@@ -49,7 +49,7 @@ export function moveOnSlide(op: OpRecord, target: ElementTarget | ChildTarget, b
     return;
   }
   const rotDeg = (childOf(target)?.transform.rot ?? 0) / ANGLE_UNITS_PER_DEGREE;
-  placeChild(op, target, inChildSpace(target.group, box), rotDeg);
+  placeChild(op, target, inChildSpace(target.group, box, rotDeg), rotDeg);
 }
 
 const setTransformOp = defineOp({
@@ -69,7 +69,7 @@ const setTransformOp = defineOp({
     const after = { ...box, rotDeg };
     if ("group" in target) {
       if (absolute && !childOf(target)) throw refusal(op, `no child "${target.childId}" in group "${target.group.id}"`);
-      placeChild(op, target, absolute ? inChildSpace(target.group, box) : box, rotDeg);
+      placeChild(op, target, absolute ? inChildSpace(target.group, box, rotDeg) : box, rotDeg);
       return { after };
     }
     const { slide, el } = target;
@@ -87,16 +87,17 @@ function placeChild(op: OpRecord, { slide, group, childId }: ChildTarget, box: E
 }
 
 /** Takes the group as unrotated. An axis on which the group has no extent has no scale to undo. */
-function inChildSpace(group: GroupElement, box: EmuRect): EmuRect {
+function inChildSpace(group: GroupElement, box: EmuRect, rotDeg: number): EmuRect {
   const { offset } = group.transform;
   const space = groupChildSpace(group);
-  const across = (length: number) => Math.round(length / (space.scaleX || 1));
-  const down = (length: number) => Math.round(length / (space.scaleY || 1));
+  const [scaleX, scaleY] = [space.scaleX || 1, space.scaleY || 1];
+  const [growthW, growthH] = ownGrowth(rotDeg, scaleX, scaleY);
+  const [cx, cy] = [box.cx / growthW, box.cy / growthH];
   return {
-    x: across(box.x - offset.x) + space.x,
-    y: down(box.y - offset.y) + space.y,
-    cx: across(box.cx),
-    cy: down(box.cy),
+    x: Math.round((box.x + box.cx / 2 - offset.x) / scaleX - cx / 2) + space.x,
+    y: Math.round((box.y + box.cy / 2 - offset.y) / scaleY - cy / 2) + space.y,
+    cx: Math.round(cx),
+    cy: Math.round(cy),
   };
 }
 

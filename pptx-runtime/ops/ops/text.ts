@@ -46,6 +46,9 @@ const FONT_PATCH = z
   })
   .partial();
 
+/** The program's own mark: only words of this colour are meant. */
+const OF_COLOR = z.object({ ofColor: z.string().optional() });
+
 const FORMAT_PATCH = z
   .object({
     align: TEXT_ALIGN,
@@ -113,7 +116,7 @@ const setFontOp = defineOp({
   name: "setFont",
   scope: "slide",
   validate: (op, ctx) => ({
-    font: readField(op, "font", FONT_PATCH),
+    font: { ...readField(op, "font", FONT_PATCH), ...OF_COLOR.parse(op) },
     cells: readField(op, "cells", CHOSEN_CELLS),
     target: resolveElementOrChild(ctx, op),
   }),

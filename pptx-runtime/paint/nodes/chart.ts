@@ -44,6 +44,12 @@ export function paintChart(surface: Surface, chart: ChartRenderNode): void {
   for (const { x1, y1, x2, y2, widthPx = 1, ...line } of chart.gridLines) {
     stroke(lineFigure(platform, [x1, y1, x2, y2]), { ...line, widthPx });
   }
+  const paintPolyline = (polyline: ChartPolyline) => {
+    const figure = seriesFigure(platform, polyline);
+    if (polyline.fill) fillMark(figure, polyline.fill, polyline.areaFill);
+    stroke(figure, polyline);
+  };
+  for (const polyline of chart.polylines) if (polyline.behind) paintPolyline(polyline);
   for (const { d, dy = 0, fill: color, stroke: edge } of chart.paths ?? []) {
     const face = svgFigure(platform, d, box);
     isolated(ctx, () => {
@@ -63,11 +69,7 @@ export function paintChart(surface: Surface, chart: ChartRenderNode): void {
   }
   // High-low lines are among these, and pass behind the up and down boxes.
   for (const line of chart.axisLines) stroke(lineFigure(platform, [line.x1, line.y1, line.x2, line.y2]), line);
-  for (const polyline of chart.polylines) {
-    const figure = seriesFigure(platform, polyline);
-    if (polyline.fill) fillMark(figure, polyline.fill, polyline.areaFill);
-    stroke(figure, polyline);
-  }
+  for (const polyline of chart.polylines) if (!polyline.behind) paintPolyline(polyline);
   for (const { x, y, r, color, fill: own, outline } of chart.markers) {
     const disc = ellipseFigure(platform, { w: 2 * r, h: 2 * r }, x, y);
     fillMark(disc, color, own);

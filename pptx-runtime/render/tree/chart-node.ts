@@ -83,6 +83,8 @@ export interface ChartPolyline {
   /** In place of that colour. */
   areaFill?: RenderFill;
   dash?: number[];
+  /** Painted before the bars. */
+  behind?: boolean;
 }
 
 export interface ChartMarker {

@@ -7,15 +7,19 @@ const doubled = makeViewport({ cx: 100 * PX, cy: 50 * PX }, 200);
 const stops = [{ pos: 0, color: "#112233" }];
 const red: FillModel = { type: "solid", color: "#FF0000" };
 
-test("a child is scaled and moved into its parent and keeps its own turn", () => {
-  const transform = { offset: { x: PX, y: PX, cx: 10 * PX, cy: 5 * PX }, rot: 5400000, flipH: true, flipV: false };
+test.each([
+  [0, { x: 7, y: 4, w: 60, h: 10 }],
+  [-30, { x: 7, y: 4, w: 60, h: 10 }],
+  // One that lies on its side grows in its own height when the group grows across.
+  [90, { x: 27, y: -6, w: 20, h: 30 }],
+  [-100, { x: 27, y: -6, w: 20, h: 30 }],
+])("a child turned by %i° is scaled and moved into its parent and keeps its turn", (rotationDeg, place) => {
+  const offset = { x: PX, y: PX, cx: 10 * PX, cy: 5 * PX };
+  const transform = { offset, rot: rotationDeg * 60000, flipH: true, flipV: false };
   expect(doubled).toEqual({ widthPx: 200, heightPx: 100, scale: 2 });
   expect(placeTransform(transform, doubled, { x: 1, y: 2, scaleX: 3 })).toEqual({
-    x: 7,
-    y: 4,
-    w: 60,
-    h: 10,
-    rotationDeg: 90,
+    ...place,
+    rotationDeg,
     flipH: true,
     flipV: false,
     centerX: 37,

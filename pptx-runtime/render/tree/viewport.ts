@@ -1,5 +1,5 @@
 /** The pixel space of a rendered slide, and the way into it from the units of the file. Nothing here rounds. */
-import { ANGLE_UNITS_PER_DEGREE, EMU_PER_PX } from "../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, EMU_PER_PX, ownGrowth } from "../../../shared/index.ts";
 import type { ElementTransform, EmuRect, SlideSize } from "../../file/index.ts";
 
 export interface Viewport {
@@ -62,9 +62,10 @@ export function placeTransform(
 ): RenderBox {
   const { scaleX = 1, scaleY = 1 } = parent;
   const rect = rectToPx(offset, viewport);
-  const x = rect.x * scaleX + parent.x;
-  const y = rect.y * scaleY + parent.y;
-  const w = rect.w * scaleX;
-  const h = rect.h * scaleY;
-  return { x, y, w, h, rotationDeg: rotToDeg(rot), flipH, flipV, centerX: x + w / 2, centerY: y + h / 2 };
+  const rotationDeg = rotToDeg(rot);
+  const [growthW, growthH] = ownGrowth(rotationDeg, scaleX, scaleY);
+  const [w, h] = [rect.w * growthW, rect.h * growthH];
+  const x = rect.x * scaleX + (rect.w * scaleX - w) / 2 + parent.x;
+  const y = rect.y * scaleY + (rect.h * scaleY - h) / 2 + parent.y;
+  return { x, y, w, h, rotationDeg, flipH, flipV, centerX: x + w / 2, centerY: y + h / 2 };
 }

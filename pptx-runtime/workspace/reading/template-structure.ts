@@ -10,6 +10,7 @@ import {
   type PackageArchive,
   PRESENTATION_PATH,
   readDefaultTextStyle,
+  resolveFontRef,
   type SlideSize,
   slideInheritanceCtx,
 } from "../../file/index.ts";
@@ -53,7 +54,7 @@ export function querySlideTemplate(workspace: Workspace, accessToken: string, sl
   const drawn = readDefaultTextStyle(opened.archive, PRESENTATION_PATH, theme)?.levels[0];
   const { minorFont, minorEaFont } = theme ?? {};
   const fonts: FontPair[] = [[drawn?.latinFont ?? minorFont, minorFont]];
-  if (minorEaFont) fonts.push([drawn?.eaFont ?? minorEaFont, minorEaFont]);
+  if (minorEaFont) fonts.push([resolveFontRef(drawn?.eaFont, theme) ?? minorEaFont, minorEaFont]);
   return compact({ layoutPath, colors, textPt: masterTextStyles?.body?.levels[0]?.fontSize, fonts, ink: drawn?.color });
 }
 

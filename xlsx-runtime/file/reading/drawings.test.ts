@@ -50,6 +50,13 @@ it.each([
   expect(file.visuals).toMatchObject([{ anchor, ...look }]);
 });
 
+it("stretches a turned member of a group as it is seen", async () => {
+  const member = shape("Member", '<xfrm rot="5400000"><off x="0" y="25"/><ext cx="100" cy="50"/></xfrm>');
+  const group = `<grpSp><grpSpPr><xfrm><chOff x="0" y="0"/><chExt cx="100" cy="100"/></xfrm></grpSpPr>${member}</grpSp>`;
+  const { file } = await openDrawing(anchored(group, 1000, 2000, 400, 100));
+  expect(file.visuals).toMatchObject([{ frameWidth: 100, frameHeight: 200, rotation: 90 }]);
+});
+
 it("reads a chart's series, labels and both value axes", async () => {
   const series = `<ser><tx><strRef><f>S!$B$1</f></strRef></tx><spPr>${fill("AA0000")}</spPr>
     <dPt><idx val="2"/><spPr>${fill("00BB00")}</spPr></dPt>

@@ -12,6 +12,7 @@ import {
   withInheritedNamespaces,
   xmlTag,
 } from "../../../../ooxml/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, ownGrowth } from "../../../../shared/index.ts";
 import {
   appendRawElement,
   appendRawElements,
@@ -96,10 +97,11 @@ export function groupChildSpace({ transform: { offset }, childOffset = offset }:
 function transformOnSlide(group: GroupElement, child: ElementTransform, canTurn = true): ElementTransform {
   const { x, y, scaleX, scaleY } = groupChildSpace(group);
   const { offset: frame, rot, flipH, flipV } = group.transform;
-  const [cx, cy] = [child.offset.cx * scaleX, child.offset.cy * scaleY];
+  const [growthW, growthH] = ownGrowth(child.rot / ANGLE_UNITS_PER_DEGREE, scaleX, scaleY);
+  const [cx, cy] = [child.offset.cx * growthW, child.offset.cy * growthH];
   const fromCentre = {
-    x: ((child.offset.x - x) * scaleX + cx / 2 - frame.cx / 2) * (flipH ? -1 : 1),
-    y: ((child.offset.y - y) * scaleY + cy / 2 - frame.cy / 2) * (flipV ? -1 : 1),
+    x: ((child.offset.x + child.offset.cx / 2 - x) * scaleX - frame.cx / 2) * (flipH ? -1 : 1),
+    y: ((child.offset.y + child.offset.cy / 2 - y) * scaleY - frame.cy / 2) * (flipV ? -1 : 1),
   };
   const angle = (rot / FULL_TURN) * 2 * Math.PI;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];

@@ -82,6 +82,13 @@ it.each([
   expect(slide.elements).toMatchObject([{ transform: { offset, ...orientation } }]);
 });
 
+it("keeps the size that a turned child had in a stretched group", async () => {
+  const child = shapeXml({ id: 3, box: [20, 30, 40, 20] }).replace("<a:xfrm>", '<a:xfrm rot="5400000">');
+  const group = groupXml([child], { box: [0, 0, 100, 100] }).replace('<a:ext cx="100"', '<a:ext cx="300"');
+  const { slide } = await editSlide(group, ({ opened, id }) => ungroupElement(opened, 0, id()));
+  expect(slide.elements).toMatchObject([{ transform: { offset: { x: 100, y: 10, cx: 40, cy: 60 } } }]);
+});
+
 it("dissolves an empty group", async () => {
   expect((await editSlide(groupXml([]), ({ opened, id }) => ungroupElement(opened, 0, id()))).slide.elements).toEqual(
     [],

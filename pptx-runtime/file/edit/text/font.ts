@@ -23,6 +23,8 @@ export interface ElementFontPatch {
   readonly underline?: boolean;
   readonly strike?: boolean;
   readonly color?: string;
+  /** Only runs of this colour are meant. */
+  readonly ofColor?: string;
 }
 
 /** False for an element without paragraphs. Of a table, `cells` names those that are meant; without it, all are. */
@@ -63,6 +65,7 @@ export function applyFontPatch(paragraphs: readonly ParagraphModel[], patch: Ele
   for (const { runs } of paragraphs) {
     if (runs.length === 0) runs.push({ text: "" });
     for (const run of runs) {
+      if (patch.ofColor !== undefined && run.color !== patch.ofColor) continue;
       patchTypefaces(run, patch);
       patchLook(run, patch);
     }

@@ -45,9 +45,15 @@ interface ShapeEffects {
   glow?: GlowModel;
 }
 
-/** An effect list of the shape's own keeps out the theme's; an empty one is how a file switches them off. */
-export function shadowAndGlow(shape: XmlElement, ctx: SlideParseContext): ShapeEffects {
-  const spPr = shape.child("p:spPr");
+/**
+ * An effect list of the shape's own, or of the placeholder that it follows, keeps out the theme's; an empty one is how
+ * a file switches them off.
+ */
+export function shadowAndGlow(
+  shape: XmlElement,
+  ctx: SlideParseContext,
+  spPr: XmlElement | undefined = shape.child("p:spPr"),
+): ShapeEffects {
   if (!spPr?.child("a:effectLst")) return styleRefEffects(shape, ctx);
   return { shadow: parseShadow(spPr, ctx), glow: parseGlow(spPr, ctx) };
 }

@@ -4,12 +4,7 @@
  */
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ElementTransform, Sides } from "../records/geometry.ts";
-import type {
-  MasterTextStyles,
-  PlaceholderMap,
-  PlaceholderPresetGeom,
-  TextStyleChain,
-} from "../records/inheritance.ts";
+import type { MasterTextStyles, PlaceholderMap, TextStyleChain } from "../records/inheritance.ts";
 import type { TextAnchor, TextAutofit } from "../records/text.ts";
 import { findCounterpart, findInMap, placeholderFamily } from "./matching.ts";
 
@@ -48,10 +43,32 @@ export function resolvePlaceholderAutofit(
   return findInMap(layout, "autofit", type, idx) ?? findInMap(master, "autofit", type, idx);
 }
 
-/** The `vert` of its text as written. One that states none is horizontal, whatever a neighbour does. */
-export function resolvePlaceholderVert(layout: Layer, master: Layer, type?: string, idx?: string): string | undefined {
-  const vertOn = (layer: Layer) => findCounterpart(layer, type, idx, () => true)?.vert;
-  return vertOn(layout) ?? vertOn(master);
+/** An attribute of its `a:bodyPr` as written: a layout's "horz" keeps out the vertical text of its master. */
+export function resolvePlaceholderBodyAttr(
+  layout: Layer,
+  master: Layer,
+  name: "vert" | "rot" | "wrap" | "numCol" | "spcCol",
+  type?: string,
+  idx?: string,
+): string | undefined {
+  // One that states none has none, whatever a neighbour does.
+  const statedOn = (layer: Layer) => findCounterpart(layer, type, idx, () => true)?.bodyPr?.attr(name);
+  return statedOn(layout) ?? statedOn(master);
+}
+
+/** The shape properties that hold the inherited line, or the inherited effects. */
+export function resolvePlaceholderSpPr(
+  layout: Layer,
+  master: Layer,
+  child: "a:ln" | "a:effectLst",
+  type?: string,
+  idx?: string,
+): XmlElement | undefined {
+  const stating = (layer: Layer) => {
+    const spPr = findCounterpart(layer, type, idx, () => true)?.spPr;
+    return spPr?.child(child) && spPr;
+  };
+  return stating(layout) ?? stating(master);
 }
 
 /** Side by side, the layout's inset over the master's. */
@@ -79,15 +96,15 @@ export function resolvePlaceholderFillSpPr(
   return fromMaster && { spPr: fromMaster, layer: "master" };
 }
 
-/** A counterpart on the layout that states anything at all settles it: one without a preset is a rectangle. */
-export function resolvePlaceholderPresetGeom(
+/** A counterpart on the layout that states anything at all settles it: one without an outline is a rectangle. */
+export function resolvePlaceholderGeometry(
   layout: Layer,
   master: Layer,
   type?: string,
   idx?: string,
-): PlaceholderPresetGeom | undefined {
+): XmlElement | undefined {
   const fromLayout = findCounterpart(layout, type, idx);
-  return (fromLayout && !fromLayout.bare ? fromLayout : findCounterpart(master, type, idx))?.presetGeom;
+  return (fromLayout && !fromLayout.bare ? fromLayout : findCounterpart(master, type, idx))?.geometry;
 }
 
 /** The list styles of the layout's and the master's placeholder, then the master's style for the family. */

@@ -3,7 +3,7 @@ import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { type PartSource, readablePartTop } from "../part-source.ts";
 import type { MediaRels } from "../records/context.ts";
-import type { PlaceholderEntry, PlaceholderMap, PlaceholderPresetGeom } from "../records/inheritance.ts";
+import type { PlaceholderEntry, PlaceholderMap } from "../records/inheritance.ts";
 import type { ThemeModel } from "../records/theme.ts";
 import { ANCHOR_MAP, statedAutofit, statedInsets } from "../text/body-properties.ts";
 import { parseLstStyleLevels } from "../text/list-styles.ts";
@@ -38,19 +38,21 @@ function parseEntry(shape: XmlElement, theme?: ThemeModel, mediaRels?: MediaRels
     anchor: ANCHOR_MAP.get(bodyPr?.attr("anchor")),
     insets: statedInsets(bodyPr),
     fillSpPr: spPr?.children.some(({ name }) => FILL_ELEMENTS.has(name)) ? spPr : undefined,
-    presetGeom: parsePresetGeom(spPr?.child("a:prstGeom")),
+    geometry: statedGeometry(spPr),
   });
   const identity = compact({
     type: ph.attr("type") ?? UNTYPED_PLACEHOLDER,
     idx: ph.attr("idx") ?? "",
     autofit: statedAutofit(bodyPr),
     isCentered: bodyPr?.flag("anchorCtr"),
-    vert: bodyPr?.attr("vert"),
+    bodyPr,
+    spPr,
   });
   return inheritable ? { ...identity, ...inheritable } : { ...identity, bare: true };
 }
 
-function parsePresetGeom(prstGeom: XmlElement | undefined): PlaceholderPresetGeom | undefined {
-  const prst = prstGeom?.attr("prst");
-  return prst && prst !== "rect" ? compact({ prst, avLstRaw: prstGeom?.child("a:avLst") }) : undefined;
+function statedGeometry(spPr: XmlElement | undefined): XmlElement | undefined {
+  const preset = spPr?.child("a:prstGeom");
+  const prst = preset?.attr("prst");
+  return spPr?.given("a:custGeom") ?? (prst && prst !== "rect" ? preset : undefined);
 }

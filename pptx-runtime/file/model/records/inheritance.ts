@@ -4,7 +4,7 @@ import type { ShadowModel } from "./effects.ts";
 import type { ElementTransform, Sides } from "./geometry.ts";
 import type { ParagraphProperties, TextAnchor, TextAutofit } from "./text.ts";
 
-/** The paragraph and run defaults of one list level. Fonts are resolved against the theme. */
+/** The paragraph and run defaults of one list level. Fonts are resolved against the theme, but for `eaFont`. */
 export interface LevelStyle extends ParagraphProperties {
   rtl?: boolean;
   /** Points. */
@@ -15,6 +15,7 @@ export interface LevelStyle extends ParagraphProperties {
   color?: string;
   shadow?: ShadowModel;
   latinFont?: string;
+  /** As written: which of the theme's fonts it names depends on the script of the text. */
   eaFont?: string;
   csFont?: string;
 }
@@ -33,11 +34,6 @@ export interface MasterTextStyles {
 /** Layers of text styles, the first with the highest precedence. */
 export type TextStyleChain = readonly (TextStyle | undefined)[];
 
-export interface PlaceholderPresetGeom {
-  readonly prst: string;
-  readonly avLstRaw?: XmlElement;
-}
-
 /** A placeholder of a layout or master, with what it hands down. */
 export interface PlaceholderEntry {
   /** "body" when the placeholder names no type. */
@@ -47,8 +43,10 @@ export interface PlaceholderEntry {
   readonly autofit?: TextAutofit;
   /** Of its text; see `TextBodyModel`. */
   readonly isCentered?: boolean;
-  /** As written: a layout's "horz" keeps out the vertical text of its master. */
-  readonly vert?: string;
+  /** The properties of its text, whose attributes are handed down one by one. */
+  readonly bodyPr?: XmlElement;
+  /** The shape properties, whose line and effects are handed down each as a whole. */
+  readonly spPr?: XmlElement;
   /** It states none of the following. */
   readonly bare?: true;
   readonly transform?: ElementTransform;
@@ -57,8 +55,8 @@ export interface PlaceholderEntry {
   readonly insets?: Partial<Sides>;
   /** The shape properties, when they hold a fill. */
   readonly fillSpPr?: XmlElement;
-  /** Never the rectangle. */
-  readonly presetGeom?: PlaceholderPresetGeom;
+  /** Its `a:prstGeom` or `a:custGeom`; never the rectangle. */
+  readonly geometry?: XmlElement;
 }
 
 export interface PlaceholderMap {

@@ -1,4 +1,5 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
+import type { FontScriptHint } from "./text.ts";
 
 export const ACCENTS = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"] as const;
 const ACCENTS_AND_LINKS = [...ACCENTS, "hlink", "folHlink"] as const;
@@ -10,6 +11,8 @@ export const CLR_MAP_NAMES = ["bg1", "tx1", "bg2", "tx2", ...ACCENTS_AND_LINKS] 
 
 /** From the names of `CLR_MAP_NAMES` that a part maps, to scheme colour names as written. */
 export type ColorMap = Readonly<Record<string, string>>;
+
+export type ScriptFonts = Readonly<Partial<Record<FontScriptHint, string>>>;
 
 /**
  * A theme as one slide, layout or master sees it. Themes are shared between slides: attach a colour map to a copy.
@@ -24,6 +27,9 @@ export interface ThemeModel {
   readonly minorFont?: string;
   readonly majorEaFont?: string;
   readonly minorEaFont?: string;
+  /** Of a theme that names no East Asian font for all scripts. */
+  readonly majorScriptFonts?: ScriptFonts;
+  readonly minorScriptFonts?: ScriptFonts;
   readonly majorCsFont?: string;
   readonly minorCsFont?: string;
   readonly fillStyles?: readonly XmlElement[];

@@ -10,7 +10,11 @@ interface PictureParts {
 }
 
 const PLACEHOLDER = '<p:ph type="pic" idx="5"/>';
-const INHERITED = { transform: { offset: { x: 1, y: 2, cx: 3, cy: 4 }, rot: 0, flipH: false, flipV: false } };
+const RING = '<a:ln w="5"><a:solidFill><a:srgbClr val="0000FF"/></a:solidFill></a:ln>';
+const INHERITED = {
+  stroke: { fill: { type: "solid", color: "#0000FF" }, width: 5 },
+  transform: { offset: { x: 1, y: 2, cx: 3, cy: 4 }, rot: 0, flipH: false, flipV: false },
+};
 
 async function readPicture({ nvPr = "", blip = "", crop = "", spPr = "" }: PictureParts) {
   const shapes =
@@ -21,7 +25,9 @@ async function readPicture({ nvPr = "", blip = "", crop = "", spPr = "" }: Pictu
     { id: "film", type: "video", target: "../media/a.mp4" },
     { id: "web", type: "audio", target: "https://example.com/a.mp3", external: true },
   ];
-  const layouts = [{ shapes: shapeXml({ placeholder: 'type="pic" idx="5"', box: [1, 2, 3, 4], preset: "ellipse" }) }];
+  const layouts = [
+    { shapes: shapeXml({ placeholder: 'type="pic" idx="5"', box: [1, 2, 3, 4], preset: "ellipse", properties: RING }) },
+  ];
   return (await openPptx(buildDeck({ slides: [{ shapes, rels }], layouts }))).deck.slides[0]?.elements[0];
 }
 

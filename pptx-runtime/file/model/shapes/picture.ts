@@ -10,7 +10,8 @@ import { parseFill } from "../drawing/fill.ts";
 import { parseStroke } from "../drawing/stroke.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { uid } from "../element-identity.ts";
-import { resolvePlaceholderPresetGeom, resolvePlaceholderTransform } from "../placeholders/inheritance.ts";
+import { resolvePlaceholderTransform } from "../placeholders/inheritance.ts";
+import { type OuterLook, outerLook } from "../placeholders/outer-look.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { ElementAnchor, PictureElement, PictureMedia } from "../records/elements.ts";
 import type { ElementTransform, Sides } from "../records/geometry.ts";
@@ -24,6 +25,7 @@ export function parsePicture(node: XmlElement, anchor: ElementAnchor, ctx: Slide
   const blip = node.at("p:blipFill", "a:blip");
   const relId = blipEmbedId(blip);
   const transform = pictureTransform(spPr, ph, ctx);
+  const look = outerLook(spPr, ph && { type: ph.attr("type"), idx: ph.attr("idx") }, ctx);
   return compact<PictureElement>({
     id: uid("pic"),
     type: "picture",
@@ -33,20 +35,20 @@ export function parsePicture(node: XmlElement, anchor: ElementAnchor, ctx: Slide
     descr: cNvPr?.attr("descr") || undefined,
     mediaRef: (relId && ctx.mediaRels?.get(relId)) ?? "",
     srcRect: parseSrcRect(node.at("p:blipFill", "a:srcRect")),
-    ...picturePreset(spPr, ph, ctx),
-    customGeometry: parseCustGeom(spPr?.child("a:custGeom"), transform.offset.cx, transform.offset.cy),
+    ...presetOf(look),
+    customGeometry: parseCustGeom(look.custom, transform.offset.cx, transform.offset.cy),
     scene3d: parseScene3D(spPr, ctx),
     opacity: parseBlipAlpha(blip),
-    softEdge: statedAttr(spPr?.at("a:effectLst", "a:softEdge"), "rad"),
+    softEdge: statedAttr(look.effects?.at("a:effectLst", "a:softEdge"), "rad"),
     media: parseMedia(nvPr, ctx),
     fill: parseFill(spPr, ctx),
     duotone: parseDuotone(blip, ctx),
     clrChange: parseClrChange(blip, ctx),
     lum: parseLum(blip),
-    stroke: parseStroke(spPr, ctx) ?? undefined,
-    shadow: parseShadow(spPr, ctx),
-    glow: parseGlow(spPr, ctx),
-    reflection: parseReflection(spPr),
+    stroke: parseStroke(look.line, ctx) ?? undefined,
+    shadow: parseShadow(look.effects, ctx),
+    glow: parseGlow(look.effects, ctx),
+    reflection: parseReflection(look.effects),
   });
 }
 
@@ -68,19 +70,10 @@ function pictureTransform(
   return inherited ?? parseXfrm(xfrm);
 }
 
-/** A rectangle needs no outline, but one that the picture states keeps its placeholder's away. */
-function picturePreset(
-  spPr: XmlElement | undefined,
-  ph: XmlElement | undefined,
-  ctx: SlideParseContext,
-): Pick<PictureElement, "presetGeometry" | "adjust"> {
-  const own = spPr?.child("a:prstGeom");
-  const inherited =
-    ph && !own?.attr("prst") && !spPr?.given("a:custGeom")
-      ? resolvePlaceholderPresetGeom(ctx.layoutPlaceholders, ctx.masterPlaceholders, ph.attr("type"), ph.attr("idx"))
-      : undefined;
-  const { prst, avLstRaw } = inherited ?? { prst: own?.attr("prst"), avLstRaw: own?.child("a:avLst") };
-  return prst && prst !== "rect" ? { presetGeometry: prst, adjust: parseAvLst(avLstRaw) } : {};
+/** A rectangle needs no outline. */
+function presetOf({ preset }: OuterLook): Pick<PictureElement, "presetGeometry" | "adjust"> {
+  const prst = preset?.attr("prst");
+  return prst && prst !== "rect" ? { presetGeometry: prst, adjust: parseAvLst(preset?.child("a:avLst")) } : {};
 }
 
 function parseMedia(nvPr: XmlElement | undefined, ctx: SlideParseContext): PictureMedia | undefined {

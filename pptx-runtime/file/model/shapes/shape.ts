@@ -13,19 +13,20 @@ import {
   placeholderStyleChain,
   resolvePlaceholderAnchor,
   resolvePlaceholderAutofit,
+  resolvePlaceholderBodyAttr,
   resolvePlaceholderFillSpPr,
   resolvePlaceholderInsets,
   resolvePlaceholderTransform,
-  resolvePlaceholderVert,
 } from "../placeholders/inheritance.ts";
 import { UNTYPED_PLACEHOLDER } from "../placeholders/matching.ts";
+import { outerLook } from "../placeholders/outer-look.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { ElementAnchor, ShapeElement } from "../records/elements.ts";
 import type { ElementTransform } from "../records/geometry.ts";
 import type { FillModel } from "../records/paint.ts";
 import type { TextBodyModel } from "../records/text.ts";
 import { statedAttr } from "../scaled-attributes.ts";
-import { statedAutofit, verticalText } from "../text/body-properties.ts";
+import { statedAutofit } from "../text/body-properties.ts";
 import { parseTextBody } from "../text/text-body.ts";
 import { resolveColor } from "../theme/color.ts";
 
@@ -42,13 +43,15 @@ export function parseSpShape(sp: XmlElement, anchor: ElementAnchor, ctx: SlidePa
   const source = shapeSource(sp);
   const { spPr, placeholder, isTextBox } = source;
   const transform = shapeTransform(source, ctx);
-  const prstGeom = spPr?.child("a:prstGeom");
-  const preset = prstGeom?.attr("prst");
-  const customGeometry = parseCustGeom(spPr?.child("a:custGeom"), transform.offset.cx, transform.offset.cy);
+  const look = outerLook(spPr, placeholder, ctx);
+  const preset = look.preset?.attr("prst");
+  const customGeometry = parseCustGeom(look.custom, transform.offset.cx, transform.offset.cy);
   const fill = parseFill(spPr, ctx) ?? redirectedFill(styleRefFill(sp, ctx) ?? placeholderFill(source, ctx), spPr);
   const fillOverlay = parseFill(spPr?.at("a:effectLst", "a:fillOverlay"), ctx);
-  const stroke = strokeOver(styleRefStroke(sp, ctx), spPr, ctx);
-  const { shadow, glow } = shadowAndGlow(source.sp, ctx);
+  // Its own style references outrank what it inherits.
+  const { line, effects } = sp.child("p:style") ? { line: spPr, effects: spPr } : look;
+  const stroke = strokeOver(styleRefStroke(sp, ctx), line, ctx);
+  const { shadow, glow } = shadowAndGlow(sp, ctx, effects);
   const text = shapeText(source, ctx);
 
   const isBareTextBox = isTextBox && preset === "rect" && !isPainted(fill) && !stroke;
@@ -62,7 +65,7 @@ export function parseSpShape(sp: XmlElement, anchor: ElementAnchor, ctx: SlidePa
     txBox: isTextBox || undefined,
     name: sp.at("p:nvSpPr", "p:cNvPr")?.attr("name"),
     presetGeometry: isText ? undefined : preset,
-    adjust: parseAvLst(prstGeom?.child("a:avLst")),
+    adjust: parseAvLst(look.preset?.child("a:avLst")),
     customGeometry,
     fill,
     useBgFill: sp.flag("useBgFill") || undefined,
@@ -70,8 +73,8 @@ export function parseSpShape(sp: XmlElement, anchor: ElementAnchor, ctx: SlidePa
     stroke,
     shadow,
     glow,
-    reflection: parseReflection(spPr),
-    softEdge: statedAttr(spPr?.at("a:effectLst", "a:softEdge"), "rad"),
+    reflection: parseReflection(effects),
+    softEdge: statedAttr(effects?.at("a:effectLst", "a:softEdge"), "rad"),
     scene3d: parseScene3D(spPr, ctx),
     text,
   });
@@ -119,13 +122,14 @@ function shapeText({ sp, placeholder }: ShapeSource, ctx: SlideParseContext): Te
   const { layoutPlaceholders: layout, masterPlaceholders: master } = ctx;
   const { type, idx } = placeholder;
   const layers = [colorLayer, ...placeholderStyleChain(layout, master, ctx.masterTextStyles, type, idx)];
-  const body = parseTextBody(txBody, ctx, layers, resolvePlaceholderInsets(layout, master, type, idx));
+  const body = parseTextBody(txBody, ctx, layers, {
+    insets: resolvePlaceholderInsets(layout, master, type, idx),
+    attr: (name) => resolvePlaceholderBodyAttr(layout, master, name, type, idx),
+  });
   const anchor = body.anchor ?? resolvePlaceholderAnchor(layout, master, type, idx);
   if (anchor) body.anchor = anchor;
   const bodyPr = txBody.child("a:bodyPr");
   if (bodyPr?.flag("anchorCtr") ?? isPlaceholderCentered(layout, master, type, idx)) body.isCentered = true;
-  const vert = verticalText(bodyPr?.attr("vert") ?? resolvePlaceholderVert(layout, master, type, idx));
-  if (vert) body.vert = vert;
   const ownAutofit = statedAutofit(bodyPr);
   const autofit = ownAutofit ?? resolvePlaceholderAutofit(layout, master, type, idx);
   if (!ownAutofit && autofit === "shrink") body.shrinksOnceEdited = true;

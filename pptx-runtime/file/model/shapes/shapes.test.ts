@@ -6,7 +6,7 @@ import {
   parseMasterTextStyles,
   parsePlaceholderMap,
   parseSpShape,
-  resolvePlaceholderPresetGeom,
+  resolvePlaceholderGeometry,
   type SlideParseContext,
   solid,
 } from "../index.ts";
@@ -138,8 +138,8 @@ describe("placeholders", () => {
       fill: solid("#FF0000"),
       text: { insets: { l: 1, t: 3, r: 91440 }, paragraphs: [{ runs: [{ fontSize: 44, color: "#4472C4" }] }] },
     });
-    expect(resolvePlaceholderPresetGeom(ctx.layoutPlaceholders, ctx.masterPlaceholders, "title")).toBeUndefined();
-    expect(resolvePlaceholderPresetGeom(undefined, ctx.masterPlaceholders, "title")?.prst).toBe("ellipse");
+    expect(resolvePlaceholderGeometry(ctx.layoutPlaceholders, ctx.masterPlaceholders, "title")).toBeUndefined();
+    expect(resolvePlaceholderGeometry(undefined, ctx.masterPlaceholders, "title")?.attr("prst")).toBe("ellipse");
   });
 
   const BODY = '<p:ph idx="1"/>';
@@ -173,8 +173,45 @@ describe("placeholders", () => {
     [bodyPr('anchor="b"'), undefined],
   ])("has the master's outline only past a counterpart that states nothing: %j", (rest, preset) => {
     const maps = inheriting([sp({ ph: BODY, rest })], [sp({ ph: BODY, spPr: '<a:prstGeom prst="ellipse"/>' })]);
-    const inherited = resolvePlaceholderPresetGeom(maps.layoutPlaceholders, maps.masterPlaceholders, undefined, "1");
-    expect(inherited?.prst).toBe(preset);
+    const inherited = resolvePlaceholderGeometry(maps.layoutPlaceholders, maps.masterPlaceholders, undefined, "1");
+    expect(inherited?.attr("prst")).toBe(preset);
+  });
+
+  const border = (color: string) => `<a:ln w="5">${solidFill(rgb(color))}</a:ln>`;
+  const shadow = `<a:effectLst><a:outerShdw dist="7">${rgb("00FF00")}</a:outerShdw></a:effectLst>`;
+  const slanted =
+    '<a:custGeom><a:pathLst><a:path><a:lnTo><a:pt x="1" y="1"/></a:lnTo></a:path></a:pathLst></a:custGeom>';
+  const rounded = '<a:prstGeom prst="roundRect"><a:avLst><a:gd name="adj" fmla="val 7"/></a:avLst></a:prstGeom>';
+  const [blue, red] = [line("#0000FF", 5), line("#FF0000", 5)];
+
+  it.each([
+    ["", rounded, ["roundRect", { adj: 7 }, undefined, blue, 7]],
+    ["", slanted, [undefined, undefined, { path: "L 1 1" }, blue, 7]],
+    [RECT, rounded, ["rect", undefined, undefined, blue, 7]],
+    [border("FF0000"), "", [undefined, undefined, undefined, red, 7]],
+    ["<a:ln><a:noFill/></a:ln><a:effectLst/>", "", [undefined, undefined, undefined, undefined, undefined]],
+  ])(
+    "with %j of its own, a placeholder has the rest of its look from its layout and master",
+    (spPr, geometry, look) => {
+      const maps = inheriting(
+        [sp({ ph: BODY, spPr: `<a:xfrm><a:ext cx="1" cy="1"/></a:xfrm>${geometry}${border("0000FF")}` })],
+        [sp({ ph: BODY, spPr: border("00FFFF") + shadow })],
+      );
+      const shape = read({ ph: BODY, spPr, rest: TEXT }, maps);
+      const { presetGeometry, adjust, customGeometry, stroke } = shape;
+      expect([presetGeometry, adjust, customGeometry, stroke, shape.shadow?.dist]).toEqual(look);
+    },
+  );
+
+  it.each([
+    ["", { numCol: 2, spcCol: 9, wrap: false, rotationDeg: 90 }],
+    ['numCol="1" wrap="square" rot="0"', { numCol: undefined, wrap: true, rotationDeg: undefined }],
+  ])("with %j of its own, a text has the columns, the turn and the wrapping of its layout", (own, expected) => {
+    const onLayout = bodyPr('numCol="2" spcCol="9" wrap="none" rot="5400000"');
+    const maps = inheriting([sp({ ph: BODY, rest: onLayout })], []);
+    const { text } = read({ ph: BODY, rest: bodyPr(own) }, maps);
+    const { numCol, spcCol, wrap, rotationDeg } = text ?? {};
+    expect({ numCol, spcCol, wrap, rotationDeg }).toEqual(expected);
   });
 
   it("shares nothing that an edit could change between two shapes", () => {

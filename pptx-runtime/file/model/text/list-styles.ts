@@ -82,7 +82,7 @@ function runDefaults(defRPr: XmlElement | undefined, theme: ThemeModel | undefin
     color: resolveColorNode(defRPr.child("a:solidFill"), theme),
     shadow: parsePlainShadow(defRPr.at("a:effectLst", "a:outerShdw"), { theme }),
     latinFont: font("a:latin"),
-    eaFont: font("a:ea"),
+    eaFont: defRPr.child("a:ea")?.attr("typeface") || undefined,
     csFont: font("a:cs"),
   };
 }

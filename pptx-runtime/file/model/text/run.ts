@@ -9,8 +9,8 @@ import type { RunModel } from "../records/text.ts";
 import type { ThemeModel } from "../records/theme.ts";
 import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
-import { resolveFontRef } from "../theme/theme.ts";
-import { CJK_RE, CS_RE, charsetScript, languageScript, SYMBOL_TEXT_RE } from "./scripts.ts";
+import { resolveEaFontRef, resolveFontRef } from "../theme/theme.ts";
+import { CJK_RE, CS_RE, characterScript, charsetScript, languageScript, SYMBOL_TEXT_RE } from "./scripts.ts";
 
 const LATIN = { element: "a:latin", field: "latinFont" } as const;
 const EAST_ASIAN = { element: "a:ea", field: "eaFont" } as const;
@@ -147,10 +147,14 @@ function addFont(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseCont
 
 /** Text in other scripts has its family from a slot of their own, and no letter of it goes by these two. */
 function addOtherFamily(run: RunModel, rPr: XmlElement | undefined, theme?: ThemeModel, inherited?: LevelStyle): void {
-  const [latin, eastAsian] = [LATIN, EAST_ASIAN].map((slot) => slotFamily(slot, rPr, theme, inherited));
-  if (!latin || !eastAsian || latin === eastAsian || CS_RE.test(run.text) || rPr?.child("a:sym")) return;
-  if (CJK_RE.test(run.text)) run.latinFamily = latin;
-  else run.eaFamily = eastAsian;
+  if (CS_RE.test(run.text) || rPr?.child("a:sym")) return;
+  const latin = slotFamily(LATIN, rPr, theme, inherited);
+  const ea = rPr?.child("a:ea");
+  const script = scriptHint(rPr, ea) ?? characterScript(run.text);
+  const eastAsian = resolveEaFontRef(ea?.attr("typeface") || inherited?.eaFont, theme, script);
+  if (!latin || !eastAsian) return;
+  if (latin !== run.fontFamily) run.latinFamily = latin;
+  if (eastAsian !== run.fontFamily) run.eaFamily = eastAsian;
 }
 
 function slotFamily(
@@ -159,7 +163,7 @@ function slotFamily(
   theme: ThemeModel | undefined,
   inherited: LevelStyle | undefined,
 ): string | undefined {
-  return resolveFontRef(rPr?.child(element)?.attr("typeface"), theme) ?? inherited?.[field];
+  return resolveFontRef(rPr?.child(element)?.attr("typeface"), theme) ?? resolveFontRef(inherited?.[field], theme);
 }
 
 /** A link may say that it is written in the colour of the text around it. */

@@ -27,6 +27,12 @@ const LANGUAGE_SCRIPTS: readonly (readonly [RegExp, FontScriptHint])[] = [
   [/^zh/i, "sc"],
 ];
 
+/** Han characters alone don't tell; most texts of them are in simplified Chinese. */
+export function characterScript(text: string): FontScriptHint {
+  if (/[\u3041-\u30FF\u31F0-\u31FF]/.test(text)) return "ja";
+  return /[\u1100-\u11FF\uA960-\uA97F\uAC00-\uD7A3]/.test(text) ? "ko" : "sc";
+}
+
 /** A character set is written as a signed byte. */
 export function charsetScript(charset: number | undefined): FontScriptHint | undefined {
   return charset === undefined ? undefined : CHARSET_SCRIPT.get(charset & 0xff);

@@ -1,5 +1,5 @@
-import type { XmlElement } from "../../../../ooxml/index.ts";
-import { compact } from "../../../../shared/index.ts";
+import { leadingInt, type XmlElement } from "../../../../ooxml/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, compact } from "../../../../shared/index.ts";
 import { parseAvLst } from "../drawing/adjust-values.ts";
 import type { SlideParseContext } from "../records/context.ts";
 import type { Sides } from "../records/geometry.ts";
@@ -13,31 +13,40 @@ import { parseParagraph } from "./paragraph.ts";
 
 const DEFAULT_EXTRUSION_COLOR = "#808080";
 
+type HandedDownAttr = "vert" | "rot" | "wrap" | "numCol" | "spcCol";
+
+/** What a body that doesn't state it takes from the placeholder that it follows. */
+interface InheritedBody {
+  readonly insets: Partial<Sides> | undefined;
+  readonly attr: (name: HandedDownAttr) => string | undefined;
+}
+
 /** Reads the text body of a shape or a cell. Its own list style goes ahead of the layers handed down. */
 export function parseTextBody(
   txBody: XmlElement,
   ctx: SlideParseContext,
   layers: TextStyleChain = [],
-  inheritedInsets?: Partial<Sides>,
+  inherited?: InheritedBody,
 ): TextBodyModel {
   const bodyPr = txBody.child("a:bodyPr");
   const chain = [parseLstStyleLevels(txBody.child("a:lstStyle"), ctx.theme, ctx.mediaRels), ...layers];
   const shrink = bodyPr?.child("a:normAutofit");
-  const columns = bodyPr?.int("numCol") ?? 1;
+  const stated = (name: HandedDownAttr) => bodyPr?.attr(name) ?? inherited?.attr(name);
+  const columns = leadingInt(stated("numCol")) ?? 1;
   return compact({
     paragraphs: txBody.all("a:p").map((p) => parseParagraph(p, ctx, chain)),
     anchor: ANCHOR_MAP.get(bodyPr?.attr("anchor")),
     isCentered: bodyPr?.flag("anchorCtr") || undefined,
-    rotationDeg: degreesAttr(bodyPr, "rot") || undefined,
+    rotationDeg: (leadingInt(stated("rot")) ?? 0) / ANGLE_UNITS_PER_DEGREE || undefined,
     isUpright: bodyPr?.flag("upright") || undefined,
-    insets: { ...DEFAULT_BODY_INSETS, ...inheritedInsets, ...statedInsets(bodyPr) },
+    insets: { ...DEFAULT_BODY_INSETS, ...inherited?.insets, ...statedInsets(bodyPr) },
     autofit: statedAutofit(bodyPr) ?? "none",
     fontScale: positiveFraction(shrink, "fontScale"),
     lnSpcReduction: positiveFraction(shrink, "lnSpcReduction"),
-    wrap: bodyPr?.attr("wrap") !== "none",
-    vert: verticalText(bodyPr?.attr("vert")),
+    wrap: stated("wrap") !== "none",
+    vert: verticalText(stated("vert")),
     numCol: columns > 1 ? columns : undefined,
-    spcCol: columns > 1 ? (bodyPr?.int("spcCol") ?? 0) : undefined,
+    spcCol: columns > 1 ? (leadingInt(stated("spcCol")) ?? 0) : undefined,
     extrusion3d: bodyPr && parseExtrusion(bodyPr, ctx),
     warp: parseWarp(bodyPr?.child("a:prstTxWarp")),
   });

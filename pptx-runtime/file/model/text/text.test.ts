@@ -121,11 +121,20 @@ describe("runs", () => {
   });
 
   const level = '<a:lvl1pPr><a:defRPr><a:latin typeface="L"/><a:ea typeface="E"/></a:defRPr></a:lvl1pPr>';
+  const themed = '<a:lvl1pPr><a:defRPr><a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/></a:defRPr></a:lvl1pPr>';
   it.each([
     ['<a:rPr><a:latin typeface="+mj-lt"/><a:ea typeface="E"/></a:rPr>', "Q3增长", "", ["E", "Major", undefined]],
     ["", "Q3增长", level, ["E", "L", undefined]],
     ["", "Q3", level, ["L", undefined, "E"]],
     ["", "مرحبا", level, ["L", undefined, undefined]],
+    // What the run is written in stays the theme's one family; the theme's font of the script only draws it.
+    ["", "Q3增长", themed, ["Minor", undefined, "MinorSc"]],
+    ['<a:rPr lang="en-US" altLang="zh-CN"/>', "Q3", themed, ["Minor", undefined, "MinorSc"]],
+    ['<a:rPr lang="ja-JP"/>', "増", themed, ["Minor", undefined, "MinorJa"]],
+    ['<a:rPr lang="en-US"/>', "増える", themed, ["Minor", undefined, "MinorJa"]],
+    ['<a:rPr lang="ko-KR"/>', "增", themed, ["Minor", undefined, undefined]],
+    ['<a:rPr><a:latin typeface="L"/></a:rPr>', "增长", themed, ["Minor", "L", "MinorSc"]],
+    ['<a:rPr><a:ea typeface="E"/></a:rPr>', "增长", themed, ["E", "Minor", undefined]],
   ])("knows the families of both scripts for %s%s", (rPr, text, inherited, families) => {
     const { fontFamily, latinFamily, eaFamily } = run(rPr, text, inherited) ?? {};
     expect([fontFamily, latinFamily, eaFamily]).toEqual(families);

@@ -1,7 +1,8 @@
 import { XmlElement } from "../../../../ooxml/portable.ts";
-import { compact } from "../../../../shared/index.ts";
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import { type PartSource, partTop } from "../part-source.ts";
-import { SCHEME_COLOR_NAMES, type ThemeModel } from "../records/theme.ts";
+import type { FontScriptHint } from "../records/text.ts";
+import { SCHEME_COLOR_NAMES, type ScriptFonts, type ThemeModel } from "../records/theme.ts";
 import { readColorNode } from "./color.ts";
 
 /** Reads a theme part or a theme override, without a colour map. Throws when its XML is malformed. */
@@ -18,6 +19,8 @@ export function parseTheme(source: PartSource): ThemeModel {
     minorFont: typeface("a:minorFont", "a:latin"),
     majorEaFont: typeface("a:majorFont", "a:ea"),
     minorEaFont: typeface("a:minorFont", "a:ea"),
+    majorScriptFonts: scriptFonts(elements?.at("a:fontScheme", "a:majorFont")),
+    minorScriptFonts: scriptFonts(elements?.at("a:fontScheme", "a:minorFont")),
     majorCsFont: typeface("a:majorFont", "a:cs"),
     minorCsFont: typeface("a:minorFont", "a:cs"),
     fillStyles: styleEntries(formats?.child("a:fillStyleLst")),
@@ -45,6 +48,33 @@ export function resolveFontRef(typeface: string | undefined, theme: ThemeModel |
     default:
       return theme?.minorFont;
   }
+}
+
+/** The family that draws East Asian text of a script. */
+export function resolveEaFontRef(
+  typeface: string | undefined,
+  theme: ThemeModel | undefined,
+  script: FontScriptHint,
+): string | undefined {
+  const fonts = typeface === "+mj-ea" ? theme?.majorScriptFonts : theme?.minorScriptFonts;
+  return (typeface?.endsWith("-ea") ? fonts?.[script] : undefined) ?? resolveFontRef(typeface, theme);
+}
+
+const SCRIPTS: ReadonlyMap<string | undefined, FontScriptHint> = new Map([
+  ["Hans", "sc"],
+  ["Hant", "tc"],
+  ["Jpan", "ja"],
+  ["Hang", "ko"],
+]);
+
+function scriptFonts(font: XmlElement | undefined): ScriptFonts | undefined {
+  if (!font || font.child("a:ea")?.attr("typeface")) return undefined;
+  const fonts: Partial<Record<FontScriptHint, string>> = {};
+  for (const entry of font.all("a:font")) {
+    const [script, typeface] = [SCRIPTS.get(entry.attr("script")), entry.attr("typeface")];
+    if (script && typeface) fonts[script] = typeface;
+  }
+  return unlessEmpty(fonts);
 }
 
 function schemeColors(scheme: XmlElement | undefined): Record<string, string> {

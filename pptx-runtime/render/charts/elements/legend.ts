@@ -102,7 +102,7 @@ export function seriesEntries(model: ChartModel): LegendEntry[] {
   });
 }
 
-/** Those of the series, and after them those of their trendlines. */
+/** Those of the series as they lie over each other, areas first, and after them those of their trendlines. */
 export function legendEntries(model: ChartModel): LegendEntry[] {
   const entries = seriesEntries(model);
   const trends = model.series.flatMap(({ trendlines = [] }, index) =>
@@ -112,7 +112,12 @@ export function legendEntries(model: ChartModel): LegendEntry[] {
       stroke: line,
     })),
   );
-  return [...entries, ...trends];
+  const isBehind = (_: LegendEntry, index: number) => {
+    const series = model.series[index];
+    return model.kind === "bar" && series?.plotKind === "area" && !series.secondaryAxis;
+  };
+  const front = entries.filter((entry, index) => !isBehind(entry, index));
+  return [...entries.filter(isBehind), ...front, ...trends];
 }
 
 function isInRows({ legendPos }: ChartModel): boolean {

@@ -97,7 +97,7 @@ function tokenizeRun(run: RunModel, srcRun: number, { metrics, media, scale, fon
   const hasSmallCaps = run.cap === "small" && !isSymbols;
   const shown = isSymbols ? symbolRunText(run.text) : hasSmallCaps ? run.text : applyCap(run.text, run.cap);
   const pieces: RunPiece[] = cutText(shown);
-  const isMixed = style.latinFont !== undefined && pieces.some(({ text }) => startsWide(text));
+  const isMixed = (style.latinFont ?? style.eaFont) !== undefined && pieces.some(({ text }) => startsWide(text));
   const tokens = (isMixed ? pieces.flatMap(withoutSharedMarks) : pieces).map((piece) => ({
     text: piece.text,
     kind: piece.kind,

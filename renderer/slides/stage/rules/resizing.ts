@@ -1,6 +1,6 @@
 /** What dragging a handle makes of a frame. */
 import type { PxRect } from "../../../../pptx-runtime/render/portable.ts";
-import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
+import { ownGrowth } from "../../../../shared/index.ts";
 import { type Axis, LENGTH_OF } from "../../arrange/index.ts";
 import { boundsOfFrames, centerOf, type Frame, type Point, rotated } from "../../editor/index.ts";
 import { AXES, nearest, OTHER_AXIS, type Spacing } from "./snapping.ts";
@@ -36,8 +36,8 @@ export function resized(frame: Frame, grip: Grip, drag: Point, { keepsRatio = fa
 /** One of several frames, when the rectangle around them all changes. */
 export function scaledWith(frame: Frame, from: PxRect, to: PxRect): Frame {
   const [scaleX, scaleY] = [from.w ? to.w / from.w : 1, from.h ? to.h / from.h : 1];
-  const isOnItsSide = Math.abs(Math.sin(frame.rotationDeg * RADIANS_PER_DEGREE)) > Math.SQRT1_2;
-  const [w, h] = [frame.w * (isOnItsSide ? scaleY : scaleX), frame.h * (isOnItsSide ? scaleX : scaleY)];
+  const [growthW, growthH] = ownGrowth(frame.rotationDeg, scaleX, scaleY);
+  const [w, h] = [frame.w * growthW, frame.h * growthH];
   const { x, y } = centerOf(frame);
   return { ...frame, x: to.x + (x - from.x) * scaleX - w / 2, y: to.y + (y - from.y) * scaleY - h / 2, w, h };
 }

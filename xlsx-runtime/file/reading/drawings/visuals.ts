@@ -1,6 +1,6 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { ThemeModel } from "../../../../pptx-runtime/file/index.ts";
-import { compact, getOrCreate, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
+import { compact, getOrCreate, ownGrowth, RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import {
   type ChartSummary,
   type DrawingAnchor,
@@ -113,11 +113,13 @@ function membersOf(group: XmlElement, outer: Box, drawing: Drawing): Framed[] {
     const transform = member.name === "grpSpPr" ? undefined : transformOf(member);
     if (!transform) return [];
     const own = boxOf(transform.child("off"), transform.child("ext"));
+    const [growthW, growthH] = ownGrowth(readFrame(member).rotation ?? 0, scaleX, scaleY);
+    const [width, height] = [own.width * growthW, own.height * growthH];
     const frame = {
-      x: outer.x + (own.x - inner.x) * scaleX,
-      y: outer.y + (own.y - inner.y) * scaleY,
-      width: own.width * scaleX,
-      height: own.height * scaleY,
+      x: outer.x + (own.x + own.width / 2 - inner.x) * scaleX - width / 2,
+      y: outer.y + (own.y + own.height / 2 - inner.y) * scaleY - height / 2,
+      width,
+      height,
     };
     return framed(member, frame, drawing).map((one) => posedWithGroup(one, outer, pose));
   });

@@ -378,6 +378,25 @@ it("keeps turned labels inside the chart", () => {
   expect(node.labels.find(({ text }) => text.length === 40)!.x).toBeGreaterThanOrEqual(0);
 });
 
+it.each([
+  [undefined, true, ["Area", "Bar", "Line"]],
+  [true, undefined, ["Bar", "Area", "Line"]],
+] as const)(
+  "sets an area behind the columns of its axes (on secondary axes: %s)",
+  (secondaryAxis, behind, names: readonly string[]) => {
+    const node = draw(
+      [
+        { name: "Bar", values: [1, 2] },
+        { name: "Area", values: [3, 4], plotKind: "area", secondaryAxis },
+        { name: "Line", values: [2, 3], plotKind: "line" },
+      ],
+      { legendPos: "b" },
+    );
+    expect(node.polylines.map((polyline) => polyline.behind)).toEqual([behind, undefined]);
+    expect(texts(node).filter((text) => names.includes(text))).toEqual(names);
+  },
+);
+
 it("lines up the names of a legend of columns and lines", () => {
   const node = draw(
     [

@@ -96,17 +96,19 @@ function drawSeries(canvas: ChartCanvas, plot: CategoryPlot, series: CategorySer
   }
 }
 
+/** Columns on the same axes stand before it. */
 function fillArea(
   canvas: ChartCanvas,
-  { rect }: CategoryPlot,
+  { rect, series: all }: CategoryPlot,
   outline: readonly Point[],
   series: CategorySeries,
 ): void {
   const { color, outline: border } = series;
+  const behind = (!series.onSecondary && all.some(({ kind }) => kind === "bar")) || undefined;
   const areaFill = canvas.markFill(series.fill);
   // An edge of one colour would frame a gradient.
   const edge = border ? canvas.edge(border) : { color: areaFill ? TRANSPARENT : color, widthPx: 1 };
-  canvas.polyline(clipArea(rect, outline), { ...edge, closed: true, fill: color, areaFill });
+  canvas.polyline(clipArea(rect, outline), { ...edge, closed: true, fill: color, areaFill, behind });
 }
 
 interface Piece {

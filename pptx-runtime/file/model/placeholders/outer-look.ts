@@ -1,0 +1,31 @@
+import type { XmlElement } from "../../../../ooxml/index.ts";
+import type { SlideParseContext } from "../records/context.ts";
+import { resolvePlaceholderGeometry, resolvePlaceholderSpPr } from "./inheritance.ts";
+
+/** Where the outline, the line and the effects of a shape or picture are stated. */
+export interface OuterLook {
+  /** One of the two kinds of geometry; absent for a placeholder that is a plain rectangle. */
+  readonly preset?: XmlElement | undefined;
+  readonly custom?: XmlElement | undefined;
+  /** The shape properties that hold the `a:ln`, and those that hold the `a:effectLst`. */
+  readonly line: XmlElement | undefined;
+  readonly effects: XmlElement | undefined;
+}
+
+/** What a placeholder's own shape properties don't state comes from its layout's, else from its master's. */
+export function outerLook(
+  spPr: XmlElement | undefined,
+  placeholder: { readonly type?: string | undefined; readonly idx?: string | undefined } | undefined,
+  { layoutPlaceholders: layout, masterPlaceholders: master }: SlideParseContext,
+): OuterLook {
+  const own = { preset: spPr?.child("a:prstGeom"), custom: spPr?.child("a:custGeom") };
+  if (!placeholder) return { ...own, line: spPr, effects: spPr };
+  const { type, idx } = placeholder;
+  const stating = (child: "a:ln" | "a:effectLst") =>
+    spPr?.child(child) ? spPr : resolvePlaceholderSpPr(layout, master, child, type, idx);
+  const rest = { line: stating("a:ln"), effects: stating("a:effectLst") };
+  // Even a rectangle that it states keeps the inherited outline away.
+  if (own.preset?.attr("prst") || spPr?.given("a:custGeom")) return { ...own, ...rest };
+  const inherited = resolvePlaceholderGeometry(layout, master, type, idx);
+  return inherited?.name === "a:custGeom" ? { custom: inherited, ...rest } : { preset: inherited, ...rest };
+}
