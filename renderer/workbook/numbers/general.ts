@@ -1,4 +1,5 @@
 import { format } from "numfmt";
+import { clamp } from "../../../shared/index.ts";
 
 const MOST_DECIMALS = 10;
 
@@ -12,7 +13,7 @@ export function generalDisplayWithin(value: number, width: number): string {
   if (full.length <= width) return full;
   const magnitude = Math.abs(value);
   const whole = (magnitude < 1 ? 1 : Math.floor(Math.log10(magnitude)) + 1) + (value < 0 ? 1 : 0);
-  for (let decimals = Math.min(width - whole - 1, MOST_DECIMALS); decimals >= 0; decimals--) {
+  for (let decimals = clamp(width - whole - 1, 0, MOST_DECIMALS); decimals >= 0; decimals--) {
     const text = value
       .toFixed(decimals)
       .replace(/(\.\d*?)0+$/, "$1")

@@ -12,6 +12,7 @@ test.each([
   [1234567890123, 8, "1.23E+12"],
   [12345678, 5, "1E+07"],
   [1999.96, 6, "2000"],
+  [134385.9, 6, "134386"],
   [42, 1, "4E+01"],
 ])("%d fits into %i characters", (value, width, text) => {
   expect(generalDisplayWithin(value, width)).toBe(text);
