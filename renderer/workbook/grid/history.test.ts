@@ -25,7 +25,7 @@ function open() {
   const workbook = api.createWorkbook({
     id: "book",
     sheetOrder: ["s"],
-    sheets: { s: { id: "s", name: "S", cellData } },
+    sheets: { s: { id: "s", name: "S", rowCount: 6000, cellData } },
   });
   const injector = univer.__getInjector();
   injector.get(IContextService).setContextValue(FOCUSING_SHEET, true);
@@ -58,3 +58,14 @@ test.each(["batched", "joined"])(
     expect(column().slice(0, 3)).toEqual(["header", "changed", null]);
   },
 );
+
+test("a hundred steps can be taken back, but of long ones only the last twenty", async () => {
+  const { api, sheet, column } = open();
+  for (let value = 1; value <= 120; value++) sheet.getRange("A1").setValue(value);
+  for (let step = 0; step < 150; step++) await api.undo();
+  expect(column()[0]).toBe(20);
+  for (let value = 1; value <= 25; value++)
+    sheet.getRange("B1:B5001").setValues(Array.from({ length: 5001 }, () => [value]));
+  for (let step = 0; step < 150; step++) await api.undo();
+  expect(sheet.getRange("B1").getValue()).toBe(5);
+});

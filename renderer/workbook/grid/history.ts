@@ -11,6 +11,7 @@ import {
   type Univer,
 } from "@univerjs/core";
 import { SetSelectionsOperation } from "@univerjs/sheets";
+import { sumOf } from "../../../shared/index.ts";
 
 /**
  * The framework's history, but for changes that are taken back together: it would undo the first of them first, and put
@@ -26,9 +27,24 @@ export class GridHistory extends LocalUndoRedoService {
     for (const join of this.joining) join(item);
     const top = this.#top(item.unitID);
     const count = top?.undoMutations.length ?? 0;
+    const oldest = this._getUndoStack(item.unitID)?.[0];
     super.pushUndoRedo(item);
     if (top && top === this.#top(item.unitID)) top.undoMutations.unshift(...top.undoMutations.splice(count));
+    if (changesManyRows(item)) this.#long.add(item);
+    this.#keepMore(item.unitID, oldest);
   }
+
+  /** The framework lets go of the oldest step as soon as there are more than twenty. */
+  #keepMore(unitId: string, oldest: IUndoRedoItem | undefined): void {
+    const stack = this._getUndoStack(unitId) ?? [];
+    if (oldest && stack[0] !== oldest) stack.unshift(oldest);
+    const isFull = () =>
+      stack.length > LONGEST_HISTORY || stack.filter((step) => this.#long.has(step)).length > MOST_LONG_STEPS;
+    while (isFull()) stack.shift();
+    this._updateStatus();
+  }
+
+  readonly #long = new WeakSet<IUndoRedoItem>();
 
   readonly #takenBack = new WeakSet<IUndoRedoItem>();
 
@@ -105,8 +121,16 @@ export class GridHistory extends LocalUndoRedoService {
   }
 }
 
-/** How many steps the framework keeps. */
-export const LONGEST_HISTORY = 20;
+export const LONGEST_HISTORY = 100;
+/** Each can hold a long list twice. */
+const MOST_LONG_STEPS = 20;
+const MANY_ROWS = 5000;
+
+function changesManyRows({ undoMutations }: IUndoRedoItem): boolean {
+  const rowsIn = ({ params = {} }: IMutationInfo) =>
+    sumOf(["cellValue", "order"].map((name) => Object.keys(Object(Reflect.get(params, name))).length));
+  return sumOf(undoMutations.map(rowsIn)) > MANY_ROWS;
+}
 
 export const historyOverride: DependencyOverride = [
   [

@@ -1,7 +1,6 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
 export const t = defineMessages({
-  appNothingToSave: ["没有需要保存的更改", "There is nothing to save"],
   appSaveCanceled: ["已取消保存", "The save was canceled"],
   appSaveFailed: ["无法保存工作簿，更改仍保留在这里", "The workbook could not be saved. Your changes are still here"],
   appSaveRefused: [

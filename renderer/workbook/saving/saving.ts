@@ -52,7 +52,7 @@ async function saveOnce(
   }
   const save = await sendSave(bridge, runtime, state, mode);
   if (!save) {
-    setMessage(t.appNothingToSave());
+    setMessage(windowTexts.appNothingToSave());
     return true;
   }
   const { result, capture } = save;

@@ -51,7 +51,8 @@ function WindowStatusBar() {
   const message = useWindow((state) => state.message);
   // Beside "unsaved changes" that would contradict it, or say nothing.
   const savedAs = windowTexts.appSavedAs({ name: fileName ?? "" });
-  const isOutdated = isUnsaved && [windowTexts.appSaved(), savedAs, t.appOpened()].includes(message);
+  const outdated = [windowTexts.appSaved(), savedAs, windowTexts.appNothingToSave(), t.appOpened()];
+  const isOutdated = isUnsaved && outdated.includes(message);
   const isOpening = useWindow((state) => state.opening);
   const loading = useWindow((state) => state.loading);
   const saving = useWindow((state) => state.saving);
