@@ -7,7 +7,7 @@ test("a diff keeps lines that look like file headers, and pairs removed with add
   const [file, other] = parseUnifiedDiff(
     [
       "diff --git a/old.sql b/new.sql\nindex 1..2\n--- a/old.sql\n+++ b/new.sql",
-      " -4,3 +7,4 @@ view\n same\n--- comment\n-b\n+++ b/count\n+B\n+C\n-d\n\\ No newline at end of file",
+      "@@ -4,3 +7,4 @@ view\n same\n--- comment\n-b\n+++ b/count\n+B\n+C\n-d\n\\ No newline at end of file",
       "diff --git a/x b/x\nnew file mode 100644\n",
     ].join("\n"),
   );
