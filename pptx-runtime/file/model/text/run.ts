@@ -148,10 +148,11 @@ function addFont(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseCont
 /** Text in other scripts has its family from a slot of their own, and no letter of it goes by these two. */
 function addOtherFamily(run: RunModel, rPr: XmlElement | undefined, theme?: ThemeModel, inherited?: LevelStyle): void {
   if (CS_RE.test(run.text) || rPr?.child("a:sym")) return;
-  const latin = slotFamily(LATIN, rPr, theme, inherited);
+  // Text in tables inherits from no master, and goes by the theme's fonts.
+  const latin = slotFamily(LATIN, rPr, theme, inherited) ?? theme?.minorFont;
   const ea = rPr?.child("a:ea");
   const script = scriptHint(rPr, ea) ?? characterScript(run.text);
-  const eastAsian = resolveEaFontRef(ea?.attr("typeface") || inherited?.eaFont, theme, script);
+  const eastAsian = resolveEaFontRef(ea?.attr("typeface") || inherited?.eaFont || "+mn-ea", theme, script);
   if (!latin || !eastAsian) return;
   if (latin !== run.fontFamily) run.latinFamily = latin;
   if (eastAsian !== run.fontFamily) run.eaFamily = eastAsian;
@@ -205,7 +206,7 @@ function pickFont(
     if (!fontFamily) continue;
     return { fontFamily, fontScriptHint: CJK_RE.test(text) ? scriptHint(rPr, rPr?.child(slot.element)) : undefined };
   }
-  return { fontFamily: theme?.minorFont };
+  return { fontFamily: theme?.minorFont, fontScriptHint: CJK_RE.test(text) ? scriptHint(rPr, undefined) : undefined };
 }
 
 function scriptHint(rPr: XmlElement | undefined, font: XmlElement | undefined): RunModel["fontScriptHint"] {

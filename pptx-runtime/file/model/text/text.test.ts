@@ -114,7 +114,7 @@ describe("runs", () => {
     [`<a:rPr>${fonts}</a:rPr>`, "中文", "E", "sc"],
     [`<a:rPr lang="zh-CN" altLang="ja-JP">${fonts}</a:rPr>`, "中文", "E", "ja"],
     ['<a:rPr lang="zh-TW"><a:latin typeface="+mj-lt"/></a:rPr>', "中文", "Major", "tc"],
-    ['<a:rPr lang="ja-JP"/>', "中文", "Minor", undefined],
+    ['<a:rPr lang="ja-JP"/>', "中文", "Minor", "ja"],
   ])("picks the font of %s for %s", (rPr, text, family, hint) => {
     const read = run(rPr, text);
     expect([read?.fontFamily, read?.fontScriptHint]).toEqual([family, hint]);
@@ -133,6 +133,8 @@ describe("runs", () => {
     ['<a:rPr lang="ja-JP"/>', "増", themed, ["Minor", undefined, "MinorJa"]],
     ['<a:rPr lang="en-US"/>', "増える", themed, ["Minor", undefined, "MinorJa"]],
     ['<a:rPr lang="ko-KR"/>', "增", themed, ["Minor", undefined, undefined]],
+    // As in tables, which inherit from no master.
+    ["", "增长", "<a:lvl1pPr/>", ["Minor", undefined, "MinorSc"]],
     ['<a:rPr><a:latin typeface="L"/></a:rPr>', "增长", themed, ["Minor", "L", "MinorSc"]],
     ['<a:rPr><a:ea typeface="E"/></a:rPr>', "增长", themed, ["E", "Minor", undefined]],
   ])("knows the families of both scripts for %s%s", (rPr, text, inherited, families) => {
@@ -154,6 +156,7 @@ describe("runs", () => {
       fontSize: 18,
       fontSizeImplicit: true,
       fontFamily: "Minor",
+      eaFamily: "MinorSc",
     });
   });
 
