@@ -19,4 +19,4 @@ export {
 } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
 export { DEFAULT_ACCENT, DEFAULT_ACCENTS } from "./theme/default-accents.ts";
-export { parseTheme } from "./theme/theme.ts";
+export { parseTheme, resolveEaFontRef } from "./theme/theme.ts";

@@ -24,7 +24,7 @@ import {
   type RenderFill,
   resolveFill,
 } from "../tree/index.ts";
-import { chartFont, dashArray, inkColor, TRANSPARENT } from "./defaults.ts";
+import { CJK_TEXT_RE, chartFont, dashArray, inkColor, TRANSPARENT } from "./defaults.ts";
 import { thinToLimit } from "./wire-limits.ts";
 
 export type LabelStyle = Omit<ChartLabel, "text" | "x" | "y" | "fontFamily">;
@@ -136,7 +136,8 @@ export class ChartCanvas {
   }
 
   private runStyle(text: string, { fontSizePx, bold = false, italic = false }: LabelFont): TextRunStyle {
-    return { fontFamily: chartFont(this.model, text), fontSizePx, bold, italic };
+    const style = { fontFamily: chartFont(this.model, text), fontSizePx, bold, italic };
+    return CJK_TEXT_RE.test(text) ? { ...style, substScript: "sc" } : style;
   }
 
   /** Zero for no texts. */

@@ -49,7 +49,9 @@ export function pointOutline({ outline, pointOutlines }: ChartSeriesModel, at: n
 }
 
 export function chartFont(model: ChartModel, text: string): string {
-  return (CJK_TEXT_RE.test(text) ? model.defaultTextEaFont : undefined) ?? model.defaultTextFont ?? LABEL_FONT;
+  const { defaultTextFont, defaultTextEaFont, themeTextFont = LABEL_FONT, themeTextEaFont = themeTextFont } = model;
+  if (CJK_TEXT_RE.test(text)) return defaultTextEaFont ?? defaultTextFont ?? themeTextEaFont;
+  return defaultTextFont ?? themeTextFont;
 }
 
 export function chartTextPt(model: ChartModel): number {

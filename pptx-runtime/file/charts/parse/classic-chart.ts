@@ -3,7 +3,7 @@
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartMarkFill, ChartModel, ChartTextBox, FillModel, ThemeModel } from "../../model/index.ts";
-import { resolveSchemeColor } from "../../model/portable.ts";
+import { resolveEaFontRef, resolveSchemeColor } from "../../model/portable.ts";
 import { categoryAxisOf, readAxes } from "./axes.ts";
 import { applyStyle } from "./chart-style.ts";
 import { readDataLabels } from "./data-labels.ts";
@@ -172,7 +172,7 @@ function visible(fill: FillModel | undefined): FillModel | undefined {
 function readDefaultText(text: MaybeElement, theme: MaybeTheme): Partial<ChartModel> {
   const typeface = (slot: string) => {
     const name = text?.child(slot)?.attr("typeface");
-    // A leading plus names one of the theme's fonts, which is the default anyway.
+    // A leading plus names one of the theme's fonts, which are the default anyway.
     return name && !name.startsWith("+") ? name : undefined;
   };
   return {
@@ -180,5 +180,7 @@ function readDefaultText(text: MaybeElement, theme: MaybeTheme): Partial<ChartMo
     defaultTextColor: solidColor(text, theme),
     defaultTextFont: typeface("a:latin"),
     defaultTextEaFont: typeface("a:ea"),
+    themeTextFont: theme?.minorFont,
+    themeTextEaFont: resolveEaFontRef("+mn-ea", theme, "sc"),
   };
 }

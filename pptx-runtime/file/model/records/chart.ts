@@ -94,6 +94,9 @@ export interface ChartModel {
   themeTextColor?: string;
   defaultTextFont?: string;
   defaultTextEaFont?: string;
+  /** What text is written in where the chart names no font. */
+  themeTextFont?: string;
+  themeTextEaFont?: string;
 
   title?: string;
   /** Of a title that is written on several lines, which `title` runs together. */
