@@ -72,9 +72,13 @@ it.each([{ titleOverlay: true }, { plotLayout }] as const)("floats the title wit
   expect(draw([[1, 2]], { ...chart, title: "T" }).bars).toEqual(draw([[1, 2]], chart).bars);
 });
 
-it("picks each label's font by its script", () => {
-  const node = draw([[1, 2]], { categories: ["East", "东部"], defaultTextEaFont: "SimHei" });
-  expect([labelOf(node, "East").fontFamily, labelOf(node, "东部").fontFamily]).toEqual(["Calibri", "SimHei"]);
+it.each([
+  [{ defaultTextEaFont: "SimHei" }, ["Calibri", "SimHei"]],
+  [{ themeTextFont: "Times", themeTextEaFont: "SimSun" }, ["Times", "SimSun"]],
+  [{ defaultTextFont: "Arial", themeTextFont: "Times", themeTextEaFont: "SimSun" }, ["Arial", "Arial"]],
+])("picks each label's font by its script with %o", (fonts, families) => {
+  const node = draw([[1, 2]], { categories: ["East", "东部"], ...fonts });
+  expect([labelOf(node, "East").fontFamily, labelOf(node, "东部").fontFamily]).toEqual(families);
 });
 
 it("thins points and markers to what the page accepts, keeping the ends", () => {
