@@ -296,10 +296,12 @@ export class DeckSession implements DocumentSession {
         return await this.#mcp.call("save_pptx", { expectedRevision: revision });
       } catch (error) {
         this.isBeingClosed ||= isClosing(error);
-        // It can take minutes until the person has decided.
-        if (attempt === ATTEMPTS || this.isBeingClosed) throw error;
+        if (attempt === ATTEMPTS) throw error;
         // The save has just taken over what the person was typing: at once, before they type on.
-        if (!isStale(error)) await setTimeout(attempt * SAVE_RETRY_MS);
+        if (isStale(error)) continue;
+        // It can take minutes until the person has decided.
+        if (this.isBeingClosed) throw error;
+        await setTimeout(attempt * SAVE_RETRY_MS);
       }
     }
   }
@@ -354,9 +356,9 @@ export function isClosed(error: unknown): boolean {
   return /PPTX_DOCUMENT_CLOSED|NO_BOUND_PPT_SESSION/.test(errorMessage(error));
 }
 
-/** While the person decides what becomes of a deck that they are closing, nobody else can save it. */
+/** While the person decides what becomes of a deck that they are closing, or at a quit of all, nobody else can save it. */
 export function isClosing(error: unknown): boolean {
-  return /DOCUMENT_NOT_ACCEPTING_WRITES|ACCESS_CLOSING/.test(errorMessage(error));
+  return /DOCUMENT_NOT_ACCEPTING_WRITES|ACCESS_CLOSING|WORKSPACE_QUIESCING/.test(errorMessage(error));
 }
 
 /** What the editor refuses has a name for why. */
