@@ -146,6 +146,7 @@ test("cells from a workbook become a table, or fill the one that is typed in, wh
   await editor.press("ControlOrMeta+z");
   expect(await rows()).toEqual([]);
   await editor.press("ControlOrMeta+y");
+  await expect.poll(rows).toHaveLength(2);
 
   await editor.click([300, 290]);
   await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
