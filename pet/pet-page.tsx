@@ -99,7 +99,11 @@ export function PetPage() {
             (interaction ? (
               t.waiting()
             ) : (
-              <button type="button" onClick={() => bridge.tell({ kind: "open-thread", threadId: waitingThreadId })}>
+              <button
+                type="button"
+                data-link
+                onClick={() => bridge.tell({ kind: "open-thread", threadId: waitingThreadId })}
+              >
                 {t.waiting()}
               </button>
             ))}

@@ -64,9 +64,9 @@ type Surroundings = Pick<TurnContext, "backend" | "slides" | "workbook" | "threa
 export function systemPrompt(
   agent: AgentRecord,
   { backend, slides, workbook, thread }: Surroundings,
-  offersForms: boolean,
+  hasGenerativeUi: boolean,
 ): string {
-  const richContent = offersForms ? `${RICH_CONTENT}\n${FORMS}` : RICH_CONTENT;
+  const richContent = hasGenerativeUi ? `${RICH_CONTENT}\n${FORMS}` : RICH_CONTENT;
   return [
     ...[identityOf(agent), WORK, ownFolderNote(thread), richContent],
     !canSearch(backend) && !slides.isConfined && NO_SEARCH,

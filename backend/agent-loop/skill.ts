@@ -1,7 +1,7 @@
 /** An agent as the loop takes it: its prompt, and the tools. */
 import type { AgentSkill } from "../../ai-core/index.ts";
 import type { AgentRecord } from "../../shared/conversation/index.ts";
-import { offersForms } from "../agents/index.ts";
+import { hasGenerativeUi } from "../agents/index.ts";
 import type { TurnConnectors } from "../connectors/index.ts";
 import { votesPrompt } from "../feedback/index.ts";
 import { skillsPrompt } from "../skills/index.ts";
@@ -29,7 +29,7 @@ export function agentSkill(agent: AgentRecord, turn: AgentContext, more?: Offer)
   return skillWith(agent.id, turn, {
     prompt: () =>
       [
-        systemPrompt(agent, turn, offersForms(turn.backend)),
+        systemPrompt(agent, turn, hasGenerativeUi(turn.backend)),
         skillsPrompt(turn.backend, agent),
         connectors?.prompt,
         votesPrompt(turn.backend, turn.thread.id, agent.id),

@@ -9,7 +9,7 @@ export {
   renameRequiredConnector,
   seeThatNameIsFree,
 } from "./agents.ts";
-export { offersForms } from "./generative-ui.ts";
+export { hasGenerativeUi } from "./generative-ui.ts";
 export { AGENT_ROUTES } from "./routes.ts";
 export { saveAgent } from "./stored-agents.ts";
 export { teamRecords } from "./team-records.ts";

@@ -1,7 +1,7 @@
 import type { Handlers } from "../base/index.ts";
 import { readPreference, writePreference } from "../store/index.ts";
 import { allAgents, changeAgent, createExpert, deleteAgent, formerAgents } from "./agents.ts";
-import { offersForms } from "./generative-ui.ts";
+import { hasGenerativeUi } from "./generative-ui.ts";
 
 export const AGENT_ROUTES = {
   agents: (backend) => ({ agents: allAgents(backend), formerAgents: formerAgents(backend), teamEnabled: true }),
@@ -18,7 +18,7 @@ export const AGENT_ROUTES = {
     return { ok: true };
   },
 
-  generativeUi: (backend) => ({ enabled: offersForms(backend) }),
+  generativeUi: (backend) => ({ enabled: hasGenerativeUi(backend) }),
   setGenerativeUi(backend, { body }) {
     writePreference(backend.store, "generativeUi", body.enabled);
     return body;

@@ -3,7 +3,7 @@ import { resolve } from "node:path";
 import { asText, type JsonObject } from "../../ai-core/index.ts";
 import {
   editTextFile,
-  listFiles,
+  MEMBER_TOOLS,
   readProjectFile,
   type Tool,
   type ToolContext,
@@ -47,11 +47,11 @@ export class SharedFiles {
         throw error;
       }
     };
-    return [
-      listFiles,
-      { ...readProjectFile, run: read },
-      { ...writeTextFile, run: write },
-      { ...editTextFile, run: edit },
-    ];
+    const watched = new Map([
+      [readProjectFile, read],
+      [writeTextFile, write],
+      [editTextFile, edit],
+    ]);
+    return MEMBER_TOOLS.map((tool) => ({ ...tool, run: watched.get(tool) ?? tool.run }));
   }
 }

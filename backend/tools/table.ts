@@ -30,6 +30,12 @@ const SITE_TOOLS = [createSite, listSites, releaseSiteTool];
 
 const SCHEDULE_TOOLS = [createScheduledTask, listScheduledTasks, updateScheduledTask, deleteScheduledTask];
 
+/**
+ * What the members of a team have of all these; their skills, connectors and teammates come to it. They work side by side
+ * for a leader, who alone edits presentations and workbooks, delivers, and talks with the person.
+ */
+export const MEMBER_TOOLS: readonly Tool[] = [listFiles, readProjectFile, writeTextFile, editTextFile];
+
 /** The editors' tools are many and long, so a model is shown them only while a file is open there. */
 export function toolsOnOffer({
   backend,

@@ -1,6 +1,6 @@
 import { Spinner } from "../ui-kit/index.ts";
 import styles from "./box.module.css";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /** Stands for something that cannot be shown by halves. */
 export function Arriving() {

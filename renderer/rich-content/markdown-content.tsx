@@ -7,9 +7,9 @@ import { ErrorBoundary } from "./error-boundary.tsx";
 import { useHost } from "./host.ts";
 import { type TextOptions, TextOptionsContext } from "./inline/text-options.ts";
 import { Markdown, type MarkdownProps } from "./markdown/markdown.tsx";
-import { t } from "./messages.ts";
 import { type Insert, layOutMessage } from "./text/message-layout.ts";
 import { extractA2UIFallbackText } from "./text/payloads.ts";
+import { t } from "./texts.ts";
 
 export interface MarkdownContentProps extends TextOptions {
   readonly content: string;

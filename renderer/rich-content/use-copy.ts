@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { toast } from "../ui-kit/index.ts";
 import { useHost } from "./host.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 const writeText = (text: string) =>
   navigator.clipboard.writeText(text).then(

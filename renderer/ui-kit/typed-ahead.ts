@@ -5,8 +5,8 @@
  */
 import { isComposing } from "./commands/keys.ts";
 import { isTextField, returnFocus } from "./focus.ts";
-import { t } from "./kit-messages.ts";
 import { POPUP_MARKS } from "./overlays/popover.tsx";
+import { t } from "./texts.ts";
 import styles from "./typed-ahead.module.css";
 
 const OPENS_WITHIN_MS = 1000;

@@ -7,14 +7,13 @@ import { useFollowUpSituation } from "./situation.ts";
 import { t } from "./texts.ts";
 
 interface AddButtonProps {
-  readonly variant: "ghost" | "link";
   /** Asked again at the click. */
   readonly whyNot: () => string;
   readonly onAdd: () => void;
 }
 
 /** One that is unavailable stays within reach, to say why. */
-function AddButton({ variant, whyNot, onAdd }: AddButtonProps) {
+function AddButton({ whyNot, onAdd }: AddButtonProps) {
   const reason = whyNot();
   function onClick() {
     const reasonNow = whyNot();
@@ -24,7 +23,7 @@ function AddButton({ variant, whyNot, onAdd }: AddButtonProps) {
   return (
     <Tooltip content={reason || t.addHint()} side="top">
       <Button
-        variant={variant}
+        variant="link"
         aria-disabled={reason !== ""}
         className={styles.add}
         onMouseDown={keepFocus}
@@ -45,7 +44,7 @@ interface FollowUpButtonProps {
 
 export function FollowUpButton({ threadId, draft, onAdd }: FollowUpButtonProps) {
   const situation = useFollowUpSituation(threadId);
-  return <AddButton variant="ghost" whyNot={() => followUpBlockReason(situation, draft())} onAdd={onAdd} />;
+  return <AddButton whyNot={() => followUpBlockReason(situation, draft())} onAdd={onAdd} />;
 }
 
 export function QueuedFollowUpButton({ threadId, entry }: { readonly threadId: string; readonly entry: QueueEntry }) {
@@ -53,7 +52,6 @@ export function QueuedFollowUpButton({ threadId, entry }: { readonly threadId: s
   if (!situation.active) return null;
   return (
     <AddButton
-      variant="link"
       whyNot={() => queuedFollowUpBlockReason(situation, entry)}
       onAdd={() => sendFollowUp(threadId, { content: entry.content, attachments: [] }, entry.id)}
     />

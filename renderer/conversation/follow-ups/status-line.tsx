@@ -43,7 +43,7 @@ export function FollowUpStatusLine({ threadId, steering }: { readonly threadId: 
     <span role="status" title={reason} className={styles.line} data-status={status}>
       {t.status({ status: text })}
       {status === "unknown" && (
-        <button type="button" disabled={busy} onClick={query}>
+        <button type="button" data-link disabled={busy} onClick={query}>
           {t.query()}
         </button>
       )}

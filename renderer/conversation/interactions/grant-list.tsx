@@ -30,7 +30,7 @@ function Validity({ threadId = "" }: Grant) {
   if (!threadId) return t.everywhere();
   const title = thread ? threadTitle(thread) : t.oneThread();
   return (
-    <Link to={threadPath(threadId)} title={title} className={styles.thread}>
+    <Link to={threadPath(threadId)} title={title} data-link="quiet" className={styles.thread}>
       {title}
     </Link>
   );

@@ -28,7 +28,7 @@ export function ListScreen(props: ListScreenProps) {
           <nav className={styles.trail}>
             <Icon name="chevronLeft" />
             {trail.map(({ to, label }) => (
-              <Link key={to} to={to}>
+              <Link key={to} to={to} data-link="quiet">
                 {label}
               </Link>
             ))}

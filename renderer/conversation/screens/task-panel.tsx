@@ -95,7 +95,7 @@ export function TaskPanel({ threadId }: OfThread) {
           {tasks.map(({ id, subject, activeForm, status }) => (
             <li key={id} data-status={status}>
               <StatusIcon status={taskIcon(status, run)} />
-              <button type="button" onClick={() => revealTask(replyId, id)}>
+              <button type="button" data-link="quiet" onClick={() => revealTask(replyId, id)}>
                 {(status === "in_progress" && run === "streaming" && activeForm) || subject}
               </button>
             </li>

@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useMemo } from "react";
 import { matchPath } from "react-router";
 import { type AgentRecord, routePath } from "../../../shared/conversation/index.ts";
-import { ended } from "../../../shared/index.ts";
 import { type RichContentHost, RichContentProvider } from "../../rich-content/index.ts";
 import { useAgents } from "../agents/index.ts";
 import { navigateTo, PATHS } from "../base/index.ts";
@@ -10,7 +9,7 @@ import { getThreadState, onThreadStatesShown } from "../chat/index.ts";
 import { useChipVocabulary } from "../composer/index.ts";
 import { isDesktopApp, writeClipboardText } from "../desktop/index.ts";
 import { openThreadFile } from "../previews/index.ts";
-import { loadGenerativeUi, useGenerativeUi } from "../settings/index.ts";
+import { generativeUi } from "../settings/index.ts";
 import { sendBesideDeck } from "../slides/index.ts";
 import { useThread } from "../threads/index.ts";
 import { webFiles } from "../web-files/index.ts";
@@ -73,9 +72,9 @@ export function ThreadRichContent({ threadId, children }: { readonly threadId: s
   const projectPath = useThread(threadId)?.projectPath;
   const chips = useChipVocabulary();
   const vocabulary = useMemo(() => ({ ...chips, mentions: mentionsOf(agents) }), [chips, agents]);
-  const hidesForms = useGenerativeUi(({ a2uiEnabled }) => a2uiEnabled === false);
+  const hidesForms = generativeUi.useSetting(({ value }) => value === false);
   useEffect(() => {
-    if (useGenerativeUi.getState().a2uiEnabled === undefined) void ended(loadGenerativeUi());
+    if (generativeUi.useSetting.getState().value === undefined) void generativeUi.load();
   }, []);
   const host = useMemo(
     () => ({ ...hostFor(threadId, projectPath, vocabulary), hidesForms }),

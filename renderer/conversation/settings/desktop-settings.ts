@@ -1,78 +1,43 @@
-/** What the desktop keeps for the person. */
-import { create } from "zustand";
-import { runUnobserved } from "../../../shared/index.ts";
+/** What the desktop keeps for the person. A browser has none of it. */
 import { IS_MAC } from "../../ui-kit/index.ts";
 import { invokeDesktopChannel as ask } from "../desktop/index.ts";
-import { changeSetting } from "./change.ts";
+import { createSetting } from "./setting.ts";
 import { t } from "./texts.ts";
 
+export const fontScale = createSetting({
+  read: () => ask("fontScale.get"),
+  write: (value: number) => ask("fontScale.set", { value }),
+});
+
 export const CLOSE_ACTIONS = ["ask", "minimize", "exit"] as const;
-export type CloseAction = (typeof CLOSE_ACTIONS)[number];
 
-/** Those that the desktop has answered for. */
-interface DesktopSettings {
-  readonly fontScale?: number;
-  readonly closeAction?: string;
-  readonly autoStart?: boolean;
-  readonly preventSleep?: boolean;
-  /** Absent where there is none. */
-  readonly pet?: boolean;
-}
-
-export const useDesktopSettings = create<DesktopSettings>(() => ({}));
-const { getState, setState } = useDesktopSettings;
-
-/** The tray and the close question change some of them too. */
-export function loadDesktopSettings(): void {
-  runUnobserved(async () => setState({ fontScale: await ask("fontScale.get") }));
-  // macOS has no tray for the program, so that a close always quits.
-  if (!IS_MAC) runUnobserved(async () => setState({ closeAction: await ask("closeAction.get") }));
-  runUnobserved(async () => setState({ autoStart: (await ask("autoStart.get")).enabled }));
-  runUnobserved(async () => setState({ preventSleep: (await ask("preventSleep.get")).enabled }));
-  runUnobserved(async () => {
-    const { supported, enabled } = await ask("pet.getState");
-    if (supported) setState({ pet: enabled });
-  });
-}
-
-let lastChange = 0;
-const newest = new Map<keyof DesktopSettings, number>();
-
-/** Of several quick changes, only the answer to the last one counts. */
-function change<Name extends keyof DesktopSettings>(
-  name: Name,
-  value: DesktopSettings[Name],
-  write: () => Promise<DesktopSettings[Name]>,
-): Promise<boolean> {
-  const number = ++lastChange;
-  newest.set(name, number);
-  const show = (shown: DesktopSettings[Name]) => newest.get(name) === number && setState({ [name]: shown });
-  return changeSetting({ from: getState()[name], to: value, show, write });
-}
-
-export function setFontScale(value: number): Promise<boolean> {
-  return change("fontScale", value, () => ask("fontScale.set", { value }));
-}
-
-export function setCloseAction(value: CloseAction): Promise<boolean> {
-  return change("closeAction", value, async () => {
+export const closeAction = createSetting({
+  /** macOS has no tray for the program, so that a close always quits. */
+  read: async () => (IS_MAC ? undefined : ask("closeAction.get")),
+  async write(value) {
     await ask("closeAction.set", { value });
     return value;
-  });
-}
+  },
+});
 
-export function setAutoStartEnabled(enabled: boolean): Promise<boolean> {
-  return change("autoStart", enabled, async () => (await ask("autoStart.set", { enabled })).enabled);
-}
+export const autoStart = createSetting({
+  read: async () => (await ask("autoStart.get")).enabled,
+  write: async (enabled: boolean) => (await ask("autoStart.set", { enabled })).enabled,
+});
 
-export function setPreventSleep(enabled: boolean): Promise<boolean> {
-  return change("preventSleep", enabled, async () => {
+export const preventSleep = createSetting({
+  read: async () => (await ask("preventSleep.get")).enabled,
+  async write(enabled: boolean) {
     const answer = await ask(enabled ? "preventSleep.enable" : "preventSleep.disable");
     if (enabled && !answer.enabled) throw new Error(t.cannotPreventSleep());
     return answer.enabled;
-  });
-}
+  },
+});
 
-export function setPetEnabled(enabled: boolean): Promise<boolean> {
-  return change("pet", enabled, async () => (await ask("pet.setEnabled", enabled)).enabled);
-}
+export const pet = createSetting({
+  async read() {
+    const { supported, enabled } = await ask("pet.getState");
+    return supported ? enabled : undefined;
+  },
+  write: async (enabled: boolean) => (await ask("pet.setEnabled", enabled)).enabled,
+});

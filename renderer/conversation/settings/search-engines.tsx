@@ -4,7 +4,7 @@ import { SEARCH_ENGINES, type SearchEngineId } from "../../../shared/conversatio
 import { Button, Dialog, Field, PasswordField, Spinner, showDialog, toast } from "../../ui-kit/index.ts";
 import { callBackend, createCatalogue } from "../backend-access/index.ts";
 import { NotLoaded } from "../screen-kit/index.ts";
-import { reportUnsaved } from "./change.ts";
+import { reportUnsaved } from "./setting.ts";
 import styles from "./settings.module.css";
 import { SettingsSection } from "./settings-section.tsx";
 import { t } from "./texts.ts";

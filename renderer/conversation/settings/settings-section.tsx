@@ -1,4 +1,6 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
+import { Switch } from "../../ui-kit/index.ts";
+import type { Setting } from "./setting.ts";
 import styles from "./settings.module.css";
 
 interface SettingsSectionProps {
@@ -29,4 +31,28 @@ export function SettingsSection(props: SettingsSectionProps) {
       {children && <div className={styles.content}>{children}</div>}
     </section>
   );
+}
+
+interface SwitchSectionProps extends Omit<SettingsSectionProps, "action" | "testId"> {
+  readonly setting: Setting<boolean>;
+  /** The switch's name, where it isn't the title. */
+  readonly label?: string;
+  readonly switchTestId?: string;
+}
+
+/** One that is on or off. It shows as soon as that is known. */
+export function SettingsSwitchSection({ setting, label, switchTestId, ...rest }: SwitchSectionProps) {
+  const { value, isSaving } = setting.useSetting();
+  useEffect(() => void setting.load(), [setting]);
+  if (value === undefined) return null;
+  const toggle = (
+    <Switch
+      aria-label={label ?? rest.title}
+      checked={value}
+      disabled={isSaving}
+      onChange={setting.change}
+      data-testid={switchTestId}
+    />
+  );
+  return <SettingsSection {...rest} action={toggle} />;
 }

@@ -1,9 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { setA2UIEnabled, useGenerativeUi } from "./generative-ui.ts";
-import { setModelImprovementConsent, useConsent } from "./privacy/consent.ts";
+import { type Deferred, deferred } from "../../../shared/index.ts";
+import { consent } from "./privacy/consent.ts";
 import { SettingsRequestError, saveSelfEvolutionPolicy } from "./privacy/self-evolution.ts";
 import { formatDateTime } from "./security/date-time.ts";
 import { pagesOf } from "./security/pages.ts";
+import { createSetting } from "./setting.ts";
 
 afterEach(() => void vi.unstubAllGlobals());
 
@@ -24,24 +25,44 @@ test.each([
   [true, false, 200, null, false, false],
 ])("a consent that was %s, wanted %s and answered %i %j", async (before, wanted, status, body, atOnce, after) => {
   vi.spyOn(console, "warn").mockImplementation(() => undefined);
-  useConsent.setState({ enabled: before });
+  consent.useSetting.setState({ value: before });
   answer(status, body);
-  const done = setModelImprovementConsent(wanted);
-  expect(useConsent.getState()).toEqual({ enabled: atOnce, busy: true });
+  const done = consent.change(wanted);
+  expect(consent.useSetting.getState()).toMatchObject({ value: atOnce, isSaving: true });
   await done;
-  expect(useConsent.getState()).toEqual({ enabled: after, busy: false });
+  expect(consent.useSetting.getState()).toMatchObject({ value: after, isSaving: false });
 });
 
-test.each([
-  [200, true],
-  [500, false],
-])("a switch shows its choice at once, and after an answer of %i it is on: %s", async (status, after) => {
-  useGenerativeUi.setState({ a2uiEnabled: false });
-  answer(status, { success: status === 200 });
-  const done = setA2UIEnabled(true);
-  expect(useGenerativeUi.getState()).toEqual({ a2uiEnabled: true, a2uiSaving: true });
-  await done;
-  expect(useGenerativeUi.getState()).toEqual({ a2uiEnabled: after, a2uiSaving: false });
+test("a choice shows at once, and gives way to what its keeper has", async () => {
+  const answers: Deferred<number>[] = [];
+  const ask = () => {
+    const answer = deferred<number>();
+    answers.push(answer);
+    return answer.promise;
+  };
+  const setting = createSetting({ read: ask, write: ask });
+  const shown = () => {
+    const { value, loadFailed, isSaving } = setting.useSetting.getState();
+    return [value, loadFailed && "unknown", isSaving && "saving"].filter(Boolean);
+  };
+  const [failed, loaded] = [setting.load(), setting.load()];
+  answers[0]?.reject(new Error("offline"));
+  await failed;
+  expect(shown()).toEqual(["unknown"]);
+  answers[1]?.resolve(1);
+  await loaded;
+  expect(shown()).toEqual([1]);
+
+  const late = setting.load();
+  const kept = setting.change(2);
+  const refused = setting.change(3);
+  answers[2]?.resolve(1);
+  answers[3]?.resolve(2);
+  await Promise.all([late, kept]);
+  expect(shown()).toEqual([3, "saving"]);
+  answers[4]?.reject(new Error("refused"));
+  expect(await refused).toBe(false);
+  expect(shown()).toEqual([2]);
 });
 
 test("a refused policy is thrown with what the backend says of it", async () => {

@@ -47,7 +47,7 @@ function Shelf({ label, rows, timeHeader, actions, empty }: ShelfProps) {
       id: "title",
       header: t.name(),
       cell: ({ thread }) => (
-        <Link to={threadPath(thread.id)} className={styles.title}>
+        <Link to={threadPath(thread.id)} data-link="quiet" className={styles.title}>
           {threadTitle(thread)}
         </Link>
       ),

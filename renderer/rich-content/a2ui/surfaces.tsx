@@ -2,8 +2,8 @@
 import { type ReactNode, useReducer } from "react";
 import { LruCache } from "../../../shared/index.ts";
 import box from "../box.module.css";
-import { t } from "../messages.ts";
 import { parseJson } from "../text/json.ts";
+import { t } from "../texts.ts";
 import { CATALOGUE } from "./components/catalogue.ts";
 import styles from "./components/components.module.css";
 import { setDataByPath } from "./data-model.ts";

@@ -3,7 +3,7 @@ import { LruCache } from "../../../shared/index.ts";
 import { Button, Icon, isComposing, TextInput } from "../../ui-kit/index.ts";
 import box from "../box.module.css";
 import { useHost, useSentReply } from "../host.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import styles from "./blocks.module.css";
 import { type Answer, CANCEL_ID, CONFIRM_ID, formatChoiceReply, type Question } from "./choices.ts";
 import type { ChoiceOption } from "./records.ts";

@@ -3,7 +3,7 @@ import { useMemo, useState } from "react";
 import { SegmentedControl } from "../../ui-kit/index.ts";
 import box from "../box.module.css";
 import { CodeBlockWithCopy } from "../markdown/code-block.tsx";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import styles from "./blocks.module.css";
 import { type DiffLine, type Hunk, pairDiffLines, parseUnifiedDiff } from "./diff.ts";
 import type { BlockOf } from "./records.ts";

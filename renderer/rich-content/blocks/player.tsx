@@ -2,7 +2,7 @@ import { useState } from "react";
 import box from "../box.module.css";
 import { WebFileOffer } from "../images/web-file-offer.tsx";
 import { useMedia } from "../media.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 
 /** The browser's own player. */
 export function Player({ kind: Media, url, label }: { kind: "audio" | "video"; url: string; label?: string }) {

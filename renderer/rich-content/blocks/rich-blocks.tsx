@@ -1,5 +1,5 @@
 import box from "../box.module.css";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { ChoiceBlock } from "./choice-block.tsx";
 import { groupInteractiveBlocks, type QuestionGroup } from "./choices.ts";
 import { DiffBlock } from "./diff-block.tsx";

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import box from "../box.module.css";
 import { useHost } from "../host.ts";
 import { CodeBlockWithCopy } from "../markdown/code-block.tsx";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { useDarkTheme } from "../use-dark-theme.ts";
 import { readChartOption } from "./chart-option.ts";
 

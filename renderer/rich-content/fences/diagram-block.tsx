@@ -2,7 +2,7 @@ import { useId } from "react";
 import { Arriving } from "../arriving.tsx";
 import box from "../box.module.css";
 import { CodeBlockWithCopy } from "../markdown/code-block.tsx";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { useDarkTheme } from "../use-dark-theme.ts";
 import { useDiagramSvg } from "./diagram.ts";
 import { SvgFrame } from "./svg-block.tsx";

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import box from "../box.module.css";
 import { CodeBlockWithCopy } from "../markdown/code-block.tsx";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { buildSvgFrameDocument, parseSvgMarkup, type Size, svgFrameSize } from "./svg-frame.ts";
 
 /** Shrinks with its column. It takes no clicks, since a link in the picture would load another page into it. */

@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import { Button, Icon } from "../../ui-kit/index.ts";
 import type { Media } from "../media.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import styles from "./images.module.css";
 
 interface WebFileOfferProps {

@@ -1,7 +1,7 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useEffect } from "react";
 import { decodeAddress, isWebAddress, localPathOf, useBasePath } from "../addresses.ts";
 import { useHost } from "../host.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import styles from "./inline.module.css";
 import { InsideLinkContext } from "./text-options.ts";
 

@@ -1,5 +1,5 @@
 import { Button } from "../../ui-kit/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { useCopy } from "../use-copy.ts";
 import styles from "./markdown.module.css";
 

@@ -19,7 +19,7 @@ import { Picture } from "../images/picture.tsx";
 import { InlineCode, Words } from "../inline/inline-text.tsx";
 import { Link } from "../inline/links.tsx";
 import { TextOptionsContext } from "../inline/text-options.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import type { Elements } from "./block-view.tsx";
 import { CodeBlockWithCopy } from "./code-block.tsx";
 import { codeLanguageOf, textOf } from "./html-tree.ts";

@@ -14,8 +14,8 @@ import {
   trackEdit,
   writtenText,
 } from "../editor/index.ts";
-import { t } from "./messages.ts";
 import { DEFAULT_MOTION_PATH, EFFECTS } from "./playing/effects.ts";
+import { t } from "./texts.ts";
 
 /** The place in the list of the entry that the pane shows the timing of. */
 export const paneEntry = createStore<{ index: number | null }>(() => ({ index: null }));

@@ -27,9 +27,9 @@ import {
 import styles from "./animations.module.css";
 import { changeAnimations, paneEntry } from "./commands.ts";
 import { EffectIcon } from "./effect-icon.tsx";
-import { effectNames, t } from "./messages.ts";
 import { DEFAULT_MOTION_PATH } from "./playing/effects.ts";
 import { previewAnimations } from "./preview.tsx";
+import { effectNames, t } from "./texts.ts";
 
 const TRIGGERS = ["onClick", "withPrev", "afterPrev"] as const;
 const PATHS = [

@@ -4,9 +4,9 @@ import { createStore, useStore } from "zustand";
 import type { AnimationInput, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { api, currentSlide, editor, useEditor } from "../editor/index.ts";
 import styles from "./animations.module.css";
-import { t } from "./messages.ts";
 import { AnimatedSlideView } from "./playing/animated-slide-view.tsx";
 import { buildAnimationSteps } from "./playing/timeline.ts";
+import { t } from "./texts.ts";
 
 const PAUSE_BEFORE_STEP_MS = 350;
 const PAUSE_AT_END_MS = 600;

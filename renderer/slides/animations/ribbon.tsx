@@ -10,9 +10,9 @@ import {
 } from "../editor/index.ts";
 import { addAnimation, animateByParagraph, setAnimation } from "./commands.ts";
 import { EffectIcon } from "./effect-icon.tsx";
-import { effectNames, t } from "./messages.ts";
 import { EFFECTS } from "./playing/effects.ts";
 import { previewAnimations } from "./preview.tsx";
+import { effectNames, t } from "./texts.ts";
 
 const isEffect = (id: string): id is AnimationEffect => Object.hasOwn(EFFECTS, id);
 

@@ -1,7 +1,7 @@
 /** What a selection allows. */
 import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { canEditSlide, type EditorState, hasSelection } from "../editor/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export const ON_SELECTION = { enabled: hasSelection, whyUnavailable: t.selectFirst };
 

@@ -11,7 +11,7 @@ import {
   projectEdit,
 } from "../editor/index.ts";
 import { ON_TOP_LEVEL } from "./availability.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /**
  * Elements at the top level of the shown slide, as one step of the history. Whoever has waited for something before names

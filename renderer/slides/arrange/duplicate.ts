@@ -10,8 +10,8 @@ import {
   shownSlide,
 } from "../editor/index.ts";
 import { ON_TOP_LEVEL } from "./availability.ts";
-import { t } from "./messages.ts";
 import { framesOf } from "./reframe.ts";
+import { t } from "./texts.ts";
 
 const OFFSET_PX = 12;
 

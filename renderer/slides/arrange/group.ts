@@ -11,7 +11,7 @@ import {
   shownSlide,
 } from "../editor/index.ts";
 import { ON_TOP_LEVEL } from "./availability.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export const group: EditorCommand = {
   id: "arrange.group",

@@ -5,9 +5,9 @@ import { ON_SELECTION } from "./availability.ts";
 import { deleteSelection } from "./delete.ts";
 import { duplicateSelection } from "./duplicate.ts";
 import { group, ungroup } from "./group.ts";
-import { t } from "./messages.ts";
 import { ORDER_COMMANDS } from "./order.ts";
 import { ALIGN_COMMANDS, ARROW_COMMANDS, DISTRIBUTE_COMMANDS, TURN_COMMANDS } from "./positions.ts";
+import { t } from "./texts.ts";
 
 type Entries = readonly MenuEntry<EditorState>[];
 

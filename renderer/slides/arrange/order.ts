@@ -1,7 +1,7 @@
 import type { IconName } from "../../ui-kit/index.ts";
 import { api, currentSlide, type EditorCommand, editSlide, inOneStep } from "../editor/index.ts";
 import { ON_TOP_LEVEL } from "./availability.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 type Direction = "front" | "forward" | "backward" | "back";
 

@@ -14,9 +14,9 @@ import {
 } from "../editor/index.ts";
 import { type Axis, aligned, distributed } from "./alignment.ts";
 import { canTurn, ON_SELECTION } from "./availability.ts";
-import { t } from "./messages.ts";
 import { placeElements } from "./place.ts";
 import { type Frames, framesOf, mapFrames, shifted } from "./reframe.ts";
+import { t } from "./texts.ts";
 
 function placing(change: (frames: Frames, page: PxRect) => Frames) {
   return (state: EditorState) => {

@@ -6,8 +6,8 @@ import { changeType } from "./chart-type.tsx";
 import { COLORS_GROUP } from "./colors.tsx";
 import { editChartData, switchRowCol } from "./data/commands.tsx";
 import { ELEMENTS_GROUP } from "./elements.tsx";
-import { t } from "./messages.ts";
 import { selectedChart } from "./selected-chart.ts";
+import { t } from "./texts.ts";
 
 export const CHART_TAB: RibbonTab<EditorState> = {
   id: "chart",

@@ -4,10 +4,10 @@ import { keysAwaiting, showDialog } from "../../ui-kit/index.ts";
 import { insertContent } from "../arrange/index.ts";
 import { api, type EditorCommand, editor, ON_SLIDE, selectWithKeys, setStatus } from "../editor/index.ts";
 import { isPie } from "./kinds.ts";
-import { t } from "./messages.ts";
 import { VARIED_SCHEME, withoutPointColors } from "./point-colors.ts";
 import { sampleChartData } from "./sample-data.ts";
 import { editChart, onChart, readChart, withTarget } from "./selected-chart.ts";
+import { t } from "./texts.ts";
 
 const SHARE_OF_SLIDE = 0.62;
 

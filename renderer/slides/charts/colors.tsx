@@ -5,7 +5,6 @@ import { api, type EditorCommand, type EditorState, editor, reportFailure, useSl
 import { ThemeColorButton } from "../format/index.ts";
 import styles from "./charts.module.css";
 import { hasBars, isPie } from "./kinds.ts";
-import { t } from "./messages.ts";
 import { withoutPointColors } from "./point-colors.ts";
 import {
   type ChartChanges,
@@ -16,6 +15,7 @@ import {
   targetOf,
   withTarget,
 } from "./selected-chart.ts";
+import { t } from "./texts.ts";
 
 const askSchemes = () => api.getChartColorSchemes();
 

@@ -4,8 +4,8 @@ import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { Dialog, defineMessages, Field, type RibbonGroup, showDialog, TextInput } from "../../ui-kit/index.ts";
 import type { EditorCommand, EditorState } from "../editor/index.ts";
 import { hasBars, isPie } from "./kinds.ts";
-import { t } from "./messages.ts";
 import { type ChartChanges, type ChartTarget, editChart, onChart, targetOf, withTarget } from "./selected-chart.ts";
+import { t } from "./texts.ts";
 
 const LEGEND_PLACES = defineMessages({
   none: ["无", "None"],

@@ -17,7 +17,7 @@ import {
   selectedNode,
   settle,
 } from "../editor/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export type ChartChanges = Omit<SlidesArg<"editChart">, "slideIndex" | "sourceId" | "inPlace">;
 export type ChartContent = NonNullable<SlidesResult<"getChartData">>;

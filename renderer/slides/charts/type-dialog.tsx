@@ -2,8 +2,8 @@ import { useState } from "react";
 import type { ChartKind } from "../../../pptx-runtime/contract/index.ts";
 import { Dialog, Gallery } from "../../ui-kit/index.ts";
 import { CHART_KINDS, isChartKind, KIND_NAMES } from "./kinds.ts";
-import { t } from "./messages.ts";
 import { ChartPreview } from "./preview.tsx";
+import { t } from "./texts.ts";
 
 interface ChartTypeDialogProps {
   /** Absent for a chart that is yet to be inserted. */

@@ -2,11 +2,11 @@
 
 import { isTextField, type RibbonGroup } from "../../ui-kit/index.ts";
 import { api, canEditSlide, type EditorCommand, type EditorState, hasSelection } from "../editor/index.ts";
-import { canDeleteSlides } from "../slides/index.ts";
 import { formatPainter } from "../text/index.ts";
+import { canDeleteSlides } from "../whole-slides/index.ts";
 import { copySelection } from "./copy.ts";
-import { t } from "./messages.ts";
 import { type PasteMode, pasteClipboard, pasteSlidesAs } from "./paste.ts";
+import { t } from "./texts.ts";
 
 const isTyping = (state: EditorState) => Boolean(state.editing ?? state.editingCell);
 

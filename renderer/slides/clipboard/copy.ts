@@ -15,10 +15,10 @@ import {
   selectedSlideIndices,
   setStatus,
 } from "../editor/index.ts";
-import { forSelectedSlides, inTurn, removeSlides } from "../slides/index.ts";
 import { isAllOf, type TableTarget, targetOf } from "../tables/index.ts";
 import { putOnClipboard } from "../text/index.ts";
-import { t } from "./messages.ts";
+import { forSelectedSlides, inTurn, removeSlides } from "../whole-slides/index.ts";
+import { t } from "./texts.ts";
 
 async function copySlides(state: EditorState): Promise<number> {
   const indices = selectedSlideIndices(state);

@@ -5,13 +5,13 @@ import { emptyContent } from "../arrange/index.ts";
 import { pictureOfFile } from "../drawing/index.ts";
 import { currentSlide, editor, selectedNode } from "../editor/index.ts";
 import { insertPicture } from "../pictures/index.ts";
-import { inTurn } from "../slides/index.ts";
 import { insertCopiedCells } from "../tables/index.ts";
 import { copiedCells, type PasteTaker, takePastes } from "../text/index.ts";
+import { inTurn } from "../whole-slides/index.ts";
 import { PASTE_MODES } from "./commands.ts";
-import { t } from "./messages.ts";
 import { dismissPasteOptions, type PasteMode, pasteCopied, repasteSlides, useLastPaste } from "./paste.ts";
 import styles from "./paste-options.module.css";
+import { t } from "./texts.ts";
 
 /** What people paste while the caret is in a text, and mean for the slide. */
 const pasteIntoText: PasteTaker = (data, isTextEmpty) => {

@@ -14,11 +14,11 @@ import {
   setStatus,
 } from "../editor/index.ts";
 import { insertPicture } from "../pictures/index.ts";
-import { chooseSlides, inTurn } from "../slides/index.ts";
 import { insertCopiedCells, targetOf } from "../tables/index.ts";
 import { copiedCells, fillCells } from "../text/index.ts";
+import { chooseSlides, inTurn } from "../whole-slides/index.ts";
 import { hasCopiedSlidesLast } from "./copy.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export type PasteMode = SlidesArg<"repasteSlide">["mode"];
 

@@ -12,7 +12,7 @@ import {
   selectedSlideIndices,
   setStatus,
 } from "../editor/index.ts";
-import { editSelectedSlides, inTurn, ON_SLIDES } from "../slides/index.ts";
+import { editSelectedSlides, inTurn, ON_SLIDES } from "../whole-slides/index.ts";
 
 export const t = defineMessages({
   format: ["设置背景格式", "Format Background"],

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { ColorButton, Dialog, defineMessages, Field, type RibbonGallery, showDialog } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, type EditorState, editDeck, FIT_WIDTH, setStatus } from "../editor/index.ts";
 import { outsideMasterView } from "../master/index.ts";
-import { inTurn } from "../slides/index.ts";
+import { inTurn } from "../whole-slides/index.ts";
 import styles from "./design.module.css";
 import { ACCENTS, DECK_THEMES, type DeckTheme } from "./themes.ts";
 

@@ -1,7 +1,7 @@
 import { defineMessages, type RibbonGallery, type RibbonGroup, type RibbonTab } from "../../ui-kit/index.ts";
 import { api, type EditorState, editDeck, FIT_WIDTH, select, setStatus } from "../editor/index.ts";
 import { outsideMasterView } from "../master/index.ts";
-import { inTurn } from "../slides/index.ts";
+import { inTurn } from "../whole-slides/index.ts";
 import { formatBackground } from "./background.ts";
 import { colorSchemes, hasSlides } from "./color-schemes.tsx";
 import styles from "./design.module.css";

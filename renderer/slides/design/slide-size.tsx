@@ -12,7 +12,7 @@ import {
 } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, type EditorState, editDeck, editor } from "../editor/index.ts";
 import { outsideMasterView } from "../master/index.ts";
-import { inTurn } from "../slides/index.ts";
+import { inTurn } from "../whole-slides/index.ts";
 import { hasSlides } from "./color-schemes.tsx";
 import styles from "./design.module.css";
 

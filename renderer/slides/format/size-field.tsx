@@ -11,9 +11,9 @@ import {
   useEditor,
 } from "../editor/index.ts";
 import { cmToPx, pxToCm } from "./lengths.ts";
-import { t } from "./messages.ts";
 import { paneState } from "./pane-state.ts";
 import { isPicture } from "./targets.ts";
+import { t } from "./texts.ts";
 
 /** About the largest slide that the format allows. */
 const MAX_CM = 142;

@@ -23,7 +23,7 @@ import {
   shownSlide,
   trackEdit,
 } from "../editor/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export type Formattable = ShapeRenderNode | PictureRenderNode;
 export type Accepts<Node extends RenderNode> = (node: RenderNode) => node is Node;

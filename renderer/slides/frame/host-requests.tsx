@@ -12,7 +12,7 @@ import { followAutoSave } from "../files/autosave.ts";
 import { saveDocument } from "../files/saving.ts";
 import { stepInField } from "../history/commands.ts";
 import { followMasterEdits } from "../master/index.ts";
-import { followStructure } from "../slides/index.ts";
+import { followStructure } from "../whole-slides/index.ts";
 import { followAiEditing } from "./ai-editing-overlay.tsx";
 import { MENU_COMMANDS } from "./layout.ts";
 

@@ -21,13 +21,13 @@ import { MASTER_TAB, VIEWS_GROUP } from "../master/index.ts";
 import { PICTURE_TAB } from "../pictures/index.ts";
 import { REVIEW_TAB } from "../review/index.ts";
 import { SHOW_TAB } from "../show/index.ts";
-import { SLIDES_GROUP } from "../slides/index.ts";
 import { AID_KEYS, AidSwitches, STAGE_KEYS } from "../stage/index.ts";
 import { TABLE_KEYS, TABLE_TAB } from "../tables/index.ts";
 import { copyFormat, EDITING_GROUP, FONT_GROUP, PARAGRAPH_GROUP, pasteFormat } from "../text/index.ts";
 import { TRANSITIONS_TAB } from "../transitions/index.ts";
 import { toggleNotes } from "../view/commands.ts";
 import { fitToWindow, zoomIn, zoomOut } from "../view/zoom.ts";
+import { SLIDES_GROUP } from "../whole-slides/index.ts";
 
 const t = defineMessages({
   home: ["开始", "Home"],

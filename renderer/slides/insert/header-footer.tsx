@@ -14,7 +14,7 @@ import {
   TextInput,
 } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, ON_SLIDE, selectedSlideIndices, trackEdit } from "../editor/index.ts";
-import { hasFooters, inTurn } from "../slides/index.ts";
+import { hasFooters, inTurn } from "../whole-slides/index.ts";
 import styles from "./insert.module.css";
 
 const t = defineMessages({

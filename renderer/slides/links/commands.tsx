@@ -12,7 +12,7 @@ import {
 } from "../editor/index.ts";
 import { typing } from "../text/index.ts";
 import { LinkDialog } from "./link-dialog.tsx";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 interface Linkable {
   readonly initial: LinkTarget | null;

@@ -3,7 +3,7 @@ import type { LinkTarget, RenderSlide } from "../../../pptx-runtime/contract/ind
 import { Button, Dialog, Field, RadioGroup, Select, TextInput } from "../../ui-kit/index.ts";
 import { isShape, useEditor } from "../editor/index.ts";
 import { normalizeAddress } from "./address.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 interface LinkDialogProps {
   readonly initial: LinkTarget | null;

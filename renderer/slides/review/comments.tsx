@@ -22,7 +22,7 @@ import {
   useEditor,
   useSlideQuery,
 } from "../editor/index.ts";
-import { ON_SLIDES } from "../slides/index.ts";
+import { ON_SLIDES } from "../whole-slides/index.ts";
 import styles from "./review.module.css";
 
 const t = defineMessages({

@@ -1,6 +1,6 @@
 import { defineMessages, type RibbonTab } from "../../ui-kit/index.ts";
 import { type EditorCommand, type EditorState, runtime } from "../editor/index.ts";
-import { ON_SLIDES } from "../slides/index.ts";
+import { ON_SLIDES } from "../whole-slides/index.ts";
 import { newComment, showComments } from "./comments.tsx";
 import { lacksConversation, sendToConversation } from "./conversation.ts";
 import { refineRegion } from "./region/region-edit.tsx";

@@ -1,10 +1,10 @@
 import { createStore } from "zustand";
 import type { RibbonTab } from "../../ui-kit/index.ts";
 import { commitTransientEdits, type EditorCommand, type EditorState, ON_SLIDE } from "../editor/index.ts";
-import { hideSlides } from "../slides/index.ts";
-import { t } from "./messages.ts";
+import { hideSlides } from "../whole-slides/index.ts";
 import { neighbourOf } from "./scenes.ts";
 import type { PresentationMode } from "./session.ts";
+import { t } from "./texts.ts";
 
 export const running = createStore<{ show: { mode: PresentationMode; first: number } | null }>(() => ({ show: null }));
 

@@ -3,9 +3,9 @@ import { Icon, type IconName, keepFocus } from "../../ui-kit/index.ts";
 import { useEditor } from "../editor/index.ts";
 import type { Conductor } from "./conductor.ts";
 import type { PointerTool } from "./live-projection.tsx";
-import { t } from "./messages.ts";
 import { screen } from "./screen.ts";
 import styles from "./show.module.css";
+import { t } from "./texts.ts";
 
 interface ControlsProps {
   readonly conductor: Conductor;

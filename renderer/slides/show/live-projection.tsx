@@ -8,10 +8,10 @@ import { toast } from "../../ui-kit/index.ts";
 import { computeAnimationStates } from "../animations/index.ts";
 import { api, type Point, reportFailure, runtime } from "../editor/index.ts";
 import type { Conductor } from "./conductor.ts";
-import { t } from "./messages.ts";
 import { Projection } from "./projection.tsx";
 import type { Scene } from "./scenes.ts";
 import { LASER_OFF, screen } from "./screen.ts";
+import { t } from "./texts.ts";
 
 const runKey = (sourceId: string, paragraph: number, run: number) => `${sourceId}:${paragraph}:${run}`;
 

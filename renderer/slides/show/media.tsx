@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from "react";
 import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { ended } from "../../../shared/index.ts";
 import { api, frameStyle } from "../editor/index.ts";
-import { t } from "./messages.ts";
 import styles from "./show.module.css";
+import { t } from "./texts.ts";
 
 interface MediaProps {
   readonly node: PictureRenderNode;

@@ -3,12 +3,12 @@ import { useStore } from "zustand";
 import { Icon, keepFocus, toast } from "../../ui-kit/index.ts";
 import { SlideCanvas } from "../drawing/index.ts";
 import { api, reportFailure, useEditor } from "../editor/index.ts";
-import { t } from "./messages.ts";
 import { Fitted } from "./projection.tsx";
 import { neighbourOf } from "./scenes.ts";
 import { screen } from "./screen.ts";
 import { leaveFullScreen } from "./session.ts";
 import styles from "./show.module.css";
+import { t } from "./texts.ts";
 
 async function swap(): Promise<void> {
   // The page's own full screen would hold the window on its display.

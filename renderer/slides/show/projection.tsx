@@ -4,10 +4,10 @@ import { useStore } from "zustand";
 import type { RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { computeAnimationStates } from "../animations/index.ts";
 import { MediaPlayer } from "./media.tsx";
-import { t } from "./messages.ts";
 import { SceneFilm } from "./scene-film.tsx";
 import { type Position, screen } from "./screen.ts";
 import styles from "./show.module.css";
+import { t } from "./texts.ts";
 
 interface ProjectionProps extends ComponentProps<"div"> {
   /** A transition or a step has run to its end. */

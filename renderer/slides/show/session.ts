@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { AsyncMutex, ended, errorMessage } from "../../../shared/index.ts";
 import { IS_MAC } from "../../ui-kit/index.ts";
 import { runtime } from "../editor/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export type PresentationMode = "show" | "presenter";
 

@@ -9,11 +9,11 @@ import { Conductor } from "./conductor.ts";
 import { Controls } from "./controls.tsx";
 import { useShowKeys } from "./keys.ts";
 import { LiveProjection, type PointerTool } from "./live-projection.tsx";
-import { t } from "./messages.ts";
 import { PresenterView } from "./presenter-view.tsx";
 import { screen } from "./screen.ts";
 import { type PresentationMode, usePresentationSession } from "./session.ts";
 import styles from "./show.module.css";
+import { t } from "./texts.ts";
 
 /** The editor goes on with the slide that was shown last: there stands what somebody has just noticed. */
 function exit(): void {

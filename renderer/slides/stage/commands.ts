@@ -12,8 +12,8 @@ import {
   selectWithKeys,
   shownSlide,
 } from "../editor/index.ts";
-import { duplicateSlides } from "../slides/index.ts";
 import { editText, typeInNext } from "../text/index.ts";
+import { duplicateSlides } from "../whole-slides/index.ts";
 import { insertAtCenter } from "./insert/insert-shape.ts";
 
 const t = defineMessages({

@@ -10,9 +10,9 @@ import { changeShapeAt, openFormatPane } from "../format/index.ts";
 import { editLink } from "../links/index.ts";
 import { PICTURE_ENTRIES } from "../pictures/index.ts";
 import { refineRegion } from "../review/index.ts";
-import { layoutSubmenu, resetSlide } from "../slides/index.ts";
 import { selectedTable, TABLE_ENTRIES } from "../tables/index.ts";
 import { editText } from "../text/index.ts";
+import { layoutSubmenu, resetSlide } from "../whole-slides/index.ts";
 import { selectAll } from "./commands.ts";
 
 type Entries = readonly MenuEntry<EditorState>[];
@@ -36,4 +36,5 @@ export const elementMenu = (point: Point): Entries => [
   ...ON_ELEMENTS,
   refineRegion,
 ];
-export const SLIDE_MENU: Entries = [...CLIPBOARD_ENTRIES, selectAll, "separator", ...ON_SLIDE];
+/** Where no element lies. */
+export const STAGE_MENU: Entries = [...CLIPBOARD_ENTRIES, selectAll, "separator", ...ON_SLIDE];

@@ -17,7 +17,7 @@ import { RegionEdit } from "../review/index.ts";
 import { holdTyping } from "../text/index.ts";
 import { Announcement } from "./announcement.tsx";
 import { selectNext } from "./commands.ts";
-import { elementMenu, SLIDE_MENU } from "./context-menu.ts";
+import { elementMenu, STAGE_MENU } from "./context-menu.ts";
 import { inviteInputMethod } from "./input-method.ts";
 import { type Aim, doubleClickOn, hoverOver, pressOn, rightPressOn } from "./pointer/idle.ts";
 import { beginGesture, isGestureUnderWay, pointerOf } from "./pointer/machine.ts";
@@ -117,7 +117,7 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
       {menuAt && (
         <MenuAt
           point={menuAt}
-          items={hasSelection(editor.getState()) ? elementMenu(menuAt) : SLIDE_MENU}
+          items={hasSelection(editor.getState()) ? elementMenu(menuAt) : STAGE_MENU}
           onClose={() => setMenuAt(undefined)}
         />
       )}

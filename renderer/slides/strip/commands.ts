@@ -16,7 +16,7 @@ import {
   newSlide,
   resetSlide,
   sectionOf,
-} from "../slides/index.ts";
+} from "../whole-slides/index.ts";
 import { pickSlide, showSlides } from "./slide-selection.ts";
 
 const PAGE = 5;

@@ -5,9 +5,9 @@ import { usePerform } from "../../ui-kit/index.ts";
 import { SlideCanvas } from "../drawing/index.ts";
 import { type MasterView, useEditor } from "../editor/index.ts";
 import { openMasterPart } from "../master/index.ts";
-import { layoutName } from "../slides/index.ts";
-import { t } from "./messages.ts";
+import { layoutName } from "../whole-slides/index.ts";
 import styles from "./strip.module.css";
+import { t } from "./texts.ts";
 
 const MARGINS = { master: 32, layout: 64 };
 const USUAL_ROW_HEIGHT = 116;

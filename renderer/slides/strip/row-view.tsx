@@ -2,11 +2,11 @@ import type { VirtualItem } from "@tanstack/react-virtual";
 import type { PointerEvent } from "react";
 import { Icon } from "../../ui-kit/index.ts";
 import { reportFailure, selectedSlideIndices, useEditor } from "../editor/index.ts";
-import { collapseSection, renameSection, sectionName } from "../slides/index.ts";
-import { t } from "./messages.ts";
+import { collapseSection, renameSection, sectionName } from "../whole-slides/index.ts";
 import type { Row } from "./rows.ts";
 import { SlideEntry } from "./slide-entry.tsx";
 import styles from "./strip.module.css";
+import { t } from "./texts.ts";
 
 export const rowId = (key: string) => `strip-${key}`;
 

@@ -1,6 +1,6 @@
 /** The strip's rows: the slides, under the headings of their sections. */
 import type { RenderSlide, SectionInfo } from "../../../pptx-runtime/contract/index.ts";
-import type { Drop } from "../slides/index.ts";
+import type { Drop } from "../whole-slides/index.ts";
 
 interface SlideRow {
   readonly kind: "slide";

@@ -5,8 +5,8 @@ import { PasteOptions } from "../clipboard/index.ts";
 import { SlideCanvas } from "../drawing/index.ts";
 import { api, useEditor } from "../editor/index.ts";
 import { OutlineEntry } from "../outline/index.ts";
-import { t } from "./messages.ts";
 import styles from "./strip.module.css";
+import { t } from "./texts.ts";
 
 /** Long enough that a slide which is only scrolled past asks nothing. */
 const ASK_AFTER_MS = 120;

@@ -1,6 +1,6 @@
 /** Picking slides in the strip, as in any list. */
 import { editor, goToSlide, select, selectedSlideIndices } from "../editor/index.ts";
-import { chooseSlides } from "../slides/index.ts";
+import { chooseSlides } from "../whole-slides/index.ts";
 
 export interface Modifiers {
   readonly shiftKey?: boolean;

@@ -12,15 +12,15 @@ import {
 } from "react";
 import { ContextMenu, commandForKey, isChrome, usePerform } from "../../ui-kit/index.ts";
 import { type EditorState, editor, selectedSlideIndices, useEditor } from "../editor/index.ts";
-import { collapseSection, moveSelectedSlides, sectionMenu, sectionOf } from "../slides/index.ts";
 import { inviteInputMethod, typeIntoSelection } from "../stage/index.ts";
+import { collapseSection, moveSelectedSlides, sectionMenu, sectionOf } from "../whole-slides/index.ts";
 import { SLIDE_MENU, STRIP_KEYS } from "./commands.ts";
 import { beginDrag } from "./drag.ts";
-import { t } from "./messages.ts";
 import { RowView, rowId } from "./row-view.tsx";
 import { dropAt, type Row, rowsOf } from "./rows.ts";
 import { pickSlide } from "./slide-selection.ts";
 import styles from "./strip.module.css";
+import { t } from "./texts.ts";
 import { yieldToSelection } from "./yield-keys.ts";
 
 /** What a row has beside its thumbnail, and above and below it. */

@@ -1,8 +1,8 @@
 import { Splitter } from "../../ui-kit/index.ts";
 import { useEditor, useStoredSize } from "../editor/index.ts";
 import { MasterStrip } from "./master-strip.tsx";
-import { t } from "./messages.ts";
 import { SlideStrip } from "./slide-strip.tsx";
+import { t } from "./texts.ts";
 import { useStripWidth } from "./width.ts";
 
 const OUTLINE_WIDTH = { key: "quorvel-slides-outline-width", initial: 320, min: 200, max: 480 };

@@ -2,9 +2,9 @@ import { sumOf } from "../../../shared/index.ts";
 import { Field, NumberField, type RibbonGroup } from "../../ui-kit/index.ts";
 import { type EditorCommand, type EditorState, editor, reportFailure, useEditor } from "../editor/index.ts";
 import { cmToPx, pxToCm } from "../format/index.ts";
-import { t } from "./messages.ts";
 import { editTable, onTable, type TableTarget, targetOf, wholeRange, withTarget } from "./selected-table.ts";
 import styles from "./tables.module.css";
+import { t } from "./texts.ts";
 import { type Axis, endsOf, resizing, sizesOf, tracksIn } from "./tracks.ts";
 
 const SAME_SIZE_PX = 0.1;

@@ -1,8 +1,8 @@
 /** Choosing cells without the pointer, and the keys that act on chosen cells rather than on their table. */
 import { api, cellsIn, chooseCells, type EditorCommand, type EditorState, select } from "../editor/index.ts";
 import { beginTextEditing, endTextEditing } from "../text/index.ts";
-import { t } from "./messages.ts";
 import { editTable, needsCell, onTable, targetOf, wholeRange, withTarget } from "./selected-table.ts";
+import { t } from "./texts.ts";
 
 function selectLine(name: "selectRow" | "selectColumn"): EditorCommand {
   return {

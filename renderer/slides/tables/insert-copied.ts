@@ -4,7 +4,7 @@ import { clamp } from "../../../shared/index.ts";
 import { insertContent } from "../arrange/index.ts";
 import { afterEarlierEdits, api, editor, FIT_WIDTH, inOneStep, selectWithKeys, setStatus } from "../editor/index.ts";
 import { type CellTexts, writeCells } from "../text/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /** At the slide's usual width a pixel is a point. */
 const FONT = { least: 8, usual: 18, lineHeight: 1.2, margins: 8 };

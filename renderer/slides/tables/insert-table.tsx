@@ -20,8 +20,8 @@ import {
   setStatus,
 } from "../editor/index.ts";
 import { beginTextEditing } from "../text/index.ts";
-import { t } from "./messages.ts";
 import styles from "./tables.module.css";
+import { t } from "./texts.ts";
 
 interface Size {
   readonly rows: number;

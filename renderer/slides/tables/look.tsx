@@ -3,8 +3,8 @@ import type { SlidesArg } from "../../../pptx-runtime/contract/index.ts";
 import type { PopupContent, RibbonItem } from "../../ui-kit/index.ts";
 import { activeCells, api, type EditorCommand, type EditorState, editor, reportFailure } from "../editor/index.ts";
 import { LINE_WIDTHS_PT, ThemeColorPicker } from "../format/index.ts";
-import { t } from "./messages.ts";
 import { editTable, onTable, selectedTable, targetOf, withTarget } from "./selected-table.ts";
+import { t } from "./texts.ts";
 import { tracksIn } from "./tracks.ts";
 
 type Look = Omit<SlidesArg<"editTableStyle">, "slideIndex" | "sourceId">;

@@ -2,9 +2,9 @@
 import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { api, type CellRange, cellsIn, chooseCells, type EditorCommand, rangeOfCell } from "../editor/index.ts";
 import { endTextEditing } from "../text/index.ts";
-import { t } from "./messages.ts";
 import { editTable, needsCell, onTable, type TableEdit, type TableTarget, withTarget } from "./selected-table.ts";
 import { isMerged } from "./structure.ts";
+import { t } from "./texts.ts";
 
 const isLine = ({ top, left, bottom, right }: CellRange) => top === bottom || left === right;
 

@@ -13,7 +13,7 @@ import {
   reportFailure,
   selectedNode,
 } from "../editor/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export function selectedTable(state: EditorState): TableRenderNode | undefined {
   const node = selectedNode(state);

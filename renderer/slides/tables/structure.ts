@@ -4,8 +4,8 @@ import type { IconName } from "../../ui-kit/index.ts";
 import { deleteElements } from "../arrange/index.ts";
 import { api, chooseCells, type EditorCommand, editor, RENDER_FIT_WIDTH_PX } from "../editor/index.ts";
 import { endTextEditing } from "../text/index.ts";
-import { t } from "./messages.ts";
 import { editTable, needsCell, onTable, type TableEdit, type TableTarget, withTarget } from "./selected-table.ts";
+import { t } from "./texts.ts";
 import { type Axis, endsOf, resizing, sizesOf, tracksIn } from "./tracks.ts";
 
 export const isMerged = ({ gridSpan = 1, rowSpan = 1 }: RenderTableCell) => gridSpan > 1 || rowSpan > 1;

@@ -1,7 +1,7 @@
 import { defineMessages, type RibbonGallery } from "../../ui-kit/index.ts";
 import { api, type EditorState } from "../editor/index.ts";
-import { t } from "./messages.ts";
 import { editTable, onTable, targetOf } from "./selected-table.ts";
+import { t } from "./texts.ts";
 
 interface ThumbnailColors {
   readonly header?: string;

@@ -6,10 +6,10 @@ import { CELL_SIZE_GROUP } from "./cell-size.tsx";
 import { clearCells, SELECT_COMMANDS } from "./choosing.ts";
 import { PAINT_MENUS, STYLE_FLAGS } from "./look.tsx";
 import { MERGE_ONWARD, mergeCells, splitCells } from "./merging.ts";
-import { t } from "./messages.ts";
 import { onTable, selectedTable } from "./selected-table.ts";
 import { DELETE_TRACKS, deleteTable, INSERT_COLUMNS, INSERT_ROWS } from "./structure.ts";
 import { styleGallery } from "./style-gallery.tsx";
+import { t } from "./texts.ts";
 
 export const TABLE_TAB: RibbonTab<EditorState> = {
   id: "table",

@@ -13,8 +13,8 @@ import {
   selectedNode,
   shownSlide,
 } from "../editor/index.ts";
-import { t } from "./messages.ts";
 import type { TextRange } from "./model/paragraphs.ts";
+import { t } from "./texts.ts";
 import { typing } from "./typing.ts";
 
 export type TextTarget = NonNullable<EditorState["editing"]> | NonNullable<EditorState["editingCell"]>;

@@ -14,7 +14,7 @@ import {
   parseTabSeparated,
   toTabSeparated,
 } from "../editor/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export type CellTexts = readonly (readonly string[])[];
 

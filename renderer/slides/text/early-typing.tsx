@@ -6,8 +6,8 @@ import { isComposing } from "../../ui-kit/index.ts";
 import { frameStyle, shownSlide, useEditor } from "../editor/index.ts";
 import type { TextTarget } from "./begin.ts";
 import { textFrameOf } from "./frame-look.ts";
-import { t } from "./messages.ts";
 import styles from "./text.module.css";
+import { t } from "./texts.ts";
 import { typing } from "./typing.ts";
 
 /** Text, or a key, a paste or a step of the history that acts on it. */

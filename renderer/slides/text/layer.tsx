@@ -30,8 +30,8 @@ import {
 } from "./early-typing.tsx";
 import type { EditorFrame, openEditor } from "./editing/open-editor.ts";
 import { contentStyle, textFrameOf } from "./frame-look.ts";
-import { t } from "./messages.ts";
 import styles from "./text.module.css";
+import { t } from "./texts.ts";
 import { typing } from "./typing.ts";
 
 const loadEditor = () => import("./editing/open-editor.ts");

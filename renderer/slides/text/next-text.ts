@@ -10,9 +10,9 @@ import {
   shownSlide,
   writtenText,
 } from "../editor/index.ts";
-import { newSlide } from "../slides/index.ts";
+import { newSlide } from "../whole-slides/index.ts";
 import { beginTextEditing } from "./begin.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 const TITLES = ["title", "ctrTitle"] as const;
 const TEXTS = ["subTitle", "body", "obj"] as const;

@@ -4,7 +4,7 @@ import { isComposing } from "../commands/keys.ts";
 import { Button } from "../controls/button.tsx";
 import { Slider } from "../controls/slider.tsx";
 import { TextInput } from "../controls/text-input.tsx";
-import { t as kit } from "../kit-messages.ts";
+import { t as kit } from "../texts.ts";
 import styles from "./color-picker.module.css";
 import { type Hsv, hexOf, hsvOf, parseHex } from "./color-space.ts";
 import { t } from "./palette.ts";

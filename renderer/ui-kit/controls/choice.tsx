@@ -80,9 +80,10 @@ export function Checkbox({
   );
 }
 
-/** Its label is written beside it, unless that is an `aria-label`. */
+/** Its label is written beside it, unless that is an `aria-label`. While it is unavailable it keeps focus. */
 export function Switch({
   checked,
+  disabled,
   onChange,
   label,
   className,
@@ -94,8 +95,9 @@ export function Switch({
         type="button"
         role="switch"
         aria-checked={checked}
+        aria-disabled={disabled}
         className={styles.switch}
-        onClick={() => onChange(!checked)}
+        onClick={() => disabled || onChange(!checked)}
         {...useNaming(label)}
         {...rest}
       />

@@ -4,7 +4,7 @@ import { classNames } from "../class-names.ts";
 import { isComposing } from "../commands/keys.ts";
 import { keepFocus, returnFocus } from "../focus.ts";
 import { Icon } from "../icons/icon.tsx";
-import { t } from "../kit-messages.ts";
+import { t } from "../texts.ts";
 import { type ControlProps, fixedWidth, useNaming } from "./field.tsx";
 import styles from "./input.module.css";
 

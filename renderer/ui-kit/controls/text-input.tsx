@@ -2,7 +2,7 @@ import { type ChangeEvent, type ComponentProps, useState } from "react";
 import { classNames } from "../class-names.ts";
 import { Icon } from "../icons/icon.tsx";
 import type { IconName } from "../icons/icon-table.ts";
-import { t } from "../kit-messages.ts";
+import { t } from "../texts.ts";
 import { IconButton } from "./button.tsx";
 import { useNaming } from "./field.tsx";
 import styles from "./input.module.css";

@@ -3,7 +3,7 @@ import { classNames, type Styled } from "../class-names.ts";
 import { Button } from "../controls/button.tsx";
 import { Icon } from "../icons/icon.tsx";
 import type { IconName } from "../icons/icon-table.ts";
-import { t } from "../kit-messages.ts";
+import { t } from "../texts.ts";
 import styles from "./status.module.css";
 
 interface EmptyStateProps extends Styled {

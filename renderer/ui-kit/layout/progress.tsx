@@ -1,6 +1,6 @@
 import { clamp } from "../../../shared/index.ts";
 import { classNames, type Styled } from "../class-names.ts";
-import { t } from "../kit-messages.ts";
+import { t } from "../texts.ts";
 import styles from "./status.module.css";
 
 interface SpinnerProps extends Styled {

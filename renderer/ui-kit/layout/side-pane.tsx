@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import { classNames, type Styled } from "../class-names.ts";
 import { IconButton } from "../controls/button.tsx";
 import { Icon } from "../icons/icon.tsx";
-import { t } from "../kit-messages.ts";
+import { t } from "../texts.ts";
 import styles from "./side-pane.module.css";
 
 interface SidePaneProps extends Styled {

@@ -4,7 +4,7 @@ import { classNames, type Styled } from "../class-names.ts";
 import { Button } from "../controls/button.tsx";
 import { captureOrigin, noteWayBack } from "../focus.ts";
 import { Icon } from "../icons/icon.tsx";
-import { t } from "../kit-messages.ts";
+import { t } from "../texts.ts";
 import styles from "./dialog.module.css";
 import { guardOverlay } from "./overlay-guard.ts";
 

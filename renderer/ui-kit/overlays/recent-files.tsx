@@ -1,8 +1,8 @@
 import { fileNameOf } from "../../../shared/index.ts";
 import { Icon } from "../icons/icon.tsx";
 import type { IconName } from "../icons/icon-table.ts";
-import { t } from "../kit-messages.ts";
 import { EmptyState } from "../layout/empty-state.tsx";
+import { t } from "../texts.ts";
 import { Dialog } from "./dialog.tsx";
 import { showDialog } from "./dialog-host.tsx";
 import styles from "./recent-files.module.css";

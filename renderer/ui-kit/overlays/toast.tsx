@@ -3,7 +3,7 @@ import { createRef, type ReactNode, useEffect, useState } from "react";
 import { IconButton } from "../controls/button.tsx";
 import { keepFocus } from "../focus.ts";
 import { Icon } from "../icons/icon.tsx";
-import { t } from "../kit-messages.ts";
+import { t } from "../texts.ts";
 import { guardOverlay } from "./overlay-guard.ts";
 import styles from "./toast.module.css";
 
@@ -90,7 +90,7 @@ function PassingToast({ shown }: { readonly shown: Toast.Root.Props["toast"] }) 
         <Toast.Title render={<span />} />
         {shown.data?.footnote && <div className={styles.footnote}>{shown.data.footnote}</div>}
       </div>
-      <Toast.Action className={styles.action} />
+      <Toast.Action data-link className={styles.action} />
       <IconButton icon="close" size="xs" label={t.close()} onClick={() => manager.close(shown.id)} />
     </Toast.Root>
   );

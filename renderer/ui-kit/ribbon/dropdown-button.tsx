@@ -1,9 +1,9 @@
 import { type ComponentProps, useContext } from "react";
 import { CommandButton, ToolButton } from "../commands/command-button.tsx";
 import { CloseAroundContext, useAppearance, useCommandState } from "../commands/command-provider.tsx";
-import { t } from "../kit-messages.ts";
 import { Menu } from "../overlays/menu.tsx";
 import { Popover } from "../overlays/popover.tsx";
+import { t } from "../texts.ts";
 import type { ControlSize, Dropdown, RibbonMenu, RibbonSplit } from "./layout.ts";
 import styles from "./ribbon.module.css";
 

@@ -1,9 +1,9 @@
 import { ToolButton } from "../commands/command-button.tsx";
 import { useAppearance, useCommandState, useCurrentState, usePerform } from "../commands/command-provider.tsx";
 import { Gallery } from "../controls/gallery.tsx";
-import { t } from "../kit-messages.ts";
 import { PopupCommand } from "../overlays/menu-items.tsx";
 import { Popover } from "../overlays/popover.tsx";
+import { t } from "../texts.ts";
 import type { ControlSize, RibbonGallery } from "./layout.ts";
 import styles from "./ribbon.module.css";
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { classNames, type Styled } from "../class-names.ts";
 import { keepFocus } from "../focus.ts";
-import { t } from "../kit-messages.ts";
+import { t } from "../texts.ts";
 import styles from "./ribbon.module.css";
 
 interface StatusBarProps extends Styled {

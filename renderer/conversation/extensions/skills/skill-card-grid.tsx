@@ -26,7 +26,13 @@ export function SkillCardGrid({ label, names, onRemove }: SkillCardGridProps) {
           <li key={name} className={styles.card}>
             <SkillIcon skill={{ ...skill, displayName }} size={28} />
             <Tooltip content={displayName}>
-              {skill && !onRemove ? <Link to={skillPath(name)}>{displayName}</Link> : <span>{displayName}</span>}
+              {skill && !onRemove ? (
+                <Link to={skillPath(name)} data-link="quiet">
+                  {displayName}
+                </Link>
+              ) : (
+                <span>{displayName}</span>
+              )}
             </Tooltip>
             {skill?.enabled && <Tag>{skill.category ?? t.otherCategory()}</Tag>}
             {skill?.enabled === false && <Tag color="orange">{t.off()}</Tag>}

@@ -84,7 +84,7 @@ function FileOrLink({ children, ...rest }: ComponentProps<"a">) {
   const path = resolveSkillFileLink(tree, decodeAddress(href.replace(/#.*/, "")));
   if (!path) return children;
   return (
-    <button type="button" title={path} className={styles.fileLink} onClick={() => onShow(path)}>
+    <button type="button" data-link title={path} className={styles.fileLink} onClick={() => onShow(path)}>
       {children}
     </button>
   );

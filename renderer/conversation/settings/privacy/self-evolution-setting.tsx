@@ -1,13 +1,17 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { SELF_EVOLUTIONS, type SelfEvolution } from "../../../../shared/conversation/index.ts";
-import { runUnobserved } from "../../../../shared/index.ts";
 import { Icon } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
-import { changeSetting } from "../change.ts";
+import { createSetting } from "../setting.ts";
 import { SettingsSection } from "../settings-section.tsx";
 import styles from "./privacy.module.css";
 import { saveSelfEvolutionPolicy } from "./self-evolution.ts";
 import { t } from "./texts.ts";
+
+const selfEvolution = createSetting<SelfEvolution>({
+  read: async () => (await callBackend("selfEvolution")).selfEvolution,
+  write: (value) => saveSelfEvolutionPolicy(value).then(() => value),
+});
 
 interface Option {
   readonly value: SelfEvolution;
@@ -35,17 +39,9 @@ function SelfEvolutionOptionRow({ option: { value, label, description }, isSelec
 }
 
 export function SelfEvolutionSetting() {
-  const [selected, setSelected] = useState<SelfEvolution>();
-  useEffect(() => runUnobserved(async () => setSelected((await callBackend("selfEvolution")).selfEvolution)), []);
+  const { value: selected } = selfEvolution.useSetting();
+  useEffect(() => void selfEvolution.load(), []);
   if (!selected) return null;
-
-  const choose = (value: SelfEvolution) =>
-    changeSetting({
-      from: selected,
-      to: value,
-      show: setSelected,
-      write: () => saveSelfEvolutionPolicy(value).then(() => value),
-    });
   return (
     <SettingsSection title={t.evolution()} description={t.evolutionText()}>
       <div role="radiogroup" aria-label={t.evolution()} className={styles.options}>
@@ -54,7 +50,7 @@ export function SelfEvolutionSetting() {
             key={value}
             option={{ value, label: t[value](), description: t[`${value}Text`]() }}
             isSelected={value === selected}
-            onSelect={() => choose(value)}
+            onSelect={() => selfEvolution.change(value)}
           />
         ))}
       </div>

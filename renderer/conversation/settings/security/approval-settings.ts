@@ -4,7 +4,7 @@ import type { ApprovalSettings, ApprovalSwitches, SecurityPolicy } from "../../.
 import { isFoundIn } from "../../../../shared/index.ts";
 import { confirm } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
-import { changeSetting } from "../change.ts";
+import { changeSetting } from "../setting.ts";
 import { pagesOf } from "./pages.ts";
 import { t } from "./texts.ts";
 

@@ -4,46 +4,37 @@ import { CLEANUPS_PER_PAGE, type CleanupRecord, type RouteAnswer } from "../../.
 import { confirm } from "../../../ui-kit/index.ts";
 import { callBackend } from "../../backend-access/index.ts";
 import { reportErrorToast } from "../../notices/index.ts";
-import { changeSetting } from "../change.ts";
+import { createSetting } from "../setting.ts";
 import { pagesOf } from "./pages.ts";
 import { t } from "./texts.ts";
 
 const TYPING_MS = 250;
 
+const autoCleanup = createSetting<RouteAnswer<"autoCleanup">>({
+  read: () => callBackend("autoCleanup"),
+  write: ({ autoCleanupEnabled }) => callBackend("setAutoCleanup", { body: { autoCleanupEnabled } }),
+});
+
 export function useAutoCleanup(active: boolean, onCleaned: () => void) {
-  const [setting, setSetting] = useState<RouteAnswer<"autoCleanup">>();
-  const [loadFailed, setLoadFailed] = useState(false);
-  const [saving, setSaving] = useState(false);
-  const load = useCallback(async () => {
-    setLoadFailed(false);
-    await callBackend("autoCleanup").then(setSetting, () => setLoadFailed(true));
-  }, []);
+  const { value: setting, loadFailed, isSaving } = autoCleanup.useSetting();
   useEffect(() => {
-    if (active) void load();
-  }, [active, load]);
+    if (active) void autoCleanup.load();
+  }, [active]);
 
   async function handleToggleAutoCleanup(enabled: boolean): Promise<void> {
     if (!setting) return;
     const days = setting.retentionDays;
     const question = { title: t.cleanupTitle(), message: t.cleanupMessage({ days }), confirmLabel: t.enable() };
     if (enabled && !(await confirm({ ...question, danger: true }))) return;
-    setSaving(true);
-    const isSaved = await changeSetting({
-      from: setting,
-      to: { ...setting, autoCleanupEnabled: enabled },
-      show: setSetting,
-      write: () => callBackend("setAutoCleanup", { body: { autoCleanupEnabled: enabled } }),
-    });
-    if (isSaved) onCleaned();
-    setSaving(false);
+    if (await autoCleanup.change({ ...setting, autoCleanupEnabled: enabled })) onCleaned();
   }
   return {
     autoCleanupEnabled: setting?.autoCleanupEnabled ?? false,
     retentionDays: setting?.retentionDays ?? 0,
     loading: !setting && !loadFailed,
     loadFailed: !setting && loadFailed,
-    saving,
-    load,
+    saving: isSaving,
+    load: autoCleanup.load,
     handleToggleAutoCleanup,
   };
 }

@@ -36,7 +36,7 @@ function InferenceLink({ id, node, children }: LinkProps & { readonly id: string
     <a
       href={INFERENCE_PREFIX + id}
       title={t.showInference()}
-      className={styles.inference}
+      data-link="quiet"
       onAuxClick={(click) => click.preventDefault()}
       onClick={(click) => {
         click.preventDefault();
@@ -63,7 +63,7 @@ export function ReportLink({ node, href = "", children, ...rest }: LinkProps) {
   if (href.startsWith(CITATION_PREFIX)) {
     const marks = Object.fromEntries(Object.entries(rest).filter(([name]) => name.startsWith("data-")));
     const trigger = (
-      <button type="button" className={styles.citation} {...marks}>
+      <button type="button" data-link className={styles.citation} {...marks}>
         {children}
       </button>
     );

@@ -1,7 +1,7 @@
 import { type MouseEvent, useState } from "react";
 import { Button, toast } from "../../../ui-kit/index.ts";
 import { useHost } from "../../host.ts";
-import { t } from "../../messages.ts";
+import { t } from "../../texts.ts";
 import { type NodeProps, useSurface } from "../surface-context.ts";
 import { buildUserAction, findInvalidFields, summarizeFields } from "../user-action.ts";
 import styles from "./components.module.css";

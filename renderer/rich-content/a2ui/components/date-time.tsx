@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { Button, currentLanguage, Field, IconButton, Popover, TextInput } from "../../../ui-kit/index.ts";
-import { t } from "../../messages.ts";
+import { t } from "../../texts.ts";
 import { INPUTS, isValidValue, momentOf, momentPartsOf } from "../inputs.ts";
 import { daysAround, type MomentParts, readTypedMoment, twoDigits, writeMoment } from "../moments.ts";
 import { type NodeProps, useBoundValue, useText } from "../surface-context.ts";

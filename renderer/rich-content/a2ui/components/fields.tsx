@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react";
 import { Checkbox, Field, NumberField, PasswordField, Slider, TextArea, TextInput } from "../../../ui-kit/index.ts";
-import { t } from "../../messages.ts";
+import { t } from "../../texts.ts";
 import { INPUTS, isValidValue, sliderRange } from "../inputs.ts";
 import { type NodeProps, useBoundValue, useText } from "../surface-context.ts";
 import styles from "./components.module.css";

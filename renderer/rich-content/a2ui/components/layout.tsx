@@ -2,7 +2,7 @@ import { useState } from "react";
 import { isRecord } from "../../../../shared/index.ts";
 import { Button, Dialog, Tabs as KitTabs, SegmentedControl } from "../../../ui-kit/index.ts";
 import box from "../../box.module.css";
-import { t } from "../../messages.ts";
+import { t } from "../../texts.ts";
 import { RenderNode, readText } from "../nodes.ts";
 import { type NodeProps, useSurface, useText } from "../surface-context.ts";
 import styles from "./components.module.css";

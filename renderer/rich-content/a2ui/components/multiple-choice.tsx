@@ -2,7 +2,7 @@ import { useState } from "react";
 import { isFoundIn } from "../../../../shared/index.ts";
 import { Button, Field, Icon, Popover, SelectChevron, Tag, TextInput } from "../../../ui-kit/index.ts";
 import box from "../../box.module.css";
-import { t } from "../../messages.ts";
+import { t } from "../../texts.ts";
 import { INPUTS, optionsOf } from "../inputs.ts";
 import { type NodeProps, useBoundValue, useSurface, useText } from "../surface-context.ts";
 import styles from "./components.module.css";

@@ -8,10 +8,10 @@ import { openSettings } from "../settings/settings-dialog.tsx";
 import { useAi } from "../store.ts";
 import { Composer } from "./composer.tsx";
 import { MessageList } from "./message-list.tsx";
-import { t } from "./messages.ts";
 import styles from "./panel.module.css";
 import { ProjectsButton } from "./project-menu.tsx";
 import { Queue } from "./queue.tsx";
+import { t } from "./texts.ts";
 
 export function AiPanel() {
   const canStartOver = useAi((state) => !state.busy && state.messages.length > 0);

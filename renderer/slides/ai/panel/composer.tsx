@@ -7,9 +7,9 @@ import { stopRun } from "../run/runner.ts";
 import { scopeOfSelection, selectionKey } from "../scope.ts";
 import { useAi } from "../store.ts";
 import { FileChip } from "./file-chip.tsx";
-import { t } from "./messages.ts";
 import styles from "./panel.module.css";
 import { StyleMenu } from "./style-menu.tsx";
+import { t } from "./texts.ts";
 
 export function Composer() {
   const draft = useAi((state) => state.draft);

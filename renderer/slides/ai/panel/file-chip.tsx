@@ -1,7 +1,7 @@
 import { Icon, IconButton } from "../../../ui-kit/index.ts";
 import { isPicture } from "../attachments.ts";
-import { t } from "./messages.ts";
 import styles from "./panel.module.css";
+import { t } from "./texts.ts";
 
 export function FileChip({ name, onRemove }: { readonly name: string; readonly onRemove?: () => void }) {
   return (

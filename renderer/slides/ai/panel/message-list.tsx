@@ -8,8 +8,8 @@ import { selectionKey } from "../scope.ts";
 import { openSettings } from "../settings/settings-dialog.tsx";
 import { type ShownMessage, useAi } from "../store.ts";
 import { FileChip } from "./file-chip.tsx";
-import { t } from "./messages.ts";
 import styles from "./panel.module.css";
+import { t } from "./texts.ts";
 
 /** Whoever has scrolled further up than this is reading, and is left there. */
 const FOLLOW_WITHIN_PX = 48;

@@ -4,8 +4,8 @@ import { editor, goToSlide, reportFailure, select, useEditor } from "../../edito
 import { removeFromQueue, runQueue } from "../run/requests.ts";
 import { scopedNodes, slideIndexOf } from "../scope.ts";
 import { type QueueItem, useAi } from "../store.ts";
-import { t } from "./messages.ts";
 import styles from "./panel.module.css";
+import { t } from "./texts.ts";
 
 export function Queue() {
   const queue = useAi((state) => state.queue);

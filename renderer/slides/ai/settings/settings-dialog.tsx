@@ -11,9 +11,9 @@ import { Button, Dialog, Field, PasswordField, Select, Switch, showDialog, TextI
 import { api, reportFailure, runtime } from "../../editor/index.ts";
 import styles from "../panel/panel.module.css";
 import { useAi } from "../store.ts";
-import { t } from "./messages.ts";
 import { isSameModel, lookForOwnModel, tryStoredModel } from "./own-model.ts";
 import { defaultSettings, saveSettings } from "./settings.ts";
+import { t } from "./texts.ts";
 
 const SIGN_IN_POLL_MS = 2000;
 

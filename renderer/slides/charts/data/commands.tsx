@@ -1,10 +1,10 @@
 import { keysAwaiting, showDialog } from "../../../ui-kit/index.ts";
 import type { EditorCommand } from "../../editor/index.ts";
 import { isPie } from "../kinds.ts";
-import { t } from "../messages.ts";
 import { colorsOfNewSlices, VARIED_SCHEME } from "../point-colors.ts";
 import type { ChartData } from "../sample-data.ts";
 import { editChart, onChart, readChart, withTarget } from "../selected-chart.ts";
+import { t } from "../texts.ts";
 
 export const editChartData: EditorCommand = {
   id: "charts.data",

@@ -3,7 +3,6 @@ import { Button, Dialog, keepFocus } from "../../../ui-kit/index.ts";
 import { reportFailure } from "../../editor/index.ts";
 import styles from "../charts.module.css";
 import type { ChartData } from "../sample-data.ts";
-import { t } from "./messages.ts";
 import {
   dataOf,
   firstFault,
@@ -17,6 +16,7 @@ import {
   written,
 } from "./sheet.ts";
 import { nameOf, SheetGrid } from "./sheet-grid.tsx";
+import { t } from "./texts.ts";
 import { useSheetHistory } from "./use-sheet-history.ts";
 
 interface DataDialogProps {

@@ -5,8 +5,8 @@ import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { isComposing } from "../../../ui-kit/index.ts";
 import { parseTabSeparated } from "../../editor/index.ts";
 import styles from "../charts.module.css";
-import { t } from "./messages.ts";
 import { isFaulty, type Sheet, type Spot, widthOf } from "./sheet.ts";
+import { t } from "./texts.ts";
 
 const ROW_HEIGHT = 28;
 const LEAST: Spot = { row: 10, col: 6 };

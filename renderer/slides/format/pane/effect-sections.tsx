@@ -11,9 +11,9 @@ import {
   setSoftEdge,
 } from "../effects.ts";
 import styles from "../format.module.css";
-import { t as shared } from "../messages.ts";
 import { galleryShadowStyle, SHADOW_GROUPS, SHADOW_PRESETS, type Shadow } from "../shadows.ts";
 import { type Formattable, isPicture } from "../targets.ts";
+import { t as shared } from "../texts.ts";
 import { AngleRow } from "./angle-row.tsx";
 import { AmountRow, ColorRows, PointsRow, reporting } from "./fields.tsx";
 

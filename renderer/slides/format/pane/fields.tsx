@@ -2,7 +2,7 @@
 import { EMU_PER_PT } from "../../../../shared/index.ts";
 import { Field, NumberField, type Option, Select, Slider } from "../../../ui-kit/index.ts";
 import { reportFailure } from "../../editor/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { ThemeColorButton } from "../theme-colors.tsx";
 import { opaque, recolored, transparencyOf, withTransparency } from "../transparency.ts";
 

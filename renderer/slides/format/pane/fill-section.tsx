@@ -2,7 +2,7 @@ import type { RenderFill } from "../../../../pptx-runtime/render/portable.ts";
 import { Button, Checkbox, defineMessages, PaneSection, RadioGroup } from "../../../ui-kit/index.ts";
 import { changeFill, fillWithPicture } from "../fill.ts";
 import { asFill, DEFAULT_FILL_COLOR, type Gradient, gradientOf, mainColor } from "../gradient.ts";
-import { t as shared } from "../messages.ts";
+import { t as shared } from "../texts.ts";
 import { AngleRow } from "./angle-row.tsx";
 import { ColorRows, optionsOf, reporting } from "./fields.tsx";
 import { GradientKinds } from "./gradient-kinds.tsx";

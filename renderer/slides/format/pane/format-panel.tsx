@@ -2,9 +2,9 @@
 import { useStore } from "zustand";
 import { defineMessages, EmptyState, SidePane, Tabs } from "../../../ui-kit/index.ts";
 import { closePane, hasSelection, selectedNodes, useEditor } from "../../editor/index.ts";
-import { t as shared } from "../messages.ts";
 import { paneState } from "../pane-state.ts";
 import { hasText, isFillable, isFormattable, isPicture, targetsOf } from "../targets.ts";
+import { t as shared } from "../texts.ts";
 import { EffectSections } from "./effect-sections.tsx";
 import { optionsOf } from "./fields.tsx";
 import { FillSection } from "./fill-section.tsx";

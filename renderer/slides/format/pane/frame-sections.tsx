@@ -2,9 +2,9 @@ import { useStore } from "zustand";
 import { Checkbox, defineMessages, Field, NumberField, PaneSection } from "../../../ui-kit/index.ts";
 import { canTurn } from "../../arrange/index.ts";
 import { editor, selectedNodes, useEditor } from "../../editor/index.ts";
-import { t as shared } from "../messages.ts";
 import { paneState } from "../pane-state.ts";
 import { changeFrames, keepsProportions, LengthField, useFrameValue } from "../size-field.tsx";
+import { t as shared } from "../texts.ts";
 
 const t = defineMessages({
   rotation: ["旋转", "Rotation"],

@@ -6,7 +6,7 @@ import { gradientFrom } from "../gradient.ts";
 import { outlineInColor, queueLineChange, removeLine, unshownLine } from "../line.ts";
 import { CAPS, COMPOUNDS, DASHES, JOINS } from "../line-options.ts";
 import { type LineStyle, lineStyleOf } from "../line-style.ts";
-import { t as shared } from "../messages.ts";
+import { t as shared } from "../texts.ts";
 import { ThemeColorButton } from "../theme-colors.tsx";
 import { AngleRow } from "./angle-row.tsx";
 import { AmountRow, ChoiceRow, optionsOf, reporting } from "./fields.tsx";

@@ -3,8 +3,8 @@ import type { TextLayout } from "../../../../pptx-runtime/render/portable.ts";
 import { Checkbox, defineMessages, Field, NumberField, PaneSection, RadioGroup } from "../../../ui-kit/index.ts";
 import { api, directionOf } from "../../editor/index.ts";
 import { EMU_PER_CM, pxToCm } from "../lengths.ts";
-import { t as shared } from "../messages.ts";
 import { editTargets, hasText } from "../targets.ts";
+import { t as shared } from "../texts.ts";
 import { ChoiceRow, optionsOf, reporting } from "./fields.tsx";
 
 const t = defineMessages({

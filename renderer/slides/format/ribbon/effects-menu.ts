@@ -2,10 +2,10 @@ import { EMU_PER_PT } from "../../../../shared/index.ts";
 import { defineMessages, type MenuEntry, type RibbonItem } from "../../../ui-kit/index.ts";
 import type { EditorCommand, EditorState } from "../../editor/index.ts";
 import { applyShadowPreset, effectsOf, setGlowRadius, setReflectionSize, setSoftEdge } from "../effects.ts";
-import { t as shared } from "../messages.ts";
 import { openEffectOptions } from "../pane-state.ts";
 import { SHADOW_GROUPS, type ShadowPreset } from "../shadows.ts";
 import { availableFor, isFormattable, isPicture, targetsOf } from "../targets.ts";
+import { t as shared } from "../texts.ts";
 
 const t = defineMessages({
   shapeEffects: ["形状效果", "Shape Effects"],

@@ -6,9 +6,9 @@ import { mainColor } from "../gradient.ts";
 import { outlineInColor, queueLineChange, removeLine } from "../line.ts";
 import { DASHES, LINE_WIDTHS_PT } from "../line-options.ts";
 import { lineStyleOf } from "../line-style.ts";
-import { t as shared } from "../messages.ts";
 import { openFillOptions, openLineOptions } from "../pane-state.ts";
 import { availableFor, isFillable, isFormattable, targetsOf } from "../targets.ts";
+import { t as shared } from "../texts.ts";
 import { ThemeColorPicker } from "../theme-colors.tsx";
 import { opaque } from "../transparency.ts";
 

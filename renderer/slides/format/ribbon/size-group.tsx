@@ -1,9 +1,9 @@
 import { Field, type RibbonGroup } from "../../../ui-kit/index.ts";
 import type { EditorState } from "../../editor/index.ts";
 import styles from "../format.module.css";
-import { t } from "../messages.ts";
 import { openSizeOptions } from "../pane-state.ts";
 import { LengthField } from "../size-field.tsx";
+import { t } from "../texts.ts";
 
 const FIELD_WIDTH = 104;
 

@@ -1,6 +1,6 @@
 import { api, currentSlide, editor, editSlide, findNode, setStatus, settle } from "../../editor/index.ts";
 import { beginTextEditing } from "../begin.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 
 function editedTable() {
   const state = editor.getState();

@@ -17,9 +17,9 @@ import {
   trackEdit,
 } from "../../editor/index.ts";
 import { readText, sendText, writeText } from "../document-text.ts";
-import { t } from "../messages.ts";
 import { editRecords } from "../model/edit-records.ts";
 import { isSame, NO_ORIGIN, type Paragraph, WIDE_RE, withOrigins } from "../model/paragraphs.ts";
+import { t } from "../texts.ts";
 import { mapStyles } from "./commands.ts";
 import { attrsOf, fromDoc, toDoc } from "./schema.ts";
 import { initialState } from "./view.ts";

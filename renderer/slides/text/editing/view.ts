@@ -10,7 +10,7 @@ import { isComposing } from "../../../ui-kit/index.ts";
 import type { Point } from "../../editor/index.ts";
 import { type Caret, isRange } from "../begin.ts";
 import type { EarlyInput } from "../early-typing.tsx";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import type { Arrow } from "./cell-walk.ts";
 import { breakLine, dropBullet, keepStyled, splitParagraph, tab, textSlice } from "./commands.ts";
 import { clipboardSerializer, copiedSlice, keepCopied, pasteSlice } from "./copied-text.ts";

@@ -1,9 +1,9 @@
 import type { RibbonGroup } from "../../../ui-kit/index.ts";
 import { canEditSlide, type EditorCommand, type EditorState } from "../../editor/index.ts";
-import { t as general } from "../messages.ts";
-import { t } from "./messages.ts";
+import { t as general } from "../texts.ts";
 import { replaceFonts } from "./replace-fonts.tsx";
 import { search } from "./search.ts";
+import { t } from "./texts.ts";
 
 function opening(mode: "find" | "replace", key: string): EditorCommand {
   return {

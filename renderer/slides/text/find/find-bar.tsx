@@ -5,8 +5,8 @@ import { Button, Checkbox, IconButton, isComposing, keepFocus, TextInput } from 
 import { canEditSlide, reportFailure, useEditor } from "../../editor/index.ts";
 import { typing } from "../typing.ts";
 import styles from "./find-bar.module.css";
-import { t } from "./messages.ts";
 import { findNext, refreshMatches, replaceAll, replaceOne, search } from "./search.ts";
+import { t } from "./texts.ts";
 
 /** Each step waits for the one before, or a quick second press would replace what is no longer there. */
 let steps: Promise<unknown> = Promise.resolve();

@@ -6,7 +6,7 @@ import { api, editDeck, editor, goToSlide, inOneStep, setStatus, settle } from "
 import { beginTextEditing, endTextEditing } from "../begin.ts";
 import { rewriteTexts } from "../document-text.ts";
 import { isSame, replaceRange, type TextRange } from "../model/paragraphs.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 interface SearchState extends Search {
   readonly mode: "find" | "replace" | null;

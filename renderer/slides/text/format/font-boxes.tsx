@@ -7,8 +7,8 @@ import { type EditorState, editor, reportFailure } from "../../editor/index.ts";
 import { FONT_SIZES, SIZE_RANGE } from "../model/formatting.ts";
 import { changeFont } from "./apply.ts";
 import { installedFamilies, usedFamilies } from "./families.ts";
-import { t } from "./messages.ts";
 import { hasText, textSummary } from "./selected-text.ts";
+import { t } from "./texts.ts";
 
 const SIZE_OPTIONS = FONT_SIZES.map(String).map((value) => ({ value, label: value }));
 

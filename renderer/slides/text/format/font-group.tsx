@@ -5,8 +5,8 @@ import { steppedSize } from "../model/formatting.ts";
 import { refreshCommands } from "../typing.ts";
 import { changeFont } from "./apply.ts";
 import { FontFamilyBox, FontSizeBox } from "./font-boxes.tsx";
-import { t } from "./messages.ts";
 import { ON_TEXT, textSummary } from "./selected-text.ts";
+import { t } from "./texts.ts";
 
 function toggle(flag: "bold" | "italic" | "underline" | "strike", ...keys: string[]): EditorCommand {
   const checked = (state: EditorState) => textSummary(state)[flag] === true;

@@ -16,10 +16,10 @@ import {
 } from "../../editor/index.ts";
 import { addressOf } from "../document-text.ts";
 import { textFrameOf } from "../frame-look.ts";
-import { t as general } from "../messages.ts";
+import { t as general } from "../texts.ts";
 import { forAll } from "./apply.ts";
-import { t } from "./messages.ts";
 import { addressesOf, textHolders } from "./selected-text.ts";
+import { t } from "./texts.ts";
 
 const ANCHOR_ICONS = { top: "anchorTop", middle: "anchorMiddle", bottom: "anchorBottom" } as const;
 

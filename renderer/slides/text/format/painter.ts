@@ -26,8 +26,8 @@ import { fontUsage, layoutsOf } from "../model/font-usage.ts";
 import type { LookPatch } from "../model/formatting.ts";
 import { refreshCommands, typing } from "../typing.ts";
 import { changeElementFonts, changeElementParagraphs } from "./apply.ts";
-import { t } from "./messages.ts";
 import { textHolders } from "./selected-text.ts";
+import { t } from "./texts.ts";
 
 interface CapturedFormat {
   readonly fillColor?: string;

@@ -3,9 +3,9 @@ import { type IconName, type RibbonGroup, showDialog } from "../../../ui-kit/ind
 import { type EditorCommand, type EditorState, editor, reportFailure } from "../../editor/index.ts";
 import { changeParagraphs } from "./apply.ts";
 import { anchorMenu, directionMenu } from "./frame-menus.ts";
-import { t } from "./messages.ts";
 import { ON_TEXT, textSummary } from "./selected-text.ts";
 import { SpacingDialog } from "./spacing-dialog.tsx";
+import { t } from "./texts.ts";
 
 const BULLET_CHARS = ["•", "○", "■", "□", "◆", "➢", "✓", "–"];
 const LINE_SPACINGS = [100, 115, 150, 200, 250, 300];

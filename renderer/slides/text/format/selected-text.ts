@@ -4,10 +4,10 @@ import type { TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
 import { activeCells, type EditorState, isShape, pathTo, selectedNodes, shownSlide } from "../../editor/index.ts";
 import { addressOf, knownText, readText } from "../document-text.ts";
-import { t } from "../messages.ts";
 import { fontUsage, layoutsOf } from "../model/font-usage.ts";
 import { summarize, type TextSummary, type Written } from "../model/formatting.ts";
 import { type ParagraphFormat, WIDE_RE } from "../model/paragraphs.ts";
+import { t } from "../texts.ts";
 import { refreshCommands, typing } from "../typing.ts";
 
 interface SelectedText {

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { ParagraphPatch } from "../../../../pptx-runtime/contract/index.ts";
 import { Dialog, Field, NumberField } from "../../../ui-kit/index.ts";
 import type { TextSummary } from "../model/formatting.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /** The format's limit. */
 const MAX_SPACE_PT = 1584;

@@ -169,7 +169,7 @@ function Preview({ skill: { files, description }, method, onPickAgain }: Preview
           <ul aria-label={t.content()}>
             {files.map((file) => (
               <li key={file.path}>
-                <button type="button" title={t.look()} onClick={() => lookAt(file)}>
+                <button type="button" data-link="quiet" title={t.look()} onClick={() => lookAt(file)}>
                   {file.path}
                 </button>
               </li>

@@ -2,7 +2,7 @@
 import type { MemoryEntry, MemoryStatus, RouteBody } from "../../../../../shared/conversation/index.ts";
 import { callBackend, createCatalogue } from "../../../backend-access/index.ts";
 import { reportErrorToast } from "../../../notices/index.ts";
-import { changeSetting } from "../../change.ts";
+import { changeSetting } from "../../setting.ts";
 import { t } from "./texts.ts";
 
 interface Memory {

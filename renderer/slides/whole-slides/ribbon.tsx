@@ -13,8 +13,8 @@ import {
 import styles from "./layout-gallery.module.css";
 import { LayoutGallery } from "./layout-gallery.tsx";
 import { designsFor } from "./layout-in-use.ts";
-import { t } from "./messages.ts";
 import { addSection, sectionMenu } from "./sections.tsx";
+import { t } from "./texts.ts";
 
 interface LayoutChoiceProps {
   readonly close: () => void;

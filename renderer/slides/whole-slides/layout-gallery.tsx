@@ -4,7 +4,7 @@ import type { Layout } from "../editor/index.ts";
 import styles from "./layout-gallery.module.css";
 import type { Design } from "./layout-in-use.ts";
 import { layoutName } from "./layout-names.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 const PREVIEW = { width: 120, height: 68 };
 const USUAL_SIZE = { cx: 9_144_000, cy: 5_143_500 };

@@ -12,7 +12,6 @@ import {
 import { footersAfter } from "./footers.ts";
 import { designsFor, emptyPlaceholders, layoutAfter } from "./layout-in-use.ts";
 import { layoutName } from "./layout-names.ts";
-import { t } from "./messages.ts";
 import {
   canDeleteSlides,
   duplicateSelectedSlides,
@@ -23,6 +22,7 @@ import {
   removeSlides,
   transact,
 } from "./slide-list.ts";
+import { t } from "./texts.ts";
 
 export const ON_SLIDES = { enabled: canEditSlide, whyUnavailable: t.closeMaster };
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { planMove } from "./move-plan.ts";
+import { planMove } from "./slide-list.ts";
 
 test("the moves of any selection to any place give the planned order", () => {
   const deck = [0, 1, 2, 3, 4];

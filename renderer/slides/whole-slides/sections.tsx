@@ -2,9 +2,8 @@ import type { SectionInfo } from "../../../pptx-runtime/contract/index.ts";
 import { askName, type MenuEntry } from "../../ui-kit/index.ts";
 import { api, canEditSlide, type EditorCommand, type EditorState, editDeck, editor } from "../editor/index.ts";
 import { ON_SLIDES } from "./commands.ts";
-import { t } from "./messages.ts";
-import { sectionOf } from "./move-plan.ts";
-import { inTurn } from "./slide-list.ts";
+import { inTurn, sectionOf } from "./slide-list.ts";
+import { t } from "./texts.ts";
 
 /** What the engine calls the section that it makes for the slides in front of the first one added. */
 const DEFAULT_SECTION = "Default Section";

@@ -11,17 +11,18 @@ export {
 export { followStructure } from "./follow-structure.ts";
 export { hasFooters } from "./footers.ts";
 export { layoutName } from "./layout-names.ts";
-export { type Drop, sectionOf } from "./move-plan.ts";
 export { SLIDES_GROUP } from "./ribbon.tsx";
 export { addSection, collapseSection, renameSection, sectionMenu, sectionName } from "./sections.tsx";
 export {
   canDeleteSlides,
   chooseSlides,
+  type Drop,
   editSelectedSlides,
   forSelectedSlides,
   inTurn,
   moveSelectedSlides,
   onSlide,
   removeSlides,
+  sectionOf,
   transact,
 } from "./slide-list.ts";
