@@ -68,6 +68,7 @@ export type {
   ChartTrendLabel,
   ChartTrendline,
 } from "./records/chart.ts";
+export type { ChartTextLook } from "./records/chart-text.ts";
 export type { AvTarget, ColorContext, MediaRels, SlideParseContext } from "./records/context.ts";
 export type { DeckModel, EmbeddedFontFace, OpenedPptx, SlideModel } from "./records/deck.ts";
 export type { GlowModel, ReflectionModel, Rotation3D, Scene3DModel, ShadowModel } from "./records/effects.ts";

@@ -3,8 +3,19 @@
 export { parseCustGeom } from "./custom-geometry/custom-geometry.ts";
 export { themeFill } from "./drawing/style-refs.ts";
 export type { ChartModel, ChartSeriesModel } from "./records/chart.ts";
-export { ACCENTS, type ThemeModel } from "./records/theme.ts";
+export {
+  AXIS_TEXTS,
+  CHART_TEXTS,
+  defaultLookFields,
+  defaultLookIn,
+  fontNames,
+  LOOK_PROPERTIES,
+  lookFields,
+  lookIn,
+} from "./records/chart-text.ts";
+export { ACCENTS, type ThemeFonts, type ThemeModel } from "./records/theme.ts";
 export { connectionSitesOf } from "./shapes/connection-sites.ts";
+export { CJK_RE, characterScript, scriptHint } from "./text/scripts.ts";
 export { resolveColorNode } from "./theme/color.ts";
 export { resolveSchemeColor } from "./theme/color-map.ts";
 export {
@@ -19,4 +30,4 @@ export {
 } from "./theme/color-space.ts";
 export { chromaOf, contrastRatio, luminance } from "./theme/contrast.ts";
 export { DEFAULT_ACCENT, DEFAULT_ACCENTS } from "./theme/default-accents.ts";
-export { parseTheme, resolveEaFontRef } from "./theme/theme.ts";
+export { fontsOf, parseTheme, resolveEaFontRef, resolveFontRef } from "./theme/theme.ts";

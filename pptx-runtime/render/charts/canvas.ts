@@ -7,7 +7,9 @@ import type {
   ChartPlace,
   ChartStroke,
   ChartTextBox,
+  ChartTextLook,
 } from "../../file/index.ts";
+import { CJK_RE, characterScript, defaultLookIn, resolveEaFontRef } from "../../file/portable.ts";
 import type { Point } from "../geometry/index.ts";
 import type { TextMetrics, TextRunStyle } from "../text/index.ts";
 import {
@@ -24,11 +26,13 @@ import {
   type RenderFill,
   resolveFill,
 } from "../tree/index.ts";
-import { CJK_TEXT_RE, chartFont, dashArray, inkColor, TRANSPARENT } from "./defaults.ts";
+import { dashArray, inkColor, LABEL_FONT, type LabelFonts, labelFonts, TRANSPARENT } from "./defaults.ts";
 import { thinToLimit } from "./wire-limits.ts";
 
-export type LabelStyle = Omit<ChartLabel, "text" | "x" | "y" | "fontFamily">;
-type LabelFont = Pick<LabelStyle, "fontSizePx" | "bold" | "italic">;
+/** All that a label's text is measured and drawn with. Its letters decide which of the fonts that is. */
+export interface LabelStyle extends Omit<ChartLabel, "text" | "x" | "y" | "fontFamily"> {
+  fonts: LabelFonts;
+}
 type Pen = Pick<ChartPolyline, "color" | "dash" | "widthPx">;
 export type GridStroke = Pick<ChartGridLine, "color" | "dash" | "widthPx">;
 
@@ -41,6 +45,7 @@ export type ChartLayout = (canvas: ChartCanvas) => boolean;
 /** How far a label's top lies above the height on which it looks centred, in font sizes. */
 export const LABEL_MIDDLE = 0.55;
 
+const DEFAULT_TEXT_PT = 10;
 const ANCHOR_SHARES: Record<LabelAnchor, number> = { start: 0, middle: 0.5, end: 1 };
 
 function penOf(color: string, widthPx: number, dash: string | undefined): Pen {
@@ -49,6 +54,7 @@ function penOf(color: string, widthPx: number, dash: string | undefined): Pen {
 
 export class ChartCanvas {
   readonly w: number;
+  private readonly defaultLook: ChartTextLook;
 
   constructor(
     readonly node: ChartRenderNode,
@@ -59,6 +65,7 @@ export class ChartCanvas {
     readonly h: number = node.box.h,
   ) {
     this.w = node.box.w;
+    this.defaultLook = defaultLookIn(model);
   }
 
   /**
@@ -131,27 +138,37 @@ export class ChartCanvas {
     return Math.max(2, this.pt(this.model.seriesMarkerPt ?? 7) / 2);
   }
 
-  measure(text: string, font: LabelFont): number {
-    return this.metrics.measure(text, this.runStyle(text, font));
+  /** What neither a text nor the chart states is as `automatic` says. */
+  textStyle(look?: ChartTextLook, automatic?: ChartTextLook): LabelStyle {
+    const merged: ChartTextLook = { ...automatic, ...this.defaultLook, ...(look && compact(look)) };
+    const { sizePt = DEFAULT_TEXT_PT, color = inkColor(this.model), bold, italic } = merged;
+    return { fontSizePx: this.pt(sizePt), color, bold, italic, fonts: labelFonts(this.model, merged) };
   }
 
-  private runStyle(text: string, { fontSizePx, bold = false, italic = false }: LabelFont): TextRunStyle {
-    const style = { fontFamily: chartFont(this.model, text), fontSizePx, bold, italic };
-    return CJK_TEXT_RE.test(text) ? { ...style, substScript: "sc" } : style;
+  measure(text: string, style: LabelStyle): number {
+    return this.metrics.measure(text, this.runStyle(text, style));
+  }
+
+  /** A text with East Asian letters is written in their font as a whole. */
+  private runStyle(text: string, { fontSizePx, bold = false, italic = false, fonts }: LabelStyle): TextRunStyle {
+    if (!CJK_RE.test(text)) return { fontFamily: fonts.latin, fontSizePx, bold, italic };
+    const substScript = fonts.script ?? characterScript(text);
+    const fontFamily = resolveEaFontRef(fonts.eastAsian, this.model.themeFonts, substScript) ?? LABEL_FONT;
+    return { fontFamily, substScript, fontSizePx, bold, italic };
   }
 
   /** Zero for no texts. */
-  widest(texts: readonly string[], font: LabelFont): number {
-    const widths = texts.map((text) => this.measure(text, font));
+  widest(texts: readonly string[], style: LabelStyle): number {
+    const widths = texts.map((text) => this.measure(text, style));
     return maxOf(widths, 0);
   }
 
-  /** Anchors by the text's regular width, which is what the layouts keep room for. */
   label(text: string, [x, top]: Point, style: LabelStyle, anchor: LabelAnchor = "start"): void {
-    const lead = anchor === "start" ? 0 : ANCHOR_SHARES[anchor] * this.measure(text, { fontSizePx: style.fontSizePx });
     const run = this.runStyle(text, style);
+    const lead = anchor === "start" ? 0 : ANCHOR_SHARES[anchor] * this.metrics.measure(text, run);
     const fontFamily = this.metrics.displayFamily?.(run, text) ?? run.fontFamily;
-    this.node.labels.push(compact({ text, x: x - lead, y: top, ...style, fontFamily }));
+    const { fonts: _, ...look } = style;
+    this.node.labels.push(compact({ text, x: x - lead, y: top, ...look, fontFamily }));
   }
 
   /** A label centred on the height of a point. */

@@ -68,17 +68,27 @@ it("draws each line of a title", () => {
   expect(texts(node)).toEqual(expect.arrayContaining(["Q1", "Up"]));
 });
 
+const themeFonts = {
+  majorFont: "Georgia",
+  majorEaFont: "SimHei",
+  minorFont: "Times",
+  minorScriptFonts: { sc: "SimSun", tc: "PMingLiU", ja: "MS Mincho" },
+};
+
 it.each([{ titleOverlay: true }, { plotLayout }] as const)("floats the title with %o", (chart) => {
   expect(draw([[1, 2]], { ...chart, title: "T" }).bars).toEqual(draw([[1, 2]], chart).bars);
 });
 
 it.each([
-  [{ defaultTextEaFont: "SimHei" }, ["Calibri", "SimHei"]],
-  [{ themeTextFont: "Times", themeTextEaFont: "SimSun" }, ["Times", "SimSun"]],
-  [{ defaultTextFont: "Arial", themeTextFont: "Times", themeTextEaFont: "SimSun" }, ["Arial", "Arial"]],
-])("picks each label's font by its script with %o", (fonts, families) => {
-  const node = draw([[1, 2]], { categories: ["East", "东部"], ...fonts });
-  expect([labelOf(node, "East").fontFamily, labelOf(node, "东部").fontFamily]).toEqual(families);
+  [{ defaultTextEaFont: "SimHei" }, ["Calibri", "SimHei", "SimHei"]],
+  [{ themeFonts }, ["Times", "SimSun", "MS Mincho"]],
+  [{ themeFonts, defaultTextFont: "Arial" }, ["Arial", "Arial", "Arial"]],
+  [{ themeFonts, defaultTextThemeFonts: { font: "+mj-lt" } }, ["Georgia", "SimHei", "SimHei"]],
+  [{ themeFonts, defaultTextScript: "tc" }, ["Times", "PMingLiU", "PMingLiU"]],
+] as const)("picks each label's font by its script with %o", (chart, families) => {
+  const categories = ["East", "东部", "ひがし"];
+  const node = draw([[1, 2, 3]], { categories, ...chart });
+  expect(categories.map((text) => labelOf(node, text).fontFamily)).toEqual(families);
 });
 
 it("thins points and markers to what the page accepts, keeping the ends", () => {
@@ -280,4 +290,58 @@ it("paints bars below zero as their series says", () => {
     { values: [1, -1, -2], negativeColor: "#FF0000", pointColors: [undefined, undefined, "#00FF00"] },
   ]);
   expect(bars.map(({ color }) => color)).toEqual(["#4472C4", "#FF0000", "#00FF00"]);
+});
+
+describe("every text of a chart looks as it states itself", () => {
+  const set = (name: string, val: string | number) => `<c:${name} val="${val}"/>`;
+  /** The look by which a text is told from all others. */
+  const look = (size: number) =>
+    `<c:txPr><a:bodyPr/><a:p><a:pPr><a:defRPr sz="${size}00" b="${size % 2}" i="${(size + 1) % 2}">${solidFillXml(`0000${size}`)}<a:latin typeface="L${size}"/><a:ea typeface="E${size}"/></a:defRPr></a:pPr></a:p></c:txPr>`;
+  const rich = (text: string) => `<c:tx><c:rich><a:p><a:r><a:t>${text}</a:t></a:r></a:p></c:rich></c:tx>`;
+  const cached = (name: string, texts: readonly (string | number)[], kind = "str") =>
+    `<c:${name}><c:${kind}Ref><c:${kind}Cache>${texts.map((text, at) => `<c:pt idx="${at}"><c:v>${text}</c:v></c:pt>`).join("")}</c:${kind}Cache></c:${kind}Ref></c:${name}>`;
+  const series = (idx: number, name: string, values: readonly number[], rest = "") =>
+    `<c:ser>${set("idx", idx)}${cached("tx", [name])}${rest}${cached("cat", ["East", "西部"])}${cached("val", values, "num")}</c:ser>`;
+  const trend = `<c:trendline><c:name>Trend</c:name>${set("trendlineType", "linear")}${set("dispEq", 1)}<c:trendlineLbl>${rich("Rising")}${look(21)}</c:trendlineLbl></c:trendline>`;
+  const labels = `<c:dLbls><c:dLbl>${set("idx", 1)}${look(22)}${set("showVal", 1)}</c:dLbl>${look(23)}${set("showVal", 1)}</c:dLbls>`;
+  const units = `<c:dispUnits>${set("builtInUnit", "hundreds")}<c:dispUnitsLbl>${rich("Units")}${look(24)}</c:dispUnitsLbl></c:dispUnits>`;
+  const axis = (kind: string, id: number, side: string, title: string, size: number, rest = "") =>
+    `<c:${kind}>${set("axId", id)}${set("axPos", side)}<c:title>${rich(title)}${look(size)}</c:title>${look(size + 1)}${rest}</c:${kind}>`;
+  const bars = `<c:barChart>${series(0, "Plan", [700, 900], trend + labels)}${set("axId", 1)}${set("axId", 2)}</c:barChart>`;
+  const line = `<c:lineChart>${series(1, "实际", [5, 7])}${set("axId", 3)}${set("axId", 4)}</c:lineChart>`;
+  const legend = `<c:legend>${set("legendPos", "b")}<c:legendEntry>${set("idx", 1)}${look(25)}</c:legendEntry>${look(26)}</c:legend>`;
+  const chart = (plot: string) =>
+    `<c:chartSpace><c:chart><c:title>${rich("标题")}${look(27)}</c:title><c:plotArea>${bars}${plot}</c:plotArea>${legend}</c:chart>${look(99).replace('i="0"', 'i="1"')}</c:chartSpace>`;
+  const axes = [
+    axis("catAx", 1, "b", "Regions", 31),
+    axis("valAx", 2, "l", "Sum", 33, `<c:scaling>${set("max", 8000)}</c:scaling>${units}`),
+    axis("valAx", 4, "r", "Other", 35, `<c:scaling>${set("max", 61)}</c:scaling>${set("majorUnit", 55)}`),
+  ].join("");
+
+  it.each([
+    ["标题", 27],
+    ["Regions", 31],
+    ["East", 32],
+    ["西部", 32],
+    ["Sum", 33],
+    ["80", 34],
+    ["Units", 24],
+    ["Other", 35],
+    ["55", 36],
+    ["Plan", 26],
+    ["实际", 25],
+    ["7", 23],
+    ["9", 22],
+    ["Rising", 21],
+    ["700", 37, `<c:dTable>${look(37)}</c:dTable>`],
+  ])("%s", (text, size, table = "") => {
+    const fontFamily = `${/[一-龥]/.test(text) ? "E" : "L"}${size}`;
+    expect(labelOf(drawXml(chart(line + axes + table)), text)).toMatchObject({
+      fontFamily,
+      fontSizePx: size,
+      bold: size % 2 === 1,
+      italic: size % 2 === 0,
+      color: `#0000${size}`,
+    });
+  });
 });

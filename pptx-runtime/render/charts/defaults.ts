@@ -1,11 +1,18 @@
 /** How a chart looks where its part says nothing. A chart with a style part beside it gets the softer greys. */
-import type { ChartAxisModel, ChartBorder, ChartMarkFill, ChartModel, ChartSeriesModel } from "../../file/index.ts";
-import { DEFAULT_ACCENTS } from "../../file/portable.ts";
+import type {
+  ChartAxisModel,
+  ChartBorder,
+  ChartMarkFill,
+  ChartModel,
+  ChartSeriesModel,
+  ChartTextLook,
+  FontScriptHint,
+} from "../../file/index.ts";
+import { DEFAULT_ACCENTS, fontNames, resolveFontRef } from "../../file/portable.ts";
 import { dashPreset } from "../tree/index.ts";
 
 export const TRANSPARENT = "#00000000";
-const LABEL_FONT = "Calibri";
-export const CJK_TEXT_RE = /[\u2E80-\u9FFF\uAC00-\uD7AF\uF900-\uFAFF]/;
+export const LABEL_FONT = "Calibri";
 
 export const DEFAULT_GAP_WIDTH_PCT = 150;
 export const AXIS_COLOR = "#888888";
@@ -48,19 +55,17 @@ export function pointOutline({ outline, pointOutlines }: ChartSeriesModel, at: n
   return pointOutlines?.[at] ?? outline;
 }
 
-export function chartFont(model: ChartModel, text: string): string {
-  const { defaultTextFont, defaultTextEaFont, themeTextFont = LABEL_FONT, themeTextEaFont = themeTextFont } = model;
-  if (CJK_TEXT_RE.test(text)) return defaultTextEaFont ?? defaultTextFont ?? themeTextEaFont;
-  return defaultTextFont ?? themeTextFont;
+/** The fonts of a text whose letters aren't known yet. */
+export interface LabelFonts {
+  latin: string;
+  /** As written: a font of the theme can depend on the script. */
+  eastAsian: string;
+  script?: FontScriptHint;
 }
 
-export function chartTextPt(model: ChartModel): number {
-  return model.defaultTextPt ?? 10;
-}
-
-/** Of all text that names no colour of its own. */
-export function chartTextColor(model: ChartModel): string {
-  return model.defaultTextColor ?? model.themeTextColor ?? "#000000";
+export function labelFonts({ themeFonts }: ChartModel, look: ChartTextLook): LabelFonts {
+  const { latin, eastAsian } = fontNames(look);
+  return { latin: resolveFontRef(latin, themeFonts) ?? LABEL_FONT, eastAsian, script: look.script };
 }
 
 /** Of lines and outlines that name no colour and belong to no series. */

@@ -1,10 +1,10 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import { compact, HUNDREDTHS_PER_POINT, unlessEmpty } from "../../../../shared/index.ts";
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartModel } from "../../model/index.ts";
+import { AXIS_TEXTS, lookFields } from "../../model/portable.ts";
 import { isOnAxis, type Plots, valueAxesOf } from "./plots.ts";
 import {
   above,
-  boldOf,
   dashOf,
   decimalVal,
   flag,
@@ -22,6 +22,7 @@ import {
   unlessGeneral,
   val,
 } from "./settings.ts";
+import { textLook } from "./text-look.ts";
 import { readAxisTitle, readCaption } from "./titles.ts";
 
 const AUTOMATIC_GRID_COLOR = "#E6E6E6";
@@ -114,15 +115,14 @@ function parseAxis(axis: MaybeElement, theme: MaybeTheme): ChartAxisModel | unde
 
 function readTickLabels(axis: XmlElement, theme: MaybeTheme): ChartAxisModel {
   const text = textDefaultsOf(axis);
-  const size = text?.int("sz");
+  const look = textLook(axis, theme);
   const turn = turnOf(axis.at("c:txPr", "a:bodyPr"));
   return {
     tickLblHidden: flag(val(axis, "c:tickLblPos") === "none"),
     tickLblLow: flag(val(axis, "c:tickLblPos") === "low"),
     tickLblHigh: flag(val(axis, "c:tickLblPos") === "high"),
-    labelColor: solidColor(text, theme),
-    labelSizePt: size && size / HUNDREDTHS_PER_POINT,
-    labelBold: flag(boldOf(text)),
+    // Labels without a size are there, but can't be seen.
+    ...lookFields(AXIS_TEXTS.labels, text?.int("sz") === 0 ? { ...look, sizePt: 0 } : look),
     tickLblGarbage: flag(isHiddenText(text)),
     labelRotDeg: (turn !== "stacked" && turn) || undefined,
     labelStacked: flag(turn === "stacked"),

@@ -3,7 +3,7 @@
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartMarkFill, ChartModel, ChartTextBox, FillModel, ThemeModel } from "../../model/index.ts";
-import { resolveEaFontRef, resolveSchemeColor } from "../../model/portable.ts";
+import { defaultLookFields, fontsOf, resolveSchemeColor } from "../../model/portable.ts";
 import { categoryAxisOf, readAxes } from "./axes.ts";
 import { applyStyle } from "./chart-style.ts";
 import { readDataLabels } from "./data-labels.ts";
@@ -24,11 +24,11 @@ import {
   isOn,
   type MaybeElement,
   type MaybeTheme,
-  sizePtOf,
   solidColor,
-  textDefaultsOf,
   val,
 } from "./settings.ts";
+import { settleLooks } from "./settled-looks.ts";
+import { textLook } from "./text-look.ts";
 import { readChartTitle } from "./titles.ts";
 
 const GAPS = ["zero", "span"] as const;
@@ -76,7 +76,7 @@ export function readChartSpace(
   const settings = readPlotSettings(plots.chosen, theme);
   const secondPlot = readSecondPlot(plots.chosen, data.series, theme);
   const dateFormat = unlinkedFormat(categoryAxisOf(plotArea));
-  return compact<ChartModel>({
+  return settleLooks({
     kind: plots.chosen.kind,
     ...content,
     categories: categories.map((text, at) => dateText(categoryDates?.[at], dateFormat) ?? text),
@@ -102,7 +102,8 @@ export function readChartSpace(
     border: borderOf(space, theme),
     roundedCorners: flag(isOn(space, "c:roundedCorners")),
     themeTextColor: resolveSchemeColor("tx1", theme),
-    ...readDefaultText(textDefaultsOf(space), theme),
+    themeFonts: fontsOf(theme),
+    ...defaultLookFields(textLook(space, theme)),
     ...readChartTitle(chart, data.series, theme),
     titleBox: readTextBox(chart.child("c:title"), theme, resolveFill),
     ...readDataLabels(plots, theme),
@@ -167,20 +168,4 @@ function solidFillOf(owner: XmlElement, theme: MaybeTheme): FillModel | undefine
 
 function visible(fill: FillModel | undefined): FillModel | undefined {
   return fill?.type === "none" ? undefined : fill;
-}
-
-function readDefaultText(text: MaybeElement, theme: MaybeTheme): Partial<ChartModel> {
-  const typeface = (slot: string) => {
-    const name = text?.child(slot)?.attr("typeface");
-    // A leading plus names one of the theme's fonts, which are the default anyway.
-    return name && !name.startsWith("+") ? name : undefined;
-  };
-  return {
-    defaultTextPt: sizePtOf(text),
-    defaultTextColor: solidColor(text, theme),
-    defaultTextFont: typeface("a:latin"),
-    defaultTextEaFont: typeface("a:ea"),
-    themeTextFont: theme?.minorFont,
-    themeTextEaFont: resolveEaFontRef("+mn-ea", theme, "sc"),
-  };
 }

@@ -28,7 +28,8 @@ import {
   unlessGeneral,
   val,
 } from "./settings.ts";
-import { richParagraphs, textLook, textOfPiece } from "./titles.ts";
+import { textLook } from "./text-look.ts";
+import { richParagraphs, textOfPiece } from "./titles.ts";
 
 const PLACES: readonly ChartLabelPlace[] = ["bestFit", "ctr", "inBase", "inEnd", "outEnd", "l", "r", "t", "b"];
 const FIELDS: readonly ChartLabelField[] = [
@@ -129,8 +130,9 @@ function ownText(label: XmlElement): ChartLabelPoint["text"] {
 /** What `label` shows and how; whatever it leaves unsaid is as its `group` says. */
 function labelLook(label: XmlElement, group: XmlElement, theme: MaybeTheme, source: MaybeElement): ChartLabelLook {
   const shows = (name: string) => isOn(label.given(name) ? label : group, name);
-  const [text, groupText] = [textLook(label, theme), textLook(group, theme)];
   return {
+    ...textLook(group, theme),
+    ...textLook(label, theme),
     cell: flag(showsCell(label) ?? showsCell(group) ?? false),
     val: shows("c:showVal"),
     pct: shows("c:showPercent"),
@@ -138,9 +140,6 @@ function labelLook(label: XmlElement, group: XmlElement, theme: MaybeTheme, sour
     cat: shows("c:showCatName"),
     fmt: labelFormat(label.child("c:numFmt") ? label : group, source),
     separator: (label.child("c:separator") ?? group.child("c:separator"))?.text,
-    sizePt: text.sizePt ?? groupText.sizePt,
-    bold: flag(text.bold ?? groupText.bold),
-    color: text.color ?? groupText.color,
     place: labelPlace(label) ?? labelPlace(group),
     fill: solidColor((label.child("c:spPr") ? label : group).child("c:spPr"), theme),
     border: borderOf(label.child("c:spPr") ? label : group, theme),

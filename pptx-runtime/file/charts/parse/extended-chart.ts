@@ -1,11 +1,14 @@
 /** An extended chart part (`cx:chartSpace`) becomes a chart model, if it is a funnel or a sunburst. */
 
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
-import { clamp, compact } from "../../../../shared/index.ts";
+import { clamp, compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartLabelLook, ChartModel, ChartSeriesModel, ThemeModel } from "../../model/index.ts";
+import { AXIS_TEXTS, CHART_TEXTS, defaultLookFields, fontsOf, lookFields } from "../../model/portable.ts";
 import { accentsOf } from "./chart-style.ts";
 import { MAX_EMPTY_POINTS, perPointList } from "./point-caches.ts";
-import { boldOf, flag, type MaybeElement, type MaybeTheme, sizePtOf, solidColor, val } from "./settings.ts";
+import { type MaybeElement, type MaybeTheme, solidColor, val } from "./settings.ts";
+import { settleLooks } from "./settled-looks.ts";
+import { textLook } from "./text-look.ts";
 import { AUTOMATIC_TITLE } from "./titles.ts";
 
 export function parseChartExXml(xml: string, theme?: ThemeModel): ChartModel | undefined {
@@ -22,14 +25,19 @@ export function parseChartExXml(xml: string, theme?: ThemeModel): ChartModel | u
   const levels = (onlyChild(data, "cx:strDim")?.all("cx:lvl") ?? []).map(readLvl);
 
   const title = space.at("cx:chart", "cx:title");
-  return compact<ChartModel>({
+  const axis = onlyChild(plotArea, "cx:axis");
+  return settleLooks({
     kind,
     categories: levels[0] ?? [],
     series: [{ values, ...readLabels(series.child("cx:dataLabels"), format, theme) }],
     title: title && (titleText(title.child("cx:tx")) || AUTOMATIC_TITLE),
+    ...lookFields(CHART_TEXTS.title, textLook(title, theme)),
+    ...defaultLookFields(textLook(space, theme)),
+    themeFonts: fontsOf(theme),
     sunburst:
       kind === "sunburst" ? compact({ levels, sizes: values, pointColors: pointColorsOf(series, theme) }) : undefined,
-    gapWidthPct: kind === "funnel" ? funnelGapPct(plotArea) : undefined,
+    gapWidthPct: kind === "funnel" ? funnelGapPct(axis) : undefined,
+    catAxis: unlessEmpty(lookFields(AXIS_TEXTS.labels, textLook(axis, theme))),
     themePalette: accentsOf(theme),
   });
 }
@@ -74,16 +82,13 @@ function readLabels(
   if (!labels || !visibility) return {};
   const shows = (name: string) => visibility.flag(name) ?? false;
   const [val, ser, cat] = [shows("value"), shows("seriesName"), shows("categoryName")];
-  const text = labels.at("cx:txPr", "a:p", "a:pPr", "a:defRPr");
   const look: ChartLabelLook = {
+    ...textLook(labels, theme),
     pct: false,
     val,
     ser,
     cat,
     fmt: labels.child("cx:numFmt")?.attr("formatCode") ?? cellFormat,
-    sizePt: sizePtOf(text),
-    bold: flag(boldOf(text)),
-    color: solidColor(text, theme),
   };
   return { dataLabels: val || ser || cat, labelLook: compact(look) };
 }
@@ -100,7 +105,7 @@ function pointColorsOf(series: XmlElement, theme: MaybeTheme): (string | undefin
   );
 }
 
-function funnelGapPct(plotArea: MaybeElement): number | undefined {
-  const gap = leadingNumber(onlyChild(plotArea, "cx:axis")?.child("cx:catScaling")?.attr("gapWidth"));
+function funnelGapPct(axis: MaybeElement): number | undefined {
+  const gap = leadingNumber(axis?.child("cx:catScaling")?.attr("gapWidth"));
   return gap !== undefined && gap >= 0 ? gap * 100 : undefined;
 }

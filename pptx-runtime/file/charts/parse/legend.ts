@@ -1,9 +1,10 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
-import { compact } from "../../../../shared/index.ts";
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartLegendLayout, ChartLegendPos, ChartModel } from "../../model/index.ts";
+import { CHART_TEXTS, lookFields } from "../../model/portable.ts";
+import { perPointList } from "./point-caches.ts";
 import {
   above,
-  boldOf,
   decimalVal,
   flag,
   intVal,
@@ -13,11 +14,10 @@ import {
   type MaybeTheme,
   nonEmpty,
   placeOf,
-  sizePtOf,
-  solidColor,
   textDefaultsOf,
   val,
 } from "./settings.ts";
+import { textLook } from "./text-look.ts";
 
 const LEGEND_POSITIONS: readonly ChartLegendPos[] = ["b", "t", "l", "r", "tr"];
 const LEGEND_POS_ALIASES: ReadonlyMap<string, ChartLegendPos> = new Map([
@@ -35,9 +35,12 @@ export function readLegend(legend: MaybeElement, theme: MaybeTheme): Partial<Cha
     legendPos: isHiddenText(text) ? undefined : normalizeLegendPos(val(legend, "c:legendPos")),
     legendOverlay: flag(isOn(legend, "c:overlay") || isUnplaced),
     legendLayout: readLegendLayout(legend),
-    legendPt: sizePtOf(text),
-    legendBold: flag(boldOf(text)),
-    legendColor: solidColor(text, theme),
+    ...lookFields(CHART_TEXTS.legend, textLook(legend, theme)),
+    legendEntryLooks: perPointList(
+      legend.all("c:legendEntry"),
+      (entry) => intVal(entry, "c:idx"),
+      (entry) => unlessEmpty(textLook(entry, theme)),
+    ),
     legendOmits: nonEmpty(
       legend.all("c:legendEntry").flatMap((entry) => (isOn(entry, "c:delete") ? (intVal(entry, "c:idx") ?? []) : [])),
     ),

@@ -231,6 +231,40 @@ describe("parseChartXml", () => {
     expect(titled(paragraph.replace(' b="1"', ""))).toMatchObject({ titlePt: 14, titleBold: false });
   });
 
+  describe("states how texts look", () => {
+    const latin = (font: string) => `<a:latin typeface="${font}"/><a:ea typeface="+mn-ea"/>`;
+    const look = (attributes: string, fonts = latin("+mn-lt")) =>
+      `<c:txPr><a:p><a:pPr><a:defRPr ${attributes}>${fonts}</a:defRPr></a:pPr></a:p></c:txPr>`;
+    const labelled = (...looks: string[]) =>
+      looks.map((one) => series(`<c:dLbls>${one}${set("showVal", 1)}</c:dLbls>`)).join("");
+
+    it.each<[string, string, object]>([
+      ["usual", look('sz="1800" b="0"'), { defaultTextPt: 18 }],
+      ["bold", look('b="1"'), { defaultTextBold: true, legendBold: false }],
+      [
+        "in a font of its own",
+        look("", latin("Arial")),
+        {
+          defaultTextFont: "Arial",
+          defaultTextThemeFonts: { eaFont: "+mn-ea" },
+          legendFont: "+mn-lt",
+          legendEaFont: "+mn-ea",
+        },
+      ],
+    ])("of a legend in a chart whose text is %s", (_, space, looks) => {
+      const model = parse(plot("bar"), `<c:legend>${look('sz="1200" b="0" i="0"')}</c:legend>`, space)!;
+      const stated = Object.entries(model).filter(([name]) => /^(?:defaultText|legend(?!Pos|Overlay))/.test(name));
+      expect(Object.fromEntries(stated)).toStrictEqual({ ...looks, legendPt: 12 });
+    });
+
+    it("of labels once, as far as those of all series look alike", () => {
+      const model = parse(plot("bar", labelled(look('sz="900" b="1"'), look('sz="900"')) + series()));
+      expect(model).toMatchObject({ dataLabelPt: 9, series: [{ labelLook: { bold: true } }, {}, {}] });
+      expect(model).not.toHaveProperty("dataLabelBold");
+      expect(model).not.toHaveProperty("series.0.labelLook.sizePt");
+    });
+  });
+
   it("shows dates as their axis does, unless that follows the cells", () => {
     const categories = numbers("cat", `<c:formatCode>m/d/yyyy</c:formatCode>${points(45366)}`);
     const shown = (linked: number) => {
@@ -364,6 +398,18 @@ describe("parseChartExXml", () => {
     expect(extended("funnel", { title, inSeries })).toMatchObject({
       title: "Steps",
       series: [{ dataLabels: true, labelLook: { val: true, cat: false } }],
+    });
+  });
+
+  it("reads how the texts of a funnel look", () => {
+    const look = (font: string) =>
+      `<cx:txPr><a:p><a:pPr><a:defRPr><a:latin typeface="${font}"/></a:defRPr></a:pPr></a:p></cx:txPr>`;
+    const labels = `<cx:dataLabels><cx:visibility value="1"/>${look("Labels")}</cx:dataLabels>`;
+    const texts = { title: `<cx:title>${look("Title")}</cx:title>`, axes: `<cx:axis>${look("Axis")}</cx:axis>` };
+    expect(extended("funnel", { ...texts, inSeries: labels })).toMatchObject({
+      titleFont: "Title",
+      catAxis: { labelFont: "Axis" },
+      dataLabelFont: "Labels",
     });
   });
 

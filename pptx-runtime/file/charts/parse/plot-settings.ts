@@ -19,14 +19,13 @@ import {
   type MaybeElement,
   type MaybeTheme,
   outlineOf,
-  sizePtOf,
   solidColor,
   statedBorderOf,
   strokeOf,
   TRANSPARENT,
-  textDefaultsOf,
   val,
 } from "./settings.ts";
+import { textLook } from "./text-look.ts";
 
 /** Between bars and between the rows of a 3D chart, in percent of a bar. */
 const DEFAULT_GAP_PCT = 150;
@@ -100,14 +99,12 @@ function readBoxLook(box: MaybeElement, theme: MaybeTheme): ChartBoxLook | undef
 
 export function readDataTable(table: MaybeElement, theme: MaybeTheme): ChartDataTable | undefined {
   if (!table) return undefined;
-  const text = textDefaultsOf(table);
   return compact<ChartDataTable>({
+    ...textLook(table, theme),
     rowLines: flag(isOn(table, "c:showHorzBorder")),
     columnLines: flag(isOn(table, "c:showVertBorder")),
     outline: flag(isOn(table, "c:showOutline")),
     keys: flag(isOn(table, "c:showKeys")),
-    sizePt: sizePtOf(text),
-    color: solidColor(text, theme),
     lineColor: solidColor(outlineOf(table), theme),
   });
 }

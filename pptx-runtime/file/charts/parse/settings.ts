@@ -1,13 +1,7 @@
 /** Chart XML states nearly everything as a child with a `val` attribute; these read such settings and plain styles. */
 
 import { leadingInt, type XmlElement } from "../../../../ooxml/portable.ts";
-import {
-  ANGLE_UNITS_PER_DEGREE,
-  compact,
-  EMU_PER_PT,
-  EMU_PER_PX,
-  HUNDREDTHS_PER_POINT,
-} from "../../../../shared/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, compact, EMU_PER_PT, EMU_PER_PX } from "../../../../shared/index.ts";
 import type {
   ChartBorder,
   ChartMarkFill,
@@ -125,16 +119,6 @@ export function unlessGeneral(format: string | undefined): string | undefined {
 /** The run properties that an element's `c:txPr` sets for all of its text. */
 export function textDefaultsOf(owner: MaybeElement): MaybeElement {
   return owner?.at("c:txPr", "a:p", "a:pPr")?.given("a:defRPr");
-}
-
-export function sizePtOf(runProperties: MaybeElement): number | undefined {
-  const size = above(0, runProperties?.int("sz"));
-  return size && size / HUNDREDTHS_PER_POINT;
-}
-
-export function boldOf(runProperties: MaybeElement): boolean | undefined {
-  const bold = runProperties?.attr("b");
-  return bold === undefined ? undefined : bold === "1";
 }
 
 /** Writers mark "rotate as needed" by an angle beyond a quarter turn. */

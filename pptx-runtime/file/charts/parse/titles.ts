@@ -3,20 +3,10 @@
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartCaption, ChartModel, ChartSeriesModel } from "../../model/index.ts";
+import { AXIS_TEXTS, CHART_TEXTS, lookFields } from "../../model/portable.ts";
 import { readStrPoints } from "./point-caches.ts";
-import {
-  boldOf,
-  flag,
-  isOn,
-  type MaybeElement,
-  type MaybeTheme,
-  placeOf,
-  sizePtOf,
-  solidColor,
-  textDefaultsOf,
-  turnOf,
-  val,
-} from "./settings.ts";
+import { flag, isOn, type MaybeElement, type MaybeTheme, placeOf, turnOf, val } from "./settings.ts";
+import { textLook } from "./text-look.ts";
 
 /** What a title shows while nobody has written one. */
 export const AUTOMATIC_TITLE = "Chart Title";
@@ -32,16 +22,12 @@ export function readChartTitle(
   const title = collectText(element) || readStrPoints(element.child("c:tx"))[0] || automaticTitle(chart, series);
   if (!title) return { titleOverlay };
 
-  const { sizePt, bold, italic, color } = textLook(element, theme);
   const lines = richLines(element);
   return {
     title,
     titleLines: lines.length > 1 ? lines : undefined,
     titleOverlay,
-    titlePt: sizePt,
-    titleBold: bold,
-    titleItalic: flag(italic),
-    titleColor: color,
+    ...lookFields(CHART_TEXTS.title, textLook(element, theme)),
     titlePlace: placeOf(element),
   };
 }
@@ -49,14 +35,11 @@ export function readChartTitle(
 export function readAxisTitle(element: MaybeElement, theme: MaybeTheme): ChartAxisModel {
   const caption = element && readCaption(element, theme);
   if (!caption) return {};
-  const { text, sizePt, bold, italic, color, turn, place } = caption;
+  const { text, turn, place, ...look } = caption;
   return {
     title: text,
     titleOverlay: flag(isOn(element, "c:overlay")),
-    titleSizePt: sizePt,
-    titleBold: bold,
-    titleItalic: flag(italic),
-    titleColor: color,
+    ...lookFields(AXIS_TEXTS.title, look),
     titleTurn: turn,
     titlePlace: place,
   };
@@ -100,18 +83,4 @@ export function textOfPiece(piece: XmlElement): string {
 
 export function richParagraphs(title: MaybeElement): XmlElement[] {
   return title?.at("c:tx", "c:rich")?.all("a:p") ?? [];
-}
-
-/** What the first run leaves unsaid is as its paragraph's defaults say, and then as the element's. */
-export function textLook(title: XmlElement, theme: MaybeTheme) {
-  const [paragraph] = richParagraphs(title);
-  const layers = [paragraph?.at("a:r", "a:rPr"), paragraph?.at("a:pPr", "a:defRPr"), textDefaultsOf(title)];
-  const stated = <T>(read: (properties: MaybeElement) => T | undefined) =>
-    layers.map(read).find((value) => value !== undefined);
-  return {
-    sizePt: stated(sizePtOf),
-    bold: stated(boldOf),
-    italic: stated((properties) => properties?.flag("i")),
-    color: stated((properties) => solidColor(properties, theme)),
-  };
 }

@@ -9,13 +9,11 @@ import {
   intVal,
   isOn,
   type MaybeTheme,
-  sizePtOf,
-  solidColor,
   strokeOf,
-  textDefaultsOf,
   unlessGeneral,
   val,
 } from "./settings.ts";
+import { textLook } from "./text-look.ts";
 import { richLines } from "./titles.ts";
 
 const FITS = ["exp", "linear", "log", "movingAvg", "poly", "power"] as const;
@@ -42,16 +40,14 @@ function readLabel(line: XmlElement, theme: MaybeTheme): ChartTrendLabel | undef
   const [equation, rSquared] = [flag(isOn(line, "c:dispEq")), flag(isOn(line, "c:dispRSqr"))];
   if (!equation && !rSquared) return undefined;
   const label = line.child("c:trendlineLbl");
-  const text = textDefaultsOf(label);
   const layout = label?.at("c:layout", "c:manualLayout");
   const [x = 0, y = 0] = [decimalVal(layout, "c:x"), decimalVal(layout, "c:y")];
   return compact<ChartTrendLabel>({
+    ...textLook(label, theme),
     equation,
     rSquared,
     text: (label && richLines(label).join("\n")) || undefined,
     numFmt: unlessGeneral(formatCodeOf(label)),
-    sizePt: sizePtOf(text),
-    color: solidColor(text, theme),
     movedBy: x || y ? { x, y } : undefined,
   });
 }

@@ -2,7 +2,9 @@
  * What is read from a chart part, classic or extended. The model is for drawing and reporting: saving never writes a
  * chart part from it. Colours are "#RRGGBB" or "#RRGGBBAA"; per-point lists are indexed by point and may have gaps.
  */
+import type { AXIS_TEXTS, CHART_TEXTS, ChartTextLook, DefaultTextFields, LookFields } from "./chart-text.ts";
 import type { FillModel, GradientFill, ImageFill, PatternFill } from "./paint.ts";
+import type { ThemeFonts } from "./theme.ts";
 
 export type CartesianPlotKind = "bar" | "area" | "line";
 export type ChartKind = CartesianPlotKind | "pie" | "scatter" | "radar" | "funnel" | "sunburst";
@@ -15,7 +17,14 @@ export interface ChartPictureFill extends ImageFill {
 }
 export type ChartLegendPos = "b" | "t" | "l" | "r" | "tr";
 
-export interface ChartModel {
+type ChartTexts = typeof CHART_TEXTS;
+type AxisTexts = typeof AXIS_TEXTS;
+
+export interface ChartModel
+  extends DefaultTextFields,
+    LookFields<ChartTexts["title"]>,
+    LookFields<ChartTexts["legend"]>,
+    LookFields<ChartTexts["dataLabels"]> {
   /** Of a combination chart, the kind of its first plot in the order bar, area, line. */
   kind: ChartKind;
   categories: string[];
@@ -64,9 +73,8 @@ export interface ChartModel {
   legendPos?: ChartLegendPos;
   legendOverlay?: true;
   legendLayout?: ChartLegendLayout;
-  legendPt?: number;
-  legendBold?: true;
-  legendColor?: string;
+  /** Of single entries, by their positions, as far as they differ. */
+  legendEntryLooks?: (ChartTextLook | undefined)[];
   /** The positions of the entries that are left out. */
   legendOmits?: number[];
   legendBox?: ChartTextBox;
@@ -88,24 +96,14 @@ export interface ChartModel {
   seriesLinePt?: number;
   seriesMarkerPt?: number;
 
-  defaultTextPt?: number;
-  defaultTextColor?: string;
   /** What text is written in where the chart names no colour. */
   themeTextColor?: string;
-  defaultTextFont?: string;
-  defaultTextEaFont?: string;
-  /** What text is written in where the chart names no font. */
-  themeTextFont?: string;
-  themeTextEaFont?: string;
+  themeFonts?: ThemeFonts;
 
   title?: string;
   /** Of a title that is written on several lines, which `title` runs together. */
   titleLines?: string[];
   titleOverlay?: true;
-  titlePt?: number;
-  titleBold?: boolean;
-  titleItalic?: true;
-  titleColor?: string;
   titlePlace?: ChartPlace;
   titleBox?: ChartTextBox;
 
@@ -174,7 +172,7 @@ export interface ChartSeriesModel extends ChartMarkerLook {
   dataLabels?: boolean;
   /** Of the cells from which its values come. */
   numFmt?: string;
-  /** What the labels of its points show and how, unless a point has its own. */
+  /** What the labels of its points show, and how as far as the chart doesn't say it for all; a point can have its own. */
   labelLook?: ChartLabelLook;
   /** Of single points, as far as they differ. */
   pointMarkers?: (ChartMarkerLook | undefined)[];
@@ -219,14 +217,12 @@ export interface ChartTrendline extends ChartStroke {
   label?: ChartTrendLabel;
 }
 
-export interface ChartTrendLabel {
+export interface ChartTrendLabel extends ChartTextLook {
   equation?: true;
   rSquared?: true;
   /** Written by hand, in place of both. */
   text?: string;
   numFmt?: string;
-  sizePt?: number;
-  color?: string;
   /** How far it was moved from its usual place, in fractions of the chart. */
   movedBy?: { x: number; y: number };
 }
@@ -242,7 +238,7 @@ export interface ChartErrorBars extends ChartStroke {
 
 export type ChartTimeUnit = "days" | "months" | "years";
 
-export interface ChartAxisModel {
+export interface ChartAxisModel extends LookFields<AxisTexts["labels"]>, LookFields<AxisTexts["title"]> {
   hidden?: true;
   min?: number;
   max?: number;
@@ -266,9 +262,6 @@ export interface ChartAxisModel {
   tickLblHigh?: true;
   /** The tick labels carry the baseline that marks chart text as hidden. */
   tickLblGarbage?: true;
-  labelColor?: string;
-  labelSizePt?: number;
-  labelBold?: true;
   labelRotDeg?: number;
   /** The tick labels are written downward, letter below letter. */
   labelStacked?: true;
@@ -302,10 +295,6 @@ export interface ChartAxisModel {
 
   title?: string;
   titleOverlay?: true;
-  titleSizePt?: number;
-  titleBold?: boolean;
-  titleItalic?: true;
-  titleColor?: string;
   titleTurn?: ChartTextTurn;
   titlePlace?: ChartPlace;
 }
@@ -314,12 +303,8 @@ export interface ChartAxisModel {
 export type ChartTextTurn = number | "stacked";
 
 /** A text of its own beside an axis. */
-export interface ChartCaption {
+export interface ChartCaption extends ChartTextLook {
   text: string;
-  sizePt?: number;
-  bold?: boolean;
-  italic?: boolean;
-  color?: string;
   turn?: ChartTextTurn;
   place?: ChartPlace;
 }
@@ -329,7 +314,7 @@ export type ChartLabelField =
   "BUBBLESIZE" | "CATEGORYNAME" | "CELLRANGE" | "PERCENTAGE" | "SERIESNAME" | "VALUE" | "XVALUE" | "YVALUE";
 
 /** What a data label shows, and how. */
-export interface ChartLabelLook {
+export interface ChartLabelLook extends ChartTextLook {
   /** The text of a cell that belongs to the point. */
   cell?: true;
   /** The point's share of a pie. */
@@ -341,9 +326,6 @@ export interface ChartLabelLook {
   fmt?: string;
   /** Between the parts of a label; a line break stacks them. */
   separator?: string;
-  sizePt?: number;
-  bold?: true;
-  color?: string;
   place?: ChartLabelPlace;
   /** Of the box behind it. */
   fill?: string;
@@ -372,14 +354,12 @@ export type ChartBodyShape = "cone" | "coneToMax" | "cylinder" | "pyramid" | "py
 /** Within a bar or slice, beyond its end, or on a side of a point. */
 export type ChartLabelPlace = "bestFit" | "ctr" | "inBase" | "inEnd" | "outEnd" | "l" | "r" | "t" | "b";
 
-export interface ChartDataTable {
+export interface ChartDataTable extends ChartTextLook {
   rowLines?: true;
   columnLines?: true;
   outline?: true;
   /** The names of the series stand beside their legend keys. */
   keys?: true;
-  sizePt?: number;
-  color?: string;
   lineColor?: string;
 }
 

@@ -14,15 +14,8 @@ export type ColorMap = Readonly<Record<string, string>>;
 
 export type ScriptFonts = Readonly<Partial<Record<FontScriptHint, string>>>;
 
-/**
- * A theme as one slide, layout or master sees it. Themes are shared between slides: attach a colour map to a copy.
- *
- * A style entry is an element whose only child is the entry itself, so that it reads like a shape's properties.
- * Style lists are absent rather than empty.
- */
-export interface ThemeModel {
-  /** By the names of `SCHEME_COLOR_NAMES`. */
-  readonly colors: Readonly<Record<string, string>>;
+/** The families that a text means by names such as "+mn-lt". */
+export interface ThemeFonts {
   readonly majorFont?: string;
   readonly minorFont?: string;
   readonly majorEaFont?: string;
@@ -32,6 +25,17 @@ export interface ThemeModel {
   readonly minorScriptFonts?: ScriptFonts;
   readonly majorCsFont?: string;
   readonly minorCsFont?: string;
+}
+
+/**
+ * A theme as one slide, layout or master sees it. Themes are shared between slides: attach a colour map to a copy.
+ *
+ * A style entry is an element whose only child is the entry itself, so that it reads like a shape's properties.
+ * Style lists are absent rather than empty.
+ */
+export interface ThemeModel extends ThemeFonts {
+  /** By the names of `SCHEME_COLOR_NAMES`. */
+  readonly colors: Readonly<Record<string, string>>;
   readonly fillStyles?: readonly XmlElement[];
   readonly lnStyles?: readonly XmlElement[];
   readonly effectStyles?: readonly XmlElement[];

@@ -10,7 +10,7 @@ import type { ThemeModel } from "../records/theme.ts";
 import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
 import { resolveEaFontRef, resolveFontRef } from "../theme/theme.ts";
-import { CJK_RE, CS_RE, characterScript, charsetScript, languageScript, SYMBOL_TEXT_RE } from "./scripts.ts";
+import { CJK_RE, CS_RE, characterScript, SYMBOL_TEXT_RE, scriptHint } from "./scripts.ts";
 
 const LATIN = { element: "a:latin", field: "latinFont" } as const;
 const EAST_ASIAN = { element: "a:ea", field: "eaFont" } as const;
@@ -207,9 +207,4 @@ function pickFont(
     return { fontFamily, fontScriptHint: CJK_RE.test(text) ? scriptHint(rPr, rPr?.child(slot.element)) : undefined };
   }
   return { fontFamily: theme?.minorFont, fontScriptHint: CJK_RE.test(text) ? scriptHint(rPr, undefined) : undefined };
-}
-
-function scriptHint(rPr: XmlElement | undefined, font: XmlElement | undefined): RunModel["fontScriptHint"] {
-  const charset = font?.attr("typeface") === undefined ? undefined : font.int("charset");
-  return languageScript(rPr?.attr("altLang")) ?? languageScript(rPr?.attr("lang")) ?? charsetScript(charset);
 }

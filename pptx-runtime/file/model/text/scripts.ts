@@ -1,4 +1,5 @@
 /** Which writing system a text, a language tag or a character set belongs to. */
+import type { XmlElement } from "../../../../ooxml/index.ts";
 import type { FontScriptHint } from "../records/text.ts";
 
 /** Matches a text with at least one East Asian character. */
@@ -34,10 +35,16 @@ export function characterScript(text: string): FontScriptHint {
 }
 
 /** A character set is written as a signed byte. */
-export function charsetScript(charset: number | undefined): FontScriptHint | undefined {
+function charsetScript(charset: number | undefined): FontScriptHint | undefined {
   return charset === undefined ? undefined : CHARSET_SCRIPT.get(charset & 0xff);
 }
 
-export function languageScript(language: string | undefined): FontScriptHint | undefined {
+function languageScript(language: string | undefined): FontScriptHint | undefined {
   return language ? LANGUAGE_SCRIPTS.find(([pattern]) => pattern.test(language))?.[1] : undefined;
+}
+
+/** The script of a text's East Asian letters, if its properties tell it by a language or by the font's character set. */
+export function scriptHint(rPr: XmlElement | undefined, font: XmlElement | undefined): FontScriptHint | undefined {
+  const charset = font?.attr("typeface") === undefined ? undefined : font.int("charset");
+  return languageScript(rPr?.attr("altLang")) ?? languageScript(rPr?.attr("lang")) ?? charsetScript(charset);
 }

@@ -1,8 +1,8 @@
 import { XmlElement } from "../../../../ooxml/portable.ts";
-import { compact, unlessEmpty } from "../../../../shared/index.ts";
+import { compact, deepCopy, unlessEmpty } from "../../../../shared/index.ts";
 import { type PartSource, partTop } from "../part-source.ts";
 import type { FontScriptHint } from "../records/text.ts";
-import { SCHEME_COLOR_NAMES, type ScriptFonts, type ThemeModel } from "../records/theme.ts";
+import { SCHEME_COLOR_NAMES, type ScriptFonts, type ThemeFonts, type ThemeModel } from "../records/theme.ts";
 import { readColorNode } from "./color.ts";
 
 /** Reads a theme part or a theme override, without a colour map. Throws when its XML is malformed. */
@@ -30,8 +30,15 @@ export function parseTheme(source: PartSource): ThemeModel {
   });
 }
 
+/** A copy of a theme's fonts alone, for a record that has texts whose letters it doesn't know yet. */
+export function fontsOf(theme: ThemeModel | undefined): ThemeFonts | undefined {
+  if (!theme) return undefined;
+  const { majorFont, minorFont, majorEaFont, minorEaFont, majorScriptFonts, minorScriptFonts } = theme;
+  return deepCopy(unlessEmpty({ majorFont, minorFont, majorEaFont, minorEaFont, majorScriptFonts, minorScriptFonts }));
+}
+
 /** The family that a `typeface` attribute names: itself, or the theme's font for a reference such as "+mn-lt". */
-export function resolveFontRef(typeface: string | undefined, theme: ThemeModel | undefined): string | undefined {
+export function resolveFontRef(typeface: string | undefined, theme: ThemeFonts | undefined): string | undefined {
   if (!typeface) return undefined;
   if (!typeface.startsWith("+")) return typeface;
   switch (typeface) {
@@ -53,7 +60,7 @@ export function resolveFontRef(typeface: string | undefined, theme: ThemeModel |
 /** The family that draws East Asian text of a script. */
 export function resolveEaFontRef(
   typeface: string | undefined,
-  theme: ThemeModel | undefined,
+  theme: ThemeFonts | undefined,
   script: FontScriptHint,
 ): string | undefined {
   const fonts = typeface === "+mj-ea" ? theme?.majorScriptFonts : theme?.minorScriptFonts;

@@ -1,9 +1,10 @@
 /** What the axes of all layouts have in common: the look of their labels, their lines and their titles. */
 import type { ChartAxisModel, ChartModel } from "../../../file/index.ts";
+import { AXIS_TEXTS, lookIn } from "../../../file/portable.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
-import { AXIS_COLOR, chartTextColor, chartTextPt } from "../defaults.ts";
+import { AXIS_COLOR } from "../defaults.ts";
 import { fmtDataLabel, fmtNum, numberColor } from "../number-format.ts";
 import { isPercentStacked } from "../series-values.ts";
 
@@ -18,12 +19,7 @@ const TICK_MARK_PT = 3.5;
 
 /** How an axis's labels look. */
 export function axisLabelStyle(canvas: ChartCanvas, axis: ChartAxisModel | undefined): LabelStyle {
-  const { model } = canvas;
-  return {
-    fontSizePx: canvas.pt(axis?.labelSizePt ?? chartTextPt(model)),
-    color: axis?.labelColor ?? chartTextColor(model),
-    bold: axis?.labelBold,
-  };
+  return canvas.textStyle(lookIn(AXIS_TEXTS.labels, axis));
 }
 
 /** Labels that are hidden as text, rather than switched off, keep their room. */

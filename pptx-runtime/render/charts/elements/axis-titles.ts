@@ -1,6 +1,7 @@
 /** The titles of axes, and the names of the units in which their labels count. */
 import { compact, sumOf } from "../../../../shared/index.ts";
 import type { ChartAxisModel, ChartCaption, ChartPlace } from "../../../file/index.ts";
+import { AXIS_TEXTS, lookIn } from "../../../file/portable.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
@@ -48,32 +49,22 @@ export function axisTitle(
 }
 
 function titleCaption(axis: ChartAxisModel, text: string): ChartCaption {
-  const { titleSizePt, titleBold, titleItalic, titleColor, titleTurn, titlePlace } = axis;
   return compact<ChartCaption>({
+    ...lookIn(AXIS_TEXTS.title, axis),
     text,
-    sizePt: titleSizePt,
-    bold: titleBold,
-    italic: titleItalic,
-    color: titleColor,
-    turn: titleTurn,
-    place: titlePlace,
+    turn: axis.titleTurn,
+    place: axis.titlePlace,
   });
 }
 
-/** Beside an upright axis a text reads upward, unless it says otherwise. */
+/** As large as the axis's labels and in their colour. Beside an upright axis it reads upward, unless it says otherwise. */
 function measureCaption(
   canvas: ChartCanvas,
   axis: ChartAxisModel,
   side: keyof typeof TITLE_GAPS,
-  { text, sizePt, bold = true, italic, color, turn = -90, place }: ChartCaption,
+  { text, turn = -90, place, ...look }: ChartCaption,
 ): Caption {
-  const labels = axisLabelStyle(canvas, axis);
-  const style: LabelStyle = {
-    fontSizePx: sizePt === undefined ? labels.fontSizePx : canvas.pt(sizePt),
-    color: color ?? labels.color,
-    bold,
-    italic,
-  };
+  const style = canvas.textStyle({ sizePt: axis.labelSizePt, color: axis.labelColor, ...look }, { bold: true });
   const measure = (line: string) => canvas.measure(line, style);
   const lineHeight = LINE_HEIGHT * style.fontSizePx;
   if (side === "side" && turn !== "stacked" && Math.abs(turn) >= 45)

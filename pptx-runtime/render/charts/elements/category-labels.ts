@@ -1,9 +1,9 @@
 /** What category labels do when they are wider than their slots: they wrap if that is enough, and else turn. */
 import { maxOf } from "../../../../shared/index.ts";
 import type { ChartModel } from "../../../file/index.ts";
+import { CJK_RE } from "../../../file/portable.ts";
 import { D2R, type Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
-import { CJK_TEXT_RE } from "../defaults.ts";
 import { axisLabelStyle } from "./axes.ts";
 import { cutShort, stackedLetters, wrapToWidth } from "./wrap.ts";
 
@@ -87,7 +87,7 @@ export function fitCategoryLabels(canvas: ChartCanvas, slot: number, labels: rea
   };
   const mostLines = Math.floor((MOST_HEIGHT * canvas.h) / (CATEGORY_LINE_HEIGHT * size));
   if (catAxis?.labelStacked) {
-    if (!CJK_TEXT_RE.test(texts.join(""))) return turned(90);
+    if (!CJK_RE.test(texts.join(""))) return turned(90);
     const stacked = texts.map(stackedLetters);
     return level(
       stacked.map((letters) => (letters.length > mostLines ? [...letters.slice(0, mostLines - 1), "…"] : letters)),
@@ -140,7 +140,7 @@ function drawTurnedLabel(
 ): void {
   const { fontSizePx } = style;
   const [across, down] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
-  const measure = (shown: string) => canvas.measure(shown, { fontSizePx });
+  const measure = (shown: string) => canvas.measure(shown, style);
   // A plot that the chart places itself may leave less room than the labels' band has.
   const toSide = rotationDeg < 0 && across > 0.1 ? (footX - 0.5 * fontSizePx) / across : Number.POSITIVE_INFINITY;
   const toFoot = down === 0 ? Number.POSITIVE_INFINITY : (canvas.h - footY) / Math.abs(down);

@@ -7,11 +7,13 @@ import type {
   ChartLabelPlace,
   ChartLabelPoint,
   ChartModel,
+  ChartSeriesModel,
   ChartStroke,
 } from "../../../file/index.ts";
+import { CHART_TEXTS, lookIn } from "../../../file/portable.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelAnchor, LabelStyle } from "../canvas.ts";
-import { chartTextColor, chartTextPt, TRANSPARENT } from "../defaults.ts";
+import { TRANSPARENT } from "../defaults.ts";
 import { fmtDataLabel, numberColor } from "../number-format.ts";
 
 export interface DataLabel {
@@ -62,7 +64,7 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   const value = series?.values[at];
   const own = ownLabel(model, seriesIndex, at);
   if (value === undefined || !(own?.on ?? series?.dataLabels ?? model.dataLabels)) return undefined;
-  const look = own ?? series?.labelLook ?? VALUE_ALONE;
+  const look: ChartLabelLook = own ?? { ...VALUE_ALONE, ...seriesLabelLook(model, series) };
   const format = look.fmt ?? series?.labelLook?.fmt;
   const { displayUnit: unit = 1 } = (series?.secondaryAxis ? model.valAxis2 : model.valAxis) ?? {};
   // Only a slice has a share.
@@ -95,17 +97,13 @@ export function dataLabel(canvas: ChartCanvas, seriesIndex: number, at: number, 
   const box = fill || border ? compact({ fill, border }) : undefined;
   const movedBy: Point | undefined = own?.movedBy && [own.movedBy.x * canvas.w, own.movedBy.y * canvas.h];
   const color = (showsValue && !written && numberColor(value / unit, format)) || look.color;
-  const style = dataLabelStyle(canvas, { ...look, color });
+  const style = canvas.textStyle({ ...look, color });
   return compact<DataLabel>({ lines: text.split("\n"), style, place, box, movedBy, leaderLine });
 }
 
-export function dataLabelStyle(canvas: ChartCanvas, look: Partial<ChartLabelLook> = {}): LabelStyle {
-  const { model } = canvas;
-  return compact<LabelStyle>({
-    fontSizePx: canvas.pt(look.sizePt ?? chartTextPt(model)),
-    color: look.color ?? chartTextColor(model),
-    bold: look.bold,
-  });
+/** How the labels of a series look, unless a point has its own. */
+export function seriesLabelLook(model: ChartModel, series: ChartSeriesModel | undefined): Partial<ChartLabelLook> {
+  return { ...lookIn(CHART_TEXTS.dataLabels, model), ...series?.labelLook };
 }
 
 /** The point's own entry, else the one that its plot gives to that point of every series. */

@@ -1,9 +1,10 @@
 /** The legend: its entries set in rows or in a column, the room that they take, and their place in the chart. */
 import { clamp, compact, maxOf, sumOf } from "../../../../shared/index.ts";
 import type { ChartBorder, ChartLegendPos, ChartMarkFill, ChartModel, ChartStroke } from "../../../file/index.ts";
+import { CHART_TEXTS, lookIn } from "../../../file/portable.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { ChartCanvas, LabelStyle } from "../canvas.ts";
-import { chartTextColor, chartTextPt, inkColor, pointColor, seriesColor } from "../defaults.ts";
+import { inkColor, pointColor, seriesColor } from "../defaults.ts";
 import { isStacked } from "../series-values.ts";
 import { drawMarker, hasMarkers } from "./markers.ts";
 import { trendName } from "./trendlines.ts";
@@ -22,7 +23,11 @@ export interface LegendEntry {
   stroke?: ChartStroke;
 }
 
-interface PlacedEntry extends LegendEntry {
+interface StyledEntry extends LegendEntry {
+  style: LabelStyle;
+}
+
+interface PlacedEntry extends StyledEntry {
   lines: readonly string[];
   /** The room for the key and the gap behind it. */
   lead: number;
@@ -33,7 +38,6 @@ interface PlacedEntry extends LegendEntry {
 
 export interface Legend {
   entries: readonly PlacedEntry[];
-  style: LabelStyle;
   w: number;
   h: number;
 }
@@ -62,25 +66,27 @@ const MAX_ROWS_SHARE = 0.5;
 
 /** Nothing for a chart that shows no legend. */
 export function measureLegend(canvas: ChartCanvas, entries: readonly LegendEntry[]): Legend | undefined {
-  const { legendPos, legendOmits, legendPt, legendBold, legendColor, legendLayout } = canvas.model;
-  const kept = entries.filter((_, at) => !legendOmits?.includes(at));
-  if (!legendPos || kept.length === 0) return undefined;
-  const style = compact<LabelStyle>({
-    fontSizePx: canvas.pt(legendPt ?? chartTextPt(canvas.model)),
-    color: legendColor ?? chartTextColor(canvas.model),
-    bold: legendBold,
+  const { legendPos, legendOmits, legendEntryLooks, legendLayout } = canvas.model;
+  if (!legendPos) return undefined;
+  const look = lookIn(CHART_TEXTS.legend, canvas.model);
+  const style = canvas.textStyle(look);
+  const kept = entries.flatMap((entry, at): StyledEntry[] => {
+    if (legendOmits?.includes(at)) return [];
+    const own = legendEntryLooks?.[at];
+    return [{ ...entry, style: own ? canvas.textStyle({ ...look, ...own }) : style }];
   });
+  if (kept.length === 0) return undefined;
   const statedWidth = legendLayout?.w && legendLayout.w * canvas.w;
   if (isInRows(canvas.model)) {
     const fullWidth = canvas.w - 2 * canvas.margin;
-    const asStated = setInRows(canvas, kept, style, statedWidth ?? fullWidth);
+    const asStated = setInRows(canvas, kept, style.fontSizePx, statedWidth ?? fullWidth);
     // Where its own fonts are missing, a legend may need more than the width that was enough for one row.
     const statedHeight = (legendLayout?.h ?? 1) * (canvas.h - canvas.frameTop);
-    return asStated.h > statedHeight ? setInRows(canvas, kept, style, fullWidth) : asStated;
+    return asStated.h > statedHeight ? setInRows(canvas, kept, style.fontSizePx, fullWidth) : asStated;
   }
   const [bars, trends] = [kept.filter(({ stroke }) => !stroke), kept.filter(({ stroke }) => stroke)];
   const inOrder = readsUpward(canvas.model) ? [...bars.toReversed(), ...trends] : kept;
-  return setInColumn(canvas, inOrder, style, statedWidth ?? MAX_COLUMN_SHARE * canvas.w);
+  return setInColumn(canvas, inOrder, style.fontSizePx, statedWidth ?? MAX_COLUMN_SHARE * canvas.w);
 }
 
 /** One entry for every series. One without a name is called by its number, as a chart's own program does. */
@@ -130,10 +136,9 @@ function readsUpward(model: ChartModel): boolean {
 }
 
 /** In as few rows as there is room for, with the names of each column below one another. */
-function setInRows(canvas: ChartCanvas, entries: readonly LegendEntry[], style: LabelStyle, maxWidth: number): Legend {
-  const size = style.fontSizePx;
+function setInRows(canvas: ChartCanvas, entries: readonly StyledEntry[], size: number, maxWidth: number): Legend {
   const gap = COLUMN_GAP * size;
-  const sized = entries.map((entry) => sizeEntry(canvas, entry, style, maxWidth));
+  const sized = entries.map((entry) => sizeEntry(canvas, entry, maxWidth));
   let columns = sized.length;
   const widthsOf = (count: number) =>
     Array.from({ length: count }, (_, column) => {
@@ -151,56 +156,48 @@ function setInRows(canvas: ChartCanvas, entries: readonly LegendEntry[], style: 
   let height = 0;
   for (let start = 0; start < sized.length; start += columns) {
     const row = sized.slice(start, start + columns);
-    const rowHeight = LINE_HEIGHT * size * Math.max(...row.map(({ entry }) => entry.lines.length));
+    const rowHeight = Math.max(...row.map(({ entry }) => entryHeight(entry)));
     if (start > 0 && height + rowHeight > MAX_ROWS_SHARE * canvas.h) break;
     for (const [column, { entry }] of row.entries()) {
       placed.push({ ...entry, x: sumOf(widths.slice(0, column)) + gap * column, y: height });
     }
     height += rowHeight;
   }
-  return { entries: placed, style, w: total(widths), h: height };
+  return { entries: placed, w: total(widths), h: height };
 }
 
 /** The names begin below one another. Those without room are left out, as a chart's own program does. */
-function setInColumn(
-  canvas: ChartCanvas,
-  entries: readonly LegendEntry[],
-  style: LabelStyle,
-  maxWidth: number,
-): Legend {
-  const size = style.fontSizePx;
+function setInColumn(canvas: ChartCanvas, entries: readonly StyledEntry[], size: number, maxWidth: number): Legend {
   const widestKey = maxOf(
-    entries.map((entry) => keyWidth(entry, style)),
+    entries.map((entry) => keyWidth(entry, entry.style)),
     0,
   );
-  const sized = entries.map((entry) => sizeEntry(canvas, entry, style, maxWidth, widestKey));
+  const sized = entries.map((entry) => sizeEntry(canvas, entry, maxWidth, widestKey));
   const room = canvas.h - 2 * canvas.margin;
-  const lineCount = sumOf(sized.map(({ entry }) => entry.lines.length));
-  const needed = (lineCount * LINE_HEIGHT + (sized.length - 1) * ENTRY_GAP) * size;
+  const needed = sumOf(sized.map(({ entry }) => entryHeight(entry))) + (sized.length - 1) * ENTRY_GAP * size;
   const gap = needed > room ? 0 : ENTRY_GAP * size;
   const placed: PlacedEntry[] = [];
   let y = 0;
   for (const { entry } of sized) {
-    const height = LINE_HEIGHT * size * entry.lines.length;
+    const height = entryHeight(entry);
     if (placed.length > 0 && y + height > room) break;
     placed.push({ ...entry, x: 0, y });
     y += height + gap;
   }
   const widths = sized.map(({ w }) => w);
-  return { entries: placed, style, w: maxOf(widths, 0), h: y - gap };
+  return { entries: placed, w: maxOf(widths, 0), h: y - gap };
 }
 
-function sizeEntry(
-  canvas: ChartCanvas,
-  entry: LegendEntry,
-  style: LabelStyle,
-  maxWidth: number,
-  lead = keyWidth(entry, style),
-) {
+function sizeEntry(canvas: ChartCanvas, entry: StyledEntry, maxWidth: number, lead = keyWidth(entry, entry.style)) {
+  const { style } = entry;
   const room = Math.max(maxWidth - lead, style.fontSizePx);
   const measure = (text: string) => canvas.measure(text, style);
   const lines = wrapToWidth(entry.text, room, measure);
   return { entry: { ...entry, lines, lead }, w: lead + canvas.widest(lines, style) };
+}
+
+function entryHeight({ lines, style }: Pick<PlacedEntry, "lines" | "style">): number {
+  return LINE_HEIGHT * style.fontSizePx * lines.length;
 }
 
 export function keyWidth({ line, stroke }: LegendEntry, { fontSizePx }: LabelStyle): number {
@@ -226,7 +223,6 @@ export function areaBesideLegend(canvas: ChartCanvas, legend: Legend | undefined
 
 export function drawLegend(canvas: ChartCanvas, legend: Legend | undefined): void {
   if (!legend) return;
-  const { style } = legend;
   const [left, top] = legendOrigin(canvas, legend);
   const { legendBox } = canvas.model;
   if (legendBox) {
@@ -237,6 +233,7 @@ export function drawLegend(canvas: ChartCanvas, legend: Legend | undefined): voi
     );
   }
   for (const entry of legend.entries) {
+    const { style } = entry;
     const [x, y] = [left + entry.x, top + entry.y];
     const keyX = x + (entry.lead - keyWidth(entry, style)) / 2;
     drawKey(canvas, entry, [keyX, y + (LINE_HEIGHT / 2) * style.fontSizePx], style.fontSizePx);

@@ -1,8 +1,8 @@
 /** The chart's title: centred lines at the top of the frame. */
 import { compact } from "../../../../shared/index.ts";
 import type { ChartModel, ChartPlace } from "../../../file/index.ts";
+import { CHART_TEXTS, lookIn } from "../../../file/portable.ts";
 import { type ChartCanvas, LABEL_MIDDLE, type LabelStyle } from "../canvas.ts";
-import { chartTextColor } from "../defaults.ts";
 import { wrapToWidth } from "./wrap.ts";
 
 interface ChartTitle {
@@ -21,12 +21,10 @@ const BOX_MARGIN = 0.4;
 export function measureTitle(canvas: ChartCanvas): ChartTitle | undefined {
   const { model } = canvas;
   if (!model.title) return undefined;
-  const style: LabelStyle = {
-    fontSizePx: canvas.pt(model.titlePt ?? automaticSizePt(model)),
-    color: model.titleColor ?? chartTextColor(model),
-    bold: model.titleBold ?? true,
-    italic: model.titleItalic,
-  };
+  const style = canvas.textStyle(
+    { sizePt: automaticSizePt(model), ...lookIn(CHART_TEXTS.title, model) },
+    { bold: true },
+  );
   const maxWidth = Math.max(canvas.w - 16, 40);
   const measure = (text: string) => canvas.measure(text, style);
   const lines = (model.titleLines ?? [model.title]).flatMap((line) => wrapToWidth(line, maxWidth, measure));

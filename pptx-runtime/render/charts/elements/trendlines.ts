@@ -3,9 +3,8 @@ import { clamp, maxOf, minOf } from "../../../../shared/index.ts";
 import type { ChartTrendline } from "../../../file/index.ts";
 import type { Point } from "../../geometry/index.ts";
 import type { PxRect } from "../../tree/index.ts";
-import type { ChartCanvas, LabelStyle } from "../canvas.ts";
+import type { ChartCanvas } from "../canvas.ts";
 import { clipLine } from "../clip.ts";
-import { chartTextColor, chartTextPt } from "../defaults.ts";
 import { fitTrend, movingAverage, type Sample, type Trend, writeNumber } from "../trend-fit.ts";
 
 /** Enough for a curve to look round. */
@@ -63,11 +62,7 @@ function courseOf(line: ChartTrendline, trend: Trend | undefined, samples: reado
 /** Above the end of the curve. */
 function drawLabel(canvas: ChartCanvas, { label }: ChartTrendline, trend: Trend, [x, y]: Point): void {
   if (!label) return;
-  const { model } = canvas;
-  const style: LabelStyle = {
-    fontSizePx: canvas.pt(label.sizePt ?? chartTextPt(model)),
-    color: label.color ?? chartTextColor(model),
-  };
+  const style = canvas.textStyle(label);
   const figures = [
     label.equation && trend.equation(label.numFmt),
     label.rSquared && `R² = ${writeNumber(trend.rSquared, label.numFmt)}`,

@@ -1,7 +1,8 @@
 /** A funnel: centred bars from the top down, each as wide as its share of the largest. */
 import { maxOf } from "../../../../shared/index.ts";
+import { AXIS_TEXTS, lookIn } from "../../../file/portable.ts";
 import type { ChartCanvas } from "../canvas.ts";
-import { chartTextPt, paletteColor } from "../defaults.ts";
+import { paletteColor } from "../defaults.ts";
 import { dataLabel, drawDataLabel } from "../elements/data-labels.ts";
 
 const FUNNEL_GAP_WIDTH_PCT = 6;
@@ -13,7 +14,7 @@ export function layOutFunnel(canvas: ChartCanvas): boolean {
   const largest = maxOf(values.map(Math.abs), 0);
   if (largest === 0) return false;
 
-  const style = { fontSizePx: 0.9 * canvas.pt(chartTextPt(model)), color: "#595959" };
+  const style = canvas.textStyle(lookIn(AXIS_TEXTS.labels, model.catAxis), { sizePt: 9, color: "#595959" });
   const color = series?.color ?? paletteColor(model, 0);
   const labelsEnd = margin + canvas.widest(model.categories, style);
   const plotX = labelsEnd + style.fontSizePx;

@@ -40,13 +40,14 @@ export function layOutRadar(canvas: ChartCanvas): boolean {
   if (spokes < 3 || values.length === 0) return false;
 
   const style = axisLabelStyle(canvas, model.valAxis);
+  const categoryStyle = axisLabelStyle(canvas, model.catAxis);
   const legend = measureLegend(canvas, seriesEntries(model));
-  const place = placeWeb(canvas, style, legend);
+  const place = placeWeb(canvas, categoryStyle, legend);
   const rule = { legacy: true, maxIntervals: MAX_RINGS, majorUnit: model.valAxis?.majorUnit };
   const web = { ...place, spokes, scale: axisScale(rangeWithZero(values), model.valAxis, rule) };
   drawGrid(canvas, web);
   if (showsLabels(model.valAxis)) drawTickLabels(canvas, web, style);
-  if (showsLabels(model.catAxis)) drawCategoryLabels(canvas, web, axisLabelStyle(canvas, model.catAxis));
+  if (showsLabels(model.catAxis)) drawCategoryLabels(canvas, web, categoryStyle);
   drawSeries(canvas, web);
   drawLegend(canvas, legend);
   return true;

@@ -4,7 +4,8 @@ import type { ChartSunburst } from "../../../file/index.ts";
 import { D2R, ellipsePoint } from "../../geometry/index.ts";
 import type { ChartWedge } from "../../tree/index.ts";
 import type { ChartCanvas } from "../canvas.ts";
-import { chartTextPt, paletteColor } from "../defaults.ts";
+import { paletteColor } from "../defaults.ts";
+import { seriesLabelLook } from "../elements/data-labels.ts";
 
 interface Branch {
   label: string;
@@ -81,8 +82,10 @@ function depthBelow({ children }: Branch): number {
 
 /** Along the ring and never upside down, with its middle on the middle of the wedge. */
 function drawLabelIfItFits(canvas: ChartCanvas, text: string, wedge: ChartWedge): void {
-  const fontSizePx = 0.8 * canvas.pt(chartTextPt(canvas.model));
-  const width = canvas.measure(text, { fontSizePx });
+  const { model } = canvas;
+  const style = canvas.textStyle(seriesLabelLook(model, model.series[0]), { sizePt: 8, color: LABEL_COLOR });
+  const { fontSizePx } = style;
+  const width = canvas.measure(text, style);
   const radius = (wedge.innerR + wedge.outerR) / 2;
   if (width >= 0.9 * wedge.sweepDeg * D2R * radius || fontSizePx >= 0.9 * (wedge.outerR - wedge.innerR)) return;
 
@@ -92,5 +95,5 @@ function drawLabelIfItFits(canvas: ChartCanvas, text: string, wedge: ChartWedge)
   const [x, y] = ellipsePoint(wedge.cx, wedge.cy, radius, radius, middleDeg);
   const [cos, sin] = [Math.cos(rotationDeg * D2R), Math.sin(rotationDeg * D2R)];
   const corner = [x - (width * cos - fontSizePx * sin) / 2, y - (width * sin + fontSizePx * cos) / 2] as const;
-  canvas.label(text, corner, { fontSizePx, color: LABEL_COLOR, rotationDeg });
+  canvas.label(text, corner, { ...style, rotationDeg });
 }

@@ -409,6 +409,10 @@ it("lines up the names of a legend of columns and lines", () => {
 });
 
 it.each(["bar", "scatter", "radar"] as const)("writes the bold axis labels of %s charts", (kind) => {
-  const node = draw([[1, 2, 3]], { kind, catAxis: { labelBold: true }, valAxis: { labelBold: true } });
+  const node = draw([[1, 2, 3]], {
+    kind,
+    catAxis: { labelBold: true },
+    valAxis: { labelBold: true },
+  });
   expect(node.labels.every(({ bold }) => bold)).toBe(true);
 });

@@ -2,7 +2,7 @@
 import { maxOf } from "../../../../../shared/index.ts";
 import type { ChartDataTable } from "../../../../file/index.ts";
 import type { ChartCanvas, LabelStyle } from "../../canvas.ts";
-import { AXIS_COLOR, chartTextColor, chartTextPt } from "../../defaults.ts";
+import { AXIS_COLOR } from "../../defaults.ts";
 import { drawKey, keyWidth, type LegendEntry, seriesEntries } from "../../elements/legend.ts";
 import { shortened, wrapToWidth } from "../../elements/wrap.ts";
 import { fmtDataLabel } from "../../number-format.ts";
@@ -17,16 +17,9 @@ const MAX_HEADER_LINES = 3;
 /** Of the names of the series, as a share of the chart. */
 const MAX_NAME_ROOM = 0.3;
 
-function tableStyle(canvas: ChartCanvas, { sizePt, color }: ChartDataTable): LabelStyle {
-  return {
-    fontSizePx: canvas.pt(sizePt ?? chartTextPt(canvas.model)),
-    color: color ?? chartTextColor(canvas.model),
-  };
-}
-
 /** The column to the left of the plot. */
 export function seriesNameRoom(canvas: ChartCanvas, table: ChartDataTable): number {
-  const style = tableStyle(canvas, table);
+  const style = canvas.textStyle(table);
   const entries = seriesEntries(canvas.model);
   const names = canvas.widest(
     entries.map(({ text }) => text),
@@ -41,7 +34,7 @@ function keyRoom(entries: readonly LegendEntry[], { keys }: ChartDataTable, styl
 }
 
 export function dataTableHeight(canvas: ChartCanvas, table: ChartDataTable, plotWidth: number): number {
-  const style = tableStyle(canvas, table);
+  const style = canvas.textStyle(table);
   const headers = headerLines(canvas, style, plotWidth / slotCount(canvas.model));
   return headerHeight(headers, style) + canvas.model.series.length * ROW_HEIGHT * style.fontSizePx;
 }
@@ -62,7 +55,7 @@ function headerHeight(headers: readonly (readonly string[])[], { fontSizePx }: L
 export function drawDataTable(canvas: ChartCanvas, table: ChartDataTable, plot: CategoryPlot): void {
   const { series } = canvas.model;
   const { rect, slots, slotWidth, xOf } = plot;
-  const style = tableStyle(canvas, table);
+  const style = canvas.textStyle(table);
   const size = style.fontSizePx;
   const headers = headerLines(canvas, style, slotWidth);
   const top = rect.y + rect.h;

@@ -1,0 +1,43 @@
+/** How a text of a chart looks: read in one way for titles, labels, legends and tables. */
+import type { XmlElement } from "../../../../ooxml/index.ts";
+import { compact, HUNDREDTHS_PER_POINT } from "../../../../shared/index.ts";
+import type { ChartTextLook } from "../../model/index.ts";
+import { scriptHint } from "../../model/portable.ts";
+import { above, type MaybeElement, type MaybeTheme, solidColor } from "./settings.ts";
+
+/**
+ * What the first run leaves unsaid is as its paragraph's defaults say, and then as the owner's. Classic and extended
+ * charts name these alike, each in their own namespace.
+ */
+export function textLook(owner: MaybeElement, theme: MaybeTheme): ChartTextLook {
+  if (!owner) return {};
+  const kin = (name: string) => owner.name.replace(/[^:]*$/, name);
+  const written = owner.at(kin("tx"), kin("rich"), "a:p");
+  const defaults = owner.at(kin("txPr"), "a:p");
+  const layers = [written?.at("a:r", "a:rPr"), written?.at("a:pPr", "a:defRPr"), defaults?.at("a:pPr", "a:defRPr")];
+  const stated = <T>(read: (properties: XmlElement) => T | undefined) => {
+    for (const properties of layers) {
+      const value = properties && read(properties);
+      if (value !== undefined) return value;
+    }
+    return undefined;
+  };
+  const typeface = (slot: string) => stated((properties) => properties.child(slot)?.attr("typeface") || undefined);
+  return compact<ChartTextLook>({
+    sizePt: stated(sizePtOf),
+    bold: stated((properties) => properties.flag("b")),
+    italic: stated((properties) => properties.flag("i")),
+    color: stated((properties) => solidColor(properties, theme)),
+    font: typeface("a:latin"),
+    eaFont: typeface("a:ea"),
+    // The language of labels stands at the end of the paragraph that holds their defaults.
+    script:
+      stated((properties) => scriptHint(properties, properties.child("a:ea"))) ??
+      scriptHint(defaults?.child("a:endParaRPr"), undefined),
+  });
+}
+
+function sizePtOf(runProperties: XmlElement): number | undefined {
+  const size = above(0, runProperties.int("sz"));
+  return size && size / HUNDREDTHS_PER_POINT;
+}

@@ -1,0 +1,130 @@
+/**
+ * How the texts of a chart look. Those that every chart has state it flat, among the other fields of their record: the
+ * legend's size is the chart's `legendPt`. Here stands what these fields are called, and nothing else needs to know.
+ */
+import { compact, unlessEmpty } from "../../../../shared/index.ts";
+import type { FontScriptHint } from "./text.ts";
+
+/** What one leaves out is as the chart's own text looks. */
+export interface ChartTextLook {
+  sizePt?: number;
+  bold?: boolean;
+  italic?: boolean;
+  color?: string;
+  /** Of its Latin letters, as written: "+mn-lt" stands for a font of the theme. */
+  font?: string;
+  /** Of its East Asian letters. */
+  eaFont?: string;
+  /** That of its East Asian letters, where its language tells. */
+  script?: FontScriptHint;
+}
+
+type LookNames = Readonly<Record<keyof ChartTextLook, string>>;
+
+/** The fields that hold a look in the record to which the text belongs. */
+export type LookFields<Names extends LookNames> = {
+  [Property in keyof ChartTextLook as Names[Property]]?: ChartTextLook[Property];
+};
+
+export const CHART_TEXTS = {
+  /** All text that says nothing else. */
+  default: {
+    sizePt: "defaultTextPt",
+    bold: "defaultTextBold",
+    italic: "defaultTextItalic",
+    color: "defaultTextColor",
+    font: "defaultTextFont",
+    eaFont: "defaultTextEaFont",
+    script: "defaultTextScript",
+  },
+  title: {
+    sizePt: "titlePt",
+    bold: "titleBold",
+    italic: "titleItalic",
+    color: "titleColor",
+    font: "titleFont",
+    eaFont: "titleEaFont",
+    script: "titleScript",
+  },
+  legend: {
+    sizePt: "legendPt",
+    bold: "legendBold",
+    italic: "legendItalic",
+    color: "legendColor",
+    font: "legendFont",
+    eaFont: "legendEaFont",
+    script: "legendScript",
+  },
+  /** As far as the labels of all series look alike. */
+  dataLabels: {
+    sizePt: "dataLabelPt",
+    bold: "dataLabelBold",
+    italic: "dataLabelItalic",
+    color: "dataLabelColor",
+    font: "dataLabelFont",
+    eaFont: "dataLabelEaFont",
+    script: "dataLabelScript",
+  },
+} as const satisfies Record<string, LookNames>;
+
+export const AXIS_TEXTS = {
+  labels: {
+    sizePt: "labelSizePt",
+    bold: "labelBold",
+    italic: "labelItalic",
+    color: "labelColor",
+    font: "labelFont",
+    eaFont: "labelEaFont",
+    script: "labelScript",
+  },
+  title: {
+    sizePt: "titleSizePt",
+    bold: "titleBold",
+    italic: "titleItalic",
+    color: "titleColor",
+    font: "titleFont",
+    eaFont: "titleEaFont",
+    script: "titleScript",
+  },
+} as const satisfies Record<string, LookNames>;
+
+/** The look of the chart's own text. */
+export interface DefaultTextFields extends LookFields<(typeof CHART_TEXTS)["default"]> {
+  /** Fonts of the theme, as written: `defaultTextFont` and `defaultTextEaFont` name families alone. */
+  defaultTextThemeFonts?: Pick<ChartTextLook, "font" | "eaFont">;
+}
+
+export const LOOK_PROPERTIES = Object.keys(CHART_TEXTS.default) as readonly (keyof ChartTextLook)[];
+
+/** A look as the fields of the record that has the text; those that it leaves open are there, but undefined. */
+export function lookFields<Names extends LookNames>(names: Names, look: ChartTextLook): LookFields<Names> {
+  const fields = LOOK_PROPERTIES.map((property) => [names[property], look[property]]);
+  return Object.fromEntries(fields) as LookFields<Names>;
+}
+
+/** The look that a record's fields state. */
+export function lookIn<Names extends LookNames>(names: Names, record: LookFields<Names> | undefined): ChartTextLook {
+  const fields: Readonly<Record<string, unknown>> = record ?? {};
+  return compact(Object.fromEntries(LOOK_PROPERTIES.map((property) => [property, fields[names[property]]])));
+}
+
+export function defaultLookFields({ font, eaFont, ...look }: ChartTextLook): DefaultTextFields {
+  const isOfTheme = (name: string | undefined) => name?.startsWith("+") === true;
+  const fonts = (ofTheme: boolean) => ({
+    font: isOfTheme(font) === ofTheme ? font : undefined,
+    eaFont: isOfTheme(eaFont) === ofTheme ? eaFont : undefined,
+  });
+  return {
+    ...lookFields(CHART_TEXTS.default, { ...look, ...fonts(false) }),
+    defaultTextThemeFonts: unlessEmpty(fonts(true)),
+  };
+}
+
+export function defaultLookIn(chart: DefaultTextFields): ChartTextLook {
+  return { ...chart.defaultTextThemeFonts, ...lookIn(CHART_TEXTS.default, chart) };
+}
+
+/** As written. A font for Latin letters alone is meant for all, and one of the theme's has its counterpart there. */
+export function fontNames({ font = "+mn-lt", eaFont }: ChartTextLook): { latin: string; eastAsian: string } {
+  return { latin: font, eastAsian: eaFont ?? font.replace(/^(\+m[jn])-lt$/, "$1-ea") };
+}
