@@ -6,9 +6,7 @@ export { type ContentBlock, deckPlanPageSchema, isPlain, type PlainBlock } from 
 export {
   buildChartBlockOps,
   buildTableBlockOps,
-  chartMarkColors,
   easyTableShares,
-  isColoredByCategory,
 } from "./blocks/data-blocks.ts";
 export { resolveBlockRegion } from "./blocks/placement.ts";
 export { coverCropFractions } from "./cover-crop.ts";

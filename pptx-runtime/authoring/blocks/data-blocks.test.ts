@@ -2,8 +2,9 @@ import { expect, test } from "vitest";
 import { houseStyle } from "../../analysis/index.ts";
 import { pageOf, panel, picture, text } from "../../analysis/testing/pages.ts";
 import { shapeXml } from "../../testing/index.ts";
-import { buildChartBlockOps, buildTableBlockOps, chartMarkColors, resolveBlockRegion } from "../index.ts";
+import { buildChartBlockOps, buildTableBlockOps, resolveBlockRegion } from "../index.ts";
 import { applied, boxOf, SIZE } from "../testing/applied.ts";
+import { chartMarkColors } from "./data-blocks.ts";
 
 const HALF = { x: 0, y: 0, w: 0.5, h: 0.5 };
 const STYLE = { accent: "#C2410C", palette: ["#F3F4F6", "#C2410C", "#2563EB"], card: { fill: "#F3F4F6" } };
@@ -11,11 +12,10 @@ const CHART = { chartKind: "pie", categories: ["a", "b"], series: [{ name: "S", 
 const inPx = ({ x, y, w, h }: typeof HALF) => [x * 1280, y * 720, w * 1280, h * 720].map(Math.round);
 
 test("a chart stands on a card, in the page's vivid colours, and its caption where a table's would", async () => {
-  const colors = chartMarkColors(STYLE, 3);
-  expect(colors).toEqual(["#C2410C", "#2563EB", expect.stringMatching(/^#[D-E]/)]);
+  expect(chartMarkColors(STYLE, 3)).toEqual(["#C2410C", "#2563EB", expect.stringMatching(/^#[D-E]/)]);
   const house = { ...houseStyle([await pageOf([])], 0), ...STYLE };
   const ops = [
-    ...buildChartBlockOps(SIZE, 0, HALF, { ...CHART, caption: "Share" }, house, colors.slice(0, 2)),
+    ...buildChartBlockOps(SIZE, 0, HALF, { ...CHART, caption: "Share" }, house),
     ...buildTableBlockOps(SIZE, 0, HALF, { headers: ["A", "B"], rows: [["1", "2"]], caption: "Share" }, house),
   ];
   const { slides, infos } = await applied([[]], ops);
@@ -32,13 +32,14 @@ test.each([
   ["line", [12, 12, 10], false],
   ["line", [4, 5, 3], true],
   ["bar", [12, 12, 10], true],
-])("the values of a %s chart beside %j are written out: %s", (chartKind, values, dataLabels) => {
+])("the values of a %s chart beside %j are written out: %s", async (chartKind, values, dataLabels) => {
   const series = [
     { name: "Hours", values: [19, 14, 9] },
     { name: "Target", values },
   ];
   const chart = { chartKind, categories: ["Jan", "Feb", "Mar"], series };
-  expect(buildChartBlockOps(SIZE, 0, HALF, chart, { accent: "#C2410C" }).at(-1)).toMatchObject({ dataLabels });
+  const house = houseStyle([await pageOf([])], 0);
+  expect(buildChartBlockOps(SIZE, 0, HALF, chart, house).at(-1)).toMatchObject({ dataLabels });
 });
 
 test("a table is set in the deck's sizes and colours, with numbers to the right and whole words", async () => {

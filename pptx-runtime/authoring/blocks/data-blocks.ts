@@ -1,7 +1,7 @@
 /** A native chart or table in a region, with its caption, dressed in the deck's style. */
 
 import { EMU_PER_PT, minOf } from "../../../shared/index.ts";
-import { type BlockRegion, type HouseStyle, hex6, type PageStyle } from "../../analysis/index.ts";
+import { type BlockRegion, type HouseStyle, hex6, type PageStyle, styleOnCard } from "../../analysis/index.ts";
 import type { SlideSize } from "../../file/index.ts";
 import { chromaOf, contrastRatio, hexToRgb, luminance, mixColors } from "../../file/portable.ts";
 import { expandMarks, NEAR_NEUTRAL_CHROMA, type OpRecord } from "../../ops/portable.ts";
@@ -108,16 +108,18 @@ function colorDistance(a: string, b: string): number {
   return Math.hypot(Math.SQRT2 * (red - otherRed), 2 * (green - otherGreen), blue - otherBlue);
 }
 
+/** On a card where the page has those or is busy, and in the page's own colours. */
 export function buildChartBlockOps(
   size: SlideSize,
   slideIndex: number,
   region: BlockRegion,
   chart: ChartBlock,
-  style: PageStyle,
-  markColors: readonly string[] = [],
+  house: HouseStyle,
 ): OpRecord[] {
+  const style = styleOnCard(house);
   const ctx = { size, slideIndex, region, style };
   const { chartKind: kind, categories, series, caption } = chart;
+  const markColors = chartMarkColors(style, (isColoredByCategory(kind) ? categories : series).length);
   const { captionRegion, plot } = partsOf(ctx, caption);
   const hasLabels = !runClose(chart, (LABELS.linesShare * plot.h * size.cy) / EMU_PER_PT);
   const addChart = {
@@ -131,7 +133,7 @@ export function buildChartBlockOps(
     ...(!hasLabels && { gridlines: true }),
     legendPos: isColoredByCategory(kind) || series.length > 1 ? "b" : "none",
     ...markFields(chart, markColors),
-    ...(style.detail?.color && { textColor: style.detail.color }),
+    ...(style.detail.color && { textColor: style.detail.color }),
     ...(style.font && { textFont: style.font }),
     offset: offsetOf(size, plot),
   };
@@ -206,7 +208,6 @@ function tablePt({ table, detail }: HouseStyle): number {
 }
 
 function markFields({ chartKind, series }: ChartBlock, colors: readonly string[]): object {
-  if (colors.length === 0) return {};
   if (!isColoredByCategory(chartKind)) return { seriesColors: colors };
   return { pointColors: Array.from({ length: Math.max(1, series.length) }, () => colors) };
 }

@@ -5,7 +5,7 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode } from "../../text-fit/portable.ts";
 import { frameHeight } from "./deck-sizes.ts";
-import { isHeadedCard, paddingPx } from "./sent-cards.ts";
+import { isCard, paddingPx } from "./sent-cards.ts";
 import { boxOf } from "./sent-texts.ts";
 
 /** In shares of the page. */
@@ -17,7 +17,17 @@ const PRESET_CORNER = 1 / 6;
 /** Of a preset shape's guides, for its shorter side. */
 const GUIDE_UNITS = 100_000;
 /** A row whose texts fill less of it is cut to this share of them above their height, but by no more than half. */
-const HALF_EMPTY = { filled: 0.6, room: 1.15, least: 0.5 };
+const HALF_EMPTY = { filled: 0.8, room: 1.15, least: 0.5 };
+const SHORT_ROOM = 1.4;
+/** How far a row may lie from the middle of its place, in shares of the page's height. */
+const ASTRAY = 0.05;
+
+interface RowPlace {
+  readonly page: RenderSlide;
+  /** The place for content, if the row has that to itself. */
+  readonly area: PxRect | undefined;
+  readonly isShort: boolean;
+}
 
 /** Presets round large boxes like cushions. Ops that follow the drawn ones give those the deck's corners. */
 export function inDeckCorners(ops: readonly OpRecord[], slides: readonly RenderSlide[]) {
@@ -50,22 +60,34 @@ function cornerOf(slides: readonly RenderSlide[]): number {
 
 /** The height at which cards side by side stand that have their page to themselves. */
 export function cardRow(drawn: readonly OpRecord[]): Pick<PxRect, "y" | "h"> | undefined {
-  const boxes = drawn.filter(isHeadedCard).flatMap((op) => boxOf(op) ?? []);
+  const boxes = drawn.filter(isCard).flatMap((op) => boxOf(op) ?? []);
   const [first, second] = boxes;
   const isRow = boxes.length === drawn.length && boxes.every(({ y, h }) => y === first?.y && h === first.h);
   return second && isRow ? first : undefined;
 }
 
-/** Where such a row should stand if its cards would be half empty: lower ones, in the middle of the place they had. */
-export function fittingRow(drawn: readonly OpRecord[], page: RenderSlide): { y: number; cy: number } | undefined {
-  const row = cardRow(drawn);
-  if (!row) return undefined;
+/**
+ * Where such a row should stand: its cards are lower if they would be half empty, and it lies in the middle of the page's
+ * place for content, also on a page that is higher than its sender thought. Short cards are as high as their type asks for.
+ */
+export function fittingRow(
+  row: Pick<PxRect, "y" | "h">,
+  cards: readonly OpRecord[],
+  { page, area, isShort }: RowPlace,
+) {
   const padding = paddingPx(page);
   const needed = maxOf(
-    drawn.map((op) => frameHeight(op, boxOf(op)?.w ?? 0, page, padding)),
+    cards.map((op) => frameHeight(op, boxOf(op)?.w ?? 0, page, padding)),
     0,
   );
-  if (needed >= HALF_EMPTY.filled * row.h) return undefined;
-  const cy = Math.round(Math.max(HALF_EMPTY.room * needed, HALF_EMPTY.least * row.h));
-  return { y: Math.round(row.y + (row.h - cy) / 2), cy };
+  const height = isShort
+    ? Math.min(SHORT_ROOM * needed, area?.h ?? row.h)
+    : needed < HALF_EMPTY.filled * row.h
+      ? Math.max(HALF_EMPTY.room * needed, HALF_EMPTY.least * row.h)
+      : row.h;
+  const cy = Math.round(height);
+  const middle = row.y + row.h / 2;
+  const wanted = area && area.h >= cy ? area.y + area.h / 2 : middle;
+  const isAstray = Math.abs(wanted - middle) > ASTRAY * page.heightPx;
+  return { y: Math.round((isAstray ? wanted : middle) - cy / 2), cy };
 }

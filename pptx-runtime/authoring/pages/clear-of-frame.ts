@@ -50,7 +50,8 @@ export function clearOfFrame(drawn: readonly OpRecord[], { slide, area, title }:
   const hits = (box: PxRect) => inTheWay.some((rect) => deepIntersection(box, rect, GRAZE.depth, GRAZE.area));
   const leeway = BESIDE_PLACE * slide.widthPx;
   const isBeside = whole.x < area.x - leeway || rightOf(whole) > rightOf(area) + leeway;
-  if (!isBeside && ![...boxes.values()].some(hits)) return new Map();
+  const isInTheWay = [...boxes.values()].some(hits);
+  if (!isBeside && !isInTheWay) return new Map();
 
   const room = contentArea(slide, freeRoom(slide, area, { w: 0, h: 0 }).region);
   const [w, h] = [Math.min(whole.w, room.w), Math.min(whole.h, room.h)];
@@ -59,8 +60,8 @@ export function clearOfFrame(drawn: readonly OpRecord[], { slide, area, title }:
   // Texts can do with narrower frames, as long as there is height for more lines.
   const isNarrow = w < LEAST_SHARE * whole.w;
   const isTooSmall = h < LEAST_SHARE * whole.h || w < LEAST_TEXT_SHARE * whole.w;
-  if (isTooSmall || (isNarrow && ![...boxes].every(([op, box]) => textOf(op.paragraphs) && holdsText(op, box))))
-    return new Map();
+  const canBeNarrow = isInTheWay && [...boxes].every(([op, box]) => textOf(op.paragraphs) && holdsText(op, box));
+  if (isTooSmall || (isNarrow && !canBeNarrow)) return new Map();
   const x = clamp(whole.x, room.x, rightOf(room) - w);
   const y = clamp(whole.y, room.y, bottomOf(room) - h);
   const [byX, byY] = [w / whole.w, h / whole.h];

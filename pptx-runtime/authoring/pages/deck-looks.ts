@@ -1,19 +1,30 @@
 /** What agents draw on a new page themselves, with the deck's looks where they left these open or missed them. */
-import { isRecord } from "../../../shared/index.ts";
+import { clamp, isRecord } from "../../../shared/index.ts";
 import { centreInside, type HouseStyle } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { cardRow, fittingRow } from "./card-shape.ts";
 import { inDeckSizes } from "./deck-sizes.ts";
 import { inReadableInk } from "./readable-ink.ts";
 import { asCard } from "./sent-cards.ts";
 import { boxOf, runsOf, withBullets } from "./sent-texts.ts";
+import { shortCards, withFigureInAccent } from "./short-cards.ts";
 
 /** Against the size of labels. */
 const LARGEST_ON_CARDS = 1.35;
+/** Of the title's size: what words have that are all that a page says. */
+const BELOW_TITLE = { least: 0.55, most: 0.8 };
 
 export interface PageLook extends HouseStyle {
   readonly bodyPx: number;
+}
+
+interface NewPage {
+  /** One of the deck's, for its measures. */
+  readonly page: RenderSlide;
+  /** What the new one has free for content. */
+  readonly area: PxRect;
+  readonly titlePx?: number | undefined;
 }
 
 /** `drawn` are of `ops`. One of them may be the page's running text; others are labels and cards. */
@@ -22,16 +33,22 @@ export function inDeckLooks(
   drawn: readonly OpRecord[],
   runningText: OpRecord | undefined,
   house: PageLook,
-  page: RenderSlide,
+  { page, area, titlePx = 0 }: NewPage,
 ) {
   const leastPx = runningText && drawn.includes(runningText) ? house.bodyPx : house.detail.fontSizePx;
   // Cards that have the page to themselves hold its running text.
-  const mostPx = cardRow(drawn) ? Math.max(leastPx, house.bodyPx) : Math.min(house.bodyPx, LARGEST_ON_CARDS * leastPx);
-  const { sized, notices } = inDeckSizes(drawn, { leastPx, mostPx }, page);
+  const row = cardRow(drawn);
+  const mostPx = row ? Math.max(leastPx, house.bodyPx) : Math.min(house.bodyPx, LARGEST_ON_CARDS * leastPx);
+  const largePx = titlePx ? clamp(mostPx, BELOW_TITLE.least * titlePx, BELOW_TITLE.most * titlePx) : mostPx;
+  const short = row && shortCards(drawn, { leastPx, mostPx: largePx }, page);
+  const { sized, notices } = short
+    ? { sized: short, notices: ["The cards say little, and got large type in their middle."] }
+    : inDeckSizes(drawn, { leastPx, mostPx }, page);
   const looks = new Map<OpRecord, OpRecord>();
   for (const op of drawn) {
     const sent = sized.get(op) ?? op;
-    const card = liesOnAnother(op, ops) ? sent : asCard(sent, house, page);
+    const dressed = liesOnAnother(op, ops) ? sent : asCard(sent, house, page);
+    const card = short ? withFigureInAccent(dressed, house) : dressed;
     if (card.fill !== op.fill)
       notices.push(`ops[${ops.indexOf(op)}] had neither fill nor line, and got the fill ${card.fill}.`);
     const below = ops.slice(0, ops.indexOf(op)).map((other) => looks.get(other) ?? other);
@@ -40,14 +57,15 @@ export function inDeckLooks(
       notices.push(`ops[${ops.indexOf(op)}] had text that couldn't be read on its ground, and got another colour.`);
     looks.set(op, withBullets(inked));
   }
-  const row = fittingRow(
-    drawn.map((op) => sized.get(op) ?? op),
-    page,
-  );
   if (row) {
-    notices.push("The cards would have stood half empty, and were made lower, in the middle of their place.");
+    const cards = drawn.map((op) => sized.get(op) ?? op);
+    const isAlone = !runningText || drawn.includes(runningText);
+    const fitting = fittingRow(row, cards, { page, area: isAlone ? area : undefined, isShort: short !== undefined });
+    if (fitting.cy < row.h)
+      notices.push("The cards would have stood half empty, and were made lower, in the middle of their place.");
+    else if (fitting.y !== row.y) notices.push("The cards were moved to the middle of the page's place for content.");
     for (const [op, look] of looks)
-      looks.set(op, { ...look, offset: { ...(isRecord(look.offset) && look.offset), ...row } });
+      looks.set(op, { ...look, offset: { ...(isRecord(look.offset) && look.offset), ...fitting } });
   }
   return { looks, notices };
 }

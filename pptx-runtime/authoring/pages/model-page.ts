@@ -8,10 +8,12 @@ import {
   median,
   type NodeInfo,
   nodeIndex,
+  type TemplateLayout,
   tally,
 } from "../../analysis/index.ts";
 import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { type DeckFrame, deckFrame, isFigure, placeholderOf, withoutFrame } from "./page-frame.ts";
+import { usualPlaces } from "./usual-places.ts";
 
 const COVER_TYPES = ["ctrTitle", "subTitle"];
 /** In shares of the page. */
@@ -40,6 +42,8 @@ export interface ModelPage extends CopiedPage {
   readonly title: NodeInfo;
   /** Its running text. */
   readonly body?: NodeInfo;
+  /** The page itself has these two elsewhere than here, where its like have them. */
+  readonly isAstray: boolean;
   /** The running text stands in a place that the template has for it. */
   readonly hasTextPlace: boolean;
   /** The running text is a numbered list, which says something of this page alone. */
@@ -54,6 +58,7 @@ interface Wanted {
   readonly isRightToLeft: boolean;
   /** Also a page that doesn't stand on the anchor's template. After a cover or a section's first page, any will do. */
   readonly onAnyTemplate: boolean;
+  readonly layouts: readonly TemplateLayout[];
 }
 
 /**
@@ -64,7 +69,7 @@ interface Wanted {
 export function modelPage(
   slides: readonly RenderSlide[],
   anchor: number,
-  { needsBody, isRightToLeft, onAnyTemplate }: Wanted,
+  { needsBody, isRightToLeft, onAnyTemplate, layouts }: Wanted,
 ): ModelPage | undefined {
   const frame = deckFrame(slides);
   const titledPages = [...slides.keys()]
@@ -99,7 +104,17 @@ export function modelPage(
   const withBody = withBodies.find(({ isNumbered }) => !isNumbered) ?? withBodies[0];
   const usualText = usual(models.filter(hasRunningText), ({ body }) => body)[0]?.body;
   const model = withBody ?? titled[0];
-  return model && { ...model, ...(usualText && { usualText }) };
+  if (!model) return undefined;
+  const layoutOf = ({ slideIndex }: ModelPage) => slides[slideIndex]?.layoutPath;
+  const peers = titled.filter((page) => layoutOf(page) === layoutOf(model));
+  const slide = slides[model.slideIndex];
+  const places = slide && usualPlaces(model, peers, slide, layouts);
+  return {
+    ...model,
+    ...(places && { title: { ...model.title, ...places.title }, isAstray: true }),
+    ...(model.body && places?.body && { body: { ...model.body, ...places.body } }),
+    ...(usualText && { usualText }),
+  };
 }
 
 function isCover(slide: RenderSlide | undefined): boolean {
@@ -142,7 +157,7 @@ function takenApart(slide: RenderSlide, slideIndex: number, frame: DeckFrame): M
   const content = body ? withoutFrame(slide, own, frame, [title, body]) : others;
   if (content.length > MOST_CONTENT) return undefined;
   const isNumbered = body !== undefined && hasNumbers(nodes.get(body.id));
-  return { slideIndex, title, ...(body && { body }), hasTextPlace, isNumbered, content };
+  return { slideIndex, title, isAstray: false, ...(body && { body }), hasTextPlace, isNumbered, content };
 }
 
 function hasNumbers(node: RenderNode | undefined): boolean {

@@ -92,7 +92,7 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   const isOwnDesign = hasOwnLooks && slides.length === 1 && !ops.some((op) => names(op, "title") || names(op, "body"));
   const likeAnchor = isOwnDesign
     ? undefined
-    : modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: false });
+    : modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: false, layouts });
   // A text that someone drew somewhere on a page is a poor place for another, when the template has one of its own.
   const offered = hasOwnLooks ? [] : layouts;
   const isPlaceForText = likeAnchor?.hasTextPlace && !likeAnchor.isNumbered;
@@ -101,7 +101,7 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   const model =
     layout || isOwnDesign
       ? undefined
-      : (likeAnchor ?? modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: true }));
+      : (likeAnchor ?? modelPage(slides, anchor, { needsBody, isRightToLeft, onAnyTemplate: true, layouts }));
   const copied: CopiedPage | undefined =
     model ?? (hasOwnLooks && !isOwnDesign ? framedPage(slides, anchor) : undefined);
   // Its frame was drawn for its own words, which may stand beside a picture.
@@ -120,6 +120,13 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
     if (copied.slideIndex !== anchor)
       making.push({ op: "moveSlide", target: { slide: copied.slideIndex + 1 }, to: slideIndex });
     making.push(...copied.content.map(remove));
+    const written = (["title", "body"] as const).flatMap((role) => (wanted[role] && model?.[role]) ?? []);
+    if (model?.isAstray)
+      making.push(
+        ...written.map((text) =>
+          nodeOp("setTransform", slideIndex, text, { box: emuBox(page, text), rotDeg: text.rotation }),
+        ),
+      );
     making.push(...renumbered(slides, copied, slideIndex));
   } else if (layout) making.push({ op: "addSlideWithLayout", target: { slide: anchor }, layoutPath: layout.path });
   else making.push({ op: "addBlankSlide", target: { slide: anchor } });
@@ -138,7 +145,12 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   const room = title ? areaBelow(title, frame, area) : contentArea(frame, area);
   const moved = clearOfFrame(free, { slide: frame, area: room, title });
   const placed = (op: OpRecord) => moved.get(op) ?? op;
-  const { looks, notices } = inDeckLooks(ops.map(placed), isOwnDesign ? [] : drawn.map(placed), bodyOp, house, page);
+  const left = contentArea(frame, freeRoom(frame, room, { w: 0, h: 0 }).region);
+  const { looks, notices } = inDeckLooks(ops.map(placed), isOwnDesign ? [] : drawn.map(placed), bodyOp, house, {
+    page,
+    area: left,
+    titlePx: model?.title.fontSizePx,
+  });
   if (moved.size > 0)
     notices.push(
       "What you drew left the deck's place for content or lay over its own elements, and was moved beside them.",
@@ -189,7 +201,7 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
 
 /** Its pages show pictures or diagrams, perhaps with captions, and leave all else to a template that has places for text. */
 function hasOnlyTemplateLooks({ slides, layouts, colors }: NewPageDeck): boolean {
-  const anyPage = { needsBody: false, isRightToLeft: false, onAnyTemplate: true };
+  const anyPage = { needsBody: false, isRightToLeft: false, onAnyTemplate: true, layouts };
   return layouts.some(takesText) && !modelPage(slides, 0, anyPage) && !hasFrames(slides, colors.get("bg1"));
 }
 

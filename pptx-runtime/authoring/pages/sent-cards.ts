@@ -59,10 +59,14 @@ export function paddingPx({ scale }: RenderSlide): number {
   return Math.round(ptToPx(PADDING_PT, scale));
 }
 
-/** A box with a heading over its text, whose inside is left to us. */
-export function isHeadedCard({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
-  const lines = Array.isArray(paragraphs) ? paragraphs : [];
-  return op === "addElement" && BOX.test(String(kind)) && lines.length > 1 && !isRecord(bodyPr);
+/** A box with text, whose inside is left to us. */
+export function isCard({ op, kind, paragraphs, bodyPr }: OpRecord): boolean {
+  return op === "addElement" && BOX.test(String(kind)) && textOf(paragraphs).trim() !== "" && !isRecord(bodyPr);
+}
+
+/** One with a heading over its text. */
+export function isHeadedCard(op: OpRecord): boolean {
+  return isCard(op) && Array.isArray(op.paragraphs) && op.paragraphs.length > 1;
 }
 
 function withSpaceBelow(heading: unknown): unknown {

@@ -1,6 +1,6 @@
 /** Replacing an element's whole text, line for paragraph. What a line shares with its paragraph keeps its runs. */
 
-import { continuedLines, continuedRuns, hasStress } from "../../file/index.ts";
+import { continuedLines, continuedRuns, hasStress, plainest, setInLike, stretchesOf } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { continuing, insertedAt, paragraphText, type SourceParagraph, sliceRuns } from "./source-runs.ts";
 
@@ -32,21 +32,31 @@ export function linesWithoutStress(paragraphs: readonly SourceParagraph[], edite
 
 function replaceParagraphLines(paragraphs: readonly SourceParagraph[], lines: readonly string[]): EditParagraph[] {
   const sources = continuedLines(paragraphs.map(paragraphText), lines);
-  return lines.map((line, index) => {
+  return lines.map((sent, index) => {
     const srcPara = sources[index] ?? 0;
     const donor = paragraphs[srcPara] ?? { runs: [] };
     const old = paragraphText(donor);
+    const line = setInLike(old, sent);
     // By code points: a cut inside a surrogate pair would leave half a character in each of two runs.
     const prefix = commonLength([...old], [...line]);
     const suffix = commonLength([...old.slice(prefix)].reverse(), [...line.slice(prefix)].reverse());
     const [from, to] = [prefix, old.length - suffix];
     if (sliceRuns(donor, from, to).length > 1) return continuing(srcPara, reworded(donor, old, line, from, suffix));
+    const words = line.slice(from, line.length - suffix);
     return continuing(srcPara, [
       ...sliceRuns(donor, 0, from),
-      ...insertedAt(donor, from, line.slice(from, line.length - suffix)),
+      ...(from === to ? addedAt(donor, from, words) : insertedAt(donor, from, words)),
       ...sliceRuns(donor, to, old.length),
     ]);
   });
+}
+
+/** What is added between two looks takes the plainer one, and so does what a mark parts from a text's stressed end. */
+function addedAt(donor: SourceParagraph, at: number, text: string): EditRun[] {
+  const goesOn = at === paragraphText(donor).length && /^\p{P}/u.test(text);
+  const beside = sliceRuns(donor, goesOn ? 0 : at - 1, at + 1).map(({ srcRun }) => srcRun);
+  const runs = donor.runs.map((run, index) => (beside.includes(index) ? run : { ...run, text: "" }));
+  return text ? [{ text, srcRun: plainest(stretchesOf(runs))?.srcRun ?? 0 }] : [];
 }
 
 /** Other words in the place of several runs. Of a run, as of a word, all is kept apart from the rest or nothing. */

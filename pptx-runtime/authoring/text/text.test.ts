@@ -147,13 +147,43 @@ test.each([
   [
     ["Grew by ", "*3.5", " points, we think"],
     "We think that it grew by 3.5 points",
-    "0:We think that it grew by 3.5 points",
+    "0:We think that it grew by |1:3.5|0: points",
   ],
   [["Made of ", "*a great many different parts"], "Thousands of parts", "0:Thousands of parts"],
   [["*Say more", "."], "Talk more", "0:Talk more"],
+  [
+    ["年度营收 ", "*1,200 万", "，增长 ", "*23%"],
+    "Up 23%, annual revenue reached 12 million",
+    "0:Up |3:23%|0:, annual revenue reached |1:12 million",
+  ],
+  [
+    ["年度营收 ", "*1,200 万", "，增长 ", "*23%", "。"],
+    "营收升至 1,350 万，增长 35%。",
+    "0:营收升至 |1:1,350 万|0:，增长 |3:35%|4:。",
+  ],
+  [["Runs on ", "*the Acme Cloud", " now"], "现已采用 Acme Cloud 平台", "0:现已采用 |1:Acme Cloud|0: 平台"],
+  [["Until ", "*16 September 2018", " at noon"], "截至2018年9月16日中午", "0:截至|1:2018年9月16日|0:中午"],
+  [
+    ["Sales rose, costs fell, ", "*profit doubled"],
+    "销售上升，成本下降，利润翻番",
+    "0:销售上升，成本下降，|1:利润翻番",
+  ],
+  [["*Heading\n", "Text, and more"], "标题\n正文，更多", "0:标题\n|1:正文，更多"],
+  [["Less ", "*CO", "2 in ", "*Asia"], "In Asia, there is less CO2", "0:In |3:Asia|0:, there is less |1:CO|0:2"],
+  [["Up ", "*23%"], "Up 23%, a record", "0:Up |1:23%|0:, a record"],
+  [["Revenue: ", "*$3M"], "Revenue: about $3M", "0:Revenue: |0:about |1:$3M"],
 ])("stressed words stay few: %j becomes %s", (runs, replacement, edited) => {
   const paragraph = { runs: runs.map((run) => ({ text: run.replace("*", ""), bold: run.startsWith("*") })) };
   expect(shown(replaceFullText([paragraph], replacement))).toBe(`0> ${edited}`);
+});
+
+test.each([
+  ["1.\tSales¶2.\tCosts", "1. 销售\n2.成本", "1.\t销售\n2.\t成本"],
+  ["Lists:¶\t- of schools¶\t- of towns", "名单：\n- 学校\n城市", "名单：\n\t- 学校\n\t城市"],
+  ["1、销售¶-5% 成本", "1. Sales\n-5% costs", "1. Sales\n-5% costs"],
+])("typed lists stay set in: %j becomes %j", (written, replacement, lines) => {
+  const edited = replaceFullText(source(written), replacement);
+  expect(edited.map(({ runs }) => runs.map(({ text }) => text).join("")).join("\n")).toBe(lines);
 });
 
 test("lines that lost what was set off are named", () => {

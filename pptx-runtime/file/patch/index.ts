@@ -47,15 +47,17 @@ export type { TableBorderMode, TableStyleRegion, TableStyleSpec } from "./tables
 export { HAIRLINE_EMU } from "./tables/style-spec.ts";
 export { ensureTableStyleXml } from "./tables/style-xml.ts";
 export { continuedLines } from "./text/continued-lines.ts";
-export { continuedRuns, type DressedRun, hasStress } from "./text/continued-runs.ts";
+export { continuedRuns } from "./text/continued-runs.ts";
 export { isCjkFontFamily } from "./text/font-families.ts";
 export { familySlots, slotsXml } from "./text/font-slots.ts";
 export { adoptSampleFormat } from "./text/level-styles.ts";
+export { setInLike } from "./text/line-start.ts";
 export { patchElementPPr } from "./text/paragraph-patch.ts";
 export { generateParagraphXml } from "./text/paragraph-xml.ts";
 export { paragraphsOf, replaceParagraphs } from "./text/paragraphs.ts";
 export { hlinkXml } from "./text/run-link.ts";
 export { generateRunXml } from "./text/run-xml.ts";
+export { type DressedRun, hasStress, plainest, stretchesOf } from "./text/stretches.ts";
 export { isConnectorXml, rebuildTxBody } from "./text/text-body.ts";
 export { type ParagraphOrigin, patchEditedTextXml, patchTextElementXml } from "./text/text-patch.ts";
 export { fromDegrees, fromFraction } from "./units.ts";

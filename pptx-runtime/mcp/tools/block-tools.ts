@@ -1,14 +1,12 @@
 /** A finished block is put on pages that exist. The tool works out its place and takes the page's style. */
 import { z } from "zod";
 import { compact } from "../../../shared/index.ts";
-import { type BlockRegion, type HouseStyle, houseStyle, inferDeckAccent, styleOnCard } from "../../analysis/index.ts";
+import { type BlockRegion, type HouseStyle, houseStyle, inferDeckAccent } from "../../analysis/index.ts";
 import {
   buildBatchLabelOps,
   buildChartBlockOps,
   buildTableBlockOps,
-  chartMarkColors,
   easyTableShares,
-  isColoredByCategory,
   resolveBlockRegion,
 } from "../../authoring/index.ts";
 import type { SlideSize } from "../../file/index.ts";
@@ -87,15 +85,11 @@ export const addChartTool = defineTool({
       .max(4),
   },
   run(chart, call) {
-    const { chartKind, categories, series, slideIndex } = chart;
+    const { categories, series, slideIndex } = chart;
     const uneven = series.find(({ values }) => values.length !== categories.length);
     if (uneven)
       return fail(`series "${uneven.name}" has ${uneven.values.length} values for ${categories.length} categories.`);
-    const marks = isColoredByCategory(chartKind) ? categories : series;
-    const build: BuildBlock = (size, region, house) => {
-      const style = styleOnCard(house);
-      return buildChartBlockOps(size, slideIndex, region, chart, style, chartMarkColors(style, marks.length));
-    };
+    const build: BuildBlock = (size, region, style) => buildChartBlockOps(size, slideIndex, region, chart, style);
     return placeBlock(call, "chart", chart, build, () => LEAST_CHART);
   },
 });

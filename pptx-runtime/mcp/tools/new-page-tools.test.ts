@@ -350,6 +350,19 @@ test.each([1, 2, 4])(
   },
 );
 
+test.each([
+  ["grown by hand, as in the template", [130], 70],
+  ["moved on one page, as on the others", [300, 300, 130], 300],
+])("a title that was %s", async (_, heights, expected) => {
+  const title = (h: number) =>
+    shapeXml({ id: 2, placeholder: 'type="title"', box: px(60, 40, 1100, h), text: "Sales" });
+  const slides = heights.map((h) => ({ shapes: [title(h)] }));
+  const { agent, snapshot } = await agentOn(buildDeck({ layouts: [{ shapes: [title(70)] }], slides }));
+  const words = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Summary" }] }] };
+  await agent.call("append_slide", { ops: [words] });
+  expect(snapshot().slides.at(-1)!.nodes.at(-1)!.box).toMatchObject({ y: 40, h: expected });
+});
+
 test("a chart stands where the deck's pages have their text, when these don't follow their layout", async () => {
   const at = (id: number, placeholder: string, y: number, h: number, text?: string) =>
     shapeXml({ id, placeholder, box: px(60, y, 1100, h), ...(text && { text }) });
@@ -374,15 +387,35 @@ test("a row of short cards is no higher than its texts ask for, in the middle of
     op: "addElement",
     kind: "roundRect",
     offset: { x, y: 200, cx: 340, cy: 400 },
-    paragraphs: [text, "Goes on"].map((line) => ({ runs: [{ text: line }] })),
+    paragraphs: [text, "Goes on and on for a while"].map((line) => ({ runs: [{ text: line }] })),
   });
   const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Steps" }] }] };
   const { json } = await agent.call("append_slide", { ops: [title, card("A", 80), card("B", 460), card("C", 840)] });
   expect(json.records).toHaveLength(4);
   expect(json.notices).toContainEqual(expect.stringContaining("half empty"));
   const cards = snapshot().slides[1]!.nodes.slice(-3);
-  expect(cards.map(({ box }) => [box.y, box.h])).toEqual(Array(3).fill([300, 200]));
+  expect(cards.map(({ box }) => [box.y, box.h])).toEqual(Array(3).fill([291, 218]));
   expect(cards.map((node) => ("cornerRadiusPx" in node ? node.cornerRadiusPx : 0))).toEqual([0, 0, 0]);
+});
+
+test("cards of a figure and a word have large type in their middle, and stand in the middle of a higher page", async () => {
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ size: { cx: 12192000, cy: 9144000 }, slides: [{ shapes: [titled("Sales"), body] }] }),
+  );
+  const card = (figure: string, word: string, x: number) => ({
+    op: "addElement",
+    kind: "rect",
+    offset: { x, y: 200, cx: 340, cy: 240 },
+    paragraphs: [{ runs: [{ text: figure }] }, { runs: [{ text: word, fontSize: 14 }] }],
+  });
+  const title = { op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Year" }] }] };
+  await agent.call("append_slide", { ops: [title, card("98%", "Happy", 80), card("1,200", "Sold", 460)] });
+  const cards = snapshot().slides[1]!.nodes.slice(-2);
+  for (const node of cards) {
+    const sizes = "text" in node ? (node.text?.lines ?? []).map(({ runs }) => Math.round(runs[0]!.fontSizePx)) : [];
+    expect(sizes).toEqual([60, 30]);
+    expect(node.box.y + node.box.h / 2).toBeGreaterThan(400);
+  }
 });
 
 test("points are counted only where their sender counts them, whatever the page before does", async () => {

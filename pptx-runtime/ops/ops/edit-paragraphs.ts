@@ -12,6 +12,7 @@ import {
   type ParagraphOrigin,
   paragraphPlainText,
   type RunModel,
+  setInLike,
 } from "../../file/index.ts";
 import { nullAsAbsent } from "../fields.ts";
 import { PERCENT } from "../ranges.ts";
@@ -117,7 +118,9 @@ export function withSources(old: readonly ParagraphModel[], edited: readonly Edi
     const srcPara = sources[index];
     const [run, another] = paragraph.runs;
     if (!run || another || srcPara === undefined) return { ...paragraph, srcPara };
-    const runs = continuedRuns(old[srcPara]?.runs ?? [], run.text).map((continued) => ({ ...run, ...continued }));
+    const source = old[srcPara] ?? { runs: [] };
+    const text = setInLike(paragraphPlainText(source), run.text);
+    const runs = continuedRuns(source.runs, text).map((continued) => ({ ...run, ...continued }));
     return { ...paragraph, srcPara, runs };
   });
 }

@@ -1,104 +1,161 @@
 /** Which runs of a paragraph a new text continues that takes its place, as a translation does. */
-import { sumOf } from "../../../../shared/index.ts";
-import { chromaOf } from "../../model/index.ts";
+import { escapeRegExp } from "../../../../shared/index.ts";
+import { amountsIn } from "./amounts.ts";
+import { type DressedRun, plainest, type Stretch, stretchesOf } from "./stretches.ts";
 
-const LOOKS = [
-  "bold",
-  "italic",
-  "underline",
-  "strike",
-  "color",
-  "fontSize",
-  "fontFamily",
-  "cap",
-  "baseline",
-  "hyperlink",
-] as const;
 /** Marks that other scripts write otherwise, where Unicode doesn't say so. */
 const SAME_MARK: Readonly<Record<string, string>> = { "。": ".", "、": ",", "—": "–" };
+const QUOTES = /[“”„«»「」『』]/;
+/** Tabs and line breaks part a text as well. What joins the parts of a word or a number doesn't. */
+const MARK = /(?!(?<=\p{Script=Latin})[-'’.](?=\p{Script=Latin})|(?<=\d)\p{P}(?=\d)|%)[\p{P}\n\t]/gu;
+/** Of scripts that put spaces between words. */
+const SPACED = "[\\p{N}\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Greek}]";
+const OTHER_SCRIPT = /(?!\p{Script=Latin})\p{L}/u;
+const LATIN_WORD = /\p{Script=Latin}[\p{Script=Latin}\p{N}]+/gu;
+/** What may stand between two of its names or figures, such as the month of a date. */
+const ONE_WORD = /^\s*(?:\p{Script=Latin}+|[^\p{P}]{0,3})\s*$/u;
+const OUTER_MARKS = /^[\s\p{P}]+|(?![%‰])[\s\p{P}]+$/gu;
 
-const WORD = /[\p{L}\p{N}]/u;
-const VIVID_CHROMA = 60;
+interface Span {
+  readonly from: number;
+  readonly to: number;
+}
 
-export type DressedRun = { readonly text: string } & { readonly [look in (typeof LOOKS)[number]]?: unknown };
-
-interface Stretch {
+/** The old text and the new one. */
+interface Rewording {
+  readonly stretches: readonly Stretch[];
+  readonly old: string;
   readonly text: string;
-  readonly look: string;
-  readonly srcRun: number;
-  /** In how many ways it is set off. */
-  readonly stress: number;
 }
 
 /**
- * A lead-in keeps its looks up to the mark that ends it, such as the colon of "Costs: down by a tenth". The rest looks
- * plain, for nobody can say which of the new words were stressed, and all of them never were.
+ * What was set off stays so where it can be found again: words that recur, what stands between the same marks, such as the
+ * lead-in of "Costs: down by a tenth", and the names and figures of what was said otherwise. The rest looks plain, for
+ * nobody can say which of the new words were stressed, and all of them never were.
  */
-export function continuedRuns(old: readonly DressedRun[], text: string): { text: string; srcRun: number }[] {
-  const stretches = stretchesOf(old);
-  const [lead, ...others] = stretches;
-  const end = lead && others[0] ? endOfLead(lead.text, others[0].text, text) : 0;
-  if (!lead || end === 0) return [{ text, srcRun: plainRun(stretches) }];
-  return [
-    { text: text.slice(0, end), srcRun: lead.srcRun },
-    { text: text.slice(end), srcRun: plainRun(others) },
-  ];
-}
-
-/** Whether some words of a text are set off from the others. */
-export function hasStress(runs: readonly DressedRun[]): boolean {
-  return new Set(stretchesOf(runs).flatMap(({ text, stress }) => (WORD.test(text) ? stress : []))).size > 1;
-}
-
-/** Of equally plain looks, the one that most of the text has. */
-function plainRun(stretches: readonly Stretch[]): number {
-  const lengthOf = ({ look }: Stretch) =>
-    sumOf(stretches.map((other) => (other.look === look ? other.text.length : 0)));
-  const worded = stretches.filter(({ text }) => WORD.test(text));
-  const [plain] = (worded.length > 0 ? worded : [...stretches]).sort(
-    (a, b) => a.stress - b.stress || lengthOf(b) - lengthOf(a),
-  );
-  return plain?.srcRun ?? 0;
-}
-
-function stressOf({ color, ...run }: DressedRun): number {
-  const isVivid = typeof color === "string" && chromaOf(color) >= VIVID_CHROMA;
-  return [isVivid, run.bold, run.italic, run.underline, run.strike].filter(Boolean).length;
-}
-
-/** Neighbours that look alike are one, and blanks look like whatever they follow. */
-function stretchesOf(runs: readonly DressedRun[]): Stretch[] {
-  const stretches: Stretch[] = [];
-  for (const [srcRun, run] of runs.entries()) {
-    if (run.text === "") continue;
-    const look = JSON.stringify(LOOKS.map((key) => run[key] || null));
-    const last = stretches.at(-1);
-    if (last && (last.look === look || run.text.trim() === "")) {
-      stretches[stretches.length - 1] = { ...last, text: last.text + run.text };
-    } else stretches.push({ text: run.text, look, srcRun, stress: stressOf(run) });
+export function continuedRuns(runs: readonly DressedRun[], text: string): { text: string; srcRun: number }[] {
+  const stretches = stretchesOf(runs);
+  const rewording = { stretches, old: stretches.map((each) => each.text).join(""), text };
+  const plain = plainest(stretches);
+  const found = new Map<number, readonly Span[]>();
+  for (const find of [recurringWords, betweenMarks, namesAndFigures]) {
+    for (const [at, { look }] of stretches.entries()) {
+      if (found.has(at) || (look === plain?.look && find !== betweenMarks)) continue;
+      const spans = find(rewording, at);
+      if (spans.length > 0) found.set(at, spans);
+    }
   }
-  return stretches;
+  const rest = plainest(stretches.filter((_, at) => !found.has(at))) ?? plain;
+  const sources = Array.from<number>({ length: text.length }).fill(rest?.srcRun ?? 0);
+  // What was found first is the surest.
+  for (const [at, spans] of [...found].reverse()) {
+    for (const { from, to } of spans) sources.fill(stretches[at]?.srcRun ?? 0, from, to);
+  }
+  return asRuns(text, sources);
 }
 
-/** Where the new text's lead-in ends; 0 when it has none. */
-function endOfLead(lead: string, next: string, text: string): number {
-  const [last = "", first = ""] = [lead.trimEnd().slice(-1), next.trimStart().charAt(0)];
-  const mark = isMark(last) ? last : isMark(first) ? first : undefined;
-  if (!mark) return 0;
-  const at = [...text].findIndex((character, index, all) => {
-    const isInNumber = /\d/.test(all[index - 1] ?? "") && /\d/.test(all[index + 1] ?? "");
-    return isMark(character) && !isInNumber && asMark(character) === asMark(mark);
+function asRuns(text: string, sources: readonly number[]) {
+  const starts = sources.flatMap((srcRun, at) => (at === 0 || srcRun !== sources[at - 1] ? [{ srcRun, at }] : []));
+  if (starts.length === 0) return [{ text, srcRun: 0 }];
+  return starts.map(({ srcRun, at }, index) => ({ text: text.slice(at, starts[index + 1]?.at), srcRun }));
+}
+
+function startOf({ stretches }: Rewording, at: number): number {
+  return stretches.slice(0, at).reduce((sum, { text }) => sum + text.length, 0);
+}
+
+/** Of a word that is set off in part, such as "CO2", the whole has to recur. */
+function recurringWords(rewording: Rewording, at: number): Span[] {
+  const { old, text, stretches } = rewording;
+  const whole = stretches[at]?.text ?? "";
+  const words = whole.replace(OUTER_MARKS, "");
+  if (words.length < 2 && !/\d/.test(words)) return [];
+  const from = startOf(rewording, at) + whole.indexOf(words);
+  const to = from + words.length;
+  const before = new RegExp(`${SPACED}*$`, "u").exec(old.slice(0, from))?.[0] ?? "";
+  const after = new RegExp(`^${SPACED}*`, "u").exec(old.slice(to))?.[0] ?? "";
+  const isCut = (one: string, other: string) => new RegExp(`${SPACED}{2}`, "u").test(one.slice(-1) + other.charAt(0));
+  const [start, end] = [isCut(before, words) ? before : "", isCut(words, after) ? after : ""];
+  const sought = start + words + end;
+  const found = sameOccurrence(sought, old, from - start.length, text);
+  return found === undefined ? [] : [{ from: found + start.length, to: found + start.length + words.length }];
+}
+
+/** Where the new text has what the old one has at a place. */
+function sameOccurrence(words: string, old: string, place: number, text: string): number | undefined {
+  const [first, last] = [words.charAt(0), words.slice(-1)];
+  const isSpaced = (character: string) => new RegExp(SPACED, "u").test(character);
+  const open = isSpaced(first) ? `(?<!${SPACED}|\\d[.,])` : "";
+  const close = isSpaced(last) ? `(?!${SPACED}|[.,]\\d)` : "";
+  const placesIn = (where: string) =>
+    [...where.matchAll(new RegExp(`${open}${escapeRegExp(words)}${close}`, "giu"))].map(({ index }) => index);
+  const places = placesIn(text);
+  return places[placesIn(old).indexOf(place)] ?? places[0];
+}
+
+function betweenMarks(rewording: Rewording, at: number): Span[] {
+  const [from, to] = [cutBefore(rewording, at), cutBefore(rewording, at + 1)];
+  return from !== undefined && to !== undefined && from < to ? [{ from, to }] : [];
+}
+
+/** Where the new text has the mark at which a stretch of the old one begins. */
+function cutBefore(rewording: Rewording, at: number): number | undefined {
+  const { stretches, old, text } = rewording;
+  if (at === 0) return 0;
+  if (at === stretches.length) return text.length;
+  const start = startOf(rewording, at);
+  const [last, next] = [old.slice(0, start).search(/[^ ] *$/u), start + old.slice(start).search(/[^ ]/u)];
+  const marks = marksIn(old);
+  const mark = marks.find((each) => each.at === last) ?? marks.find((each) => each.at === next);
+  if (!mark) return undefined;
+  const alike = marks.filter(({ kind }) => kind === mark.kind);
+  const others = marksIn(text).filter(({ kind }) => kind === mark.kind);
+  const place = alike.indexOf(mark);
+  const isLast = at === stretches.length - 1 && place === alike.length - 1;
+  const isFirst = at === 1 && place === 0;
+  const same =
+    alike.length === others.length ? others[place] : isFirst ? others[0] : isLast ? others.at(-1) : undefined;
+  const cut = same && (mark.at === last ? same.at + 1 : same.at);
+  return cut && cut < text.length ? cut : undefined;
+}
+
+function marksIn(text: string): { at: number; kind: string }[] {
+  return [...text.matchAll(MARK)].map(({ 0: mark, index }) => ({
+    at: index,
+    kind: QUOTES.test(mark) ? '"' : (SAME_MARK[mark] ?? mark.normalize("NFKC")),
+  }));
+}
+
+/** Latin words within another script are names. */
+function namesAndFigures(rewording: Rewording, at: number): Span[] {
+  const { stretches, old, text } = rewording;
+  const words = stretches[at]?.text ?? "";
+  const isNamed = OTHER_SCRIPT.test(old) || OTHER_SCRIPT.test(text);
+  const names = (isNamed ? (words.match(LATIN_WORD) ?? []) : []).flatMap((name) => {
+    const from = sameOccurrence(name, "", 0, text);
+    return from === undefined ? [] : [{ from, to: from + name.length }];
   });
-  if (at <= 0) return 0;
-  const before = [...text].slice(0, at).join("").length;
-  const end = mark === last ? before + 1 : before;
-  return end < text.length ? end : 0;
+  return joined([...sameFigures(rewording, at), ...names], text);
 }
 
-function isMark(character: string): boolean {
-  return /^\p{P}$/u.test(character);
+/** Where none is the same, as with those of a new year, the nth takes the place of the nth. */
+function sameFigures(rewording: Rewording, at: number): Span[] {
+  const [old, others] = [amountsIn(rewording.old), amountsIn(rewording.text)];
+  const [start, end] = [startOf(rewording, at), startOf(rewording, at + 1)];
+  const own = old.filter(({ from, to }) => from < end && to > start);
+  const same = own.flatMap(({ value }) => others.find((other) => other.value === value) ?? []);
+  if (same.length > 0 || old.length !== others.length) return same;
+  return own.flatMap((figure) => others[old.indexOf(figure)] ?? []);
 }
 
-function asMark(character: string): string {
-  return SAME_MARK[character] ?? character.normalize("NFKC");
+/** Neighbours with no more than a word between them are one, for that was set off with them. */
+function joined(spans: readonly Span[], text: string): Span[] {
+  const whole: Span[] = [];
+  for (const { from, to } of [...spans].sort((a, b) => a.from - b.from)) {
+    const last = whole.at(-1);
+    if (last && ONE_WORD.test(text.slice(last.to, from)))
+      whole[whole.length - 1] = { from: last.from, to: Math.max(to, last.to) };
+    else whole.push({ from, to });
+  }
+  return whole;
 }

@@ -1,17 +1,9 @@
 /** New elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
-import {
-  type BlockRegion,
-  type HouseStyle,
-  houseStyle,
-  regionOf,
-  styleOnCard,
-} from "../../../../pptx-runtime/analysis/index.ts";
+import { type BlockRegion, type HouseStyle, houseStyle, regionOf } from "../../../../pptx-runtime/analysis/index.ts";
 import {
   buildChartBlockOps,
   buildTableBlockOps,
-  chartMarkColors,
-  isColoredByCategory,
   resolveBlockRegion,
 } from "../../../../pptx-runtime/authoring/portable.ts";
 import { luminance } from "../../../../pptx-runtime/file/portable.ts";
@@ -151,13 +143,9 @@ const chart = defineTool({
   isOffered: withoutScope,
   run({ kind: chartKind, title: caption, categories, series, ...input }, call) {
     const chart = compact({ chartKind, caption, categories, series });
-    const marks = isColoredByCategory(chartKind) ? categories : series;
     return insertBlock(
       input,
-      (size, region, house) => {
-        const style = styleOnCard(house);
-        return buildChartBlockOps(size, input.slideIndex, region, chart, style, chartMarkColors(style, marks.length));
-      },
+      (size, region, style) => buildChartBlockOps(size, input.slideIndex, region, chart, style),
       call,
     );
   },

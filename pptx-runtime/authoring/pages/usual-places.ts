@@ -1,0 +1,65 @@
+/** Where a deck has its titles, and the text below them. Those of one page may have been grown or moved by hand. */
+import { EMU_PER_PX } from "../../../shared/index.ts";
+import { areaOf, bestBy, intersectionArea, nodeIndex, type TemplateLayout, tally } from "../../analysis/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+import { placeholderOf } from "./page-frame.ts";
+
+const SAME_PLACE_PX = 6;
+/** What the template's own place counts, against that of a page: as much where the text only grew out of it. */
+const TEMPLATE = { grown: 1, moved: 0.5 };
+const HEADINGS = ["title", "ctrTitle", "subTitle"];
+
+type Text = PxRect & { readonly id: string };
+
+interface TitledPage {
+  readonly title: Text;
+  readonly body?: Text;
+}
+
+/** For a page whose title stands elsewhere than most do: that place, and with it the usual one of its text. */
+export function usualPlaces(
+  { title, body }: TitledPage,
+  others: readonly TitledPage[],
+  slide: RenderSlide,
+  layouts: readonly TemplateLayout[],
+): { readonly title: PxRect; readonly body?: PxRect } | undefined {
+  const places = placesOf(slide, layouts);
+  const isHeld = (text: Text) => placeholderOf(nodeIndex(slide).get(text.id)) !== undefined;
+  const above = isHeld(title) ? places.find(({ type }) => type === "title")?.place : undefined;
+  const hasGrown = above !== undefined && isNear({ ...above, h: title.h }, title);
+  const titles = others.map((page) => page.title);
+  const usual = usualPlace(title, titles, above, hasGrown);
+  if (isNear(usual, title)) return undefined;
+  if (!body) return { title: usual };
+
+  const texts = places.flatMap(({ type, place }) => (HEADINGS.includes(type) ? [] : place));
+  const below = isHeld(body) ? bestBy(texts, areaOf) : undefined;
+  const hasMoved = below !== undefined && isNear({ ...below, y: body.y, h: body.h }, body);
+  const bodies = others.flatMap((page) => page.body ?? []);
+  const text = usualPlace(body, bodies, below, hasMoved);
+  return intersectionArea(usual, text) <= intersectionArea(title, body) ? { title: usual, body: text } : undefined;
+}
+
+/** The place that most have. */
+function usualPlace(own: PxRect, others: readonly PxRect[], template: PxRect | undefined, hasGrown: boolean): PxRect {
+  const places = [...(template ? [template] : []), ...others];
+  const weighted = places.map((place) => {
+    const same = places.find((other) => isNear(other, place));
+    return [same, place === template ? TEMPLATE[hasGrown ? "grown" : "moved"] : 1] as const;
+  });
+  const { x, y, w, h } = tally(weighted)[0]?.[0] ?? own;
+  return { x, y, w, h };
+}
+
+function placesOf({ layoutPath, scale }: RenderSlide, layouts: readonly TemplateLayout[]) {
+  const inPx = (emu: number) => (emu * scale) / EMU_PER_PX;
+  const { placeholders = [] } = layouts.find(({ path }) => path === layoutPath) ?? {};
+  return placeholders.map(({ type, x, y, cx, cy }) => ({
+    type,
+    place: { x: inPx(x), y: inPx(y), w: inPx(cx), h: inPx(cy) },
+  }));
+}
+
+function isNear(one: PxRect, other: PxRect): boolean {
+  return (["x", "y", "w", "h"] as const).every((side) => Math.abs(one[side] - other[side]) <= SAME_PLACE_PX);
+}

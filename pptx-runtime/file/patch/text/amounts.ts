@@ -1,0 +1,37 @@
+/** Figures in a text, by what they amount to: "1,200 万" is "12 million". */
+
+/** In the order in which they are sought, for "mill" begins "milliard". */
+const SCALES: readonly (readonly [RegExp, number])[] = [
+  [/^(?:milliard|mrd|bn|billion)/i, 1e9],
+  [/^(?:million|mio|mn)/i, 1e6],
+  [/^(?:thousand|tausend)/i, 1e3],
+  [/^trillion/i, 1e12],
+  [/^B$/, 1e9],
+  [/^M$/, 1e6],
+  [/^K$/i, 1e3],
+];
+const CHINESE_SCALES: Readonly<Record<string, number>> = { 百: 100, 千: 1e3, 万: 1e4, 萬: 1e4, 亿: 1e8, 億: 1e8 };
+const AMOUNT =
+  /\p{Sc}?(?<number>\d+(?:[.,]\d+)*)(?:\s?(?<chinese>[百千万萬亿億]+)|\s?(?<word>(?:milliard|billion|million|thousand|tausend|trillion)\p{L}*|mrd\.?|mio\.?|mn\b|bn\b)|(?<letter>[KkMB])(?!\p{L}))?(?:\s?(?:[%‰]|\p{Sc}|美元|欧元|元|[年月日号岁]))?/giu;
+
+export interface Amount {
+  readonly from: number;
+  readonly to: number;
+  readonly value: number;
+}
+
+export function amountsIn(text: string): Amount[] {
+  return [...text.matchAll(AMOUNT)].map((match) => {
+    const { number = "", chinese = "", word, letter } = match.groups ?? {};
+    const unit = word ?? letter ?? "";
+    const scale = SCALES.find(([name]) => name.test(unit))?.[1] ?? 1;
+    const times = [...chinese].reduce((product, sign) => product * (CHINESE_SCALES[sign] ?? 1), scale);
+    const value = Number((numberOf(number) * times).toPrecision(12));
+    return { from: match.index, to: match.index + match[0].length, value };
+  });
+}
+
+/** A separator before three digits parts thousands, and any other one begins the fraction, whichever sign it is. */
+function numberOf(written: string): number {
+  return Number(written.replace(/[.,](?=\d{3}(?!\d))/g, "").replace(",", "."));
+}

@@ -1,0 +1,63 @@
+/** A paragraph's runs as a reader sees them: where its look changes, and which parts are set off from the rest. */
+import { sumOf } from "../../../../shared/index.ts";
+import { chromaOf } from "../../model/index.ts";
+
+const LOOKS = [
+  "bold",
+  "italic",
+  "underline",
+  "strike",
+  "color",
+  "fontSize",
+  "fontFamily",
+  "cap",
+  "baseline",
+  "hyperlink",
+] as const;
+
+const WORD = /[\p{L}\p{N}]/u;
+const VIVID_CHROMA = 60;
+
+export type DressedRun = { readonly text: string } & { readonly [look in (typeof LOOKS)[number]]?: unknown };
+
+export interface Stretch {
+  readonly text: string;
+  readonly look: string;
+  readonly srcRun: number;
+  /** In how many ways it is set off. */
+  readonly stress: number;
+}
+
+/** Neighbours that look alike are one, and blanks look like whatever they follow. */
+export function stretchesOf(runs: readonly DressedRun[]): Stretch[] {
+  const stretches: Stretch[] = [];
+  for (const [srcRun, run] of runs.entries()) {
+    if (run.text === "") continue;
+    const look = JSON.stringify(LOOKS.map((key) => run[key] || null));
+    const last = stretches.at(-1);
+    if (last && (last.look === look || run.text.trim() === "")) {
+      stretches[stretches.length - 1] = { ...last, text: last.text + run.text };
+    } else stretches.push({ text: run.text, look, srcRun, stress: stressOf(run) });
+  }
+  return stretches;
+}
+
+/** Of equally plain looks, the one that most of the text has. */
+export function plainest(stretches: readonly Stretch[]): Stretch | undefined {
+  const lengthOf = ({ look }: Stretch) =>
+    sumOf(stretches.map((other) => (other.look === look ? other.text.length : 0)));
+  const worded = stretches.filter(({ text }) => WORD.test(text));
+  return (worded.length > 0 ? worded : [...stretches]).sort(
+    (a, b) => a.stress - b.stress || lengthOf(b) - lengthOf(a),
+  )[0];
+}
+
+/** Whether some words of a text are set off from the others. */
+export function hasStress(runs: readonly DressedRun[]): boolean {
+  return new Set(stretchesOf(runs).flatMap(({ text, stress }) => (WORD.test(text) ? stress : []))).size > 1;
+}
+
+function stressOf({ color, ...run }: DressedRun): number {
+  const isVivid = typeof color === "string" && chromaOf(color) >= VIVID_CHROMA;
+  return [isVivid, run.bold, run.italic, run.underline, run.strike].filter(Boolean).length;
+}
