@@ -15,6 +15,25 @@ async function compose(devTools: CDPSession, word: string): Promise<void> {
   await devTools.send("Input.insertText", { text: word });
 }
 
+test("keys that lead elsewhere or do something also count before the workbook can be seen", async () => {
+  const rows = ["one", "two", "three"].map(
+    (word, at) => `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${word}</v></c></row>`,
+  );
+  const { page, host, untilOpen, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ rows: rows.join("") }]),
+    name: "a.xlsx",
+  });
+  for (const key of ["ArrowRight", "ArrowDown", ..."new", "Enter", "Shift+Space", "ControlOrMeta+Shift+Equal"])
+    await page.keyboard.press(key);
+  await untilOpen();
+  await page.keyboard.press("ControlOrMeta+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const cells = cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"));
+  expect(cells).toEqual({ A1: "one", A2: "two", B2: "new", A4: "three" });
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("what is typed before the workbook can be seen is in its cells", async () => {
   const bytes = smallWorkbook([
     { rows: `<row r="1"><c r="A1" t="str"><v>Angle</v></c><c r="D1"><f>IF(A1=0,0,A1+C1)</f></c></row>` },
@@ -485,27 +504,34 @@ test("what isn't entered yet is saved only when the workbook closes, and Esc tak
   await close();
 });
 
-test("text from another program comes in the workbook's own font", async () => {
+test("text from another program comes into cells as if it was typed, and leaves them their format", async () => {
   const styles = mainXml(
     "styleSheet",
-    `<fonts count="1"><font><sz val="12"/><name val="宋体"/></font></fonts><fills count="1"><fill/></fills>
-    <borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="1"><xf/></cellXfs>`,
+    `<numFmts count="1"><numFmt numFmtId="170" formatCode="0.000"/></numFmts>
+    <fonts count="2"><font><sz val="12"/><name val="宋体"/></font><font><b/><sz val="14"/><name val="宋体"/></font></fonts>
+    <fills count="3"><fill/><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFFFF00"/></patternFill></fill></fills>
+    <borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="2"><xf/>
+    <xf numFmtId="170" fontId="1" fillId="2" applyNumberFormat="1" applyFont="1" applyFill="1"/></cellXfs>`,
   );
-  const bytes = smallWorkbook([{}], { parts: [{ kind: "styles", path: "xl/styles.xml", content: styles }] });
+  const bytes = smallWorkbook([{ rows: '<row r="1"><c r="A1" s="1"/><c r="B1" s="1"><v>7</v></c></row>' }], {
+    parts: [{ kind: "styles", path: "xl/styles.xml", content: styles }],
+  });
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
-  host.clipboard = { text: "甲\t乙" };
+  host.clipboard = { text: "甲\t1,234.5\t=B1*2\n乙\t50%" };
   await page.keyboard.press("ControlOrMeta+v");
-  const saved = async () => windowOf(await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx"));
+  const lastSaved = () => openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
   await expect
     .poll(async () => {
       await page.keyboard.press("ControlOrMeta+s");
-      return (await saved()).cells.map(({ value }) => value);
+      return cellsOf(await lastSaved());
     })
-    .toEqual(["甲", "乙"]);
-  const { file } = await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
-  for (const { styleIndex = 0 } of (await saved()).cells)
-    expect(file.styles[styleIndex]).toMatchObject({ fontFamily: "宋体", fontSize: 12 });
+    .toEqual({ A1: "甲", B1: 1234.5, C1: "=B1*2", A2: "乙", B2: 0.5 });
+  const saved = await lastSaved();
+  const looks = windowOf(saved).cells.map(({ styleIndex = 0 }) => saved.file.styles[styleIndex]);
+  const own = { bold: true, fontSize: 14, fillColor: "#FFFF00", numberFormat: "0.000" };
+  const plain = { bold: false, fontFamily: "宋体", fontSize: 12 };
+  expect(looks).toMatchObject([own, own, plain, plain, { ...plain, numberFormat: "0%" }]);
   expect(problems).toEqual([]);
   await close();
 });

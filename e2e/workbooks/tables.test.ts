@@ -20,7 +20,8 @@ function salesTable(): Uint8Array {
     .join("");
   const content = mainXml(
     "table",
-    `<autoFilter ref="A1:C6"/><tableColumns count="3">${names}</tableColumns>`,
+    `<autoFilter ref="A1:C6"/><tableColumns count="3">${names}</tableColumns>
+    <tableStyleInfo name="TableStyleMedium2" showRowStripes="1"/>`,
     'id="1" name="Sales" displayName="Sales" ref="A1:C6"',
   );
   const total = `<c r="E1"><f>SUM(Sales[Amount])</f><v>30</v></c>`;
@@ -81,6 +82,11 @@ test("a table is filtered, filled and grown by hand, and its total follows", asy
   const grown = await saved();
   expect(cellsOf(grown)).toMatchObject({ B2: 7, B3: 2, B5: 4, B7: 10, B8: 1, C8: 5000 });
   expect(totalOf(grown)).toBe(86);
+  // The stripes are the table's, wherever its records go.
+  const range = { startRow: 0, endRow: 9, startColumn: 0, endColumn: 5 };
+  const { cells } = grown.readRange({ sheetId: "sheet-1", range });
+  const fillOf = (styleIndex = 0) => grown.file.styles[styleIndex]?.fillColor;
+  expect(cells.flatMap(({ row, column, styleIndex }) => (fillOf(styleIndex) ? [[row, column]] : []))).toEqual([]);
   expect(problems).toEqual([]);
   await close();
 });

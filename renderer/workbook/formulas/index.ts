@@ -6,6 +6,7 @@ export { calculationGate } from "./calculation/gate.ts";
 export { recalculateActiveSheet, recalculateWorkbook } from "./calculation/recalculate.ts";
 export type { SheetSize } from "./cost/estimate.ts";
 export { checkFillCost, checkFormulaCost } from "./cost/guard.ts";
+export { outdatedFormulas } from "./engine/affected-formulas.ts";
 export { adoptFileArrays } from "./engine/file-arrays.ts";
 export { readFormulaTexts } from "./engine/formula-runs.ts";
 export { installFormulaEngine } from "./engine/install.ts";

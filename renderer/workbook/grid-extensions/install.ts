@@ -21,6 +21,7 @@ import { installMovedLines } from "./guards/moved-lines.ts";
 import { installNewValidationDefaults } from "./guards/new-validations.ts";
 import { installRowCommandWidening } from "./guards/row-commands.ts";
 import { refuseUnfitRules } from "./guards/rule-forms.ts";
+import { writeSortedFormulasAlone } from "./guards/sorted-formulas.ts";
 import { patchTabbedRows } from "./guards/tabbed-rows.ts";
 import { patchValidationRuleNames } from "./guards/validation-names.ts";
 import { installManyCopied } from "./many-cells/copy.ts";
@@ -103,6 +104,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         keepFiltersInTables(runtime, lazyWorkbookRef),
         fillCalculatedColumns(runtime, lazyWorkbookRef),
         keepStripesInPlace(runtime, lazyWorkbookRef),
+        writeSortedFormulasAlone(runtime),
         installCopiedRuleOrder(runtime),
         installEditorScrollFollow(runtime),
         followCycledReferences(runtime),

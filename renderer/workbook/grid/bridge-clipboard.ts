@@ -33,11 +33,10 @@ export function createClipboardAdapter(
     write: (text, html) => write({ text, html }),
     readText: async () => (await read()).text ?? "",
     async read() {
-      const { text, html: copied, png } = await read();
-      const html = copied || (png || isLongList(text) ? undefined : tableOf(text));
+      const { text, html, png } = await read();
       const parts = {
         ...(text !== undefined && { "text/plain": textAtHand(text, "text/plain") }),
-        ...(html !== undefined && { "text/html": textAtHand(html, "text/html") }),
+        ...(html && { "text/html": textAtHand(html, "text/html") }),
         ...(png && png.byteLength > 0 && { "image/png": new Blob([new Uint8Array(png)], { type: "image/png" }) }),
       };
       return Object.keys(parts).length > 0 ? [itemAtHand(parts)] : [];

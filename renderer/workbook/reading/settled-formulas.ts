@@ -20,28 +20,33 @@ const BEGINS_WITHIN_MS = 150;
 const LOOKS_EVERY_MS = 500;
 /** An engine that says nothing for so long hangs. */
 const MOST_SILENT_LOOKS = 40;
-/** Whoever goes on typing begins a long calculation again and again. */
+/** Whoever goes on typing begins a long calculation again and again. After so long, the next one isn't waited for. */
 const MOST_MS = 120_000;
 
 /**
- * The same for whoever has just typed and saves at once. False when there are no results after all that time. Until then
- * `tell` hears now and then how much is computed, from 0 to 1.
+ * The same for whoever has just typed and saves at once: it waits as long as the calculation goes on. False when there are
+ * no results after all. Until then `tell` hears now and then how much is computed, from 0 to 1.
  */
 export async function settleLastEntry(
   { univer }: GridRuntime,
   tell: (computed: number) => void = () => {},
+  mostMs = MOST_MS,
 ): Promise<boolean> {
   const calculations = univer.__getInjector().get(FormulaCalculationSessionService);
-  const outcome = calculations.waitForLatestApplied(MOST_MS, BEGINS_WITHIN_MS).then(
+  const outcome = calculations.waitForLatestApplied(undefined, BEGINS_WITHIN_MS).then(
     () => true,
     () => false,
   );
+  const deadline = performance.now() + mostMs;
+  let latest = calculations.state.id;
   // A page that was held up for long looks once afterwards, and not as often as it would have.
   for (let silent = 0; silent < MOST_SILENT_LOOKS; ) {
     const before = calculations.state;
     const known = await Promise.race([outcome, pause(LOOKS_EVERY_MS)]);
     if (known !== undefined) return known;
-    const { progress } = calculations.state;
+    const { progress, id } = calculations.state;
+    if (performance.now() < deadline) latest = id;
+    else if (id !== latest) return false;
     silent = calculations.state === before ? silent + 1 : 0;
     const all = progress ? progress.totalFormulasToCalculate + progress.totalArrayFormulasToCalculate : 0;
     const done = progress ? progress.completedFormulasCount + progress.completedArrayFormulasCount : 0;

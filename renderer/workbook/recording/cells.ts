@@ -46,6 +46,9 @@ function eachStyleOnce(): typeof gridStyleToEdit {
   return (style) => getOrCreate(edits, style, () => gridStyleToEdit(style));
 }
 
+/** What is typed comes with the format in which the cell is shown. Who sets a format sets nothing else. */
+const isContent = (given: unknown) => isRecord(given) && ("v" in given || "f" in given || "p" in given);
+
 type GivenCell = readonly [row: number, column: number, data: unknown];
 
 /** Merges what is given of cells into the journal; `replaces` forgets what a cell had before. */
@@ -64,13 +67,16 @@ function writeCells(
   const links: JournalChange[] = [];
   const read = sheet && cellReader(workbook, sheet);
   const editOf = eachStyleOnce();
-  const ownOf = ownFormats(state, sheetId);
+  /** Undefined until a format comes that was copied. */
+  let own: { readonly of: ReturnType<typeof ownFormats> } | undefined;
   const isCopied = replaces || copiesFormats(recording);
   const entries = editJournal.cells.get(sheetId);
   for (const [row, column, given] of cells) {
     const shown = read?.(given, row, column);
-    const format = isRecord(shown) && isRecord(shown.s) && (isCopied || isWholeFormat(shown.s)) ? shown.s : undefined;
-    const data = ownOf && format ? { ...(shown as object), s: ownOf(row, column, format) } : shown;
+    const isShown = isRecord(shown) && isRecord(shown.s) && (isCopied || isContent(given) || isWholeFormat(shown.s));
+    const format = isShown ? (shown.s as IStyleData) : undefined;
+    if (format) own ??= { of: ownFormats(state, sheetId) };
+    const data = format && own?.of ? { ...(shown as object), s: own.of(row, column, format) } : shown;
     const key = cellKeyOf(row, column);
     const previous = replaces ? EMPTIED : (after.get(key) ?? entries?.get(key));
     const merged = mergeCellJson(previous, row, column, data, editOf);

@@ -1,10 +1,13 @@
 /** Whatever people do while the engine still computes, no formula stays without its result, on the page or in the file. */
+import { ICalculateFormulaService } from "@univerjs/engine-formula";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { afterEach, expect, test, vi } from "vitest";
+import { pause } from "../../../shared/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFormulaEngine } from "../formulas/engine/install.ts";
 import { gridDataOf } from "../formulas/testing/file-in-grid.ts";
+import { wrapMethod } from "../grid/index.ts";
 import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { settleLastEntry } from "../reading/index.ts";
 import { computeAnew } from "./testing/edit-and-compare.ts";
@@ -74,5 +77,28 @@ test("formulas that move keep their results until they are computed anew", async
   expect(before).toBeGreaterThan(0);
   sheet.insertRows(5, 1);
   expect(sheet.getRange("C21").getValue()).toBe(before);
+  runtime.univer.dispose();
+});
+
+test("what is changed while the engine computes is computed once, with all that it owes", async () => {
+  const { runtime, sheet } = await openLoaded(ledger(), (grid, ref) => void installFormulaEngine(grid, ref));
+  await settleLastEntry(runtime);
+  const calculation = runtime.univer.__getInjector().get(ICalculateFormulaService);
+  let begun = 0;
+  wrapMethod(calculation, "execute", (execute) => (config) => {
+    const computing = execute(config);
+    if (++begun === 1) sheet.getRange("A9").setValue(5001);
+    return computing;
+  });
+  const ended = new Promise((resolve) => calculation.executionCompleteListener$.subscribe(resolve));
+  sheet.getRange("A9").setValue(5000);
+  await ended;
+  await pause(0);
+  // A page that is held up finds all that waits for it due at once.
+  for (const until = performance.now() + 400; performance.now() < until; );
+  sheet.getRange("A10").setValue(1);
+  expect(await settleLastEntry(runtime)).toBe(true);
+  expect(begun).toBe(2);
+  expect(sheet.getRange("B9:B10").getValues()).toEqual([[10_002], [2]]);
   runtime.univer.dispose();
 });

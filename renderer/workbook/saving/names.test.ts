@@ -85,3 +85,33 @@ it("formulas follow a name whose cells are moved", async () => {
   expect([...resultsOf(workbook).values()].map(({ value }) => value)).toEqual([1112, 18, 1102, 2224, 1113]);
   runtime.univer.dispose();
 });
+
+it("names are reached through sheets, and mean on each sheet what is its own", async () => {
+  const own = (sheet: string, at: number) =>
+    `<definedName name="Own" localSheetId="${at}">'${sheet}'!$A$1:$A$2</definedName>`;
+  const numbers = (factor: number) =>
+    [1, 2].map((row) => `<row r="${row}"><c r="A${row}"><v>${row * factor}</v></c></row>`).join("") +
+    `<row r="5"><c r="A5"><f>SUM(Own)</f></c></row>`;
+  const totals = ["'Data'!Rate", "totals!rate*2", "SUM(Data!Own)", "SUM('More data'!own)", 'Own&"Own"'];
+  const cells = totals.map((formula, at) => `<row r="${at + 1}"><c r="A${at + 1}"><f>${formula}</f></c></row>`);
+  const sheets = [
+    { name: "Data", rows: numbers(1) },
+    { name: "More data", rows: numbers(10) },
+    { name: "Totals", rows: cells.join("") },
+  ];
+  const names = `<definedName name="Rate">Data!$A$2</definedName>${own("Data", 0)}${own("More data", 1)}`;
+  const book = smallWorkbook(sheets, { after: `<definedNames>${names}</definedNames>` });
+  const { runtime, workbook, sheet, save, calculation } = await openComputed(book);
+  const shown = async () => {
+    await calculation.settled();
+    return [...resultsOf(workbook).values()].map(({ value }) => value);
+  };
+  expect(await shown()).toEqual([3, 30, 2, 4, 3, 30, "#NAME?"]);
+  sheet.insertRows(1, 1);
+  sheet.getRange("A2").setValue(100);
+  sheet.setName("Old data");
+  expect(await shown()).toEqual([103, 30, 2, 4, 103, 30, "#NAME?"]);
+  const { bytes } = await save(true);
+  expect(firstDifference(resultsOf(workbook), await computeAnew(bytes))).toBeUndefined();
+  runtime.univer.dispose();
+});

@@ -10,6 +10,7 @@ import {
   readBackFilters,
   readBackNotes,
 } from "../features/index.ts";
+import { outdatedFormulas } from "../formulas/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import {
   buildSheetOps,
@@ -20,7 +21,7 @@ import {
   shiftsOf,
   toFileIndex,
 } from "../journal/index.ts";
-import type { LazyWorkbook, SaveRecords } from "../view/index.ts";
+import { type LazyWorkbook, type SaveRecords, unitIdOf } from "../view/index.ts";
 import { visualAddition } from "./added-visuals.ts";
 import { compactStructuralOps } from "./compact-ops.ts";
 
@@ -41,8 +42,11 @@ function sendable(value: Results[number]["value"]): Results[number]["value"] {
 }
 
 /** Results that differ from those in the file. Without them a program that doesn't compute would show the old ones. */
-function computedByGrid({ api }: GridRuntime, state: LazyWorkbook, isComputed: boolean): Results {
+function computedByGrid(runtime: GridRuntime, state: LazyWorkbook, isComputed: boolean): Results {
+  const { api } = runtime;
   const results: Results = [];
+  // Any of these may be a former one, and the file is better off without it.
+  const outdated = isComputed ? {} : (outdatedFormulas(runtime)[unitIdOf(state.file)] ?? {});
   const isAsInFile = !hasNewInputs(state.editJournal);
   // The grid's engine lacks some functions that the file's program has, so its errors don't replace good results.
   const isWorse = (value: unknown, before: unknown) => before !== undefined && isAsInFile && ERRORS.has(value);
@@ -54,15 +58,16 @@ function computedByGrid({ api }: GridRuntime, state: LazyWorkbook, isComputed: b
     const stored = state.cachedFormulaValues.get(sheetId);
     // A formula that is written anew loses the result that it had in the file.
     const edits = state.editJournal.cells.get(sheetId);
+    const outdatedRows = outdated[sheetId];
     sheet
       .getSheet()
       .getCellMatrix()
       .forValue((row, column, cell) => {
         if (!cell || (!cell.f && !cell.si)) return;
         const edit = edits?.get(cellKeyOf(row, column));
-        // Any result may be a former one, and the file is better off without it.
-        const { v = null } = isComputed ? cell : {};
-        if (isComputed && v === null && !edit?.hasValue) return;
+        const isOutdated = outdatedRows?.[row]?.[column] !== undefined;
+        const { v = null } = isOutdated ? {} : cell;
+        if (!isOutdated && v === null && !edit?.hasValue) return;
         const value = v !== null && cell.t === CellValueType.BOOLEAN ? Boolean(v) : v;
         const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
         const before =

@@ -56,8 +56,9 @@ export function computeSaveState(runtime: GridRuntime | undefined, state: LazyWo
     if (state.disposed || !runtime || !boundGridWorkbook(runtime, state))
       throw new Error("The grid shows no such file.");
     const userState = projectUserState(state.editJournal, otherChanges(runtime, state));
-    // What was restored after a crash is in no file yet.
-    const userDirty = hasUserChanges(userState) || state.file.restoredFromRecovery === true;
+    // What was restored after a crash is in no file yet, and nor are results that a save didn't wait for.
+    const isElsewhere = state.file.restoredFromRecovery === true || state.flags.lacksResults;
+    const userDirty = hasUserChanges(userState) || isElsewhere;
     return { saveState: { userDirty, ...pending, sourceValid: true }, userState };
   } catch {
     return { saveState: { userDirty: true, ...pending, sourceValid: false } };

@@ -69,6 +69,8 @@ export interface SentSave extends WrittenSave {
   readonly source: SaveHandoffSource;
   readonly capture: SaveCapture;
   readonly result: SaveResult;
+  /** False when the file has no results of some formulas. */
+  readonly isComputed: boolean;
 }
 
 const revisions = new WeakMap<LazyWorkbook, { readonly digest: string; readonly revision: number }>();
@@ -136,6 +138,9 @@ export async function sendSave(
   }
 }
 
+/** The host takes a page that says nothing for a minute for one that hangs, and closes no workbook that it should have saved. */
+const HEARD_EVERY_MS = 10_000;
+
 async function captureAndSend(
   bridge: SaveBridge,
   runtime: GridRuntime,
@@ -145,14 +150,22 @@ async function captureAndSend(
   const { file } = state;
   // The file is to say what the screen does.
   const tell = tellProgress();
-  const isComputed = await settleLastEntry(runtime, (computed) => tell(computed / 4));
+  let heardAt = performance.now();
+  const isComputed = await settleLastEntry(runtime, (computed) => {
+    tell(computed / 4);
+    if (performance.now() - heardAt < HEARD_EVERY_MS) return;
+    heardAt = performance.now();
+    // Any question will do.
+    bridge.getSaveHandoffSource().catch(() => {});
+  });
   const payload = buildSavePayload(runtime, state, { withResults: true, isComputed });
   const { formulaValues: _, ...rest } = payload;
   const userState = projectUserState(state.editJournal, rest);
   const chooses = mode === "save-as" || file.needsSaveAs === true;
   // What lies in no file is written even as it is: a copy that was restored after a crash, or the rest of a lost file.
   const isNowhere = async () => !hasUserChanges(userState) && (await bridge.hasLostFile?.()) === true;
-  const rewrites = file.restoredFromRecovery === true || (!chooses && (await isNowhere()));
+  const lacksSome = file.restoredFromRecovery === true || state.flags.lacksResults;
+  const rewrites = lacksSome || (!chooses && (await isNowhere()));
   if (!chooses && !rewrites && !hasUserChanges(userState)) return undefined;
   const journal = captureJournal(state.editJournal);
   const source = await bridge.getSaveHandoffSource();
@@ -188,7 +201,7 @@ async function captureAndSend(
     result = await outcomeOf(bridge, source, capture.saveId);
     checkSaveReceipt(result, { capture, source });
   }
-  return { payload, journal, source, capture, result };
+  return { payload, journal, source, capture, result, isComputed };
 }
 
 /** The written file becomes the view's. False when the host has no such file to go on with, and it must be opened anew. */
@@ -201,6 +214,7 @@ export async function acceptSaved(
   const candidate = await acceptedCandidate(bridge, save);
   if (!candidate) return false;
   if (!state.disposed) adoptSaved(runtime, state, save, candidate);
+  state.flags.lacksResults = !save.isComputed;
   return true;
 }
 

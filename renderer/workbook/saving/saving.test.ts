@@ -1,3 +1,4 @@
+import { FormulaCalculationSessionService } from "@univerjs/sheets-formula";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type {
   ResidentCloseReply,
@@ -6,8 +7,9 @@ import type {
   WorkbookSaveRequest,
 } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
-import { cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
+import { cellsOf, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { installFormulaEngine } from "../formulas/engine/install.ts";
 import { createTestHost } from "../testing/host.ts";
 import type { ViewContext } from "../view/view-context.ts";
 import { registerSaveBaseline } from "./baseline.ts";
@@ -23,9 +25,9 @@ const BOOK = smallWorkbook([
   { name: "Data", rows: '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c></row>' },
 ]);
 
-async function openedView() {
-  const host = await createTestHost({ bytes: BOOK, name: "a.xlsx" });
-  const book = await openInGrid(BOOK, host.opened);
+async function openedView(bytes = BOOK, teach?: Parameters<typeof openInGrid>[2]) {
+  const host = await createTestHost({ bytes, name: "a.xlsx" });
+  const book = await openInGrid(bytes, host.opened, teach);
   // Cells are only edited where there is a page.
   Object.assign(Object.getPrototypeOf(book.workbook), { isCellEditing: () => false });
   registerSaveBaseline(book.runtime, book.state, book.workbook);
@@ -103,6 +105,24 @@ test("what is typed while the host writes stays unsaved", async () => {
   expect(book.pending()).toBe(1);
   await book.save();
   expect(await book.savedCells()).toMatchObject({ A2: "before", A3: "meanwhile" });
+});
+
+test("a save that can't wait for all results keeps those that still hold, and one with the others follows by itself", async () => {
+  const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f>A1*2</f><v>2</v></c><c r="C1"><f>D1+7</f><v>7</v></c></row>`;
+  const { runtime, state, sheet, save, host } = await openedView(smallWorkbook([{ rows }]), installFormulaEngine);
+  const calculations = runtime.univer.__getInjector().get(FormulaCalculationSessionService);
+  vi.spyOn(calculations, "waitForLatestApplied").mockRejectedValueOnce(new Error("It takes too long."));
+  const resultsIn = async (at: number) => {
+    const { cells } = windowOf(await openWorkbookBytes(host.saved[at] ?? BOOK, "a.xlsx"));
+    return cells.map(({ value }) => value);
+  };
+  sheet.getRange("A1").setValue(5);
+  expect(await save()).toBe(true);
+  expect(await resultsIn(0)).toEqual([5, null, 7]);
+  expect(computeSaveState(runtime, state).saveState.userDirty).toBe(true);
+  await expect.poll(() => host.saved.length).toBe(2);
+  expect(await resultsIn(1)).toEqual([5, 10, 7]);
+  await expect.poll(() => computeSaveState(runtime, state).saveState.userDirty).toBe(false);
 });
 
 test("a sheet that was new in one save is found again by the next", async () => {

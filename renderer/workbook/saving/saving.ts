@@ -4,6 +4,7 @@ import { AsyncMutex, errorMessage, withDeadline } from "../../../shared/index.ts
 import type { WorkbookBridge, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { type GridRuntime, keepTyping } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
+import { settleLastEntry } from "../reading/index.ts";
 import { type LazyWorkbook, type MessageSink, untilIdle, type ViewContext, windowTexts } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
 import { t } from "./messages.ts";
@@ -72,10 +73,24 @@ async function saveOnce(
       return false;
   }
   if (!(await acceptSaved(bridge, runtime, state, save))) await reopen(capture.saveId);
-  setPendingEdits(countPendingEdits(state.editJournal));
+  setPendingEdits(Math.max(countPendingEdits(state.editJournal), state.flags.lacksResults ? 1 : 0));
+  if (state.flags.lacksResults) void saveResults(host, runtime, state, bridge);
   onSaved(state.file);
   setMessage(mode === "save-as" ? windowTexts.appSavedAs({ name: state.file.name }) : windowTexts.appSaved());
   return true;
+}
+
+/** A save that could not wait for all results is followed by one with them, unless there is more to save by then. */
+async function saveResults(
+  host: SavingHost,
+  runtime: GridRuntime,
+  state: LazyWorkbook,
+  bridge: DecidingBridge,
+): Promise<void> {
+  const isComputed = await settleLastEntry(runtime, undefined, Number.POSITIVE_INFINITY);
+  const isShown = host.view.lazyWorkbookRef.current === state && !state.disposed;
+  if (isComputed && isShown && state.flags.lacksResults && countPendingEdits(state.editJournal) === 0)
+    await saveWorkbook(host, "save", bridge, async () => true);
 }
 
 const saves = new AsyncMutex();

@@ -55,7 +55,10 @@ function noteKey(event: KeyboardEvent): void {
   if (document.activeElement !== field) return;
   event.stopImmediatePropagation();
   const isCommand = event.ctrlKey || event.metaKey || event.altKey;
-  const isText = !isCommand && (event.key.length === 1 || (event.key === "Backspace" && field.value !== ""));
+  // Shift+Space chooses the row, unless a text is begun.
+  const isSpaceForRow = event.key === " " && event.shiftKey && field.value === "";
+  const isLetter = event.key.length === 1 && !isSpaceForRow;
+  const isText = !isCommand && (isLetter || (event.key === "Backspace" && field.value !== ""));
   if (isText || isComposing(event) || MODIFIERS.has(event.key)) return;
   event.preventDefault();
   typed.push({ text: field.value, key: event });

@@ -2,7 +2,12 @@
  * What was typed before there were cells to take it. It is put into them without the keyboard, so it gets there wherever
  * people are by then. Until all of it has, nothing in the grid can be chosen, and nothing of it is shown.
  */
-import { DOCS_NORMAL_EDITOR_UNIT_ID_KEY, ICommandService } from "@univerjs/core";
+import {
+  DOCS_NORMAL_EDITOR_UNIT_ID_KEY,
+  FOCUSING_UNIVER_EDITOR,
+  ICommandService,
+  IContextService,
+} from "@univerjs/core";
 import { IEditorService } from "@univerjs/docs-ui";
 import { DeviceInputEventType } from "@univerjs/engine-render";
 import { SetCellEditVisibleOperation } from "@univerjs/sheets-ui";
@@ -83,5 +88,14 @@ function leaveCell(runtime: GridRuntime, host: HTMLElement, key: KeyboardEvent):
   const way = WAYS_OUT[key.shiftKey ? `Shift+${key.key}` : key.key];
   const isEditing = runtime.api.getActiveWorkbook()?.isCellEditing() === true;
   if (isEditing && way !== undefined) setEditing(runtime, false, way);
-  else cellEditorIn(host)?.dispatchEvent(new KeyboardEvent(key.type, key));
+  else asIfFocused(runtime, () => cellEditorIn(host)?.dispatchEvent(new KeyboardEvent(key.type, key)));
+}
+
+/** The grid has no ear for keys while the keyboard is elsewhere. */
+function asIfFocused({ univer }: GridRuntime, press: () => void): void {
+  const context = univer.__getInjector().get(IContextService);
+  const before = context.getContextValue(FOCUSING_UNIVER_EDITOR);
+  context.setContextValue(FOCUSING_UNIVER_EDITOR, true);
+  press();
+  context.setContextValue(FOCUSING_UNIVER_EDITOR, before);
 }

@@ -29,6 +29,7 @@ test.each([
   ["=SUM(Sales[#All])", "=SUM('Q''s'!B2:D6)"],
   ["=Sales[[#Totals],[Tax]]", "='Q''s'!D6"],
   ['=Rate&"Rate"', '=Sums!$A$1&"Rate"'],
+  ["='Q''s'!Rate+Sums!rate+'Q''s'!A1", "=Sums!$A$2+Sums!$A$1+'Q''s'!A1"],
   ["=Both*2", "=(Sums!$A$1+'Q''s'!D3:D5)*2"],
   ["=OFFSET(A1,1,0)", undefined],
 ])("%s", (formula, spelled) => {

@@ -1,6 +1,12 @@
 /** Formulas with the names of areas spelled out, and what they refer to. */
 import { areaAddress, type CellArea, type SheetTable, type WorkbookFile } from "../../../shared/workbook/index.ts";
-import { readFormulaReferences, sheetNameMatches, sheetPrefix, splitFormulaText } from "../../formulas/index.ts";
+import {
+  readFormulaReferences,
+  replaceNames,
+  sheetNameMatches,
+  sheetPrefix,
+  splitFormulaText,
+} from "../../formulas/index.ts";
 import type { FormulaCell } from "./cells.ts";
 
 export interface SheetArea {
@@ -20,7 +26,6 @@ type Place = Pick<FormulaCell, "sheetId" | "row">;
 /** They find cells by a text or a number, so that nobody can tell beforehand which. */
 const UNTRACEABLE = /\b(INDIRECT|OFFSET)\(/i;
 
-const NAME = /(?<![\p{L}\p{N}_.$#\\!'])[\p{L}_\\][\p{L}\p{N}_.\\]*(?![\p{L}\p{N}_.\\(!'])/gu;
 const MAX_NESTING = 8;
 const TABLE_AT_END = /[\p{L}\p{N}_.\\]+$/u;
 
@@ -77,11 +82,13 @@ export class References {
 
   #withoutNames(code: string, place: Place, nesting: number): string {
     if (this.#names.size === 0 || nesting === MAX_NESTING) return code;
-    const sheetIndex = this.file.sheets.findIndex(({ id }) => id === place.sheetId);
-    return code.replace(NAME, (name) => {
+    return replaceNames(code, (name, sheet) => {
       const key = name.toLowerCase();
+      const sheetIndex = this.file.sheets.findIndex((one) =>
+        sheet === undefined ? one.id === place.sheetId : sheetNameMatches(sheet, one.name),
+      );
       const meaning = this.#names.get(`${sheetIndex}!${key}`) ?? this.#names.get(`!${key}`);
-      if (meaning === undefined) return name;
+      if (meaning === undefined) return undefined;
       const spelled = this.#spellOut(meaning, place, nesting + 1);
       // An area in brackets would be no area any more to some functions.
       return /[-+*/^&=<> ]/.test(spelled.replace(/'[^']*'/g, "")) ? `(${spelled})` : spelled;

@@ -13,9 +13,12 @@ import {
   type IFormulaDatasetConfig,
 } from "@univerjs/engine-formula";
 import { getOrCreate } from "../../../../shared/index.ts";
-import { sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
+import { qualifyNames, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
+import { changesToCompute, type Owed } from "./calculation-slices.ts";
 import { type FormulaRun, formulaRuns, type Reading, readingsOfRun } from "./formula-runs.ts";
+import { ownNamesOfSheets } from "./sheet-names.ts";
 
 /** Rows of a run, counted from its first. */
 interface Stretch {
@@ -148,7 +151,7 @@ function engineData(affected: ReadonlyMap<FormulaRun, Stretch>): IFormulaData {
 const isEmpty = (record: object | undefined) => !record || Object.keys(record).length === 0;
 
 /** Whatever else has changed reaches formulas in ways that their texts don't tell. */
-const onlyCellsChanged = (config: IFormulaDatasetConfig) =>
+const onlyCellsChanged = (config: Owed & Partial<Pick<IFormulaDatasetConfig, "isCalculateTreeModel">>) =>
   !config.forceCalculate &&
   !config.isCalculateTreeModel &&
   isEmpty(config.dirtyNameMap) &&
@@ -156,7 +159,35 @@ const onlyCellsChanged = (config: IFormulaDatasetConfig) =>
   isEmpty(config.dirtySuperTableMap) &&
   isEmpty(config.dirtyUnitFeatureMap);
 
-export function installAffectedFormulas({ univer, api }: GridRuntime): Disposer {
+/** A name may mean another thing on each sheet, and the engine doesn't know on which a formula stands. */
+function withSheetsOfNames(data: IFormulaData, { file, editJournal }: LazyWorkbook): IFormulaData {
+  const own = ownNamesOfSheets({ file, editJournal });
+  const sheets = data[unitIdOf(file)];
+  if (own.length === 0 || !sheets) return data;
+  const { added, renamed } = editJournal.sheets;
+  const qualified = Object.entries(sheets).map(([sheetId, cells]) => {
+    const name = renamed.get(sheetId) ?? added.get(sheetId)?.name ?? file.sheets.find(({ id }) => id === sheetId)?.name;
+    const names = new Set(own.flatMap((one) => (one.sheetName === name ? one.name.toLowerCase() : [])));
+    if (name === undefined || names.size === 0) return [sheetId, cells] as const;
+    const isOwn = (one: string) => names.has(one.toLowerCase());
+    const matrix = new ObjectMatrix<IFormulaDataItem>();
+    new ObjectMatrix(cells ?? {}).forValue((row, column, item) => {
+      if (item) matrix.setValue(row, column, item.f ? { ...item, f: qualifyNames(item.f, name, isOwn) } : item);
+    });
+    return [sheetId, matrix.getMatrix()] as const;
+  });
+  return { ...data, [unitIdOf(file)]: Object.fromEntries(qualified) };
+}
+
+const readers = new WeakMap<GridRuntime, () => IFormulaData>();
+
+/** Those whose results are out of date until the calculation under way has ended. */
+export function outdatedFormulas(runtime: GridRuntime): IFormulaData {
+  return readers.get(runtime)?.() ?? {};
+}
+
+export function installAffectedFormulas(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const { univer, api } = runtime;
   const injector = univer.__getInjector();
   const current = injector.get(IFormulaCurrentConfigService);
   const model = injector.get(FormulaDataModel);
@@ -178,9 +209,24 @@ export function installAffectedFormulas({ univer, api }: GridRuntime): Disposer 
     engineData(
       (hasOwnFunctions() ? undefined : affectedRows(runs, dirty, idOfSheet, model.getArrayFormulaRange())) ?? all(),
     );
+  const runsOf = (data: IFormulaData) => {
+    const workbook = lazyWorkbookRef.current;
+    return formulaRuns(workbook ? withSheetsOfNames(data, workbook) : data);
+  };
+  readers.set(runtime, () => {
+    const changes = changesToCompute(runtime);
+    const before = runs;
+    runs = runsOf(model.getFormulaData());
+    const reached = changes.every(onlyCellsChanged)
+      ? reachedFrom(changes.flatMap(({ dirtyRanges }) => dirtyRanges))
+      : engineData(all());
+    runs = before;
+    return reached;
+  });
   return inReverse([
+    () => readers.delete(runtime),
     wrapMethod(current, "load", (load) => (config) => {
-      runs = formulaRuns(config.formulaData);
+      runs = runsOf(config.formulaData);
       load({
         ...config,
         formulaData: onlyCellsChanged(config) ? reachedFrom(config.dirtyRanges) : engineData(all()),

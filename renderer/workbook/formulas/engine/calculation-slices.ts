@@ -3,7 +3,14 @@
  * Here it lets the page draw and hear its user meanwhile. What changes then calls the calculation off: its results would go
  * to where the formulas were. They are owed to the next one.
  */
-import { CommandType, ICommandService, type IUnitRange, IUniverInstanceService, type Workbook } from "@univerjs/core";
+import {
+  CommandType,
+  type ICommandInfo,
+  ICommandService,
+  type IUnitRange,
+  IUniverInstanceService,
+  type Workbook,
+} from "@univerjs/core";
 import {
   FormulaDataModel,
   FormulaDependencyTree,
@@ -12,6 +19,7 @@ import {
   ICalculateFormulaService,
   type IFormulaDatasetConfig,
   IFormulaDependencyGenerator,
+  type IFormulaDirtyData,
   IFormulaRuntimeService,
 } from "@univerjs/engine-formula";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
@@ -68,7 +76,21 @@ interface Lock {
 
 /** It collects changes for a moment before it asks for a calculation. */
 interface Trigger {
-  readonly _waitingCommandQueue: readonly unknown[];
+  readonly _waitingCommandQueue: readonly ICommandInfo[];
+  _generateDirty(commands: readonly ICommandInfo[]): IFormulaDirtyData;
+}
+
+/** A change whose results are not there yet. */
+export type Owed = Partial<Pick<IFormulaDatasetConfig, "forceCalculate">> &
+  Pick<
+    IFormulaDatasetConfig,
+    "dirtyRanges" | "dirtyNameMap" | "dirtyDefinedNameMap" | "dirtySuperTableMap" | "dirtyUnitFeatureMap"
+  >;
+
+const owedBy = new WeakMap<GridRuntime, () => Owed[]>();
+
+export function changesToCompute(runtime: GridRuntime): Owed[] {
+  return owedBy.get(runtime)?.() ?? [];
 }
 
 class CalledOff extends Error {}
@@ -78,11 +100,15 @@ function installSlices({ univer }: GridRuntime): Disposer {
   const service = injector.get(IFormulaDependencyGenerator);
   const generator = service as unknown as Generator;
   const engine = injector.get(IFormulaRuntimeService);
+  const calculations = injector.get(FormulaCalculationSessionService);
   let sliceEnd = 0;
 
   async function drawIfDue(): Promise<void> {
     if (performance.now() < sliceEnd) return;
     await nextTask();
+    // Whoever waits for the results takes long silence for the end of all.
+    const { progress } = calculations.state;
+    if (progress) calculations.updateProgress(progress);
     if (engine.isStopExecution()) throw new CalledOff();
     sliceEnd = performance.now() + SLICE_MS;
   }
@@ -141,8 +167,8 @@ const isEmpty = (record: object | undefined) => !record || Object.keys(record).l
 /** How long whoever changed something may take to ask for the next calculation. */
 const ASKS_WITHIN_MS = 300;
 
-function installQueue({ univer }: GridRuntime): Disposer {
-  const injector = univer.__getInjector();
+function installQueue(runtime: GridRuntime): Disposer {
+  const injector = runtime.univer.__getInjector();
   const calculation = injector.get(ICalculateFormulaService);
   const lock = calculation as unknown as Lock;
   const formulas = injector.get(FormulaDataModel);
@@ -190,7 +216,27 @@ function installQueue({ univer }: GridRuntime): Disposer {
     if (running) calculation.stopFormulaExecution();
   });
 
+  const trigger = () => injector.get(TriggerCalculationController) as unknown as Trigger;
+
+  /** Who has changed something asks for that in a moment, and gets all that is owed along with it. */
+  function askForOwed(): void {
+    const left = owed;
+    if (!left) return;
+    timer = setTimeout(() => {
+      if (trigger()._waitingCommandQueue.length > 0) askForOwed();
+      else void calculation.execute(left);
+    }, ASKS_WITHIN_MS);
+  }
+
+  owedBy.set(runtime, () => {
+    const { forceCalculation, ...untold } = trigger()._generateDirty(trigger()._waitingCommandQueue);
+    return [running, waiting, owed, { ...untold, forceCalculate: forceCalculation }].flatMap((one) =>
+      one ? { ...one, dirtyRanges: isMoved ? wholeSheets(one.dirtyRanges) : one.dirtyRanges } : [],
+    );
+  });
+
   return inReverse([
+    () => owedBy.delete(runtime),
     wrapMethod(calculation, "execute", (execute) => async (config) => {
       clearTimeout(timer);
       waiting = waiting ? joined(waiting, config) : config;
@@ -212,8 +258,7 @@ function installQueue({ univer }: GridRuntime): Disposer {
       } finally {
         running = undefined;
       }
-      const left = owed;
-      if (left) timer = setTimeout(() => void calculation.execute(left), ASKS_WITHIN_MS);
+      askForOwed();
     }),
     // Its own takes one that was called off for the end.
     wrapMethod(
@@ -221,13 +266,12 @@ function installQueue({ univer }: GridRuntime): Disposer {
       "waitForLatestApplied",
       (wait) =>
         async (mostMs = Number.POSITIVE_INFINITY, beginsWithinMs) => {
-          // Nobody may ask for it before the page is drawn.
-          const trigger = injector.get(TriggerCalculationController) as unknown as Trigger;
           const deadline = performance.now() + mostMs;
+          // Nobody may ask for it before the page is drawn.
           do {
             const left = deadline - performance.now();
             await wait(Number.isFinite(left) ? Math.max(0, left) : undefined, beginsWithinMs);
-          } while (running || waiting || owed || trigger._waitingCommandQueue.length > 0);
+          } while (running || waiting || owed || trigger()._waitingCommandQueue.length > 0);
         },
     ),
     () => listener.dispose(),

@@ -38,7 +38,7 @@ export function installFormulaEngine(runtime: GridRuntime, lazyWorkbookRef: Ref<
     installFormatChanges(runtime),
     installFormerResults(runtime),
     whenSheetsStart(runtime, () => installChangedAreas(runtime)),
-    whenSheetsStart(runtime, () => installAffectedFormulas(runtime)),
+    whenSheetsStart(runtime, () => installAffectedFormulas(runtime, lazyWorkbookRef)),
     whenSheetsStart(runtime, () => installCalculationSlices(runtime)),
     whenSheetsStart(runtime, () => installFreshDependencies(runtime)),
     whenSheetsStart(runtime, () => installRulePositions(runtime)),

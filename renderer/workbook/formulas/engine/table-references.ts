@@ -11,6 +11,7 @@ import {
 } from "@univerjs/core";
 import {
   FormulaDataModel,
+  IDefinedNamesService,
   type IFormulaDirtyData,
   IFunctionService,
   LexerNode,
@@ -21,13 +22,16 @@ import {
   type FormulaTable,
   readsSpan,
   resolveTableReferences,
+  type SheetOwnName,
+  spellOutSheetNames,
   spellOutSpans,
   spellOutSpillOperators,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { createEditJournal } from "../../journal/index.ts";
-import type { LazyWorkbook, Ref } from "../../view/index.ts";
+import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { ColumnSpans } from "../sources/column-spans.ts";
+import { ownNamesOfSheets } from "./sheet-names.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
 const RETURN = "\uE00D";
@@ -40,7 +44,7 @@ export function installTableReferences({ univer }: GridRuntime, lazyWorkbookRef:
   const functions = injector.get(IFunctionService);
   const workbooks = injector.get(IUniverInstanceService);
   let workbook: LazyWorkbook | undefined;
-  let known: Known = { tables: [], sheetNames: [] };
+  let known: Known = { tables: [], sheetNames: [], ownNames: [] };
   const hook = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
     if (id !== SetFormulaCalculationStartMutation.id) return;
     const current = lazyWorkbookRef.current ?? undefined;
@@ -48,6 +52,7 @@ export function installTableReferences({ univer }: GridRuntime, lazyWorkbookRef:
     const now: Known = {
       tables: current ? tablesOf(current) : [],
       sheetNames: sheets.map((sheet) => sheet.getName()),
+      ownNames: current ? ownNamesOfSheets(current) : [],
     };
     // The results in a file were computed with the tables and sheets that it has.
     const isNew = current !== workbook;
@@ -66,7 +71,9 @@ export function installTableReferences({ univer }: GridRuntime, lazyWorkbookRef:
     if (isOutdated.length > 0 && params)
       computeFormulas(injector, params as IFormulaDirtyData, (formula) => isOutdated.some((is) => is(formula)));
   });
-  const restoreLexer = patchFormulaLexer(injector.get(LexerTreeBuilder), () => known);
+  const names = injector.get(IDefinedNamesService);
+  const isOfWorkbook = (name: string) => !!workbook && names.getValueByName(unitIdOf(workbook.file), name) !== null;
+  const restoreLexer = patchFormulaLexer(injector.get(LexerTreeBuilder), () => known, isOfWorkbook);
   return inReverse([() => hook.dispose(), restoreLexer]);
 }
 
@@ -77,11 +84,13 @@ interface Known {
   readonly tables: readonly FormulaTable[];
   /** In their order. */
   readonly sheetNames: readonly string[];
+  readonly ownNames: readonly SheetOwnName[];
 }
 
 const knownInFile = ({ file }: LazyWorkbook): Known => ({
   tables: tablesOf({ file, editJournal: createEditJournal() }),
   sheetNames: file.sheets.map(({ name }) => name),
+  ownNames: ownNamesOfSheets({ file, editJournal: createEditJournal() }),
 });
 
 /** Not the one of another workbook, as in "[1]Data!A1". A table with such a column is found by its name. */
@@ -124,9 +133,16 @@ function computeFormulas(
 }
 
 /** What the engine's lexer does not understand is put to it in other words. The cells keep their formulas as written. */
-function patchFormulaLexer(lexer: LexerTreeBuilder, known: () => Known): Disposer {
-  const inEngineWords = (formula: string) =>
-    resolveTableReferences(spellOutSpillOperators(spellOutSpans(formula, known().sheetNames)), known().tables);
+function patchFormulaLexer(
+  lexer: LexerTreeBuilder,
+  known: () => Known,
+  isOfWorkbook: (name: string) => boolean,
+): Disposer {
+  const inEngineWords = (formula: string) => {
+    const { ownNames, sheetNames, tables } = known();
+    const named = spellOutSheetNames(formula, ownNames, isOfWorkbook);
+    return resolveTableReferences(spellOutSpillOperators(spellOutSpans(named, sheetNames)), tables);
+  };
   /** The lexer never does: after one formula with a lone "[", it would read every other as if it stood in brackets. */
   const forgetBrackets = () => {
     Reflect.set(lexer, "_squareBracketState", 0);

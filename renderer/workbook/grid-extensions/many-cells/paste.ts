@@ -1,12 +1,5 @@
 /** Long lists on their way into the sheet, from here or as the text of another program. */
-import {
-  CellValueType,
-  getNumfmtParseValueFilter,
-  type ICellData,
-  type Styles,
-  type Worksheet,
-  willLoseNumericPrecision,
-} from "@univerjs/core";
+import type { ICellData, Styles, Worksheet } from "@univerjs/core";
 import type { IDiscreteRange } from "@univerjs/sheets";
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { ConditionalFormattingRuleModel } from "@univerjs/sheets-conditional-formatting";
@@ -17,7 +10,7 @@ import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
   type Disposer,
   type GridRuntime,
-  gridValue,
+  inReverse,
   isLongList,
   itemAtHand,
   parseCsv,
@@ -28,6 +21,7 @@ import {
 } from "../../grid/index.ts";
 import { toGridStyle } from "../../journal/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
+import { pasteTextsAsTyped, typedTexts } from "../clipboard/typed-texts.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { lastManyCopied } from "./copy.ts";
 import { t } from "./messages.ts";
@@ -98,37 +92,18 @@ function copiedBlock(runtime: GridRuntime, copyId: string, workbook: FWorkbook, 
   };
 }
 
-interface TextCell {
-  readonly cell: ICellData;
-  /** The number format in which it was written. */
-  readonly pattern?: string;
-}
-
 function textBlock(lines: readonly (readonly string[])[], styles: Styles): Block {
-  const read = new Map<string, TextCell>();
-  function readText(text: string): TextCell {
-    if (text.startsWith("=") && text.length > 1) return { cell: { f: text } };
-    const number = /\d/.test(text) ? getNumfmtParseValueFilter(text.trim()) : null;
-    if (typeof number?.v !== "number") return { cell: gridValue(text) };
-    if (!number.z && willLoseNumericPrecision(text.trim())) return { cell: { v: text, t: CellValueType.FORCE_STRING } };
-    return { cell: { v: number.v, t: CellValueType.NUMBER }, ...(number.z && { pattern: String(number.z) }) };
-  }
+  const read = typedTexts();
   return {
     rows: lines.length,
     columns: lines.reduce((most, line) => Math.max(most, line.length), 0),
     cellAt(at, across, _row, _column, now) {
       const text = lines[at]?.[across] ?? "";
       const look = styles.getStyleByCell(now);
-      const pattern = look?.n?.pattern;
       const kept = now?.s ? { s: now.s } : {};
       if (text === "") return now?.s ? kept : null;
-      if (pattern === "@") return { ...kept, v: text, t: CellValueType.STRING };
-      const known = read.get(text) ?? readText(text);
-      read.set(text, known);
-      const isPlain = !pattern || pattern === "General";
-      const style =
-        known.pattern && isPlain ? { s: styles.setValue({ ...look, n: { pattern: known.pattern } }) } : kept;
-      return { ...known.cell, ...style };
+      const { cell, pattern } = read(text, look?.n?.pattern);
+      return { ...cell, ...(pattern ? { s: styles.setValue({ ...look, n: { pattern } }) } : kept) };
     },
   };
 }
@@ -176,17 +151,25 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
     return true;
   }
 
-  return wrapMethod(clipboard, "paste", (own) => async (item, pasteType = PREDEFINED_HOOK_NAME.DEFAULT_PASTE) => {
-    const text = item.types.includes("text/plain") ? await (await item.getType("text/plain")).text() : "";
-    const last = lastManyCopied(runtime);
-    const isKept = last && last.text === text && clipboard.copyContentCache().get(last.copyId)?.matrix;
-    const copyId = isKept ? last.copyId : undefined;
-    if (!copyId && !isLongList(text)) return own(item, pasteType);
-    const isUsual = pasteType === PREDEFINED_HOOK_NAME.DEFAULT_PASTE;
-    const done = isUsual ? await paste(text, copyId) : undefined;
-    if (done !== undefined) return done;
-    if (copyId) return clipboard.pasteByCopyId(copyId, pasteType);
-    if (item.types.includes("text/html")) return own(item, pasteType);
-    return own(itemAtHand({ "text/html": textAtHand(tableOf(text) ?? "", "text/html") }), pasteType);
-  });
+  const asTyped = pasteTextsAsTyped(runtime);
+  const restore = wrapMethod(
+    clipboard,
+    "paste",
+    (own) =>
+      async (item, pasteType = PREDEFINED_HOOK_NAME.DEFAULT_PASTE) => {
+        const text = item.types.includes("text/plain") ? await (await item.getType("text/plain")).text() : "";
+        const last = lastManyCopied(runtime);
+        const isKept = last && last.text === text && clipboard.copyContentCache().get(last.copyId)?.matrix;
+        const copyId = isKept ? last.copyId : undefined;
+        const isUsual = pasteType === PREDEFINED_HOOK_NAME.DEFAULT_PASTE;
+        const done = isUsual && (copyId || isLongList(text)) ? await paste(text, copyId) : undefined;
+        if (done !== undefined) return done;
+        if (copyId) return clipboard.pasteByCopyId(copyId, pasteType);
+        const table = item.types.every((type) => type === "text/plain") ? tableOf(text) : undefined;
+        if (table === undefined) return own(item, pasteType);
+        if (isUsual) return asTyped.paste(parseCsv(text, "\t"), text);
+        return own(itemAtHand({ "text/html": textAtHand(table, "text/html") }), pasteType);
+      },
+  );
+  return inReverse([asTyped.dispose, restore]);
 }
