@@ -2,7 +2,13 @@ import { describe, expect, it } from "vitest";
 import { parseXml } from "../../../ooxml/index.ts";
 import { THEME_COLORS, themeXml } from "../../testing/index.ts";
 import { parseTheme, type ShapeElement } from "../model/index.ts";
-import { diagramTextColors, findDescendantPic, layoutDiagramFallback, parseDiagramDrawing } from "./index.ts";
+import {
+  diagramGround,
+  diagramTextColors,
+  findDescendantPic,
+  layoutDiagramFallback,
+  parseDiagramDrawing,
+} from "./index.ts";
 
 const ctx = { theme: parseTheme(themeXml()) };
 const [WIDTH, HEIGHT] = [6_000_000, 3_000_000];
@@ -58,6 +64,18 @@ describe("parseDiagramDrawing", () => {
     expect(parseDiagramDrawing(drawing(shape), ctx)[0]).toHaveProperty("customGeometry");
     expect(parseDiagramDrawing("<dsp:drawing>", ctx)).toEqual([]);
   });
+});
+
+it("fills and outlines the frame as its data says", () => {
+  const ground = (more: string) =>
+    diagramGround(`${dataXml("a").replace("</dgm:dataModel>", more)}</dgm:dataModel>`, { cx: 9, cy: 5 }, ctx);
+  const fill = `<a:solidFill>${rgb("FFF2CC")}</a:solidFill>`;
+  expect(ground(`<dgm:bg>${fill}</dgm:bg><dgm:whole><a:ln w="12700">${fill}</a:ln></dgm:whole>`)).toMatchObject({
+    transform: { offset: { x: 0, y: 0, cx: 9, cy: 5 } },
+    fill: { type: "solid", color: "#FFF2CC" },
+    stroke: { fill: { color: "#FFF2CC" }, width: 12_700 },
+  });
+  expect(ground("<dgm:bg/><dgm:whole/>")).toBeUndefined();
 });
 
 describe("layoutDiagramFallback", () => {

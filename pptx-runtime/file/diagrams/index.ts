@@ -2,4 +2,5 @@
 export { diagramTextColors } from "./colors.ts";
 export { parseDiagramDrawing } from "./drawing.ts";
 export { layoutDiagramFallback } from "./fallback-layout.ts";
+export { diagramGround } from "./ground.ts";
 export { findDescendantPic } from "./object-picture.ts";

@@ -1,7 +1,13 @@
 /** What is drawn in place of diagrams and embedded objects. Previews are never written back. */
 
 import { tryParseXml, type XmlElement } from "../../../ooxml/index.ts";
-import { diagramTextColors, findDescendantPic, layoutDiagramFallback, parseDiagramDrawing } from "../diagrams/index.ts";
+import {
+  diagramGround,
+  diagramTextColors,
+  findDescendantPic,
+  layoutDiagramFallback,
+  parseDiagramDrawing,
+} from "../diagrams/index.ts";
 import {
   detachedAnchor,
   type ElementAnchor,
@@ -21,6 +27,13 @@ export function diagramPreview(
   frame: ElementTransform,
   ctx: SlideParseContext,
 ): ShapeElement[] | undefined {
+  const shapes = diagramShapes(data, frame, ctx);
+  const dataXml = ctx.diagramDatas?.get(data.child("dgm:relIds")?.attr("r:dm") ?? "");
+  const ground = dataXml === undefined ? undefined : diagramGround(dataXml, frame.offset, ctx);
+  return ground ? [ground, ...(shapes ?? [])] : shapes;
+}
+
+function diagramShapes(data: XmlElement, frame: ElementTransform, ctx: SlideParseContext): ShapeElement[] | undefined {
   const relId = (name: string) => data.child("dgm:relIds")?.attr(name) ?? "";
   const dataId = relId("r:dm");
   const dataXml = ctx.diagramDatas?.get(dataId);

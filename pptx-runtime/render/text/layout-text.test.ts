@@ -229,6 +229,7 @@ describe("bullets", () => {
     ["Wingdings 3", "\uf07d", "▸"],
     ["Wingdings", "\uf000", "•"],
     ["Symbol", "\uf0b7", "•"],
+    ["Symbol", "·", "•"],
   ])("a bullet of the missing font %s is an ordinary character", (font, char, text) => {
     const metrics = { ...MONOSPACE, substituted: () => true };
     const layout = lay([para("a", { bullet: { type: "char", char, font } })], {}, { metrics });

@@ -8,7 +8,7 @@ import { fractionAttr } from "../scaled-attributes.ts";
 import { resolveColor, resolveColorElement } from "../theme/color.ts";
 import { hexToRgb } from "../theme/color-space.ts";
 
-const DUOTONE_COLOR_KINDS = ["a:schemeClr", "a:srgbClr", "a:prstClr", "a:sysClr"];
+const DUOTONE_COLOR_KINDS = ["a:schemeClr", "a:srgbClr", "a:prstClr", "a:sysClr", "a:scrgbClr", "a:hslClr"];
 
 /** The relationship id of the embedded image: the raster one, else its vector variant. Linked images have none. */
 export function blipEmbedId(blip: XmlElement | undefined): string | undefined {

@@ -1,10 +1,16 @@
-/** DrawingML colour elements become colour strings. scRGB and HSL colours are not read. */
+/** DrawingML colour elements become colour strings. */
 import type { XmlElement } from "../../../../ooxml/index.ts";
+import { ANGLE_UNITS_PER_DEGREE, clamp } from "../../../../shared/index.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { ThemeModel } from "../records/theme.ts";
+import { fractionAttr, scaledAttr } from "../scaled-attributes.ts";
 import { resolveSchemeColor } from "./color-map.ts";
 import { applyColorMods } from "./color-mods.ts";
+import { hslToRgb, linearToSrgb, rgbToHex } from "./color-space.ts";
 import { PRESET_COLORS } from "./preset-colors.ts";
+
+const COLOR_ELEMENTS = ["a:srgbClr", "a:schemeClr", "a:sysClr", "a:prstClr", "a:scrgbClr", "a:hslClr"];
+const FULL_TURN = 360 * ANGLE_UNITS_PER_DEGREE;
 
 /** The colour of an element that holds a colour element, such as `a:solidFill` or `a:fontRef`. */
 export function resolveColorNode(
@@ -12,9 +18,7 @@ export function resolveColorNode(
   theme: ThemeModel | undefined,
   phClr?: string,
 ): string | undefined {
-  if (!node) return undefined;
-  const color =
-    node.child("a:srgbClr") ?? node.child("a:schemeClr") ?? node.child("a:sysClr") ?? node.child("a:prstClr");
+  const color = node?.children.find(({ name }) => COLOR_ELEMENTS.includes(name));
   return color && resolveColorElement(color, theme, phClr);
 }
 
@@ -41,6 +45,8 @@ export function readColorNode(node: XmlElement | undefined): string | undefined 
 
 function baseColor(color: XmlElement, theme?: ThemeModel, phClr?: string): string | undefined {
   if (color.name === "a:sysClr") return `#${color.attr("lastClr")?.toUpperCase() ?? "000000"}`;
+  if (color.name === "a:scrgbClr") return lightColor(color);
+  if (color.name === "a:hslClr") return hslColor(color);
   const value = color.attr("val");
   if (value === undefined) return undefined;
   switch (color.name) {
@@ -53,4 +59,16 @@ function baseColor(color: XmlElement, theme?: ThemeModel, phClr?: string): strin
     default:
       return undefined;
   }
+}
+
+/** Its channels are amounts of light. */
+function lightColor(color: XmlElement): string {
+  const channel = (name: string) => 255 * linearToSrgb(clamp(fractionAttr(color, name) ?? 0, 0, 1));
+  return rgbToHex(channel("r"), channel("g"), channel("b"));
+}
+
+function hslColor(color: XmlElement): string {
+  const hue = scaledAttr(color, "hue", FULL_TURN) ?? 0;
+  const share = (name: string) => clamp(fractionAttr(color, name) ?? 0, 0, 1);
+  return rgbToHex(...hslToRgb(hue - Math.floor(hue), share("sat"), share("lum")));
 }

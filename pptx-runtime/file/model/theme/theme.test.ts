@@ -37,6 +37,8 @@ describe("colours", () => {
     ['<a:sysClr val="window"/>', "#000000"],
     ['<a:prstClr val="darkSlateGrey"/>', "#2F4F4F"],
     ['<a:prstClr val="DarkBlue"/>', undefined],
+    ['<a:scrgbClr r="100000" g="21586" b="0"/>', "#FF8000"],
+    [`<a:hslClr hue="14400000" sat="100000" lum="50000">${mod("lumMod", 50000)}</a:hslClr>`, "#000080"],
     [scheme("tx1"), "#111111"],
     [scheme("accent2"), undefined],
     [scheme("phClr"), undefined],

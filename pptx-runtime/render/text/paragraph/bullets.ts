@@ -4,7 +4,7 @@ import type { BulletModel, ParagraphModel, RunModel } from "../../../file/index.
 import { isBlank } from "../characters.ts";
 import { dingbatLikeness } from "../dingbats.ts";
 import type { TextMetrics, TextRunStyle } from "../metrics.ts";
-import { runStyle } from "../run-style.ts";
+import { DEFAULT_FONT, runStyle } from "../run-style.ts";
 import { SYMBOL_AREA_START, SYMBOL_FONT_RE, symbolRunText } from "../symbol-font.ts";
 import { formatAutoNum } from "./auto-number.ts";
 import { DEFAULT_TEXT_COLOR, type RunLook } from "./run-look.ts";
@@ -71,13 +71,14 @@ interface Mark {
   fontFamily?: string;
 }
 
-/** The pictures of a symbol font lie in the private-use area, and only that font has them: without it, a lookalike. */
+/** The pictures of a dingbat font lie in the private-use area, and only that font has them: without it, a lookalike. */
 export function characterMark({ char, font = "" }: BulletModel, metrics: TextMetrics): Mark {
   const text = char || DEFAULT_BULLET;
-  const code = text.charCodeAt(0);
-  if (SYMBOL_FONT_RE.test(font) && code >= SYMBOL_AREA_START) return { text: symbolRunText(text) };
+  // Chinese fonts have a smaller dot.
+  if (SYMBOL_FONT_RE.test(font)) return { text: symbolRunText(text), fontFamily: DEFAULT_FONT };
   // A theme's font is that of the text.
   if (!SYMBOL_BULLET_RE.test(font)) return font && !font.startsWith("+") ? { text, fontFamily: font } : { text };
+  const code = text.charCodeAt(0);
   const address = code >= 0x20 && code <= 0xff ? SYMBOL_AREA_START + code : code;
   if (address >= SYMBOL_AREA_START && metrics.substituted?.(runStyle({ fontFamily: font }, 1, 1))) {
     return { text: dingbatLikeness(font, text) ?? DEFAULT_BULLET };
