@@ -10,7 +10,7 @@ import {
   StringValueObject,
 } from "@univerjs/engine-formula";
 import { parseValue } from "numfmt";
-import { chineseDisplay, displayRoundedValue, narrowText } from "../numbers/index.ts";
+import { narrowText, shownNumber } from "../numbers/index.ts";
 import { mended } from "./mended-functions.ts";
 import { each } from "./values.ts";
 
@@ -20,7 +20,7 @@ function numberOf(value: BaseValueObject): number | undefined {
   return typeof number === "number" ? number : undefined;
 }
 
-/** TEXT, with Chinese formats, and with halves rounded as people see them. */
+/** TEXT writes numbers as cells show them. */
 export const mendFormat = (own: BaseFunction) =>
   mended(own, (calculate) => (value, format) => {
     if (!format || format instanceof ArrayValueObject || !format.isString()) return calculate(value, format as never);
@@ -28,10 +28,9 @@ export const mendFormat = (own: BaseFunction) =>
     return each(value, (one) => {
       const number = numberOf(one);
       if (number === undefined) return calculate(one, format) as BaseValueObject;
-      const chinese = chineseDisplay(pattern, number);
-      if (chinese !== undefined) return StringValueObject.create(chinese);
-      const rounded = displayRoundedValue(pattern, number) ?? number;
-      return calculate(NumberValueObject.create(rounded), format) as BaseValueObject;
+      const text = shownNumber(pattern, number);
+      if (text !== undefined) return StringValueObject.create(text);
+      return calculate(NumberValueObject.create(number), format) as BaseValueObject;
     });
   });
 

@@ -1,8 +1,8 @@
-/** Number formats of Chinese workbooks: numerals, weekdays, and the names that codes have there. */
+/** Number formats of Chinese workbooks: numerals, weekdays, and the names and signs that codes have there. */
 import { format, getFormatInfo } from "numfmt";
 import { orElse } from "../../shared/index.ts";
 
-const IS_CHINESE = /\[dbnum[123]\]|aaa|通用格式|上午\/下午|色\]/i;
+const IS_CHINESE = /\[dbnum[123]\]|aaa|通用格式|上午\/下午|色\]|!/i;
 const QUOTED = /("[^"]*"|\\.|\[\$[^\]]*\])/;
 const NUMERALS_TAG = /\[dbnum[123]\]/gi;
 const OTHER_LANGUAGE = /\[\$[^\]]*-(?!0?[48c]04\b|zh)/i;
@@ -74,7 +74,7 @@ function inNumerals(text: string, numerals: Numerals, isDate: boolean): string {
 }
 
 /** The same format in codes that are known everywhere. */
-function translated(pattern: string, value: number): string {
+export function plainFormat(pattern: string, value: number): string {
   const weekday = "六日一二三四五"[((Math.floor(value) % 7) + 7) % 7] ?? "";
   const isElsewhere = OTHER_LANGUAGE.test(pattern);
   const plain = pattern
@@ -83,7 +83,11 @@ function translated(pattern: string, value: number): string {
     .split(QUOTED)
     .map((part, at) => {
       if (at % 2 === 1) return part;
-      const known = part.replace(/G\/通用格式/gi, "General").replaceAll("上午/下午", "[$-804]AM/PM");
+      const known = part
+        .replace(/G\/通用格式/gi, "General")
+        .replaceAll("上午/下午", "[$-804]AM/PM")
+        // As in `0!.0,"万"`, which counts in tens of thousands.
+        .replace(/!(.)/g, "\\$1");
       return isElsewhere
         ? known
         : known.replace(/a{3,4}/gi, (code) => `"${code.length === 4 ? "星期" : ""}${weekday}"`);
@@ -96,7 +100,7 @@ function translated(pattern: string, value: number): string {
 export function chineseDisplay(pattern: string, value: number): string | undefined {
   if (!IS_CHINESE.test(pattern)) return undefined;
   return orElse(() => {
-    const plain = translated(pattern, value);
+    const plain = plainFormat(pattern, value);
     const numerals = NUMERALS[/\[dbnum([123])\]/i.exec(pattern)?.[1] ?? ""];
     if (!numerals) return format(plain, value);
     // Else it would be written with an exponent from some length on.

@@ -1,4 +1,3 @@
 /** Numbers as people see them, where the library that writes them by their formats falls short. */
 export { narrowText } from "./chinese-dates.ts";
-export { chineseDisplay } from "./chinese-display.ts";
-export { displayRoundedValue } from "./rounding.ts";
+export { numberColor, shownNumber } from "./shown-number.ts";

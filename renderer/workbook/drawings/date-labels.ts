@@ -1,8 +1,8 @@
 /** Dates beside the numbers of a chart: they name its points, though cells hold them as numbers. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { fmtDataLabel } from "../../../pptx-runtime/render/portable.ts";
 import type { CellArea, CellScalar, ChartSeries } from "../../../shared/workbook/index.ts";
-import { numberFormatCategory } from "../journal/index.ts";
+import { shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
+import { numberFormatCategory } from "../numbers/index.ts";
 import { cellStyleAt } from "../plans/index.ts";
 
 /** The number format of a cell of the sheet. */
@@ -33,7 +33,7 @@ export function withDateLabels(
   return values.map((row, down) =>
     row.map((value, right) => {
       const format = isLabel(down, right, row.length) ? formatOf(down, right) : undefined;
-      return format === undefined ? value : fmtDataLabel(Number(value), format);
+      return format === undefined ? value : (shownNumber(format, Number(value)) ?? value);
     }),
   );
 }

@@ -6,7 +6,6 @@ export { CellEdits } from "./cell-edits.ts";
 export { gridStyleToEdit, hexColor, styleEditToGridStyle } from "./cells/grid-formats.ts";
 export { type GridStyle, INDENT_STEP, toGridBorderStyle, toGridStyle } from "./cells/grid-style.ts";
 export { cellsOfMatrix, mergeCellJson } from "./cells/merge-cell.ts";
-export { type NumberFormatCategory, numberFormatCategory } from "./cells/number-format-category.ts";
 export { plainTextOf } from "./cells/rich-text.ts";
 export { type StyleSnapshot, sameStyleSnapshot, styleSnapshot } from "./cells/style-snapshot.ts";
 export { mergeChartEdit, mergeVisualEdit, setVisualJournalEntries } from "./drawings.ts";

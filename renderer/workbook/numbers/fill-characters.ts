@@ -1,5 +1,5 @@
 /** The character after "*" in a number format fills its cell, as between a currency sign and its number. */
-import { format } from "numfmt";
+import { shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
 
 const NO_BREAK = "\u00a0";
 /** Anything that depends on the number, or on the day, can't stand before the fill. */
@@ -54,7 +54,7 @@ export function padWithFillCharacter(
   const parsed = parseFillPattern(sectionFor(pattern, value));
   if (!parsed) return undefined;
   const { prefix, fill } = parsed;
-  const text = unbroken(format(pattern, value));
+  const text = unbroken(shownNumber(pattern, value) ?? "");
   const width = measure(fill);
   if (!text.startsWith(prefix) || !(width > 0)) return undefined;
   const count = Math.floor((cellWidth - MARGIN - measure(text)) / width);

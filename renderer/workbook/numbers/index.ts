@@ -1,5 +1,6 @@
 /** Numbers in cells as spreadsheets show them. */
 export { GENERAL_CHARACTERS, generalDisplayWithin } from "./general.ts";
 export { installNumberDisplay } from "./install-number-display.ts";
+export { type NumberFormatCategory, numberFormatCategory } from "./number-format-category.ts";
 export { followTypedNumbers, makeRoomForNumbers } from "./room-for-numbers.ts";
-export { readPlainNumber, readTypedNumber } from "./typed-numbers.ts";
+export { enteredValue, readPlainNumber, readTypedNumber } from "./typed-numbers.ts";

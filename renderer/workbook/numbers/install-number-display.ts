@@ -1,23 +1,16 @@
 /** Corrects how the grid writes numbers into its cells. */
-import {
-  CellValueType,
-  type ICellDataForSheetInterceptor,
-  InterceptorEffectEnum,
-  type IStyleData,
-  type Nullable,
-} from "@univerjs/core";
+import { CellValueType, InterceptorEffectEnum, type IStyleData, type Nullable } from "@univerjs/core";
 import { FontCache, getFontStyleString } from "@univerjs/engine-render";
 import {
-  BEFORE_CELL_EDIT,
   INTERCEPTOR_POINT,
   InterceptCellContentPriority,
   type ISheetLocation,
   SheetInterceptorService,
 } from "@univerjs/sheets";
+import { numberColor, shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
 import { type GridRuntime, whenSheetsStart } from "../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../view/index.ts";
-import { dateFrom1904, installTypedDates } from "./days-from-1904.ts";
-import { displayTextOverride } from "./display-text.ts";
+import { offerFullContent } from "./edited-content.ts";
 import { padWithFillCharacter } from "./fill-characters.ts";
 import { generalDisplayWithin } from "./general.ts";
 import { installTypedNumbers } from "./typed-numbers.ts";
@@ -39,28 +32,29 @@ function widthOf({ worksheet, row, col }: ISheetLocation): number {
   return width;
 }
 
-function textFor(cell: ICellDataForSheetInterceptor, location: ISheetLocation, date1904: boolean): string | undefined {
-  const raw = worksheetCell(location);
+interface Shown {
+  readonly text: string;
+  readonly color?: string | undefined;
+}
+
+function shownIn(location: ISheetLocation, date1904: boolean): Shown | undefined {
+  const raw = location.worksheet.getCellRaw(location.row, location.col);
   if (typeof raw?.v !== "number" || raw.t === CellValueType.BOOLEAN) return undefined;
   const style = location.workbook.getStyles().getStyleByCell(raw);
   const pattern = style?.n?.pattern;
   if (pattern && pattern !== "General") {
-    const date = date1904 ? dateFrom1904(pattern, raw.v) : undefined;
-    if (date !== undefined) return date;
-    const padded = pattern.includes("*")
-      ? padWithFillCharacter(pattern, raw.v, widthOf(location), measureWith(style))
-      : undefined;
-    return padded ?? displayTextOverride(pattern, raw.v, cell.v);
+    const text =
+      (pattern.includes("*")
+        ? padWithFillCharacter(pattern, raw.v, widthOf(location), measureWith(style))
+        : undefined) ?? shownNumber(pattern, raw.v, date1904);
+    return text === undefined ? undefined : { text, color: numberColor(pattern, raw.v) };
   }
   // Short numbers fit everywhere, and most numbers are short.
   if (String(raw.v).length <= 4) return undefined;
   const measure = measureWith(style);
   const room = Math.floor((widthOf(location) - MARGIN) / measure("0"));
-  const text = generalDisplayWithin(raw.v, Math.max(1, room));
-  return text === String(raw.v) ? undefined : text;
+  return { text: generalDisplayWithin(raw.v, Math.max(1, room)) };
 }
-
-const worksheetCell = ({ worksheet, row, col }: ISheetLocation) => worksheet.getCellRaw(row, col);
 
 /** Gives a function that ends it. */
 export function installNumberDisplay(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): () => void {
@@ -70,25 +64,22 @@ export function installNumberDisplay(runtime: GridRuntime, lazyWorkbookRef: Ref<
     const registration = interceptors.intercept(INTERCEPTOR_POINT.CELL_CONTENT, {
       id: "quorvel-number-display",
       priority: PRIORITY,
-      effect: InterceptorEffectEnum.Value,
+      effect: InterceptorEffectEnum.Value | InterceptorEffectEnum.Style,
       handler(cell, location, next) {
-        const text =
-          cell && !cell.p && cell.t === CellValueType.NUMBER ? textFor(cell, location, date1904()) : undefined;
-        return next(text === undefined ? cell : { ...cell, v: text });
+        const shown = cell && !cell.p && cell.t === CellValueType.NUMBER ? shownIn(location, date1904()) : undefined;
+        if (!cell || !shown) return next(cell);
+        const { text, color } = shown;
+        if (text === cell.v && !color) return next(cell);
+        return next({
+          ...cell,
+          v: text,
+          ...(color && { interceptorStyle: { ...cell.interceptorStyle, cl: { rgb: color } } }),
+        });
       },
     });
-    // A shortened number is edited with all its digits.
-    const editing = interceptors.writeCellInterceptor.intercept(BEFORE_CELL_EDIT, {
-      handler(cell, location, next) {
-        const raw = worksheetCell(location);
-        const pattern = location.workbook.getStyles().getStyleByCell(raw)?.n?.pattern ?? "General";
-        return next(cell && pattern === "General" && typeof raw?.v === "number" ? { ...cell, v: raw.v } : cell);
-      },
-    });
-    const typedDates = installTypedDates(interceptors, date1904);
+    const editing = offerFullContent(interceptors, date1904);
     const typedNumbers = installTypedNumbers(interceptors, date1904);
     return () => {
-      typedDates();
       typedNumbers();
       registration.dispose();
       editing();

@@ -1,10 +1,9 @@
-import { describe, expect, test } from "vitest";
-import { displayRoundedValue } from "../../../xlsx-runtime/numbers/index.ts";
-import { dateFrom1904 } from "./days-from-1904.ts";
-import { displayTextOverride, fixedDecimalDisplay } from "./display-text.ts";
+import { expect, test } from "vitest";
+import { editedNumber } from "./edited-content.ts";
 import { padWithFillCharacter, parseFillPattern } from "./fill-characters.ts";
 import { generalDisplayWithin } from "./general.ts";
-import { readTypedNumber } from "./typed-numbers.ts";
+import { numberFormatCategory } from "./number-format-category.ts";
+import { enteredValue, readTypedNumber } from "./typed-numbers.ts";
 
 test.each([
   [123.456789, 6, "123.46"],
@@ -18,43 +17,12 @@ test.each([
   expect(generalDisplayWithin(value, width)).toBe(text);
 });
 
-test("numbers are rounded by the digits that people see", () => {
-  expect(displayRoundedValue("0.00", 2.675)).toBe(2.68);
-  expect(displayRoundedValue("0.00", -1.005)).toBe(-1.01);
-  expect(displayRoundedValue("0.0%", 0.12345)).toBeCloseTo(0.123, 10);
-  expect(displayRoundedValue("0.00;(0.00)", 2.675)).toBeUndefined();
-});
-
-describe("text that takes the place of the grid's", () => {
-  test("tiny and huge numbers keep to their decimals", () => {
-    expect(fixedDecimalDisplay("0.00", 1e-7)).toBe("0.00");
-    expect(fixedDecimalDisplay("0.00%", 1e-7)).toBe("0.00%");
-    expect(fixedDecimalDisplay("#,##0.0", 1e21)).toBe("1,000,000,000,000,000,000,000.0");
-    expect(fixedDecimalDisplay("0.00", 0.5)).toBeUndefined();
-  });
-
-  test("what the grid has right stays", () => {
-    expect(displayTextOverride("0.00", 1.5, "1.50")).toBeUndefined();
-    expect(displayTextOverride('0"!"', "text", "text")).toBeUndefined();
-    expect(displayTextOverride(";;;", 5, "5")).toBe("");
-  });
-
-  test("Chinese numerals take the place of digits", () => {
-    expect(displayTextOverride("[DBNum2][$-804]General", 1050, "1050")).toBe("壹仟零伍拾");
-  });
-});
-
 test("a fill takes the room that its cell has left", () => {
   expect(parseFillPattern("_($* #,##0_)")).toEqual({ prefix: "\u00a0$", fill: "\u00a0" });
   expect(parseFillPattern("0* x")).toBeUndefined();
   const measure = (text: string) => text.length * 7;
   expect(padWithFillCharacter('"Sum"*.0', 42, 75, measure)).toBe("Sum.....42");
   expect(padWithFillCharacter('"Sum"*.0', 42, 30, measure)).toBeUndefined();
-});
-
-test("in a workbook that counts from 1904, dates and only these are shown by that count", () => {
-  expect(dateFrom1904("yyyy-mm-dd", 43834)).toBe("2024-01-05");
-  expect(dateFrom1904("0.00", 43834)).toBeUndefined();
 });
 
 test.each([
@@ -85,4 +53,64 @@ test.each([
   "６２２２０２１２３４５６７８９０１２３",
 ])("%s stays a text", (text) => {
   expect(readTypedNumber(text, 2026)).toBeUndefined();
+});
+
+test.each([
+  ["General", -1 / 3, "-0.333333333333333"],
+  ["General", 0.0000001, "0.0000001"],
+  ['m"月"d"日"', 45000.5, "2023/3/15 12:00:00"],
+  ["mmm-yy", 45000, "2023/3/15"],
+  ["aaaa", 45000.25, "2023/3/15 6:00:00"],
+  ["h:mm", 45000.5, "2023/3/15 12:00:00"],
+  ["上午/下午h时mm分", 0.75, "18:00:00"],
+  ["[h]:mm", 1.25, "30:00:00"],
+  ["yyyy/m/d", -5, "-5"],
+  ["0%", 0.12345, "12.345%"],
+  ["# ?/?", 0.5, "0.5"],
+  ["0.00", 1.23456789, "1.23456789"],
+  ['General"元"', 45000.5, "45000.5"],
+  ["[DBNum2][$-804]General", 1050, "1050"],
+  [";;;", 45000.5, "45000.5"],
+])("a cell with the format %s offers all of %d, and takes it back", (format, value, text) => {
+  expect(editedNumber(format, value, false)).toBe(text);
+  expect(enteredValue(format, text, false)).toBeCloseTo(value, 14);
+});
+
+test.each([
+  ["m/d", 43538.5, "2023/3/15 12:00:00"],
+  ["yyyy/m/d", 0.5, "1904/1/1 12:00:00"],
+  ["h:mm", 0.5, "12:00:00"],
+  ["[h]:mm", 30, "720:00:00"],
+  ["0.00", 43538.5, "43538.5"],
+])("so it does in a workbook that counts from 1904: %s", (format, value, text) => {
+  expect(editedNumber(format, value, true)).toBe(text);
+  expect(enteredValue(format, text, true)).toBeCloseTo(value, 9);
+});
+
+test.each([
+  ["0%", "13", 0.13],
+  ["0%", "0.13", 0.13],
+  ["0.0%", "7.1%", 0.071],
+  ["yyyy/m/d", "2024年5月6日", 45418],
+  ["General", "3.14159265358979323846", Math.PI],
+  ["General", "110101199003071234", "110101199003071234"],
+  ["General", "'007", "007"],
+  ["@", "2024/5/6", "2024/5/6"],
+])("in a cell with the format %s, %s is %s", (format, text, value) => {
+  expect(enteredValue(format, text, false)).toBe(value);
+});
+
+test.each([
+  ["0.00%", "Percentage"],
+  ["[$€-407] #,##0.00", "Currency"],
+  ["_($* #,##0_)", "Accounting"],
+  ["[h]:mm", "Date"],
+  ["mm:ss", "Time"],
+  ["# ?/?", "Fraction"],
+  ["0.0E+00", "Scientific"],
+  ["@", "Text"],
+  ["#,##0", "Number"],
+  ['"only text"', "Custom"],
+])("%s is a format of the kind %s", (pattern, category) => {
+  expect(numberFormatCategory(pattern)).toBe(category);
 });

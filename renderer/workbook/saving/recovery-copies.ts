@@ -10,15 +10,13 @@ import {
 } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import { type AddedVisual, CellEdits, cellKeyOf, type EditJournal, plainTextOf } from "../journal/index.ts";
+import { enteredValue } from "../numbers/index.ts";
 import { forHost, isAtLongWork, type LazyWorkbook, type ViewContext } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
 import { buildSavePayload, otherChanges } from "./payload.ts";
 import { hasUserChanges, isBeingWritten } from "./save-state.ts";
 import { projectUserState } from "./user-state.ts";
-
-/** Longer ones lose digits as a number, and so do those that begin with a zero. */
-const NUMBER = /^-?(0|[1-9]\d{0,14})(\.\d{1,9})?$/;
 
 const TICK_MS = 500;
 /** What a crash may cost is a few seconds of work, also of who never pauses. */
@@ -153,7 +151,8 @@ function cellBeingTyped(runtime: GridRuntime, state: LazyWorkbook): TypedCell | 
   if (/^=./s.test(text))
     return text.length > MAX_FORMULA_TEXT ? undefined : { sheetId, row, column, value: null, formula: text };
   if (text.length > MAX_CELL_TEXT) return undefined;
-  return { sheetId, row, column, value: NUMBER.test(text) ? Number(text) : text || null };
+  const format = workbook.getSheetBySheetId(sheetId)?.getSheet().getComposedCellStyle(row, column).n?.pattern;
+  return { sheetId, row, column, value: enteredValue(format ?? "General", text, state.file.date1904 === true) };
 }
 
 /** The cell keeps the format that it was given since. */

@@ -1,7 +1,8 @@
 /** Sum, average and count of the selected cells, as people glance at them to check a column. */
-import { format } from "numfmt";
-import { ended, orElse } from "../../../shared/index.ts";
+import { ended } from "../../../shared/index.ts";
+import { shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
+import { view } from "../view/index.ts";
 import { useFigures } from "./selected-figures.ts";
 import styles from "./window.module.css";
 
@@ -23,7 +24,8 @@ const FIGURES = [
 ] as const;
 
 function figureText(value: number, pattern?: string): string {
-  const own = pattern && pattern !== "General" ? orElse(() => format(pattern, value || 0), undefined) : undefined;
+  const date1904 = view.lazyWorkbookRef.current?.file.date1904;
+  const own = pattern && pattern !== "General" ? shownNumber(pattern, value || 0, date1904) : undefined;
   return own ?? value.toLocaleString("zh-CN", { maximumFractionDigits: 6, signDisplay: "negative" });
 }
 

@@ -30,6 +30,7 @@ import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
 import { takeBackRefusedEntries } from "./refused-entries.tsx";
 import { followFigures } from "./selected-figures.ts";
 import { enterTypedAhead } from "./typed-ahead.ts";
+import { keepUnchangedCells } from "./unchanged-entries.ts";
 
 function publishEdits(): void {
   const journal = view.lazyWorkbookRef.current?.editJournal;
@@ -41,6 +42,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   const runtime = startGrid(host);
   view.gridRef.current = runtime;
   host.inert = true;
+  whenSheetsStart(runtime, () => keepUnchangedCells(runtime));
   whenSheetsStart(runtime, () => takeBackRefusedEntries(runtime));
   whenSheetsStart(runtime, () => keepFaultyFormulasAsTexts(runtime));
   whenSheetsStart(runtime, () => keepTypingFaultyFormulas(runtime, host));

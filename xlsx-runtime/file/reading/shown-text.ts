@@ -1,7 +1,5 @@
-import { format } from "numfmt";
 import type { WorkbookCellRecord, WorkbookFile } from "../../../shared/workbook/index.ts";
-import { DAYS_FROM_1900, showsDays } from "../../formulas/index.ts";
-import { chineseDisplay } from "../../numbers/index.ts";
+import { shownNumber } from "../../numbers/index.ts";
 
 /** What a number can hold; the digits after these are noise. */
 const SIGNIFICANT_DIGITS = 15;
@@ -14,13 +12,6 @@ export function shownText(
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
   if (typeof value !== "number") return value ?? "";
   const code = styles[styleIndex]?.numberFormat;
-  if (code && code !== "General") {
-    try {
-      const number = date1904 && showsDays(code) ? value + DAYS_FROM_1900 : value;
-      return chineseDisplay(code, number) ?? format(code, number);
-    } catch {
-      // A code that can't be read counts as none.
-    }
-  }
-  return String(Number(value.toPrecision(SIGNIFICANT_DIGITS)));
+  const text = code && code !== "General" ? shownNumber(code, value, date1904) : undefined;
+  return text ?? String(Number(value.toPrecision(SIGNIFICANT_DIGITS)));
 }

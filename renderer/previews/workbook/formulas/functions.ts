@@ -1,8 +1,9 @@
 /** Common functions that the formula parser lacks or gets wrong: it counts empty cells, for one. */
 import FormulaParser, { type Argument, type CellContent, type Scalar, type SheetFunction } from "fast-formula-parser";
 import { format } from "numfmt";
-import { sumOf } from "../../../../shared/index.ts";
+import { orElse, sumOf } from "../../../../shared/index.ts";
 import { MAX_CELL_TEXT } from "../../../../shared/workbook/index.ts";
+import { shownNumber } from "../../../../xlsx-runtime/numbers/index.ts";
 import { type Annuity, futureOf, paymentOf, presentOf } from "./annuities.ts";
 import { condition, wildcards } from "./criteria.ts";
 import { overCells } from "./operators.ts";
@@ -124,11 +125,9 @@ function monthsLater(start: number, months: number): number {
 }
 
 function formatted(value: Scalar, code: string): string {
-  try {
-    return format(code, value);
-  } catch {
-    throw FormulaError.VALUE;
-  }
+  const shown = typeof value === "number" ? shownNumber(code, value) : orElse(() => format(code, value), undefined);
+  if (shown === undefined) throw FormulaError.VALUE;
+  return shown;
 }
 
 function sumOfProducts(args: readonly Argument[]): number {

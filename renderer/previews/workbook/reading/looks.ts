@@ -1,5 +1,4 @@
 /** Cell formats as the CSS with which the page draws them. */
-import { formatColor } from "numfmt";
 import { compact, getOrCreate, isOneOf } from "../../../../shared/index.ts";
 import {
   areaContains,
@@ -10,12 +9,12 @@ import {
   type SheetTable,
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
+import { numberColor } from "../../../../xlsx-runtime/numbers/index.ts";
 import type { CellLook } from "../protocol.ts";
 import type { Highlight } from "./conditional/formats.ts";
 
 const PX_PER_PT = 4 / 3;
 const INDENT = 9;
-const COLOR_TAG = /\[\s*(?:black|blue|cyan|green|magenta|red|white|yellow|color\s*\d+)\s*\]/i;
 
 const EDGES: Readonly<Record<string, string>> = {
   medium: "2px solid",
@@ -188,7 +187,7 @@ export class Looks {
     const own = this.styles[styleIndex];
     const style = marks?.style ? { ...PLAIN_STYLE, ...own, ...marks.style } : own;
     const code = typeof value === "number" ? style?.numberFormat : undefined;
-    const color = code && COLOR_TAG.test(code) ? colorFrom(code, Number(value)) : undefined;
+    const color = code && numberColor(code, Number(value));
     const table = tables.find(({ range }) => areaContains(range, row, column));
     if (table || color || marks)
       return this.#index({
@@ -209,14 +208,5 @@ export class Looks {
   #index(look: CellLook): number | undefined {
     const key = JSON.stringify(look);
     return key === "{}" ? undefined : getOrCreate(this.#indexes, key, () => this.list.push(look) - 1);
-  }
-}
-
-function colorFrom(code: string, value: number): string | undefined {
-  try {
-    const color = formatColor(code, value);
-    return typeof color === "string" ? color : undefined;
-  } catch {
-    return undefined;
   }
 }

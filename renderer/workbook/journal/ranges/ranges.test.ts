@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { numberFormatCategory } from "../cells/number-format-category.ts";
 import { normalizeLinkTarget } from "../link-targets.ts";
 import { pairSparklineCells, sparklineGroupRefs } from "./sparkline-ranges.ts";
 
@@ -27,21 +26,6 @@ test("each sparkline gets its row or column of the data", () => {
     dataRef: "B2:D3",
     locationRef: "E2:E3",
   });
-});
-
-test.each([
-  ["0.00%", "Percentage"],
-  ["[$€-407] #,##0.00", "Currency"],
-  ["_($* #,##0_)", "Accounting"],
-  ["[h]:mm", "Date"],
-  ["mm:ss", "Time"],
-  ["# ?/?", "Fraction"],
-  ["0.0E+00", "Scientific"],
-  ["@", "Text"],
-  ["#,##0", "Number"],
-  ['"only text"', "Custom"],
-])("%s is a format of the kind %s", (pattern, category) => {
-  expect(numberFormatCategory(pattern)).toBe(category);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 /** Number formats: from what people choose to the code that the file holds, and back. */
-import { type NumberFormatCategory, numberFormatCategory } from "../../journal/index.ts";
+import { type NumberFormatCategory, numberFormatCategory } from "../../numbers/index.ts";
 import { t } from "./messages.ts";
 
 export const NEGATIVE_STYLES = ["minus", "red", "parentheses", "redParentheses"] as const;

@@ -1,6 +1,9 @@
 import { format } from "numfmt";
 import { useState } from "react";
+import { orElse } from "../../../../shared/index.ts";
+import { numberColor, shownNumber } from "../../../../xlsx-runtime/numbers/index.ts";
 import { Checkbox, Field, NumberField, Select, TextInput } from "../../../ui-kit/index.ts";
+import { view } from "../../view/index.ts";
 import styles from "./format-cells.module.css";
 import type { FormPageProps } from "./format-cells-dialog.tsx";
 import { t } from "./messages.ts";
@@ -18,12 +21,12 @@ import {
   readPattern,
 } from "./number-formats.ts";
 
-function show(pattern: string, value: string | number | boolean | null): string {
-  try {
-    return format(pattern, value ?? "", { locale: "zh-CN", throws: true });
-  } catch {
-    return "####";
-  }
+function show(pattern: string, value: string | number | boolean | null, date1904 = false): string {
+  const shown =
+    typeof value === "number"
+      ? shownNumber(pattern, value, date1904)
+      : orElse(() => format(pattern, value ?? ""), undefined);
+  return shown ?? "####";
 }
 
 interface NumberPageProps extends FormPageProps {
@@ -36,6 +39,7 @@ export function NumberPage({ form, change, sample }: NumberPageProps) {
     setSpec(next);
     change({ pattern: numberFormatCode(next) });
   }
+  const pattern = numberFormatCode(spec);
   return (
     <div className={styles.number}>
       <ul aria-label={t.category()} className={styles.categories}>
@@ -55,7 +59,9 @@ export function NumberPage({ form, change, sample }: NumberPageProps) {
       </ul>
       <div className={styles.options}>
         <Field label={t.sample()} layout="row">
-          <output className={styles.sample}>{show(numberFormatCode(spec), sample)}</output>
+          <output className={styles.sample} style={{ color: numberColor(pattern, Number(sample)) }}>
+            {show(pattern, sample, view.lazyWorkbookRef.current?.file.date1904)}
+          </output>
         </Field>
         <SpecFields spec={spec} choose={choose} />
       </div>

@@ -1,7 +1,7 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type CellArea, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
-import { numberFormatCategory } from "../../journal/index.ts";
+import { numberFormatCategory } from "../../numbers/index.ts";
 import { readFileCells } from "../../reading/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { t as shared } from "../messages.ts";

@@ -1,0 +1,150 @@
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { cellAddress } from "../../shared/workbook/index.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { windowOf } from "../../xlsx-runtime/testing/saves.ts";
+import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+afterAll(closeBrowser);
+
+/** One below the other in column B: their formats, and what they hold. */
+const CELLS = [
+  ["m/d", "<v>45000.5</v>"],
+  ["h:mm", "<v>45000.5</v>"],
+  [";;;", "<v>45000.5</v>"],
+  ["[DBNum2][$-804]General", "<v>1050</v>"],
+  ["# ?/?", "<v>0.5</v>"],
+  ["General", "<v>0.30000000000000004</v>"],
+  ["General", "<v>1</v>", "b"],
+  ["General", "<v>#DIV/0!</v>", "e"],
+  ["@", "<v>110101199003071234</v>", "str"],
+  ["General", "<v>007</v>", "str"],
+  ["General", "<v>一\n二</v>", "str"],
+  ["General", "<is><r><t>ab</t></r><r><rPr><b/></rPr><t>cd</t></r></is>", "inlineStr"],
+  ["m/d", "<f>45000+0.5</f><v>45000.5</v>"],
+] as const;
+
+function workbook(): Uint8Array {
+  const formats = CELLS.map(([code], at) => `<numFmt numFmtId="${200 + at}" formatCode="${code}"/>`);
+  const styles = CELLS.map((_, at) => `<xf numFmtId="${200 + at}" applyNumberFormat="1"/>`);
+  const content = mainXml(
+    "styleSheet",
+    `<numFmts>${formats.join("")}</numFmts><fonts><font><sz val="11"/><name val="Arial"/></font></fonts>
+    <fills><fill/></fills><borders><border/></borders><cellStyleXfs><xf/></cellStyleXfs>
+    <cellXfs><xf/>${styles.join("")}</cellXfs>`,
+  );
+  const rows = CELLS.map(
+    ([, cell, type = "n"], at) => `<row r="${at + 1}"><c r="B${at + 1}" s="${at + 1}" t="${type}">${cell}</c></row>`,
+  );
+  return smallWorkbook([{ rows: rows.join("") }, {}], { parts: [{ kind: "styles", path: "xl/styles.xml", content }] });
+}
+
+async function open() {
+  const opened = await openWorkbookPage({ bytes: workbook(), name: "a.xlsx" });
+  const { page, untilOpen } = opened;
+  const { keyboard, mouse } = page;
+  await untilOpen();
+  const place = page.getByRole("textbox", { name: "名称框" });
+  const sheet = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
+  const at = { x: (sheet?.x ?? 0) + 150, y: (sheet?.y ?? 0) + 30 };
+  return {
+    ...opened,
+    async goTo(cells: string) {
+      await place.fill(cells);
+      await place.press("Enter");
+      await expect.poll(() => place.inputValue()).toBe(cells.split(":")[0]);
+    },
+    /** The first of them, which is selected. */
+    waysIn: [
+      () => keyboard.press("F2"),
+      () => mouse.dblclick(at.x, at.y),
+      () => page.locator("[data-u-comp=formula-bar]").click({ position: { x: 400, y: 14 } }),
+    ],
+    clickElsewhere: () => mouse.click(at.x + 300, at.y + 200),
+  };
+}
+
+test("who opens a cell and leaves it as it was has changed nothing", async () => {
+  const { page, host, goTo, waysIn, clickElsewhere, problems, close } = await open();
+  const { keyboard } = page;
+  for (const at of CELLS.keys()) {
+    await goTo(`B${at + 1}`);
+    await keyboard.press("F2");
+    await keyboard.press("Enter");
+  }
+  const waysOut = [
+    () => keyboard.press("Tab"),
+    () => keyboard.press("Escape"),
+    clickElsewhere,
+    () => keyboard.press("ControlOrMeta+s"),
+    async () => {
+      await page.getByText("Sheet2", { exact: true }).click();
+      await page.getByText("Sheet1", { exact: true }).click();
+    },
+  ];
+  for (const [at, leave] of waysOut.entries()) {
+    await goTo("B1");
+    await waysIn[at % waysIn.length]?.();
+    await leave();
+  }
+  await goTo("D1");
+  await keyboard.press("ControlOrMeta+s");
+  await page.getByTestId("status").getByText("没有需要保存的更改").waitFor();
+  expect(host.saved).toEqual([]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("who changes a part of what a cell holds keeps the rest", async () => {
+  const { page, host, goTo, waysIn, clickElsewhere, problems, close } = await open();
+  const { keyboard } = page;
+  for (const [at, openCell] of waysIn.entries()) {
+    await goTo("B1");
+    await openCell();
+    // The hour of 2023/3/15 12:00:00
+    for (let back = 0; back < 6; back++) await keyboard.press("ArrowLeft");
+    await keyboard.press("Backspace");
+    await keyboard.type(`${at + 3}`);
+    await clickElsewhere();
+  }
+  for (const [cell, more] of Object.entries({ B3: "1", B4: "0", B5: "5", B9: "5", B10: "8", B11: "三" })) {
+    await goTo(cell);
+    await keyboard.press("F2");
+    await keyboard.type(more);
+    await keyboard.press("Enter");
+  }
+  for (const cells of ["B2:C2", "B13:C13"]) {
+    await goTo(cells);
+    await keyboard.press("F2");
+    await keyboard.press("ControlOrMeta+Enter");
+  }
+  await keyboard.press("ControlOrMeta+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
+  const before = Object.fromEntries(CELLS.map(([format], at) => [`B${at + 1}`, format]));
+  const { styles } = saved.file;
+  const held = windowOf(saved).cells.map(({ row, column, value, formula, styleIndex = 0 }) => {
+    const cell = cellAddress(row, column);
+    if (column === 1) expect(styles[styleIndex]?.numberFormat ?? "General", cell).toBe(before[cell]);
+    return [cell, formula ?? value];
+  });
+  expect(Object.fromEntries(held)).toEqual({
+    B1: expect.closeTo(45000 + 15 / 24, 8),
+    B2: 45000.5,
+    C2: 45000.5,
+    B3: 45000.51,
+    B4: 10500,
+    B5: 0.55,
+    B6: 0.30000000000000004,
+    B7: true,
+    B8: "#DIV/0!",
+    B9: "1101011990030712345",
+    B10: "0078",
+    B11: "一\n二三",
+    B12: "abcd",
+    B13: "=45000+0.5",
+    C13: "=45000+0.5",
+  });
+  expect(problems).toEqual([]);
+  await close();
+});

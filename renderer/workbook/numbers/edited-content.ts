@@ -1,0 +1,64 @@
+/** What the editor of a cell offers: all that the cell holds, in a form that can be typed back. */
+import { CellValueType, type ICellData, type IDocumentData, isTextFormat, type Nullable } from "@univerjs/core";
+import { BEFORE_CELL_EDIT, type SheetInterceptorService } from "@univerjs/sheets";
+import { format, getFormatInfo } from "numfmt";
+import { DAYS_FROM_1900, showsDays } from "../../../xlsx-runtime/formulas/index.ts";
+
+const SIGNIFICANT_DIGITS = 15;
+const DAY_SECONDS = 86_400;
+const LAST_DAY = 2_958_465;
+const ELAPSED = /\[(?:h+|m+|s+)\]/i;
+
+function digitsOf(value: number): string {
+  if (Number.isSafeInteger(value)) return String(value);
+  const rounded = Number(value.toPrecision(SIGNIFICANT_DIGITS));
+  const size = Math.abs(rounded);
+  if (size >= 10 ** SIGNIFICANT_DIGITS || size < 1e-9) return rounded.toExponential().toUpperCase();
+  return rounded.toLocaleString("en-US", { useGrouping: false, maximumSignificantDigits: SIGNIFICANT_DIGITS });
+}
+
+/** Dates have their year and their time, whatever the format shows of them. */
+function dateText(pattern: string, value: number, date1904: boolean): string | undefined {
+  if (value >= 0 && ELAPSED.test(pattern)) return format("[h]:mm:ss", value);
+  const isTime = value < 1 && !(date1904 && showsDays(pattern));
+  const seconds = Math.round((value + (date1904 && !isTime ? DAYS_FROM_1900 : 0)) * DAY_SECONDS);
+  const day = seconds / DAY_SECONDS;
+  if (value < 0 || day > LAST_DAY + 1) return undefined;
+  if (isTime) return format("h:mm:ss", day);
+  return format(seconds % DAY_SECONDS === 0 ? "yyyy/m/d" : "yyyy/m/d h:mm:ss", day);
+}
+
+export function editedNumber(pattern: string, value: number, date1904: boolean): string {
+  const { isPercent, isDate } = getFormatInfo(pattern);
+  if (isPercent) return `${digitsOf(Number((value * 100).toPrecision(SIGNIFICANT_DIGITS)))}%`;
+  return (isDate ? dateText(pattern, value, date1904) : undefined) ?? digitsOf(value);
+}
+
+/** The grid would run the lines of a plain text together. */
+function linesOf(text: string): IDocumentData {
+  const dataStream = `${text.replace(/\r\n?|\n/g, "\r")}\r\n`;
+  const paragraphs = [...dataStream.matchAll(/\r/g)].map(({ index }) => ({ startIndex: index }));
+  const sectionBreaks = [{ startIndex: dataStream.length - 1 }];
+  return { id: "lines", documentStyle: {}, body: { dataStream, paragraphs, sectionBreaks } };
+}
+
+function editedText(cell: ICellData, text: string, pattern: string): ICellData {
+  if (/[\r\n]/.test(text)) return { ...cell, p: linesOf(text) };
+  // The apostrophe that keeps a text from being read is none in a cell that only takes texts.
+  if (isTextFormat(pattern)) return { ...cell, v: text, t: CellValueType.STRING };
+  return /^['=]/.test(text) ? { ...cell, v: text, t: CellValueType.FORCE_STRING } : cell;
+}
+
+export function offerFullContent({ writeCellInterceptor }: SheetInterceptorService, date1904: () => boolean) {
+  return writeCellInterceptor.intercept(BEFORE_CELL_EDIT, {
+    // After the grid has chosen a text of its own. Of a formula, it offers that.
+    priority: -0.5,
+    handler(cell: Nullable<ICellData>, { worksheet, row, col }, next) {
+      const raw = worksheet.getCellRaw(row, col);
+      if (!cell || !raw || raw.p || raw.t === CellValueType.BOOLEAN) return next(cell);
+      const pattern = worksheet.getComposedCellStyle(row, col).n?.pattern ?? "General";
+      if (typeof raw.v === "string") return next(editedText(cell, raw.v, pattern));
+      return next(typeof raw.v === "number" ? { ...cell, v: editedNumber(pattern, raw.v, date1904()) } : cell);
+    },
+  });
+}

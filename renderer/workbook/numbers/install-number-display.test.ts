@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
+import { createLeaseRecord } from "../grid/index.ts";
+import type { LazyWorkbook } from "../view/index.ts";
+import { installNumberDisplay } from "./install-number-display.ts";
+
+test("cells show numbers in the text and the colour of their formats", () => {
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  installNumberDisplay(runtime, { current: { file: { date1904: false } } as LazyWorkbook });
+  const cells: readonly (readonly [format: string, value: number, text: string, color?: string])[] = [
+    ["0.00;[红色]-0.00", -3, "-3.00", "#FF0000"],
+    ["[Blue]0.0", 5, "5.0", "#0000FF"],
+    ["[DBNum2][$-804]General", 1050, "壹仟零伍拾"],
+    ['0!.0,"万"', 12345, "1.2万"],
+    [";;;", 5, ""],
+  ];
+  const cellData = cells.map(([pattern, v]) => ({ 0: { v, t: 2, s: { n: { pattern } } } }));
+  const workbook = runtime.api.createWorkbook({ id: "w", sheetOrder: ["s"], sheets: { s: { id: "s", cellData } } });
+  const sheet = workbook.getActiveSheet().getSheet();
+  for (const [row, [pattern, , text, color]] of cells.entries()) {
+    expect(sheet.getCell(row, 0)?.v, pattern).toBe(text);
+    expect(sheet.getComposedCellStyle(row, 0).cl?.rgb, pattern).toBe(color);
+  }
+  runtime.univer.dispose();
+});

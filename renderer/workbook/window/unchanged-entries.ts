@@ -1,0 +1,77 @@
+import {
+  DOCS_NORMAL_EDITOR_UNIT_ID_KEY,
+  type DocumentDataModel,
+  ICommandService,
+  type IDocumentData,
+  IUniverInstanceService,
+  normalizeTextRuns,
+  Tools,
+  UniverInstanceType,
+  type Workbook,
+} from "@univerjs/core";
+import { SetRangeValuesCommand, SheetsSelectionsService } from "@univerjs/sheets";
+import { EditingRenderController, IEditorBridgeService } from "@univerjs/sheets-ui";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../grid/index.ts";
+
+/** What the grid does with a cell's content once its editor is left. */
+interface Editing {
+  _submitEdit(content: IDocumentData, fillsSelection?: boolean): Promise<boolean>;
+}
+
+/** Of a formula, the colours say where it leads. */
+function contentOf({ body }: Pick<IDocumentData, "body">): object {
+  const { dataStream: text = "", textRuns = [], customRanges = [] } = body ?? {};
+  if (text.startsWith("=")) return { text };
+  return Tools.deepClone({ text, formats: normalizeTextRuns(textRuns), customRanges });
+}
+
+/**
+ * Whoever leaves a cell with what they found in it has changed nothing, and nothing is written. The grid would read the
+ * text of the editor anew, which may say less than the cell holds, or something else.
+ */
+export function keepUnchangedCells({ univer }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  const editor = injector.get(IEditorBridgeService);
+  const units = injector.get(IUniverInstanceService);
+  /** What the open editor and its cell have in common. Absent when somebody types over the cell. */
+  let found: object | undefined;
+  let unwrap: Disposer | undefined;
+
+  function open(): void {
+    unwrap ??= wrapMethod(injector.get(EditingRenderController) as unknown as Editing, "_submitEdit", submit);
+    const held = units.getUnit<DocumentDataModel>(DOCS_NORMAL_EDITOR_UNIT_ID_KEY)?.getSnapshot();
+    const offered = editor.getEditCellState()?.documentLayoutObject.documentModel?.getBody()?.dataStream;
+    found = held?.body?.dataStream === offered && held ? contentOf(held) : undefined;
+  }
+
+  const submit = (own: Editing["_submitEdit"]) => async (content: IDocumentData, fillsSelection?: boolean) => {
+    const now = contentOf(content);
+    if (!Tools.diffValue(now, found)) {
+      found = now;
+      return own(content, fillsSelection);
+    }
+    if (fillsSelection) fillSelection(content);
+    return true;
+  };
+
+  /** Ctrl+Enter also puts what a cell already holds into the others. */
+  function fillSelection({ body }: IDocumentData): void {
+    const { unitId, sheetId, row, column } = editor.getEditLocation() ?? {};
+    const range = injector.get(SheetsSelectionsService).getCurrentLastSelection()?.range;
+    if (!unitId || !sheetId || row === undefined || column === undefined || !range) return;
+    const workbook = units.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET);
+    const cell = workbook?.getSheetBySheetId(sheetId)?.getCellRaw(row, column);
+    if (!cell || (range.startRow === range.endRow && range.startColumn === range.endColumn)) return;
+    const text = body?.dataStream.replace(/\r\n$/, "") ?? "";
+    const value = cell.f || cell.si ? { f: text } : { v: cell.v, t: cell.t, p: cell.p };
+    const step = { redoUndoId: "fill", unitId, subUnitId: sheetId };
+    injector.get(ICommandService).syncExecuteCommand(SetRangeValuesCommand.id, { ...step, range, value });
+  }
+
+  const opening = wrapMethod(editor, "changeVisible", (change) => (visibility) => {
+    const wasOpen = editor.isVisible().visible;
+    change(visibility);
+    if (visibility.visible && !wasOpen) open();
+  });
+  return inReverse([opening, () => unwrap?.()]);
+}

@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { numberColor, shownNumber } from "./index.ts";
+
+test.each([
+  ["0.00", 2.675, "2.68"],
+  ["0.00", -1.005, "-1.01"],
+  ["0.0%", 0.12345, "12.3%"],
+  ["0.00", 1e-7, "0.00"],
+  ["0.00%", 1e-7, "0.00%"],
+  ["#,##0.0", 1e21, "1,000,000,000,000,000,000,000.0"],
+  [";;;", 5, ""],
+  ["0.00;[红色]-0.00", -3, "-3.00"],
+  ["[DBNum2][$-804]General", 1050, "壹仟零伍拾"],
+  ['0!.0,"万"', 12345, "1.2万"],
+  ["aaaa", 45000, "星期三"],
+  ['0"!"', 5, "5!"],
+  ["[Nothing]0", 5, undefined],
+])("the format %s shows %d as %s", (format, value, text) => {
+  expect(shownNumber(format, value)).toBe(text);
+});
+
+test("in a workbook that counts from 1904, dates and only these are shown by that count", () => {
+  expect(shownNumber("yyyy-mm-dd", 43834, true)).toBe("2024-01-05");
+  expect(shownNumber("0", 43834, true)).toBe("43834");
+});
+
+test.each([
+  ["0;[Red]-0", -3, "#FF0000"],
+  ["0;[红色]-0", -3, "#FF0000"],
+  ["0;[红色]-0", 3, undefined],
+  ["[绿色]0", 3, "#00FF00"],
+  ["[Color 5]0", 3, "#0000FF"],
+  ["[$-804]0", 3, undefined],
+])("the format %s gives %d the colour %s", (format, value, color) => {
+  expect(numberColor(format, value)).toBe(color);
+});

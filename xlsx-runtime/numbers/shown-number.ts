@@ -1,0 +1,50 @@
+/** A number as its format shows it, for all that show it: cells, dialogs, exports, and the texts that formulas make. */
+import { format, formatColor } from "numfmt";
+import { orElse } from "../../shared/index.ts";
+import { DAYS_FROM_1900, showsDays } from "../formulas/index.ts";
+import { chineseDisplay, plainFormat } from "./chinese-display.ts";
+import { displayRoundedValue } from "./rounding.ts";
+
+const FIXED_DECIMALS = /^(#,##)?0\.(0{1,20})(%?)$/;
+
+/** Tiny and huge numbers, which would be written with an exponent. */
+function fixedDecimals(pattern: string, value: number): string | undefined {
+  const [, grouping, decimals = "", percent = ""] = FIXED_DECIMALS.exec(pattern) ?? [];
+  if (!decimals || !Number.isFinite(value) || !String(value).includes("e")) return undefined;
+  const digits = { minimumFractionDigits: decimals.length, maximumFractionDigits: decimals.length };
+  const shown = percent ? value * 100 : value;
+  return shown.toLocaleString("en-US", { ...digits, useGrouping: grouping !== undefined }) + percent;
+}
+
+/** Absent for a format that can't be read. */
+export function shownNumber(pattern: string, value: number, date1904 = false): string | undefined {
+  return orElse(() => {
+    const number = date1904 && showsDays(pattern) ? value + DAYS_FROM_1900 : value;
+    return (
+      chineseDisplay(pattern, number) ??
+      fixedDecimals(pattern, number) ??
+      format(pattern, displayRoundedValue(pattern, number) ?? number)
+    );
+  }, undefined);
+}
+
+/** What a format can name. Others have a number. */
+const COLORS: Readonly<Record<string, string>> = {
+  black: "#000000",
+  blue: "#0000FF",
+  cyan: "#00FFFF",
+  green: "#00FF00",
+  magenta: "#FF00FF",
+  red: "#FF0000",
+  white: "#FFFFFF",
+  yellow: "#FFFF00",
+};
+
+const COLOR_TAG = /\[\s*(?:black|blue|cyan|green|magenta|red|white|yellow|color\s*\d+|[\u4e00-\u9fff]+色)\s*\]/i;
+
+/** The colour that the format gives to the number, whatever colour its cell has. */
+export function numberColor(pattern: string, value: number): string | undefined {
+  if (!COLOR_TAG.test(pattern)) return undefined;
+  const color = orElse(() => formatColor(plainFormat(pattern, value), value), undefined);
+  return typeof color === "string" ? (COLORS[color.toLowerCase()] ?? color) : undefined;
+}
