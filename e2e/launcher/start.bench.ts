@@ -12,7 +12,6 @@ import { Home, START_PATIENCE_MS, startLauncher, until } from "../driver/index.t
 import { FREE_PORTS, launch } from "./processes.ts";
 
 const ROUNDS = 7;
-const POLL_MS = 500;
 const BARE_PLATFORM = pathToFileURL(join(BUILD_FOLDER, "bare-platform", "index.js"));
 
 function loggedAt(home: Home, text: string): Promise<number> {
@@ -66,7 +65,7 @@ for (let round = 0; round < ROUNDS; round++) {
 const typical = (name: keyof (typeof rounds)[number]) => median(rounds.map((round) => round[name]));
 const slower = Math.max(typical("window"), typical("backend"));
 printRatio("splash", typical("splash"), "a bare window", typical("window"));
-printRatio("READY, less one poll", typical("ready") - POLL_MS, "the slower of window and backend", slower);
+printRatio("READY", typical("ready"), "the slower of window and backend", slower);
 
 await inNewHome(async (home) => {
   const { program } = await startLauncher(home);

@@ -1,19 +1,23 @@
 /** Whether a deck's length is felt when it opens, and in the strip's commands. */
 import "../../scripts/prepare.mjs";
-import { printRatio, sideBySide, time } from "../../scripts/measure.ts";
+import { median, printRatio, sideBySide, time } from "../../scripts/measure.ts";
 import { Home, openDeck, type SlidesEditor } from "../driver/index.ts";
 import { largeDeck } from "../slides-host/large-deck.ts";
 import { thumbnail } from "./slide-list.ts";
 
-const homes: Home[] = [];
+const ROUNDS = 5;
+const DECKS = { short: largeDeck(10, { background: false }), long: largeDeck(200, { background: false }) };
 
-async function start(slides: number): Promise<{ editor: SlidesEditor; taken: number }> {
-  const [home, deck] = [new Home(), largeDeck(slides, { background: false })];
-  homes.push(home);
-  const opening = openDeck(home, deck);
-  const taken = await time(async () => thumbnail(await opening, 1).waitFor());
-  await thumbnail(await opening, 1).click();
-  return { editor: await opening, taken };
+/** Until the first thumbnail is there. */
+async function open(home: Home, deck: keyof typeof DECKS): Promise<SlidesEditor> {
+  const editor = await openDeck(home, DECKS[deck]);
+  await thumbnail(editor, 1).waitFor();
+  return editor;
+}
+
+async function timeStart(deck: keyof typeof DECKS): Promise<number> {
+  const home = new Home();
+  return time(() => open(home, deck)).finally(() => home.remove());
 }
 
 /** From the key to the frame that shows another list. */
@@ -27,11 +31,19 @@ function pressing(key: string, editor: SlidesEditor) {
   };
 }
 
+const starts: Record<keyof typeof DECKS, number>[] = [];
+for (let round = 0; round < ROUNDS; round++) {
+  starts.push({ short: await timeStart("short"), long: await timeStart("long") });
+}
+const typical = (name: keyof typeof DECKS) => median(starts.map((round) => round[name]));
+printRatio("first slide of 200", typical("long"), "of 10", typical("short"));
+
+const homes = [new Home(), new Home()] as const;
 try {
-  const [short, long] = [await start(10), await start(200)];
-  printRatio("first slide of 200", long.taken, "of 10", short.taken);
+  const [short, long] = [await open(homes[0], "short"), await open(homes[1], "long")];
+  for (const editor of [short, long]) await thumbnail(editor, 1).click();
   for (const [name, key] of Object.entries({ duplicate: "ControlOrMeta+d", delete: "Delete" })) {
-    const taken = await sideBySide(9, { short: pressing(key, short.editor), long: pressing(key, long.editor) });
+    const taken = await sideBySide(9, { short: pressing(key, short), long: pressing(key, long) });
     printRatio(`${name} in 200 slides`, taken.long, "in 10", taken.short);
   }
 } finally {

@@ -41,8 +41,13 @@ const UNUSED_FEATURES = [
   "msForceBrowserSignIn",
 ];
 
-/** Else a cookie belongs to every port of its host, and on a loopback address those are other programs and other people. */
-const COOKIE_OWNERS = ["EnablePortBoundCookies", "EnableSchemeBoundCookies"];
+const WANTED_FEATURES = [
+  // Else a cookie belongs to every port of its host, and on a loopback address those are other programs and other people.
+  "EnablePortBoundCookies",
+  "EnableSchemeBoundCookies",
+  // Else the browser learns only from a shell's headers that it wants a process of its own, and has started another one.
+  "OriginKeyedProcessesByDefault",
+];
 
 /** The browser refuses this port, so what it is told to look for there is never asked of anybody. */
 const NOWHERE = "http://127.0.0.1:1";
@@ -75,7 +80,7 @@ const ALWAYS = [
   // Else the first error or refusal that a script meets has the browser parse all of it again, to tell where that was.
   "--js-flags=--no-enable-lazy-source-positions",
   `--disable-features=${UNUSED_FEATURES.join()}`,
-  `--enable-features=${COOKIE_OWNERS.join()}`,
+  `--enable-features=${WANTED_FEATURES.join()}`,
 ];
 
 /**

@@ -12,14 +12,14 @@ export type Opening =
  */
 export async function openDocument(page: SlidesPageGlobals, see: (first: RenderSlide) => void): Promise<Opening> {
   installSlidesAdapter(page);
+  // The main process sends it unasked, once the file is open.
+  const stop = api.onSlidesSent((message) => {
+    if (message.kind !== "slides" || !message.sent[0]) return;
+    stop();
+    see(message.sent[0].slide);
+  });
   const { role } = await runtime.getRuntimeBootstrap();
-  if (role === "editor") {
-    const stop = api.onSlidesSent((message) => {
-      if (message.kind !== "slides" || !message.sent[0]) return;
-      stop();
-      see(message.sent[0].slide);
-    });
-  }
+  if (role === "audience") stop();
   const opening = role === "editor" ? api.consumePendingOpen(RENDER_FIT_WIDTH_PX) : undefined;
   const [opened] = await Promise.all([opening, followAppearance()]);
   return role === "editor" ? { role, opened: opened ?? undefined } : { role };

@@ -102,7 +102,7 @@ function morphPainter(from: Side, to: Side, pixelWidth: number): TransitionPaint
       if (!layer || opacity <= 0) return;
       ctx.save();
       carry(ctx, node.box, frame);
-      ctx.setTransform(ctx.getTransform().multiply(fromDevice));
+      ctx.setTransform(fromPixelToPixel(ctx.getTransform().multiply(fromDevice)));
       ctx.globalAlpha = opacity;
       ctx.drawImage(layer.canvas, layer.area.x, layer.area.y, layer.area.w, layer.area.h);
       ctx.restore();
@@ -148,6 +148,13 @@ function carry(ctx: CanvasRenderingContext2D, own: RenderBox, frame: RenderBox):
   ctx.scale(own.w ? frame.w / own.w : 1, own.h ? frame.h / own.h : 1);
   ctx.rotate((-own.rotationDeg * Math.PI) / 180);
   ctx.translate(-own.x - own.w / 2, -own.y - own.h / 2);
+}
+
+/** Without a graphics card, a picture that lies between the pixels takes several times as long to draw. */
+function fromPixelToPixel(way: DOMMatrix): DOMMatrix {
+  const { a, b, c, d, e, f } = way;
+  const onlyMoves = Math.abs(a - 1) + Math.abs(b) + Math.abs(c) + Math.abs(d - 1) < 1e-6;
+  return onlyMoves ? new DOMMatrix([1, 0, 0, 1, Math.round(e), Math.round(f)]) : way;
 }
 
 type ShapeKeys = SlidesResult<"getShapeKeys">;

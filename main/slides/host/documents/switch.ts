@@ -96,6 +96,13 @@ async function chooseFile(host: SlidesHost, editor: Editor, request: DocumentOpe
   return request.kind === "picker" ? pickDeck(host, editor.window, besideDeck(editor)) : writeUntitledDraft(host);
 }
 
+/** For a page that has just opened its file, and would otherwise have to hear of that before it asks for slides. */
+export function sendFirstSlide({ workspace, pictures, registry }: SlidesHost, { id }: Editor): void {
+  const access = registry.getForHost(id)?.accessToken;
+  if (access === undefined || workspace.documentMetrics(access).slideCount === 0) return;
+  pictures.sendSlides(id, [workspace.renderSlide(access, 0)]);
+}
+
 /**
  * Drawing a long deck takes a second. What is drawn here is at hand when the deck is described. The first slide is handed
  * on by itself, since somebody waits for it, and the others in groups, each of which the page interrupts its work for.

@@ -5,8 +5,9 @@ import {
   SLIDES_CHANNELS,
   SLIDES_CONTROL_CHANNELS,
 } from "../../../../pptx-runtime/contract/index.ts";
-import { deferred } from "../../../../shared/index.ts";
+import { deferred, orElse } from "../../../../shared/index.ts";
 import { createResourcePorts, type RouterEvent, toRouterEvent } from "../../ipc/index.ts";
+import { sendFirstSlide } from "../documents/switch.ts";
 import { flushEditor } from "../flush/flush.ts";
 import type { Editor } from "../state/editor.ts";
 import type { SlidesHost } from "../state/host.ts";
@@ -59,6 +60,8 @@ async function route(host: SlidesHost, channel: string, event: RouterEvent, payl
       // Not before: a broken file is nothing to come back to.
       if (!editor.file.untitled) void host.recentFiles.add(editor.file.path);
       sendRuntimeBootstrap(host, editor);
+      // A slide that can't be drawn is told of when the page asks for them all.
+      if (channel === SLIDES_CONTROL_CHANNELS.open) orElse(() => sendFirstSlide(host, editor), undefined);
     }
   }
   return result;

@@ -27,7 +27,7 @@ function interfaceLanguage(locale: string): Language {
   return language.safeParse(locale.toLowerCase().split(/[-_]/)[0]).data ?? "en";
 }
 
-/** It begins with the first poll that finds an editor, so that a first window doesn't wait behind it. */
+/** It begins with the first poll that finds an editor's page loaded: it costs the browser a page of its own. */
 export function watchSurroundings(host: SlidesHost): Unsubscribe {
   let known: Language | undefined;
   let stopWatchingTheme: Unsubscribe | undefined;
@@ -40,7 +40,8 @@ export function watchSurroundings(host: SlidesHost): Unsubscribe {
     }
     known = current;
   };
-  const timer = setInterval(() => host.editors.size > 0 && ended(look()), LANGUAGE_POLL_MS).unref();
+  const isShown = () => [...host.editors.values()].some(({ page }) => !page.isLoading);
+  const timer = setInterval(() => isShown() && ended(look()), LANGUAGE_POLL_MS).unref();
   return () => {
     clearInterval(timer);
     stopWatchingTheme?.();
