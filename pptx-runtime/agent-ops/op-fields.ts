@@ -10,7 +10,7 @@ import {
   OP_TARGET_FIELDS,
   OP_TOP_LEVEL_FIELDS,
 } from "../ops/portable.ts";
-import { type Fields, type Located, resolveSpacingAliases, runsOf } from "./op-paragraphs.ts";
+import { type Fields, type Located, resolveMarks, resolveSpacingAliases, runsOf } from "./op-paragraphs.ts";
 
 /** A record under repair. Every repair changes `fields` in place and adds a hint. */
 interface Repair extends Located {
@@ -38,6 +38,7 @@ export function normalizeOpFields(ops: readonly OpRecord[], hints: string[] = []
       rename({ ...run, hints }, "family", "fontFamily");
     }
     resolveSpacingAliases(op);
+    if (resolveMarks(op)) hints.push(`${repair.path}: **words** → bold runs`);
     return op;
   });
 }

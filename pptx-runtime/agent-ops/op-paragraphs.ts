@@ -1,6 +1,6 @@
 /** The paragraphs and runs that ops carry: where they lie, which fields they know, and their two names for spacing. */
 
-import { isRecord } from "../../shared/index.ts";
+import { isRecord, resolveStressMarks } from "../../shared/index.ts";
 import type { OpRecord } from "../ops/index.ts";
 import { GuidedError } from "../ops/portable.ts";
 
@@ -98,6 +98,14 @@ function runsOfParagraph({ fields, path }: Located): Located[] {
 
 export function runsOf(op: OpRecord, path: string): Located[] {
   return paragraphsOf(op, path).flatMap(runsOfParagraph);
+}
+
+/** In place. Whether there were any. */
+export function resolveMarks(op: OpRecord): boolean {
+  const paragraphs = paragraphsOf(op, "").map(({ fields }) => fields);
+  if (op.op !== "setText") return resolveStressMarks(paragraphs, "new");
+  const isOnNewPage = isRecord(op.target) && String(op.target.el).startsWith("@");
+  return resolveStressMarks(paragraphs, isOnNewPage ? "placed" : "rewritten");
 }
 
 /** In place. */

@@ -37,6 +37,8 @@ export { designedPages } from "./designed/designed-deck.ts";
 export { type PackLook, packLookSchema } from "./designed/palette.ts";
 export { buildGeneratedPagePptx, buildMeasuredPptx, type FetchedImage } from "./generated/page-deck.ts";
 export { parseGeneratedPageSpec } from "./generated/page-spec.ts";
+export { emptiedCopyOps } from "./pages/emptied-copy.ts";
+export { strikingTexts } from "./pages/final-look.ts";
 export { planNewPage } from "./pages/new-page.ts";
 export { sharedElements } from "./pages/page-frame.ts";
 export { buildCardReflowOps } from "./restyle/card-row.ts";

@@ -53,7 +53,23 @@ export function textFrameBounds(node: RenderNode): TextFrameBounds | undefined {
   const certified = certifiedInk(node);
   if (certified) return { ...certified.ink, kind: "ink", epsilonPx: certified.inkEpsilonPx };
   const lines = lineBounds(node, descentBottom);
-  return lines && { ...lines, kind: "layout", epsilonPx: 0 };
+  if (!lines) return undefined;
+  const y = Math.max(lines.y, wordsTop(node));
+  return { ...lines, y, h: Math.max(0, lines.y + lines.h - y), kind: "layout", epsilonPx: 0 };
+}
+
+/** A font that stands in for a missing one may reach above the line that this had, and its words don't. */
+function wordsTop(node: TextNode): number {
+  const words = visibleRuns(node.text.lines).filter(({ isBullet }) => !isBullet);
+  if (words.length === 0 || !words.every(hasTrustedInk)) return -Infinity;
+  return (
+    node.box.y +
+    node.text.insets.t +
+    minOf(
+      words.map(({ ink }) => ink.y0),
+      Infinity,
+    )
+  );
 }
 
 /** Horizontal text in a frame that is neither rotated nor flipped. */

@@ -56,6 +56,11 @@ const PLANTED: [string, string[], ...RegExp[]][] = [
     /^Broken word: e_2".*" is too narrow for "Arbeitsbedingungen"/,
   ],
   [
+    "a narrow column",
+    [tableXml([["Growth", "b"]], { id: 2, box: inEmu([10, 10, 80, 60]) })],
+    /^Broken word: e_2\(table\) is too narrow/,
+  ],
+  [
     "an unwrapped line",
     [text(2, [10, 10, 100, 40], WORDS, { body: 'wrap="none"' })],
     /e_2"Revenue grew in ev…" laid-out text runs \d+px past the right edge/,
@@ -185,6 +190,7 @@ test.each<[string, string, ...RegExp[]]>([
   ],
   ["a card over a rule", panel(2, [64, 80, 500, 300]), /^Covered: e_2\(shape\) hides 300×2px/],
   ["a table over the logo", tableXml([["a"]], { id: 2, box: inEmu([900, 30, 300, 200]) }), /e_2.* hides 50×40px/],
+  ["a tag over the logo, at the page's edge", panel(2, [1100, 10, 180, 60]), /e_2.* hides 90×50px/],
   ["a badge on a rule", panel(2, [100, 90, 20, 20])],
   ["a tag on a bar", panel(2, [100, 670, 200, 40])],
   ["a picture to the page's edges", picture(2, [640, 0, 640, 720])],

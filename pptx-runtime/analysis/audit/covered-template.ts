@@ -11,6 +11,7 @@ import { isFreeform, opaqueColor } from "./paint.ts";
 const LARGEST = { shape: 0.25, picture: 0.05 };
 /** What covers less of it only grazes it, or crosses it like the badges on a rule. */
 const LEAST_COVERED = { depthPx: 8, lengthPx: 48 };
+const SMALL = 0.04;
 const OPAQUE_MEDIA = ["picture", "table", "chart"];
 
 export function coveredTemplateIssues(slide: RenderSlide, entries: readonly AuditEntry[]): AuditIssue[] {
@@ -46,10 +47,11 @@ function visibleMarks(layers: readonly Layer[], pageArea: number): Layer[] {
   });
 }
 
-/** What runs to the page's edge, such as a picture, was meant to cover what is there. */
+/** What is large and runs to the page's edge, such as a picture or a band, was meant to cover what is there. */
 function isCover(entry: AuditEntry, page: PxRect): boolean {
   const { node, shape, isBackground } = entry;
-  if (isBackground || !liesWithin(entry, page, -1)) return false;
+  const isLarge = areaOf(entry) > SMALL * areaOf(page);
+  if (isBackground || (isLarge && !liesWithin(entry, page, -1))) return false;
   return (
     OPAQUE_MEDIA.includes(node.type) ||
     (shape !== undefined && !isFreeform(entry) && opaqueColor(shape.fill) !== undefined)

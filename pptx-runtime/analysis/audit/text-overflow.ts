@@ -51,9 +51,14 @@ function measuredOverflow(
   ];
 }
 
-/** One is named for each frame. */
-export function brokenWordIssues({ text, label }: AuditEntry): AuditIssue[] {
-  if (!text || text.turned || text.vert) return [];
+/** One is named for each frame, and for each table. */
+export function brokenWordIssues({ node, text, label }: AuditEntry): AuditIssue[] {
+  const texts = node.type === "table" ? node.cells.map((cell) => cell.text) : [text];
+  return texts.flatMap((each) => (each ? brokenWord(each, label) : [])).slice(0, 1);
+}
+
+function brokenWord(text: TextLayout, label: string): AuditIssue[] {
+  if (text.turned || text.vert) return [];
   for (const [line, next] of neighbours(text.lines)) {
     if (line.trailingSpace || line.softBreakAfter !== undefined || next.paraStart) continue;
     const [start] = LAST_LETTERS.exec(lineText(line)) ?? [];

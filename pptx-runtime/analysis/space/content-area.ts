@@ -26,6 +26,8 @@ const MARGINS = { x: 0.06, top: 0.06, bottom: 0.08 };
 const SMALLEST_AREA = 0.15;
 /** Of a layout's largest slot. A smaller one is for a line above the title, a label or an icon. */
 const SMALLEST_SLOT = 0.2;
+/** In shares of the page. A narrower place has something beside it, or is not for all that a page says. */
+const LEAST_WIDTH = 0.5;
 /** In shares of the page. A frame that ends closer to the page's edge was never meant to be filled to its end. */
 const LEAST_MARGIN = 0.02;
 /** How far a page's title stands from its layout's place for it, in shares of the page's height. */
@@ -75,9 +77,30 @@ function placeForContent(
       .map(({ x, y, cx: w, cy: h }) => ({ x: x / cx, y: y / cy, w: w / cx, h: h / cy }));
     const largest = maxOf(slots.map(areaOf), 0);
     const area = unionRect(slots.filter((slot) => areaOf(slot) >= SMALLEST_SLOT * largest));
-    if (area && areaOf(area) >= SMALLEST_AREA) return used && areaOf(used) > areaOf(area) ? used : area;
+    const isForContent = area && areaOf(area) >= SMALLEST_AREA && !isForOneThing(area, placeholders, { cx, cy }, page);
+    if (isForContent) return used && areaOf(used) > areaOf(area) ? used : area;
   }
   return used;
+}
+
+/** Such as one picture or table, in the middle of a page that is free but for it. */
+function isForOneThing(
+  area: BlockRegion,
+  placeholders: TemplateLayout["placeholders"],
+  { cx, cy }: SlideSize,
+  page: RenderSlide | undefined,
+): boolean {
+  if (area.w >= LEAST_WIDTH || !page) return false;
+  const shapes = page.nodes.filter(({ decoration, background }) => decoration && !background);
+  const headings = placeholders.filter(({ type }) => HEADING_TYPES.includes(type));
+  const standing = [
+    ...shapes.map(({ box }) => regionOf(box, page)),
+    ...headings.map(({ x, y, cx: w, cy: h }) => ({ x: x / cx, y: y / cy, w: w / cx, h: h / cy })),
+  ];
+  const isBeside = (other: BlockRegion) =>
+    Math.min(bottomOf(area), bottomOf(other)) > Math.max(area.y, other.y) &&
+    (rightOf(other) <= area.x || other.x >= rightOf(area));
+  return !standing.some(isBeside);
 }
 
 function insideMargins(place: BlockRegion): BlockRegion {

@@ -1,5 +1,5 @@
 /** The values in a model's page description. Each reader takes what it can use, and never fails. */
-import { clamp, compact, isOneOf, isRecord } from "../../../shared/index.ts";
+import { clamp, compact, isOneOf, isRecord, resolveStressMarks } from "../../../shared/index.ts";
 import type { ParagraphModel, RunModel } from "../../file/index.ts";
 
 const MAX_TEXT_LENGTH = 4000;
@@ -32,7 +32,9 @@ export function colorValue(value: unknown): string | undefined {
 
 /** Absent when there is no text in them. */
 export function paragraphsValue(value: unknown): ParagraphModel[] | undefined {
-  const paragraphs = Array.isArray(value) ? value.map(fieldsOf).map(paragraphOf) : [];
+  const sent = Array.isArray(value) ? value.map(fieldsOf).map((paragraph) => ({ ...paragraph })) : [];
+  resolveStressMarks(sent, "new");
+  const paragraphs = sent.map(paragraphOf);
   return paragraphs.some(({ runs }) => runs.some(({ text }) => text.trim())) ? paragraphs : undefined;
 }
 

@@ -4,7 +4,7 @@ import { tally } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
-import { breaksWords, heightOf, largestFit, type TextLine } from "../designed/type-fit.ts";
+import { breaksWords, heightOf, largestFit, lineCount, type TextLine } from "../designed/type-fit.ts";
 import { isHeadedCard, paddingPx } from "./sent-cards.ts";
 import { boxOf, runsOf } from "./sent-texts.ts";
 
@@ -14,6 +14,8 @@ const NEARLY = 0.9;
 const LARGE = 1.8;
 /** Text that grows for the sake of its frame fills no more of that. */
 const AIRY = 0.6;
+/** So few characters that stood on one line go on doing so. */
+const LONGEST_HEADING = 12;
 /** What begins further down, in shares of the page, is a source or a note. */
 const NOTES = 0.8;
 /** What texts have by themselves, in points. */
@@ -52,8 +54,12 @@ export function inDeckSizes(ops: readonly OpRecord[], { leastPx, mostPx }: TextS
   const growthOf = ({ op, box, paragraphs }: (typeof texts)[number]) => {
     const width = Math.max(1, box.w - 2 * (isHeadedCard(op) ? paddingPx(page) : inset));
     const linesAt = (by: number) => paragraphs.map((each) => lineOf(each, (run) => grown(sizeOf(run), by)));
+    const isOnOneLine = (line: TextLine) => lineCount(line, width) === 1;
+    const headings = linesAt(1).map((line) => line.text.length <= LONGEST_HEADING && isOnOneLine(line));
     const isHeld = (by: number, share = 1) =>
-      !breaksWords(linesAt(by), width) && heightOf(linesAt(by), width) <= share * (box.h - inset);
+      !breaksWords(linesAt(by), width) &&
+      linesAt(by).every((line, index) => !headings[index] || isOnOneLine(line)) &&
+      heightOf(linesAt(by), width) <= share * (box.h - inset);
     const growth = largestFit([most, ...factors], (by) => isHeld(by, by * main > leastPx ? AIRY : 1));
     return growth > 1 ? growth : ([1, ...SMALLER].find((by) => isHeld(by)) ?? 1);
   };

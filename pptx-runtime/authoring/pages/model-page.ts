@@ -3,7 +3,9 @@ import {
   areaOf,
   bottomOf,
   collectNodeInfos,
+  deepIntersection,
   hasText,
+  liesWithin,
   likeliestTitle,
   median,
   type NodeInfo,
@@ -11,8 +13,9 @@ import {
   type TemplateLayout,
   tally,
 } from "../../analysis/index.ts";
-import type { RenderNode, RenderSlide } from "../../render/index.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
 import { type DeckFrame, deckFrame, isFigure, placeholderOf, withoutFrame } from "./page-frame.ts";
+import { runningTextPlace } from "./text-places.ts";
 import { usualPlaces } from "./usual-places.ts";
 
 const COVER_TYPES = ["ctrTitle", "subTitle"];
@@ -22,6 +25,7 @@ const TITLE_ZONE = { bottom: 0.3, minW: 0.25 };
 const LEAST_TITLE = 0.035;
 /** In shares of the page. A title whose middle lies further down opens a section or says goodbye. */
 const LOWEST_TITLE = 0.35;
+const PLACE_LEEWAY_PX = 4;
 const BODY = { minW: 0.55, minH: 0.15 };
 /** Each element is an op in the making of the copy, and the editor's page sends at most 100 at once. */
 const MOST_CONTENT = 80;
@@ -76,7 +80,7 @@ export function modelPage(
     .sort((a, b) => Math.abs(a - anchor) - Math.abs(b - anchor) || a - b)
     .flatMap((slideIndex) => {
       const slide = slides[slideIndex];
-      return (slide && takenApart(slide, slideIndex, frame)) ?? [];
+      return (slide && takenApart(slide, slideIndex, frame, layouts)) ?? [];
     });
   const contentPages = titledPages.filter(({ slideIndex, title }) => isAtTop(title, slides[slideIndex]));
   const models = contentPages.length > 0 ? contentPages : titledPages;
@@ -135,7 +139,12 @@ function lookOf(text: NodeInfo | undefined): string | undefined {
   return text && [text.fontSizePt, text.textColor, text.align].join(" ");
 }
 
-function takenApart(slide: RenderSlide, slideIndex: number, frame: DeckFrame): ModelPage | undefined {
+function takenApart(
+  slide: RenderSlide,
+  slideIndex: number,
+  frame: DeckFrame,
+  layouts: readonly TemplateLayout[],
+): ModelPage | undefined {
   const nodes = nodeIndex(slide);
   const own = ownElements(slide);
   const typeOf = ({ id }: NodeInfo) => placeholderOf(nodes.get(id));
@@ -147,17 +156,36 @@ function takenApart(slide: RenderSlide, slideIndex: number, frame: DeckFrame): M
   const title = titled ?? (slideIndex > 0 || frame.pageCount === 1 ? drawnTitle(slide, texts) : undefined);
   if (!title) return undefined;
   const others = withoutFrame(slide, own, frame, [title]);
+  const layout = layouts.find(({ path }) => path === slide.layoutPath);
+  const place = layout && runningTextPlace(layout, slide)?.place;
+  const stays = own.filter((info) => !others.includes(info));
+  const inPlace = (info: NodeInfo): PxRect =>
+    place && typeOf(info) && hasMadeWay(info, place, others, stays) ? place : info;
   const running = others
     .filter((info) => texts.includes(info) && isPlain(nodes.get(info.id)) && info.y + info.h / 2 >= title.y)
-    .filter((info) => info.w >= BODY.minW * slide.widthPx || isAllOf(others, info, typeOf(info)))
-    .filter(({ h }) => h >= BODY.minH * slide.heightPx)
+    .filter((info) => inPlace(info).w >= BODY.minW * slide.widthPx || isAllOf(others, info, typeOf(info)))
+    .filter((info) => inPlace(info).h >= BODY.minH * slide.heightPx)
     .sort((a, b) => Number(Boolean(typeOf(b))) - Number(Boolean(typeOf(a))) || areaOf(b) - areaOf(a));
   const [body] = running;
   const hasTextPlace = body !== undefined && typeOf(body) !== undefined;
   const content = body ? withoutFrame(slide, own, frame, [title, body]) : others;
   if (content.length > MOST_CONTENT) return undefined;
   const isNumbered = body !== undefined && hasNumbers(nodes.get(body.id));
-  return { slideIndex, title, isAstray: false, ...(body && { body }), hasTextPlace, isNumbered, content };
+  const isAstray = body !== undefined && inPlace(body) !== body;
+  const text = body && { body: { ...body, ...inPlace(body) } };
+  return { slideIndex, title, isAstray, ...text, hasTextPlace, isNumbered, content };
+}
+
+/** A page without the chart or the picture for which a text became smaller has the template's whole place for it. */
+function hasMadeWay(text: NodeInfo, place: PxRect, others: readonly NodeInfo[], stays: readonly NodeInfo[]): boolean {
+  const isIn = (info: NodeInfo) => deepIntersection(info, place, PLACE_LEEWAY_PX, 0);
+  const isSmaller = text.w < place.w - PLACE_LEEWAY_PX || text.h < place.h - PLACE_LEEWAY_PX;
+  return (
+    isSmaller &&
+    liesWithin(text, place, PLACE_LEEWAY_PX) &&
+    others.some((other) => other !== text && isIn(other)) &&
+    !stays.some(isIn)
+  );
 }
 
 function hasNumbers(node: RenderNode | undefined): boolean {
@@ -179,7 +207,7 @@ export function framedPage(slides: readonly RenderSlide[], slideIndex: number): 
 }
 
 /** Undefined where they can't be told apart. */
-function ownElements(slide: RenderSlide): NodeInfo[] | undefined {
+export function ownElements(slide: RenderSlide): NodeInfo[] | undefined {
   const own = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
   return own.every(({ id }) => id.startsWith("e_")) ? own : undefined;
 }
@@ -187,7 +215,13 @@ function ownElements(slide: RenderSlide): NodeInfo[] | undefined {
 /** On a deck without placeholders: the largest type at the top, if it is larger than all below it but figures. */
 function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | undefined {
   const { bottom, minW } = TITLE_ZONE;
-  const atTop = texts.filter((info) => bottomOf(info) <= bottom * slide.heightPx && info.w >= minW * slide.widthPx);
+  const blocks = collectNodeInfos(slide).filter(({ type }) => type === "chart" || type === "table");
+  const atTop = texts.filter(
+    (info) =>
+      bottomOf(info) <= bottom * slide.heightPx &&
+      info.w >= minW * slide.widthPx &&
+      !blocks.some((block) => isCaptionOf(block, info)),
+  );
   const title = likeliestTitle(atTop, slide);
   if (!title?.fontSizePx || title.fontSizePx < LEAST_TITLE * slide.heightPx) return undefined;
   const { fontSizePt: titlePt = 0 } = title;
@@ -195,6 +229,12 @@ function drawnTitle(slide: RenderSlide, texts: readonly NodeInfo[]): NodeInfo | 
     ({ fontSizePt = 0, text }) => fontSizePt <= titlePt || text.split("\n").some((line) => isFigure(line)),
   );
   return isLargest ? title : undefined;
+}
+
+/** It ends where the chart or the table begins, and is as wide. */
+function isCaptionOf(block: NodeInfo, text: NodeInfo): boolean {
+  const distances = [bottomOf(text) - block.y, text.x - block.x, text.w - block.w];
+  return distances.every((distance) => Math.abs(distance) <= PLACE_LEEWAY_PX);
 }
 
 /** Text on no ground and in no frame but what the template gives it, whose paragraphs are all points or all none. */

@@ -1,5 +1,5 @@
 /** A new page in the deck's own likeness: with its title, its footer and number, and the looks of its running text. */
-import { compact, isRecord, mapValues } from "../../../shared/index.ts";
+import { clamp, compact, isRecord, mapValues } from "../../../shared/index.ts";
 import {
   type BlockRegion,
   bottomOf,
@@ -25,6 +25,7 @@ import { type CopiedPage, framedPage, type ModelPage, modelPage } from "./model-
 import { hasFrames, isDrawnFreely, sharedElements } from "./page-frame.ts";
 import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
 import { areParagraphs, boxOf, runsOf, textOf } from "./sent-texts.ts";
+import { isTitle, runningTextPlace } from "./text-places.ts";
 import { renumbered } from "./typed-numbers.ts";
 
 /** A text further down is no title, in shares of the page. */
@@ -33,18 +34,17 @@ const LONGEST_TITLE = 160;
 const RIGHT_TO_LEFT = /\p{Script=Arabic}|\p{Script=Hebrew}/u;
 /** Of a title in a deck that shows none: how much larger than running text it is, and its place in shares of the page. */
 const TITLE_SCALE = 1.4;
+/** Against the deck's running text. */
+const MOST_GROWN = 1.65;
 const TITLE_BAND = { top: 0.05, height: 0.15 };
 /** In shares of the page, on a deck without placeholders. */
 const BELOW_TITLE = 0.04;
 const FOOTER_TOP = 0.9;
-const WIDEST_MARGIN = 0.08;
+const MARGIN = { least: 0.03, usual: 0.06, widest: 0.08 };
 const SMALLER = [0.9, 0.8, 0.7, 0.6];
 const ADDING_OPS = ["addElement", "addChart", "addTable", "addPicture", "addMedia"];
 
 const SAME_PLACE_PX = 4;
-/** Of placeholders for running text. One that names no type takes content of any kind. */
-const TEXT_TYPES = ["", "obj", "body"];
-const VERTICAL_LAYOUTS = ["vertTx", "vertTitleAndTx"];
 
 /** The elements of a new page that take its texts, by their ids there. */
 type Places = Partial<Record<"title" | "body", { readonly id: string }>>;
@@ -108,8 +108,11 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   const drawnBody = model && !model.hasTextPlace && !hasOwnLooks ? model.body : undefined;
   const places: Places = model
     ? { title: model.title, ...(model.body && !drawnBody && { body: model.body }) }
-    : placesOf(layout);
-  const unfilled = (["title", "body"] as const).flatMap((role) => (wanted[role] ? [] : (places[role] ?? [])));
+    : writablePlaces(layout, page);
+  const unfilled = [
+    ...(["title", "body"] as const).flatMap((role) => (wanted[role] ? [] : (places[role] ?? []))),
+    ...(model ? [] : otherPlaces(layout, places)),
+  ];
   const remove = ({ id }: { id: string }) => nodeOp("deleteElement", slideIndex, { id }, {});
 
   const making: OpRecord[] = [];
@@ -202,7 +205,13 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
 /** Its pages show pictures or diagrams, perhaps with captions, and leave all else to a template that has places for text. */
 function hasOnlyTemplateLooks({ slides, layouts, colors }: NewPageDeck): boolean {
   const anyPage = { needsBody: false, isRightToLeft: false, onAnyTemplate: true, layouts };
-  return layouts.some(takesText) && !modelPage(slides, 0, anyPage) && !hasFrames(slides, colors.get("bg1"));
+  const [page] = slides;
+  return (
+    page !== undefined &&
+    layouts.some((layout) => takesText(layout, page)) &&
+    !modelPage(slides, 0, anyPage) &&
+    !hasFrames(slides, colors.get("bg1"))
+  );
 }
 
 /** An emptied text keeps the looks of its first line, which may have been set off from the others as their heading. */
@@ -225,20 +234,24 @@ function names(op: OpRecord, role: string): boolean {
 }
 
 /** A new slide's placeholders are numbered from 2, in the layout's order. */
-function placesOf(layout: TemplateLayout | undefined): Places {
-  const places: Places = {};
-  for (const [index, { type }] of (layout?.placeholders ?? []).entries()) {
-    const role = type === "title" || type === "ctrTitle" ? "title" : "body";
-    places[role] ??= { id: `e_${index + 2}` };
-  }
-  return places;
+function idAt(place: number): string {
+  return `e_${place + 2}`;
 }
 
-function takesText({ placeholders, layoutType = "" }: TemplateLayout): boolean {
-  const others = placeholders.filter(({ type }) => type !== "title");
-  const [text, another] = others;
-  if (!text || another || placeholders.length !== 2 || VERTICAL_LAYOUTS.includes(layoutType)) return false;
-  return TEXT_TYPES.includes(text.type);
+function writablePlaces(layout: TemplateLayout | undefined, page: RenderSlide): Places {
+  const title = layout?.placeholders.findIndex(({ type }) => isTitle(type)) ?? -1;
+  const body = layout && runningTextPlace(layout, page);
+  return { ...(title >= 0 && { title: { id: idAt(title) } }), ...(body && { body: { id: idAt(body.at) } }) };
+}
+
+/** Such as those for a subtitle and a source, which would stay empty. */
+function otherPlaces(layout: TemplateLayout | undefined, { title, body }: Places): { id: string }[] {
+  const ids = (layout?.placeholders ?? []).map((_, place) => idAt(place));
+  return ids.filter((id) => id !== title?.id && id !== body?.id).map((id) => ({ id }));
+}
+
+function takesText(layout: TemplateLayout, page: RenderSlide): boolean {
+  return runningTextPlace(layout, page) !== undefined;
 }
 
 /** The layout with a place for text whose title stands where the model's does. */
@@ -255,18 +268,18 @@ function layoutBehind(
     type === "title" && [x - title.x, y - title.y, cx - title.cx].every((distance) => Math.abs(distance) <= leeway);
   const own = layouts.find(({ path }) => path === slide.layoutPath);
   const hasItsDesign = ({ masterPath }: TemplateLayout) => !own || masterPath === own.masterPath;
-  return layouts.find((at) => hasItsDesign(at) && takesText(at) && at.placeholders.some(isThere));
+  return layouts.find((at) => hasItsDesign(at) && takesText(at, slide) && at.placeholders.some(isThere));
 }
 
 /**
  * For a deck that has no page to go by: the anchor's layout, or else a sibling with a title and one place for text. What
  * only the anchor's layout shows, such as its logo, is worth more than a place for the title.
  */
-function layoutWithTitle(layouts: readonly TemplateLayout[], { nodes }: RenderSlide, layoutPath?: string) {
+function layoutWithTitle(layouts: readonly TemplateLayout[], page: RenderSlide, layoutPath?: string) {
   const own = layouts.find(({ path }) => path === layoutPath);
-  if (own && takesText(own)) return own;
-  if (nodes.some(({ decoration }) => decoration)) return undefined;
-  return layouts.find((layout) => layout.masterPath === own?.masterPath && takesText(layout));
+  if (own && takesText(own, page)) return own;
+  if (page.nodes.some(({ decoration }) => decoration)) return undefined;
+  return layouts.find((layout) => layout.masterPath === own?.masterPath && takesText(layout, page));
 }
 
 function templateOf(page: RenderSlide): RenderSlide {
@@ -308,11 +321,13 @@ function roomBeside(slides: readonly RenderSlide[], model: ModelPage, area: Bloc
   return contentArea(frame, freeRoom(frame, areaBelow(model.title, frame, area), { w: 0, h: 0 }).region);
 }
 
-/** Where a page has its title, its text begins at the same edge. */
+/** Where a page has its title, its text begins at the same edge, but for a title that has the page's whole width. */
 function roomBelow(title: PxRect, { widthPx, heightPx }: RenderSlide): PxRect {
   const y = bottomOf(title) + BELOW_TITLE * heightPx;
-  const right = widthPx - Math.min(title.x, WIDEST_MARGIN * widthPx);
-  return { x: title.x, w: Math.max(title.w, right - title.x), y, h: FOOTER_TOP * heightPx - y };
+  const x = title.x < MARGIN.least * widthPx ? MARGIN.usual * widthPx : title.x;
+  const margin = Math.min(x, MARGIN.widest * widthPx);
+  const right = Math.min(Math.max(rightOf(title), widthPx - margin), widthPx - MARGIN.least * widthPx);
+  return { x, w: (x === title.x ? right : widthPx - margin) - x, y, h: FOOTER_TOP * heightPx - y };
 }
 
 /** A new text has the looks of the deck's others in what it leaves open. */
@@ -373,8 +388,9 @@ function dressed(
   { detail, title, bodyPx: usualPx }: PageLook,
   model?: ModelPage,
 ): OpRecord {
-  // Alone on its page, running text is no smaller than its title asks for.
-  const bodyPx = Math.max(model?.usualText?.fontSizePx ?? usualPx, (model?.title.fontSizePx ?? 0) / TITLE_SCALE);
+  const leastPx = model?.usualText?.fontSizePx ?? usualPx;
+  // Alone on its page, running text is as large as its title asks for, if the deck's is at all like that.
+  const bodyPx = clamp((model?.title.fontSizePx ?? 0) / TITLE_SCALE, leastPx, MOST_GROWN * leastPx);
   const isTitle = role === "title";
   const titlePx = Math.max(title?.fontSizePx ?? 0, bodyPx * TITLE_SCALE);
   const { x, y, w, h } = box ?? room;

@@ -1,6 +1,6 @@
 /** Words that come to a place of the page, which has looks to give them. */
 import { isOneOf, isRecord } from "../../../shared/index.ts";
-import { runsOf, TYPED_BULLET, textOf } from "./sent-texts.ts";
+import { runsOf, runsWithoutStart, TYPED_BULLET, textOf, typedLevels } from "./sent-texts.ts";
 
 /** What a run says itself, whatever the place that it comes to looks like. */
 const KEPT_OF_RUN = ["text", "bold", "italic", "underline", "link"];
@@ -40,11 +40,12 @@ export function inPlacesLooks(sent: readonly unknown[]): PlacedParagraph[] {
   const points = paragraphs.filter(({ level }) => !level);
   const isCounted =
     points.length > 1 && points.every((point, index) => Number(TYPED_NUMBER.exec(textOf([point]))?.[1]) === index + 1);
-  return paragraphs.map((paragraph) =>
-    isCounted && points.includes(paragraph)
-      ? { ...withoutStart(paragraph, TYPED_NUMBER), bullet: "number" }
-      : withoutStart(paragraph, TYPED_BULLET),
-  );
+  const levels = typedLevels(paragraphs.map((paragraph) => textOf([paragraph])));
+  return paragraphs.map((paragraph, index) => {
+    if (isCounted && points.includes(paragraph)) return { ...withoutStart(paragraph, TYPED_NUMBER), bullet: "number" };
+    const level = levels[index];
+    return { ...(level && { level }), ...withoutStart(paragraph, TYPED_BULLET) };
+  });
 }
 
 /** The fields of what was sent that its place overrules. */
@@ -61,8 +62,5 @@ function isAllBold(sent: readonly unknown[]): boolean {
 }
 
 function withoutStart(paragraph: PlacedParagraph, start: RegExp): PlacedParagraph {
-  const [first, ...others] = paragraph.runs;
-  return first
-    ? { ...paragraph, runs: [{ ...first, text: String(first.text).replace(start, "") }, ...others] }
-    : paragraph;
+  return { ...paragraph, runs: runsWithoutStart(paragraph.runs, start) };
 }

@@ -32,16 +32,46 @@ export function textOf(paragraphs: unknown): string {
   return lines.join("\n");
 }
 
+/** A first run that held nothing else goes with it. */
+export function runsWithoutStart(runs: readonly Record<string, unknown>[], start: RegExp): Record<string, unknown>[] {
+  const [first, ...others] = runs;
+  if (!first) return [];
+  const text = String(first.text ?? "").replace(start, "");
+  return text || others.length === 0 ? [{ ...first, text }, ...others] : others;
+}
+
+/** By how far typed bullets stand in. Texts without one have no level of their own. */
+export function typedLevels(texts: readonly string[]): (number | undefined)[] {
+  const indents = texts.map((text) =>
+    TYPED_BULLET.test(text) ? (/^\s*/.exec(text)?.[0] ?? "").replaceAll("\t", "  ").length : undefined,
+  );
+  const steps = [...new Set(indents.filter((indent) => indent !== undefined))].sort((a, b) => a - b);
+  return indents.map((indent) => (indent === undefined ? undefined : steps.indexOf(indent)));
+}
+
+/** Lines that were only broken, each with a typed bullet, are points. */
+function pointsOf(paragraph: Record<string, unknown>): Record<string, unknown>[] {
+  const [run, another] = runsOf(paragraph);
+  const lines = String(run?.text ?? "").split("\n");
+  if (another || lines.length < 2 || !lines.every((line) => TYPED_BULLET.test(line))) return [paragraph];
+  return lines.map((text) => ({ ...paragraph, runs: [{ ...run, text }] }));
+}
+
 /** The second line of a point that only begins with a typed bullet would stand below that. */
 export function withBullets(op: OpRecord): OpRecord {
-  const paragraphs = Array.isArray(op.paragraphs) ? op.paragraphs.filter(isRecord) : [];
+  const paragraphs = (Array.isArray(op.paragraphs) ? op.paragraphs.filter(isRecord) : []).flatMap(pointsOf);
   const isPoint = (paragraph: Record<string, unknown>) =>
     paragraph.bullet === undefined && TYPED_BULLET.test(String(runsOf(paragraph)[0]?.text ?? ""));
   if (op.op !== "addElement" || paragraphs.filter(isPoint).length < 2) return op;
-  const asPoint = (paragraph: Record<string, unknown>) => {
-    const [first, ...others] = runsOf(paragraph);
-    const runs = [{ ...first, text: String(first?.text).replace(TYPED_BULLET, "") }, ...others];
-    return { ...paragraph, bullet: "char", runs };
+  const levels = typedLevels(paragraphs.map((paragraph) => textOf([paragraph])));
+  const asPoint = (paragraph: Record<string, unknown>, level: number | undefined) => {
+    const runs = runsWithoutStart(runsOf(paragraph), TYPED_BULLET);
+    return { ...(level && { level }), ...paragraph, bullet: "char", runs };
   };
-  return { ...op, paragraphs: paragraphs.map((paragraph) => (isPoint(paragraph) ? asPoint(paragraph) : paragraph)) };
+  return {
+    ...op,
+    paragraphs: paragraphs.map((paragraph, index) =>
+      isPoint(paragraph) ? asPoint(paragraph, levels[index]) : paragraph,
+    ),
+  };
 }

@@ -1,8 +1,8 @@
 /** Where a deck has its titles, and the text below them. Those of one page may have been grown or moved by hand. */
-import { EMU_PER_PX } from "../../../shared/index.ts";
 import { areaOf, bestBy, intersectionArea, nodeIndex, type TemplateLayout, tally } from "../../analysis/index.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { placeholderOf } from "./page-frame.ts";
+import { placesOf } from "./text-places.ts";
 
 const SAME_PLACE_PX = 6;
 /** What the template's own place counts, against that of a page: as much where the text only grew out of it. */
@@ -23,7 +23,8 @@ export function usualPlaces(
   slide: RenderSlide,
   layouts: readonly TemplateLayout[],
 ): { readonly title: PxRect; readonly body?: PxRect } | undefined {
-  const places = placesOf(slide, layouts);
+  const own = layouts.find(({ path }) => path === slide.layoutPath);
+  const places = own ? placesOf(own, slide) : [];
   const isHeld = (text: Text) => placeholderOf(nodeIndex(slide).get(text.id)) !== undefined;
   const above = isHeld(title) ? places.find(({ type }) => type === "title")?.place : undefined;
   const hasGrown = above !== undefined && isNear({ ...above, h: title.h }, title);
@@ -49,15 +50,6 @@ function usualPlace(own: PxRect, others: readonly PxRect[], template: PxRect | u
   });
   const { x, y, w, h } = tally(weighted)[0]?.[0] ?? own;
   return { x, y, w, h };
-}
-
-function placesOf({ layoutPath, scale }: RenderSlide, layouts: readonly TemplateLayout[]) {
-  const inPx = (emu: number) => (emu * scale) / EMU_PER_PX;
-  const { placeholders = [] } = layouts.find(({ path }) => path === layoutPath) ?? {};
-  return placeholders.map(({ type, x, y, cx, cy }) => ({
-    type,
-    place: { x: inPx(x), y: inPx(y), w: inPx(cx), h: inPx(cy) },
-  }));
 }
 
 function isNear(one: PxRect, other: PxRect): boolean {

@@ -1,5 +1,6 @@
 /** Find and replace across runs. Text that isn't matched keeps its runs; new text takes the style of the match's start. */
 
+import { withoutMarks } from "../../../shared/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import { replaceFullText } from "./full-text.ts";
@@ -43,15 +44,17 @@ export function replaceExactText(
   { allowParagraphBreaks, allowWholeElementReplacement }: ReplacementOptions = {},
 ): TextReplacement {
   if (find === "") throw new GuidedError("Exact replacement needs non-empty find text.");
-  const replacement = replace.replace(/\r\n?/g, "\n");
-  const [findBreaks, replacementBreaks] = [/[\r\n]/.test(find), replacement.includes("\n")];
+  const sent = replace.replace(/\r\n?/g, "\n");
+  const [findBreaks, replacementBreaks] = [/[\r\n]/.test(find), sent.includes("\n")];
   if (allowWholeElementReplacement && (findBreaks || replacementBreaks)) {
-    return { paragraphs: replaceFullText(paragraphs, replacement), occurrences: 1 };
+    return { paragraphs: replaceFullText(paragraphs, sent), occurrences: 1 };
   }
   if (findBreaks || (replacementBreaks && !allowParagraphBreaks)) {
     throw new GuidedError("Exact replacement needs non-empty find and single-paragraph find/replace text.");
   }
 
+  // A phrase is stressed where the one in whose place it comes was.
+  const replacement = find.includes("**") ? sent : withoutMarks(sent);
   const written = paragraphs.map(paragraphText);
   const texts = written.some((text) => text.includes(find)) ? written : paragraphs.map(shownText);
   const existing = skipExisting && replacement.includes(find) ? offsetsOf(replacement, texts.join("\n")) : [];

@@ -1,5 +1,6 @@
 /** Replacing an element's whole text, line for paragraph. What a line shares with its paragraph keeps its runs. */
 
+import { type MarkedPart, markedParts } from "../../../shared/index.ts";
 import { continuedLines, continuedRuns, hasStress, plainest, setInLike, stretchesOf } from "../../file/index.ts";
 import type { EditParagraph, EditRun } from "../../ops/index.ts";
 import { continuing, insertedAt, paragraphText, type SourceParagraph, sliceRuns } from "./source-runs.ts";
@@ -9,15 +10,50 @@ const WORD = /(?![\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])[\p{L}\p
 
 /** Soft breaks stay soft when the replacement has exactly the source's lines. */
 export function replaceFullText(paragraphs: readonly SourceParagraph[], replacement: string): EditParagraph[] {
-  return replaceParagraphLines(
-    paragraphs,
-    replacementParagraphLines(paragraphs, replacement) ?? replacement.split("\n"),
-  );
+  return replaceMarkedLines(paragraphs, replacementParagraphLines(paragraphs, replacement) ?? replacement.split("\n"));
 }
 
 /** Every line becomes a paragraph. */
 export function replaceParagraphText(paragraphs: readonly SourceParagraph[], replacement: string): EditParagraph[] {
-  return replaceParagraphLines(paragraphs, replacement.split("\n"));
+  return replaceMarkedLines(paragraphs, replacement.split("\n"));
+}
+
+/** A text that has asterisks of its own keeps them. One that is all stressed has the looks of what it replaces. */
+function replaceMarkedLines(paragraphs: readonly SourceParagraph[], sent: readonly string[]): EditParagraph[] {
+  if (paragraphs.some((paragraph) => paragraphText(paragraph).includes("**")))
+    return replaceParagraphLines(paragraphs, sent);
+  const lines = sent.map(markedParts);
+  const replaced = replaceParagraphLines(
+    paragraphs,
+    lines.map((parts) => parts.map(({ text }) => text).join("")),
+  );
+  if (lines.flat().every(({ text, isStressed }) => isStressed || !text.trim())) return replaced;
+  return replaced.map((paragraph, index) => {
+    const parts = lines[index] ?? [];
+    const donor = paragraphs[paragraph.srcPara ?? 0];
+    return donor && parts.some(({ isStressed }) => isStressed) ? stressedAs(paragraph, donor, parts) : paragraph;
+  });
+}
+
+/** Stress looks as it did in the old text, or else is bold. */
+function stressedAs(paragraph: EditParagraph, donor: SourceParagraph, parts: readonly MarkedPart[]): EditParagraph {
+  const stretches = stretchesOf(donor.runs);
+  const plain = plainest(stretches);
+  const stressed = stretches.find(({ stress }) => stress > (plain?.stress ?? 0));
+  const stressOf = (at: number) => stretchesOf(donor.runs.slice(at, at + 1))[0]?.stress ?? 0;
+  let start = 0;
+  const runs = parts.flatMap(({ text, isStressed }) => {
+    const words = sliceRuns({ runs: paragraph.runs }, start, start + text.length);
+    start += text.length;
+    return words.map(({ text: word, srcRun: at = 0 }): EditRun => {
+      const run = { ...paragraph.runs[at], text: word };
+      const isOldStress = stressOf(run.srcRun ?? 0) > (plain?.stress ?? 0);
+      if (isStressed === isOldStress) return run;
+      if (!isStressed) return { ...run, srcRun: plain?.srcRun ?? 0 };
+      return stressed ? { ...run, srcRun: stressed.srcRun } : { ...run, bold: true };
+    });
+  });
+  return { ...paragraph, runs };
 }
 
 /** The lines in which nothing is set off any more, though something was in those that they replace. */

@@ -55,8 +55,29 @@ test.each([
   ["A", "X\nY", "0> 0:X¶0> 0:Y"],
   ["A|\n|B¶C", "X\nY\nZ", "0> 0:X\nY¶1> 0:Z"],
   ["A|\n|B¶C", "X\nY", "0> 0:X¶1> 0:Y"],
+  ["A", "**X**", "0> 0:X"],
+  ["A** and B", "**X** Y", "0> 0:**X** Y"],
 ])("all of %j becomes %j", (written, replacement, edited) => {
   expect(shown(replaceFullText(source(written), replacement))).toBe(edited);
+});
+
+test("words stressed as in Markdown look like those that were, or else are bold", () => {
+  const edited = (runs: object[], words: string) =>
+    replaceFullText([{ runs: runs as { text: string }[] }], words)[0]?.runs.map(({ text, srcRun, bold }) => [
+      text,
+      srcRun,
+      bold,
+    ]);
+  const red = { text: "12.8", bold: true, color: "#FF0000" };
+  expect(edited([{ text: "Income " }, red, { text: " bn" }], "Profit **3.1** bn")).toEqual([
+    ["Profit ", 0, undefined],
+    ["3.1", 1, undefined],
+    [" bn", expect.any(Number), undefined],
+  ]);
+  expect(edited([{ text: "Income" }], "**Profit** fell")).toEqual([
+    ["Profit", 0, true],
+    [" fell", 0, undefined],
+  ]);
 });
 
 test.each([

@@ -14,18 +14,26 @@ import {
 import { isFooterType } from "../model/index.ts";
 
 const LINKS = ["a:hlinkClick", "a:hlinkMouseOver"];
+const HOLDERS = ["p:sp", "p:graphicFrame", "p:grpSp"];
+const PROOFING = / (?:lang|altLang|dirty|err|noProof|smtClean|bmk)="[^"]*"/g;
 
 /** Those of a slide, in shapes, groups and tables alike. The footer, the date and the number stay, as does any text that writes itself. */
-export function withEmptiedTexts(slideXml: string): string {
-  return replaceElements(withEmptiedShapes(slideXml), "a:tc", withEmptiedCells);
+export function withEmptiedTexts(xml: string): string {
+  const emptiedShapes = replaceElements(xml, "p:sp", (shape) =>
+    writesItself(shape) ? shape : replaceElements(shape, "p:txBody", emptied),
+  );
+  return replaceElements(emptiedShapes, "a:tc", withEmptiedCells);
 }
 
-/** Those of the shapes that `elementCNvPrId` names so, or of all. */
-export function withEmptiedShapes(slideXml: string, ids?: readonly string[]): string {
-  return replaceElements(slideXml, "p:sp", (shape) => {
-    const isMeant = !ids || ids.includes(`e_${attrOfFirst(shape, "p:cNvPr", "id")}`);
-    return isMeant && !writesItself(shape) ? replaceElements(shape, "p:txBody", emptied) : shape;
-  });
+/** Those of the elements that `elementCNvPrId` names so. With a group's go those of all in it. */
+export function withEmptiedElements(slideXml: string, ids: readonly string[]): string {
+  return HOLDERS.reduce(
+    (xml, name) =>
+      replaceElements(xml, name, (element) =>
+        ids.includes(`e_${attrOfFirst(element, "p:cNvPr", "id")}`) ? withEmptiedTexts(element) : element,
+      ),
+    slideXml,
+  );
 }
 
 /** Those of a cell, a row or a table. */
@@ -42,7 +50,9 @@ function writesItself(shapeXml: string): boolean {
 function emptied(body: string): string {
   const all = findElements(body, "a:p").map((span) => sliceSpan(body, span));
   const written = all.filter((paragraph) => /<a:t(?: [^>]*)?>\s*[^\s<]/.test(paragraph));
-  const [first = emptyParagraph(all[0] ?? "<a:p/>"), ...others] = written.map(emptyParagraph);
+  const [first = emptyParagraph(all[0] ?? "<a:p/>", all), ...others] = written.map((paragraph) =>
+    emptyParagraph(paragraph, written),
+  );
   const [next] = others;
   const isHeading = next && !others.includes(first) && levelOf(next) === levelOf(first);
   const kept = isHeading ? [first, next] : [first];
@@ -51,21 +61,37 @@ function emptied(body: string): string {
   return replaceElements(unshrunk, "a:p", (_, index) => (index === 0 ? kept.join("") : ""));
 }
 
-function textLength(run: string): number {
-  return (ownChildXml(run, ["a:t"]) ?? "").length;
-}
-
 function levelOf(paragraph: string): string {
   return attrOfFirst(paragraph, "a:pPr", "lvl") ?? "0";
 }
 
 /** Programs drop an empty run, and then go by the properties of the paragraph's end. */
-function emptyParagraph(paragraph: string): string {
-  // A word in another colour doesn't set the tone.
-  const run = ownChildrenXml(paragraph, ["a:r"]).sort((a, b) => textLength(b) - textLength(a))[0];
+function emptyParagraph(paragraph: string, written: readonly string[]): string {
+  const run = usualRun(paragraph, written);
   const ofEnd = ownChildXml(paragraph, ["a:endParaRPr"]);
   const looks = run ? ownChildXml(run, ["a:rPr"]) : ofEnd && renameElement(ofEnd, "a:rPr");
   const properties = looks ? removeChildren(looks, LINKS) : "";
   const end = properties && renameElement(properties, "a:endParaRPr");
   return `<a:p>${ownChildXml(paragraph, ["a:pPr"]) ?? ""}<a:r>${properties}<a:t></a:t></a:r>${end}</a:p>`;
+}
+
+/** Stressed words don't set the tone: of a paragraph's looks, the one that most of the text on its level has. */
+function usualRun(paragraph: string, written: readonly string[]): string | undefined {
+  const lengths = new Map<string, number>();
+  const peers = written.filter((other) => levelOf(other) === levelOf(paragraph));
+  for (const run of peers.flatMap((peer) => ownChildrenXml(peer, ["a:r"])))
+    lengths.set(lookOf(run), (lengths.get(lookOf(run)) ?? 0) + textLength(run));
+  const lengthOf = (run: string) => lengths.get(lookOf(run)) ?? 0;
+  return ownChildrenXml(paragraph, ["a:r"]).sort((a, b) => lengthOf(b) - lengthOf(a))[0];
+}
+
+function textLength(run: string): number {
+  const text = ownChildXml(run, ["a:t"]) ?? "";
+  return text.slice(text.indexOf(">") + 1, text.lastIndexOf("<")).length;
+}
+
+/** Without what proofing tools note there, which parts words that look alike. */
+function lookOf(run: string): string {
+  const looks = (ownChildXml(run, ["a:rPr"]) ?? "").replace(PROOFING, "");
+  return looks.replace(/\s*(?:\/>|><\/a:rPr>)$/, "").replace(/^<a:rPr$/, "");
 }

@@ -1,5 +1,5 @@
 /** The arguments of the edit functions, checked and put into the edit script's terms. */
-import { compact, isOneOf, sumOf, unlessEmpty } from "../../../shared/index.ts";
+import { compact, isOneOf, resolveStressMarks, sumOf, unlessEmpty } from "../../../shared/index.ts";
 import { isCjkFontFamily } from "../../file/portable.ts";
 import type { ScriptStyle } from "../../ops/index.ts";
 import type { Budget } from "../language/budget.ts";
@@ -85,9 +85,12 @@ export function readParagraphs(call: EditCall, content: Value): object[] {
   if (!Array.isArray(items) || items.length === 0)
     refuse(call, "the argument must be a string or a non-empty paragraph array");
   call.budget.spend(items.length * LAYOUT_WORK.perParagraph + textLength(items) * LAYOUT_WORK.perCharacter);
-  return items.map((item, index) =>
-    typeof item === "string" ? { runs: [{ text: item }] } : readParagraph(call, fieldsOf(item), index + 1),
+  const paragraphs = items.map(
+    (item, index): Record<string, unknown> =>
+      typeof item === "string" ? { runs: [{ text: item }] } : readParagraph(call, fieldsOf(item), index + 1),
   );
+  resolveStressMarks(paragraphs, "rewritten");
+  return paragraphs;
 }
 
 /** Of all the texts in a value. Each item counts for one more, since a run may be empty. */
@@ -97,7 +100,7 @@ function textLength(value: Value): number {
   return inner.length + sumOf(inner.map(textLength));
 }
 
-function readParagraph(call: EditCall, paragraph: ScriptRecord, number: number): object {
+function readParagraph(call: EditCall, paragraph: ScriptRecord, number: number): Record<string, unknown> {
   const { runs, text, fontSize, eaFont, color, align } = paragraph;
   if (Array.isArray(runs)) {
     const inPoints = (run: Value) =>

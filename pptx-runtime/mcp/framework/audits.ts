@@ -12,7 +12,7 @@ import {
   nodeIndex,
   shrunkTextIssues,
 } from "../../analysis/index.ts";
-import { sharedElements } from "../../authoring/index.ts";
+import { sharedElements, strikingTexts } from "../../authoring/index.ts";
 import { targetedPart } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
@@ -118,10 +118,15 @@ export function auditChangedPage(after: DeckSnapshot, index: number, before: Dec
   return { ...deltaAudit(after, [index], before), layoutWhitespace: formatLayoutWhitespace(after, [index]) };
 }
 
-export function auditNewPage(snapshot: DeckSnapshot, index: number) {
+/** Of a page that was made as the deck has its pages. */
+export function auditAddedPage(snapshot: DeckSnapshot, index: number) {
+  return auditNewPage(snapshot, index, strikingTexts(snapshot.slides, index));
+}
+
+export function auditNewPage(snapshot: DeckSnapshot, index: number, further: readonly string[] = []) {
   const layoutWhitespace = formatLayoutWhitespace(snapshot, [index]);
   const isInherited = isOfDeck(snapshot, index);
-  const own = findingsOf(snapshot, index, false).filter((finding) => !isInherited(finding));
+  const own = [...findingsOf(snapshot, index, false).filter((finding) => !isInherited(finding)), ...further];
   return { auditScope: "absolute", layoutAudit: formatAudit(tagged(own, index)).trim(), layoutWhitespace };
 }
 

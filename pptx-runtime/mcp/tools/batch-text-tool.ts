@@ -1,6 +1,6 @@
 /** Many texts of one page in one transaction, as for a translation, with an account of those that were left. */
 import { z } from "zod";
-import { compact, getOrCreate } from "../../../shared/index.ts";
+import { compact, getOrCreate, withoutMarks } from "../../../shared/index.ts";
 import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";
 import {
   linesWithoutStress,
@@ -195,7 +195,7 @@ function addChartEdit(batch: Batch, element: ElementState, target: ChartTextTarg
   const { find, replace, expectedOccurrences } = item;
   const text =
     find === undefined
-      ? replace
+      ? withoutMarks(replace)
       : sourceText(replaceExactText([{ runs: [field] }], find, replace, expectedOccurrences).paragraphs);
   getOrCreate(batch.chartEdits, element, () => []).push({ ...target, replace: text });
 }

@@ -1,6 +1,6 @@
 /** A finished block is put on pages that exist. The tool works out its place and takes the page's style. */
 import { z } from "zod";
-import { compact } from "../../../shared/index.ts";
+import { compact, withoutMarksIn } from "../../../shared/index.ts";
 import { type BlockRegion, type HouseStyle, houseStyle, inferDeckAccent } from "../../analysis/index.ts";
 import {
   buildBatchLabelOps,
@@ -84,7 +84,8 @@ export const addChartTool = defineTool({
       .min(1)
       .max(4),
   },
-  run(chart, call) {
+  run(sent, call) {
+    const chart = withoutMarksIn(sent);
     const { categories, series, slideIndex } = chart;
     const uneven = series.find(({ values }) => values.length !== categories.length);
     if (uneven)
@@ -107,7 +108,8 @@ export const addTableTool = defineTool({
       .max(10)
       .describe("The rows below the headers."),
   },
-  run(table, call) {
+  run(sent, call) {
+    const table = withoutMarksIn(sent);
     const { headers, rows, slideIndex } = table;
     const uneven = rows.find(({ length }) => length !== headers.length);
     if (uneven)

@@ -1,6 +1,6 @@
 /** A whole deck from one plan, on a template copy that has just been opened. */
 import { z } from "zod";
-import { unlessEmpty } from "../../../shared/index.ts";
+import { unlessEmpty, withoutMarksIn } from "../../../shared/index.ts";
 import { type CardStyle, inferDeckAccent, inferPageStyle, type PageStyle } from "../../analysis/index.ts";
 import {
   CONTENT_ROLE,
@@ -77,7 +77,8 @@ export const composeDeckTool = defineTool({
   kind: "write",
   description: DESCRIPTION,
   args,
-  async run(request, call) {
+  async run(sent, call) {
+    const request = withoutMarksIn(sent);
     const { before, pages, batchOps, pagePlanCells, skipped } = await plan(request, call).catch((error) => {
       if (error instanceof ToolRefusal) throw error;
       throw new ToolRefusal(`compose_deck failed: ${JSON.stringify({ error: serverErrorPayload(error) })}`);

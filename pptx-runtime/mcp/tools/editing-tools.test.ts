@@ -377,3 +377,16 @@ test("a theme that is applied is told as applied, though no text could be kept r
   expect(refused).toMatchObject([{ op: "setFont" }]);
   expect(json).toMatchObject({ applied: true, records: [{ op: "applyTheme" }] });
 });
+
+test("a copy to be filled anew keeps what was typed on every page, with the next number", async () => {
+  const page = (title: string, number: string) => [
+    shapeXml({ id: 2, box: px(60, 40, 900, 70), text: title }),
+    groupXml([shapeXml({ id: 4, box: px(60, 200, 300, 200), text: `${title} in a group` })], { id: 3 }),
+    shapeXml({ id: 5, box: px(60, 670, 400, 30), text: "Star Schools" }),
+    shapeXml({ id: 6, box: px(1180, 670, 60, 30), text: number }),
+  ];
+  const slides = ["Aims", "Means", "Costs"].map((title, at) => ({ shapes: page(title, `${at + 1}`) }));
+  const { agent, texts } = await agentOn(buildDeck({ slides }));
+  await agent.call("duplicate_slide", { sourceSlideId: "s_3", clearText: true });
+  expect(texts(3)).toEqual(["Star Schools", "4"]);
+});

@@ -530,3 +530,59 @@ test("words keep clear of the title's rule, in colours that can be read on their
   expect(infos.map(({ textColor }) => textColor)).toEqual(["#FFFFFF", "#FFFFFF", "#000000"]);
   expect(infos.every(({ y }) => y >= 142)).toBe(true);
 });
+
+const named = (el: string, ...lines: string[]) => ({
+  op: "setText",
+  target: { el },
+  paragraphs: lines.map((text) => ({ runs: [{ text }] })),
+});
+
+test("a summary goes where the template has running text, also when all such texts made way for something", async () => {
+  const place = (id: number, type: string, y: number, h: number, text = "") =>
+    shapeXml({ id, placeholder: type, box: px(60, y, 1100, h), text });
+  const subtitle = 'type="body" idx="13"';
+  const layouts = [
+    { shapes: [place(2, 'type="title"', 40, 70), place(3, subtitle, 110, 40)] },
+    { shapes: [place(2, 'type="title"', 40, 70), place(3, subtitle, 110, 40), place(4, 'idx="1"', 200, 420)] },
+  ];
+  const narrow = shapeXml({ id: 4, placeholder: 'idx="1"', box: px(60, 200, 400, 420), text: "Speed" });
+  const chart = shapeXml({ id: 5, box: px(500, 200, 660, 420), properties: solidFillXml("DDEEFF") });
+  const page = [place(2, 'type="title"', 40, 70, "Costs"), place(3, subtitle, 110, 40, "By region"), narrow, chart];
+  const bare = [place(2, 'type="title"', 40, 70, "Costs"), place(3, subtitle, 110, 40, "By region")];
+  for (const slides of [[{ shapes: page, layout: 1 }], [{ shapes: bare, layout: 0 }]]) {
+    const { agent, snapshot } = await agentOn(buildDeck({ layouts, slides }));
+    await agent.call("append_slide", { ops: [named("@title", "Summary"), named("@body", "Fast", "Cheap")] });
+    expect(collectNodeInfos(snapshot().slides[1]!).filter(({ locked }) => !locked)).toMatchObject([
+      { text: "Summary", y: 40 },
+      { text: "Fast\nCheap", x: 60, y: 200, w: 1100, h: 420 },
+    ]);
+  }
+});
+
+test("text below a title as wide as the page keeps clear of its edge", async () => {
+  const wide = shapeXml({ id: 2, box: px(0, 40, 1280, 80), paragraphs: run("Sales", 'sz="3600">') });
+  const words = shapeXml({ id: 3, box: px(300, 300, 200, 60), text: "They fell" });
+  const { agent, snapshot } = await agentOn(
+    buildDeck({ slides: [[wide], [wide, words]].map((shapes) => ({ shapes })) }),
+  );
+  await agent.call("append_slide", { ops: [named("@title", "Summary"), named("@body", "Fast", "Cheap")] });
+  const { x, w } = collectNodeInfos(snapshot().slides[2]!).at(-1)!;
+  expect([x > 40, x + w < 1240]).toEqual([true, true]);
+});
+
+test("what was stressed as in Markdown is stressed on the page, and typed points have their levels", async () => {
+  const { agent, texts } = await agentOn(DECK);
+  const card = { ...textBox("", 500), kind: "rect", paragraphs: named("", "**Plan**", "- One\n- Two").paragraphs };
+  const points = named("@body", "- **Costs** fell", "  - In May", "- Sales rose");
+  await agent.call("append_slide", { ops: [named("@title", "**Summary**"), points, card] });
+  expect(texts(3)).toEqual(["Summary", "Costs| fell", "In May", "Sales rose", "2", "Plan", "One", "Two"]);
+});
+
+test("a new page with tiny words at its edge doesn't pass", async () => {
+  const { agent } = await agentOn(DECK);
+  const paragraphs = [{ runs: [{ text: "Words at the edge", fontSize: 8 }] }];
+  const tiny = { ...textBox("", 300), offset: { x: -6, y: 300, cx: 300, cy: 40 }, paragraphs };
+  const beside = { ...textBox("Beside", 300), offset: { x: 700, y: 300, cx: 300, cy: 40 } };
+  const { json } = await agent.call("append_slide", { ops: [named("@title", "Summary"), tiny, beside] });
+  expect(json.layoutAudit).toMatch(/Page edge: e_\d+"Words at the edge"/);
+});

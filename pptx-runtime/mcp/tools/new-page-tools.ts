@@ -7,7 +7,7 @@ import { planNewPage } from "../../authoring/index.ts";
 import { type OpRecord, targetOf } from "../../ops/index.ts";
 import type { DeckSnapshot } from "../adapter/records.ts";
 import type { Written } from "../adapter/writes.ts";
-import { auditNewPage, pagesLeftBlank } from "../framework/audits.ts";
+import { auditAddedPage, pagesLeftBlank } from "../framework/audits.ts";
 import { createdBy, recordsOf } from "../framework/compact-records.ts";
 import { failedMutation, ifAny, ToolRefusal, type ToolResult } from "../framework/results.ts";
 import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/tool.ts";
@@ -86,7 +86,7 @@ async function addPage(call: ToolCall, request: NewPageRequest, placement: Place
     records: recordsOf(written).slice(ownFrom, ownFrom + request.ops.length),
     ignoredFields: ifAny(ignoredOpFields(normalizeOpFields(request.ops))),
     saved: null,
-    ...auditNewPage(snapshot, slideIndex),
+    ...auditAddedPage(snapshot, slideIndex),
   };
   return call.answer(fields, snapshot);
 }

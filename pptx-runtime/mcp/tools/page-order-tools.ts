@@ -1,6 +1,7 @@
 /** Pages are copied, moved and deleted by their stable ids. */
 import { z } from "zod";
 import { compact } from "../../../shared/index.ts";
+import { emptiedCopyOps } from "../../authoring/index.ts";
 import { auditNewPage, deltaAudit } from "../framework/audits.ts";
 import { createdBy, recordsOf } from "../framework/compact-records.ts";
 import { fail } from "../framework/results.ts";
@@ -21,9 +22,14 @@ export const duplicateSlideTool = defineTool({
     expectedRevision: revisionSchema.optional(),
   },
   async run({ sourceSlideId, clearText, expectedRevision }, call) {
-    indexOfSlide(call.readSnapshot(), "sourceSlideId", sourceSlideId);
-    const commands = [compact({ op: "duplicateSlide", target: { slide: sourceSlideId }, clearText })];
-    const written = await call.commit({ commands, expectedRevision }, "duplicate transaction failed");
+    const before = call.readSnapshot();
+    const sourceIndex = indexOfSlide(before, "sourceSlideId", sourceSlideId);
+    const commands = clearText
+      ? emptiedCopyOps(before.slides, sourceIndex)
+      : [compact({ op: "duplicateSlide", target: { slide: sourceSlideId }, clearText })];
+    // What goes by the deck as it was read holds for that revision.
+    const revision = expectedRevision ?? (clearText ? before.revision : undefined);
+    const written = await call.commit({ commands, expectedRevision: revision }, "duplicate transaction failed");
     const { snapshot } = written;
     const slideId = createdBy("duplicateSlide", written);
     const slideIndex = snapshot.slideIds.indexOf(slideId ?? "");

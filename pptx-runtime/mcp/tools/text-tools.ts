@@ -1,6 +1,6 @@
 /** Words change and their formatting stays. The text is that of the document, never the lines as they broke on the page. */
 import { z } from "zod";
-import { compact } from "../../../shared/index.ts";
+import { compact, withoutMarks } from "../../../shared/index.ts";
 import { LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "../../agent-ops/index.ts";
 import {
   buildDisplayTextReplaceOps,
@@ -77,8 +77,9 @@ export const replaceTextWithReflowTool = defineTool({
     const element = resolveElement(call.readState(slideIndex), elementId);
     if (!element?.paragraphs)
       return fail('Read the target with detail:"state"; one text element with source paragraphs is required.');
-    const replacement = withRealLineBreaks(sent);
-    const paragraphs = replaceParagraphText(element.paragraphs, replacement);
+    const marked = withRealLineBreaks(sent);
+    const paragraphs = replaceParagraphText(element.paragraphs, marked);
+    const replacement = withoutMarks(marked);
     const { commands, reflowedFollowerIds } = buildTextReflowPlan(
       slide,
       slideIndex,
@@ -92,7 +93,7 @@ export const replaceTextWithReflowTool = defineTool({
       pageNumber: slideIndex + 1,
       elementId,
       replacement,
-      notice: replacement === sent ? undefined : LITERAL_NEWLINE_NOTICE,
+      notice: marked === sent ? undefined : LITERAL_NEWLINE_NOTICE,
       lostStress: lostStress(linesWithoutStress(element.paragraphs, paragraphs).map((line) => ({ elementId, line }))),
       reflowedFollowerIds,
       records: recordsOf(written),

@@ -33,7 +33,7 @@ import { patchSlideXml } from "../../document/index.ts";
 import type { OpenedPptx, SlideModel } from "../../model/index.ts";
 import { nextSlidePath, type PackageArchive } from "../../package/index.ts";
 import { parseSlideFromArchive } from "../../slides/index.ts";
-import { withEmptiedShapes, withEmptiedTexts } from "../emptied-texts.ts";
+import { withEmptiedElements, withEmptiedTexts } from "../emptied-texts.ts";
 
 /** Stores a slide part with its relationships, and makes it the slide after the one at `sourceIndex`. */
 export function registerNewSlide(
@@ -85,7 +85,7 @@ export function insertSlideWithLayout(opened: OpenedPptx, sourceIndex: number, l
 }
 
 interface DuplicateOptions {
-  /** Of the whole slide, or of the shapes that `elementCNvPrId` names so. */
+  /** Of the whole slide, or of the elements that `elementCNvPrId` names so. */
   readonly clearText?: boolean | readonly string[];
 }
 
@@ -100,7 +100,7 @@ export function duplicateSlide(
   const path = nextSlidePath(opened.archive);
   const rels = duplicateRelationships(opened.archive, source.path, path);
   const xml = patchSlideXml(source);
-  const emptied = clearText === true ? withEmptiedTexts(xml) : withEmptiedShapes(xml, clearText || []);
+  const emptied = clearText === true ? withEmptiedTexts(xml) : withEmptiedElements(xml, clearText || []);
   return registerNewSlide(opened, sourceIndex, path, emptied, rels);
 }
 

@@ -99,6 +99,15 @@ describe("new slides", () => {
     });
   });
 
+  it("a long stressed word doesn't set the tone of a duplicate's emptied text", async () => {
+    const run = (text: string, looks: string) => `<a:r><a:rPr ${looks}/><a:t>${text}</a:t></a:r>`;
+    const paragraphs = `<a:p>${run("Up ", 'lang="en-US"')}${run("9.4 per cent", 'b="1"')}${run(" in May", 'lang="de-DE"')}</a:p><a:p>${run("Costs fell", "")}</a:p>`;
+    const { reopened } = await editDeck({ slides: [{ shapes: [shapeXml({ id: 2, paragraphs })] }] }, (opened) =>
+      duplicateSlide(opened, 0, { clearText: true }),
+    );
+    expect(slideAt(reopened, 1).originalXml).not.toContain('b="1"');
+  });
+
   it("a duplicate has its own chart and no notes", async () => {
     const notes = "ppt/notesSlides/notesSlide1.xml";
     const deck = {

@@ -1,0 +1,17 @@
+/** A copy of a page without its words, to be filled anew. What the deck's pages have in common stays, also where it was typed. */
+import type { OpRecord } from "../../ops/portable.ts";
+import type { RenderSlide } from "../../render/index.ts";
+import { ownElements } from "./model-page.ts";
+import { sharedElements } from "./page-frame.ts";
+import { renumbered } from "./typed-numbers.ts";
+
+export function emptiedCopyOps(slides: readonly RenderSlide[], slideIndex: number): OpRecord[] {
+  const copying = { op: "duplicateSlide", target: { slide: slideIndex } };
+  const slide = slides[slideIndex];
+  const own = slide && ownElements(slide);
+  if (!own) return [{ ...copying, clearText: true }];
+  const shared = sharedElements(slides, slideIndex).map(({ id }) => id);
+  const content = own.filter(({ id }) => !shared.includes(id));
+  const clearText = content.map(({ id }) => id);
+  return [{ ...copying, clearText }, ...renumbered(slides, { slideIndex, content }, slideIndex + 1)];
+}

@@ -1,0 +1,93 @@
+/** What a careful eye sees on a new page beside the deck's others, though no rule of layout forbids it. */
+import { roundTo } from "../../../shared/index.ts";
+import { bottomOf, collectNodeInfos, median, type NodeInfo, nodeIndex, rightOf } from "../../analysis/index.ts";
+import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import { isShapeNode, textFrameBounds } from "../../text-fit/portable.ts";
+import { textNodes } from "../node-ops.ts";
+import { isAtMargin, placeholderOf, sharedElements } from "./page-frame.ts";
+
+/** What is smaller than this share of the deck's running text, and than this size, is hard to read. */
+const SMALL = { share: 0.6, pt: 12 };
+const RUNNING_LENGTH = 20;
+/** In shares of the page: sources and notes, which are set small, begin further down. */
+const NOTES = 0.8;
+/** In shares of the page's width. */
+const LEAST_MARGIN = 0.015;
+/** What stands this much closer below its title than the deck's pages have it seems to belong to that. */
+const GLUED = { share: 0.4, px: 10 };
+const PREVIEW_LENGTH = 18;
+
+/** As lines of the layout audit. */
+export function strikingTexts(slides: readonly RenderSlide[], slideIndex: number): string[] {
+  const slide = slides[slideIndex];
+  if (!slide) return [];
+  const others = slides.filter((page) => page !== slide);
+  const usualPt = median(others.flatMap(runningSizes)) ?? 0;
+  const leastPt = Math.min(SMALL.pt, SMALL.share * usualPt);
+  const usualGap = median(others.flatMap((page) => gapBelowTitle(page)?.px ?? [])) ?? 0;
+  const below = gapBelowTitle(slide);
+  const nodes = nodeIndex(slide);
+  const shared = sharedElements(slides, slideIndex).map(({ id }) => id);
+  const texts = textNodes(slide).filter(({ id, groupId }) => !shared.includes(groupId ?? id));
+  const findings = texts.flatMap((info) => {
+    const { fontSizePt: pt = usualPt, y } = info;
+    const isNote = y >= NOTES * slide.heightPx || isAtMargin(info, slide);
+    const distance = distanceToEdge(nodes.get(info.id), info, slide);
+    return [
+      pt < leastPt && !isNote
+        ? `Small text: ${named(info)} is set at ${roundTo(pt, 0)} pt, while this deck's running text has ${roundTo(usualPt, 0)} pt`
+        : [],
+      distance < LEAST_MARGIN * slide.widthPx
+        ? `Page edge: ${named(info)} comes within ${Math.max(0, roundTo(distance, 0))}px of the page's edge`
+        : [],
+    ].flat();
+  });
+  const isGlued = below && below.px < Math.min(GLUED.px, GLUED.share * usualGap);
+  const glued = isGlued
+    ? [
+        `Glued: ${named(below.info)} begins ${Math.max(0, roundTo(below.px, 0))}px below the title, on the deck's other pages ${roundTo(usualGap, 0)}px`,
+      ]
+    : [];
+  return [...findings, ...glued];
+}
+
+function named({ id, text, type }: NodeInfo): string {
+  const words = text.replace(/\s+/g, " ").trim();
+  if (!words) return `${id}(${type})`;
+  return `${id}"${words.length > PREVIEW_LENGTH ? `${words.slice(0, PREVIEW_LENGTH - 1)}…` : words}"`;
+}
+
+function runningSizes(slide: RenderSlide): number[] {
+  const nodes = nodeIndex(slide);
+  return textNodes(slide)
+    .filter(({ id, text }) => text.length >= RUNNING_LENGTH && !isHeading(nodes.get(id)))
+    .flatMap(({ fontSizePt }) => fontSizePt ?? []);
+}
+
+function isHeading(node: RenderNode | undefined): boolean {
+  return ["title", "ctrTitle", "subTitle"].includes(placeholderOf(node) ?? "");
+}
+
+/** Of its words. Those of a group lie where the group says. */
+function distanceToEdge(node: RenderNode | undefined, { inGroup }: NodeInfo, { widthPx }: RenderSlide): number {
+  const words = node && !inGroup && textFrameBounds(node);
+  return words ? Math.min(words.x, widthPx - rightOf(words)) : Number.POSITIVE_INFINITY;
+}
+
+function gapBelowTitle(slide: RenderSlide): { px: number; info: NodeInfo } | undefined {
+  const nodes = nodeIndex(slide);
+  const infos = collectNodeInfos(slide).filter(({ locked, inGroup }) => !locked && !inGroup);
+  const title = infos.find(({ id }) => placeholderOf(nodes.get(id)) === "title");
+  const words = title && textFrameBounds(nodes.get(title.id) as RenderNode);
+  if (!title || !words) return undefined;
+  const gaps = infos
+    .filter((info) => info !== title && info.x < rightOf(words) && rightOf(info) > words.x)
+    .map((info) => ({ info, px: topOf(nodes.get(info.id), info) - bottomOf(words) }))
+    .filter(({ px }) => px > -words.h / 2);
+  return gaps.sort((a, b) => a.px - b.px)[0];
+}
+
+function topOf(node: RenderNode | undefined, box: PxRect): number {
+  const isPlain = node && isShapeNode(node) && node.fill.kind === "none";
+  return (isPlain && textFrameBounds(node)?.y) || box.y;
+}

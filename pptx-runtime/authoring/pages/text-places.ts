@@ -1,0 +1,40 @@
+/** Where a template has its running text. A line below the title or a source at the bottom is a place for text as well. */
+import { EMU_PER_PX } from "../../../shared/index.ts";
+import type { TemplateLayout } from "../../analysis/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
+
+/** In shares of the page: lower places are for single lines, and narrower ones for captions. */
+const RUNNING = { w: 0.3, h: 0.2 };
+/** Of placeholders for running text. One that names no type takes content of any kind. */
+const TEXT_TYPES = ["", "obj", "body"];
+const VERTICAL_LAYOUTS = ["vertTx", "vertTitleAndTx"];
+
+export interface TemplatePlace {
+  readonly type: string;
+  readonly place: PxRect;
+}
+
+/** In the layout's order. */
+export function placesOf({ placeholders }: TemplateLayout, { scale }: RenderSlide): TemplatePlace[] {
+  const inPx = (emu: number) => (emu * scale) / EMU_PER_PX;
+  return placeholders.map(({ type, x, y, cx, cy }) => ({
+    type,
+    place: { x: inPx(x), y: inPx(y), w: inPx(cx), h: inPx(cy) },
+  }));
+}
+
+/** Of a layout made for running text, which has one large place for it, with its number among the layout's places. */
+export function runningTextPlace(layout: TemplateLayout, page: RenderSlide): { at: number; place: PxRect } | undefined {
+  const places = placesOf(layout, page);
+  const large = places.filter(
+    ({ type, place: { w, h } }) => !isTitle(type) && w >= RUNNING.w * page.widthPx && h >= RUNNING.h * page.heightPx,
+  );
+  const [text, another] = large;
+  const isMade = places.some(({ type }) => type === "title") && !VERTICAL_LAYOUTS.includes(layout.layoutType ?? "");
+  if (!isMade || !text || another || !TEXT_TYPES.includes(text.type)) return undefined;
+  return { at: places.indexOf(text), place: text.place };
+}
+
+export function isTitle(type: string): boolean {
+  return type === "title" || type === "ctrTitle";
+}
