@@ -7,22 +7,20 @@ import {
   resolveTarget,
   sliceSpan,
 } from "../../../ooxml/index.ts";
-import type { PackLook } from "../../../pptx-runtime/authoring/index.ts";
+import { areaOf, bestBy, nodeIndex, tally } from "../../../pptx-runtime/analysis/index.ts";
+import { sharedElements } from "../../../pptx-runtime/authoring/index.ts";
 import {
+  addElement,
   appendRawElements,
   BLANK_SLIDE_XML,
-  contrastRatio,
   deleteElement,
   deleteSlide,
   duplicateSlide,
-  type EmuRect,
   hasVisibleText,
   insertSlideWithLayout,
   isShapeElement,
   type LayoutInfo,
   listSlideLayouts,
-  luminance,
-  mixColors,
   nextSlidePath,
   type OpenedPptx,
   openPptx,
@@ -32,7 +30,6 @@ import {
   removePartWithOwnedResources,
   removeRelationshipsAndCollectOwnedTargets,
   reparseDeck,
-  resolveSchemeColor,
   type SlideElement,
   type SlideModel,
   type SlideSize,
@@ -42,9 +39,10 @@ import {
   TITLE_TYPES,
 } from "../../../pptx-runtime/file/index.ts";
 import { NodeSlidesRenderResources } from "../../../pptx-runtime/host-services/index.ts";
-import { buildRenderSlide, type RenderSlide } from "../../../pptx-runtime/render/index.ts";
-import { ACCENTS } from "../../../shared/slide-styles/index.ts";
+import { buildRenderSlide, type PxRect, type RenderSlide } from "../../../pptx-runtime/render/index.ts";
+import { withTextPlaces } from "./drawn-texts.ts";
 import { CANVAS, type StylePack } from "./style-pack.ts";
+import { contentRegion, lookOf, roomBelowTitle, titleOf } from "./template-look.ts";
 
 export interface OwnTemplate extends StylePack {
   /** What the presentation begins with, for a small picture of it. */
@@ -65,26 +63,33 @@ const WORDED: ReadonlySet<string | undefined> = new Set([...TITLE_TYPES, "subTit
 const OPENING_TEXTS = ["subTitle", "body"];
 const FOOTERS = ["ftr", "sldNum"];
 
-/** In shares of the page, as are those below: what is larger is no detail, and what lies this far up or down. */
+/** In shares of the page: what is larger is no detail, and what lies this far up or down is the frame's. */
 const GROUND = 0.2;
 const MARGIN = 0.15;
-const LEAST_REGION = { cx: 0.5, cy: 0.4 };
-const LOWEST_CONTENT = 0.92;
-const LOWEST_TITLE = 0.35;
-const TITLE_GAP = 0.02;
-/** What is fainter on the page's ground can't be told from it. */
-const LEAST_MARK_CONTRAST = 1.4;
-const SOFT_SHARE = 0.06;
+/** In px of the canvas: what a ground for content keeps free of it at each side, and what rooms may differ by that are alike. */
+const PANEL_PADDING = 16;
+const SAME_ROOM = 50_000;
+/** Of a long presentation, these say enough. */
+const MOST_LOOKED_AT = 40;
 
 const resources = new NodeSlidesRenderResources();
 
 /** Fails on a file that is no presentation, or has no layout with a title. */
 export async function ownTemplate(bytes: Uint8Array): Promise<OwnTemplate> {
   await resources.ready();
-  const opened = withFirstSlide(await openPptx(bytes));
+  const asGiven = withFirstSlide(await openPptx(bytes));
+  const cover = shownSlide(asGiven, 0, COVER_WIDTH_PX);
+  const opened = withDrawnTexts(asGiven);
   const { archive, deck } = opened;
-  const cover = coverOf(opened);
-  const pages = addRolePages(opened);
+  const shown = shownSlides(opened);
+  const pages = addRolePages(opened, shown);
+  const page = shownSlide(opened, indexOf(opened, pages.content), CANVAS.width);
+  const template = slideInheritanceCtx(archive, pages.content);
+  const room = contentRegion(page, readLayoutPlaceholders(archive, template.layoutPath ?? ""), deck.size);
+  const { look, panel } = lookOf(page, shown, template);
+  if (panel) addPanel(opened, pages.content, room, panel);
+  const inset = panel ? PANEL_PADDING : 0;
+  const region = { x: room.x + inset, y: room.y + inset, cx: room.w - 2 * inset, cy: room.h - 2 * inset };
   const kept = new Set(Object.values(pages));
   for (const path of deck.slides.map((slide) => slide.path))
     if (!kept.has(path)) deleteSlide(opened, indexOf(opened, path));
@@ -96,10 +101,10 @@ export async function ownTemplate(bytes: Uint8Array): Promise<OwnTemplate> {
     template: await savePptx(opened),
     composition: {
       canvas: CANVAS,
-      contentRegion: contentRegion(opened, pages.content),
+      contentRegion: region,
       rolePages: Object.fromEntries(Object.entries(pages).map(([role, path]) => [role, indexOf(opened, path)])),
       templatePageCount: deck.slides.length,
-      look: lookOf(opened, pages.content),
+      look,
     },
     cover,
   };
@@ -130,22 +135,40 @@ function withFirstSlide(opened: OpenedPptx): OpenedPptx {
   return reparseDeck(opened);
 }
 
-function coverOf(opened: OpenedPptx): RenderSlide {
+function shownSlide(opened: OpenedPptx, index: number, fitWidthPx: number): RenderSlide {
   const { slides, size } = opened.deck;
-  const [first] = slides;
-  if (!first) throw new Error("The presentation has no slides");
-  const media = resources.media(opened, first.path);
-  const metrics = resources.metrics(opened);
-  return buildRenderSlide(first, size, { fitWidthPx: COVER_WIDTH_PX, metrics, media, slideNo: 1 });
+  const slide = slides[index];
+  if (!slide) throw new Error("The presentation has no slides");
+  const media = resources.media(opened, slide.path);
+  return buildRenderSlide(slide, size, { fitWidthPx, metrics: resources.metrics(opened), media, slideNo: index + 1 });
+}
+
+function shownSlides(opened: OpenedPptx): RenderSlide[] {
+  return opened.deck.slides.slice(0, MOST_LOOKED_AT).map((_, index) => shownSlide(opened, index, CANVAS.width));
+}
+
+function withDrawnTexts(opened: OpenedPptx): OpenedPptx {
+  const { archive, deck } = opened;
+  for (const [index, slide] of shownSlides(opened).entries()) {
+    const { path = "" } = deck.slides[index] ?? {};
+    const xml = archive.readText(path) ?? "";
+    const placed = withTextPlaces(xml, slide, index === 0, deck.size);
+    if (placed !== xml) archive.writeText(path, placed);
+  }
+  return reparseDeck(opened);
 }
 
 /** Answers their paths. */
-function addRolePages(opened: OpenedPptx) {
+function addRolePages(opened: OpenedPptx, shown: readonly RenderSlide[]) {
   const { deck, archive } = opened;
-  const master = deck.slides[0]?.masterPath;
-  const layouts = listSlideLayouts(archive).filter(
-    ({ path, placeholders }) =>
-      archive.relatedPath(path, "/slideMaster") === master && placeholders.some(({ type }) => TITLE_TYPES.has(type)),
+  const usual = usualPage(shown);
+  const masters = [usual, 0].map((index) => deck.slides[index ?? 0]?.masterPath);
+  const titled = listSlideLayouts(archive).filter(({ placeholders }) =>
+    placeholders.some(({ type }) => TITLE_TYPES.has(type)),
+  );
+  // Some programs give each page a master of its own.
+  const layouts = masters.flatMap((master) =>
+    titled.filter(({ path }) => archive.relatedPath(path, "/slideMaster") === master),
   );
   const section = layouts.find(({ layoutType, name }) => layoutType === "secHead" || SECTION_NAME.test(name));
   const closing = layouts.find(({ name }) => CLOSING_NAME.test(name));
@@ -159,9 +182,10 @@ function addRolePages(opened: OpenedPptx) {
     .sort((one, other) => suits(other) - suits(one));
   if (!content) throw new Error("No layout of the presentation has a title");
 
+  // Copies of slides come first: they go by the slides' places.
+  const page = (usual !== undefined && addOwnPage(opened, shown, usual)) || addPage(opened, content);
   const cover = addOwnCover(opened) ?? addPage(opened, opening ?? content);
-  const page = addPage(opened, content);
-  addFooters(opened, page, content.path);
+  addFooters(opened, page);
   return {
     cover,
     content: page,
@@ -169,6 +193,45 @@ function addRolePages(opened: OpenedPptx) {
     section: section ? addPage(opened, section) : cover,
     closing: closing ? addPage(opened, closing) : cover,
   };
+}
+
+/** Of the pages behind the cover whose title looks as most do, the one whose template leaves the most room. */
+function usualPage(shown: readonly RenderSlide[]): number | undefined {
+  const titled = shown.flatMap((slide, index) => {
+    const title = titleOf(slide);
+    if (!title?.isAtTop || title.isOpening || index === 0 || slide.hidden) return [];
+    return { index, look: `${title.sizePx} ${title.color}`, room: areaOf(roomBelowTitle(slide)) };
+  });
+  const [usual] = tally(titled.map(({ look }) => [look, 1]))[0] ?? [];
+  const alike = titled.filter(({ look }) => look === usual);
+  return bestBy(alike, ({ room }) => Math.round(room / SAME_ROOM))?.index;
+}
+
+/** Remarks of reviewers, which would come back in every new presentation, are no part of a page's looks. */
+function emptiedCopy(opened: OpenedPptx, index: number): SlideModel | null {
+  const copy = duplicateSlide(opened, index, { clearText: true });
+  if (!copy) return null;
+  const comments = [...opened.archive.readRels(copy.path).values()].filter(({ type }) => /\/comments?$/.test(type));
+  const ids = comments.map(({ id }) => id);
+  removeRelationshipsAndCollectOwnedTargets(opened.archive, copy.path, ids);
+  return copy;
+}
+
+/** A copy with its title, and with the bars and logos that the presentation shows on many pages. */
+function addOwnPage(opened: OpenedPptx, shown: readonly RenderSlide[], index: number): string | undefined {
+  const source = opened.deck.slides[index];
+  const page = shown[index];
+  const copy = source && page && emptiedCopy(opened, index);
+  if (!copy) return undefined;
+  const nodes = nodeIndex(page);
+  const shared = sharedElements(shown, index).map(({ id }) => nodes.get(id)?.sourceId);
+  const stays = source.elements.map(
+    (element) =>
+      TITLE_TYPES.has(placeholderOf(element) ?? "") ||
+      (shared.includes(element.id) && !placeholderOf(element) && !isWorded(element)),
+  );
+  dropElements(opened, copy, (_, at) => !stays[at]);
+  return copy.path;
 }
 
 function isOpening({ layoutType, placeholders }: LayoutInfo): boolean {
@@ -182,11 +245,16 @@ function isVertical({ layoutType }: LayoutInfo): boolean {
 function addPage(opened: OpenedPptx, { path }: LayoutInfo): string {
   const slide = insertSlideWithLayout(opened, opened.deck.slides.length - 1, path);
   if (!slide) throw new Error(`No page can be made on ${path}`);
-  dropElements(opened, slide, (element) => !WORDED.has(placeholderOf(element)));
+  const layoutXml = opened.archive.readText(path) ?? "";
+  const masterXml = opened.archive.readText(opened.archive.relatedPath(path, "/slideMaster") ?? "") ?? "";
+  const hasLooks = findElements(masterXml, "p:titleStyle").length > 0;
+  dropElements(opened, slide, (element) => !hasLooks || !WORDED.has(placeholderOf(element)));
+  // Some programs write the looks of a text only where it stands.
+  if (!hasLooks) appendRawElements(opened, indexOf(opened, slide.path), placesOf(layoutXml, [...WORDED]));
   return slide.path;
 }
 
-/** Many covers are drawn on the slide itself. Such a one stays, but for what it says and shows. */
+/** Many covers have their looks on the slide itself. Such a one stays, but for what it says and shows. */
 function addOwnCover(opened: OpenedPptx): string | undefined {
   const { slides, size } = opened.deck;
   const elements = slides[0]?.elements ?? [];
@@ -194,10 +262,7 @@ function addOwnCover(opened: OpenedPptx): string | undefined {
   const isWritable =
     places.some((type) => TITLE_TYPES.has(type)) && places.some((type) => OPENING_TEXTS.includes(type));
   const drawn = elements.map((element) => placeholderOf(element) !== undefined || isDrawing(element, size));
-  const isDrawn = elements.some(
-    (element, at) => drawn[at] && !placeholderOf(element) && shareOf(element, size) >= GROUND,
-  );
-  const copy = isWritable && isDrawn ? duplicateSlide(opened, 0, { clearText: true }) : undefined;
+  const copy = isWritable ? emptiedCopy(opened, 0) : undefined;
   if (copy) dropElements(opened, copy, (_, at) => !drawn[at]);
   return copy?.path;
 }
@@ -233,70 +298,27 @@ function dropElements(
 }
 
 /** Slides show a footer and a number only where they have them themselves. */
-function addFooters(opened: OpenedPptx, slidePath: string, layoutPath: string): void {
+function addFooters(opened: OpenedPptx, slidePath: string): void {
+  const { layoutPath = "" } = opened.deck.slides[indexOf(opened, slidePath)] ?? {};
   const layoutXml = opened.archive.readText(layoutPath) ?? "";
-  const footers = findElements(layoutXml, "p:sp")
-    .map((span) => sliceSpan(layoutXml, span))
-    .filter((shape) => {
-      const ph = findStartTag(shape, "p:ph");
-      return ph && FOOTERS.includes(getAttr(shape, "type", ph.start) ?? "");
-    })
-    // Its place and looks are the layout's.
-    .map((shape) => replaceElements(shape, "p:spPr", () => "<p:spPr/>"));
+  // Its place and looks are the layout's.
+  const footers = placesOf(layoutXml, FOOTERS).map((shape) => replaceElements(shape, "p:spPr", () => "<p:spPr/>"));
   appendRawElements(opened, indexOf(opened, slidePath), footers);
 }
 
-/** Where the layout has its text, or else all that is free below its title. In px of the canvas. */
-function contentRegion({ archive, deck }: OpenedPptx, pagePath: string) {
-  const { size, slides } = deck;
-  const layoutPath = slides.find(({ path }) => path === pagePath)?.layoutPath ?? "";
-  const slots = readLayoutPlaceholders(archive, layoutPath);
-  const title = slots.find(({ type }) => TITLE_TYPES.has(type));
-  const bodies = slots.filter((slot) => slot !== title);
-  const body = bodies.length > 0 ? around(bodies) : undefined;
-  const isRoomy = body && body.cx >= LEAST_REGION.cx * size.cx && body.cy >= LEAST_REGION.cy * size.cy;
-  const { x, y, cx, cy } = isRoomy ? body : belowTitle(title, size);
-  const scale = CANVAS.width / size.cx;
-  return { x: x * scale, y: y * scale, cx: cx * scale, cy: cy * scale };
+/** The layout's own shapes. */
+function placesOf(layoutXml: string, types: readonly (string | undefined)[]): string[] {
+  const shapes = findElements(layoutXml, "p:sp").map((span) => sliceSpan(layoutXml, span));
+  return shapes.filter((shape) => {
+    const ph = findStartTag(shape, "p:ph");
+    return ph && types.includes(getAttr(shape, "type", ph.start) ?? "body");
+  });
 }
 
-function around(rects: readonly EmuRect[]): EmuRect {
-  const [x, y] = [Math.min(...rects.map((rect) => rect.x)), Math.min(...rects.map((rect) => rect.y))];
-  const right = Math.max(...rects.map((rect) => rect.x + rect.cx));
-  const bottom = Math.max(...rects.map((rect) => rect.y + rect.cy));
-  return { x, y, cx: right - x, cy: bottom - y };
-}
-
-function belowTitle(title: EmuRect | undefined, size: Pick<EmuRect, "cx" | "cy">): EmuRect {
-  const end = title ? title.y + title.cy : 0;
-  const isAtTop = end > 0 && end <= LOWEST_TITLE * size.cy;
-  const y = (isAtTop ? end : (1 - LOWEST_CONTENT) * size.cy) + TITLE_GAP * size.cy;
-  const isWide = title && title.cx >= LEAST_REGION.cx * size.cx;
-  const x = isWide ? title.x : (1 - LOWEST_CONTENT) * size.cx;
-  return { x, y, cx: isWide ? title.cx : size.cx - 2 * x, cy: LOWEST_CONTENT * size.cy - y };
-}
-
-function lookOf({ archive, deck }: OpenedPptx, pagePath: string): PackLook {
-  const { theme } = slideInheritanceCtx(archive, pagePath);
-  const background = deck.slides.find(({ path }) => path === pagePath)?.background;
-  const colorOf = (name: string) => opaque(resolveSchemeColor(name, theme));
-  const ground = (background?.type === "solid" && opaque(background.color)) || colorOf("bg1") || "#FFFFFF";
-  const stands = (color: string, least: number) => contrastRatio(color, luminance(ground) ?? 1) >= least;
-  const readable = (names: readonly string[], otherwise: string) =>
-    names.flatMap((name) => colorOf(name) ?? []).find((color) => stands(color, 4.5)) ?? otherwise;
-  const text = readable(["tx1", "bg1", "tx2", "bg2"], stands("#000000", 4.5) ? "#000000" : "#FFFFFF");
-  const marks = ACCENTS.flatMap((name) => colorOf(name) ?? []).filter((color) => stands(color, LEAST_MARK_CONTRAST));
-  return {
-    ground,
-    text,
-    strong: readable(["tx2"], text),
-    soft: mixColors(text, SOFT_SHARE, ground),
-    marks: marks.length > 0 ? [...new Set(marks)] : [text],
-    ...{ cards: "filled", steps: "arrows", callout: "tint", corners: "square" },
-  };
-}
-
-/** Colours may end in their transparency. */
-function opaque(color: string | undefined): string | undefined {
-  return color && /^#[\da-f]{6}/i.exec(color)?.[0];
+/** Behind all that will stand there. */
+function addPanel(opened: OpenedPptx, slidePath: string, { x, y, w, h }: PxRect, fillColor: string): void {
+  const { slides, size } = opened.deck;
+  const emu = (px: number) => Math.round((px * size.cx) / CANVAS.width);
+  const slide = slides[indexOf(opened, slidePath)];
+  if (slide) addElement(slide, { kind: "rect", offset: { x: emu(x), y: emu(y), cx: emu(w), cy: emu(h) }, fillColor });
 }

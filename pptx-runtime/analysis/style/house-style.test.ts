@@ -19,6 +19,11 @@ test("what is added to a page can be read on what the template paints behind its
   expect(styleOnCard(onPanel)).toBe(onPanel);
 });
 
+test("on a mid blue, what is added is white as the page's own text, though black could be read better", async () => {
+  const { detail, table } = await styleOn([panel(5, FULL, "1F84C0")], "FFFFFF");
+  expect([detail.color, table.body.text]).toEqual(["#FFFFFF", "#FFFFFF"]);
+});
+
 test("a page whose only text is stressed gets content in the deck's own colour", async () => {
   const words = "What becomes of the old telephones in your drawer?";
   const pages = ["222222", "222222", "C2410C"].map((color) => [text(2, [60, 60, 900, 200], words, { color })]);

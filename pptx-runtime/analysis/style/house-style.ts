@@ -29,6 +29,8 @@ const RUNNING_TEXT_LENGTH = 30;
 const HAN = /\p{Script=Han}/gu;
 const READABLE_CONTRAST = 4.5;
 const BOLD_CONTRAST = 3;
+/** Of what the page writes in itself. White on a mid blue is how many companies write. */
+const OWN_CONTRAST = 3;
 const COVERING = 0.98;
 /** In shares of the page: what lies behind this lies behind its content. */
 const MIDDLE = { x: 0.2, y: 0.35, w: 0.6, h: 0.4 };
@@ -98,14 +100,16 @@ export function houseStyle(
   const isStress = textColor !== undefined && chromaOf(textColor) >= VIVID.chroma;
   const colorOf = (page: RenderSlide, index: number) => runningText[index]?.color ?? bareTextColor(page);
   const usualColor = isStress ? tally(slides.map((page, index) => [colorOf(page, index), 1]))[0]?.[0] : undefined;
-  const color = readableOn(
-    background,
-    READABLE_CONTRAST,
-    usualColor,
-    textColor,
-    themeColors.get("tx1"),
-    own.dominantText?.color,
-  );
+  const written = [usualColor, textColor].find((each) => each && isReadable(each, background, OWN_CONTRAST));
+  // Where only titles stand on the page's own ground, they tell that it writes in light.
+  const isLight = (each: string | undefined) => (luminance(each ?? "") ?? 0) > (luminance(background) ?? 1);
+  const writesInLight = isLight(own.title?.color) && isReadable("#FFFFFF", background, OWN_CONTRAST);
+  const others = [themeColors.get("tx1"), own.dominantText?.color];
+  const color =
+    written ??
+    (writesInLight
+      ? (others.find((each) => each && isLight(each) && isReadable(each, background, READABLE_CONTRAST)) ?? "#FFFFFF")
+      : readableOn(background, READABLE_CONTRAST, ...others));
   const titlePt = median(styles.flatMap(({ title }) => title?.fontSize ?? [])) ?? Number.POSITIVE_INFINITY;
   const usualPt =
     median(runningText.flatMap((text) => text?.fontSize ?? [])) ?? Math.round(Math.min(textPt, titlePt / TITLE_RATIO));
@@ -114,7 +118,10 @@ export function houseStyle(
   const detail = { fontSize, fontSizePx: roundTo(ptToPx(fontSize, slide?.scale ?? 1), 1), color };
   const plainTable = {
     header: { fill: accent, text: readableOn(accent, BOLD_CONTRAST, "#FFFFFF", color) },
-    body: { fill: paper, text: readableOn(paper, READABLE_CONTRAST, color, themeColors.get("tx1")) },
+    body: {
+      fill: paper,
+      text: paper === background ? color : readableOn(paper, READABLE_CONTRAST, color, themeColors.get("tx1")),
+    },
   };
   const isBusy = ground !== undefined && !ground.isPlain;
   return compact<HouseStyle>({
@@ -205,9 +212,12 @@ function isVivid(color: string, ground: string): boolean {
 /** The first of the colours that can be read there, else black or white. */
 function readableOn(ground: string, contrast: number, ...colors: (string | undefined)[]): string {
   const level = luminance(ground) ?? 1;
-  const isReadable = (color: string) => contrastRatio(color, level) >= contrast;
   const fallback = contrastRatio("#000000", level) > contrastRatio("#FFFFFF", level) ? "#000000" : "#FFFFFF";
-  return colors.find((color) => color && isReadable(color)) ?? fallback;
+  return colors.find((color) => color && isReadable(color, ground, contrast)) ?? fallback;
+}
+
+function isReadable(color: string, ground: string, contrast: number): boolean {
+  return contrastRatio(color, luminance(ground) ?? 1) >= contrast;
 }
 
 /** That of a table whose header has a colour of its own, so that tables of one deck look alike. */

@@ -4,12 +4,15 @@ import type { BlockRegion } from "../../analysis/index.ts";
 import type { SlideSize } from "../../file/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import type { DeckPlanPage } from "../blocks/content-block.ts";
+import { CONTENT_ROLE } from "../deck/page-plan.ts";
 import { sourceIndex, type Template } from "../deck/structure.ts";
-import { type DesignedPage, designedPage } from "./designed-page.ts";
+import { type DesignedPage, designedPage, holdsAll } from "./designed-page.ts";
 import type { PackLook } from "./palette.ts";
 import { DESIGN_SIZE, pageSlots } from "./slots.ts";
 
 const SECTION_ROLE = "section";
+/** Its decisions are many at times, and then stand on a page for content. */
+const CLOSING_ROLE = "closing";
 
 interface DesignedDeck {
   /** The template's pages, as they are before the deck's are made of them. */
@@ -28,15 +31,20 @@ export function designedPages(pages: readonly DeckPlanPage[], deck: DesignedDeck
   const deckTitle = cover?.kind === "text" ? cover.text : "";
   const { x, y, w, h } = deck.region;
   const region = { x: x * DESIGN_SIZE.w, y: y * DESIGN_SIZE.h, w: w * DESIGN_SIZE.w, h: h * DESIGN_SIZE.h };
-  return pages.map((page, slideIndex) => {
-    const source = deck.slides[sourceIndex(deck.template, page.role) ?? 0];
+  const slotsOf = (role: string) => {
+    const source = deck.slides[sourceIndex(deck.template, role) ?? 0];
+    return source ? pageSlots(source) : [];
+  };
+  return pages.map((planned, slideIndex) => {
+    const isCramped = planned.role === CLOSING_ROLE && !holdsAll({ slots: slotsOf(planned.role), page: planned });
+    const page = isCramped ? { ...planned, role: CONTENT_ROLE } : planned;
     const sections = pages.slice(0, slideIndex + 1).filter(({ role }) => role === SECTION_ROLE).length;
     return designedPage(
       {
         slideIndex,
         page,
         cell: deck.cells[slideIndex + 1],
-        slots: source ? pageSlots(source) : [],
+        slots: slotsOf(page.role),
         region,
         look: deck.look,
         deckTitle,

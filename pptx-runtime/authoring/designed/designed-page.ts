@@ -32,6 +32,8 @@ interface DesignedPageRequest {
 }
 
 export interface DesignedPage extends Content {
+  /** The role on whose page of the template it stands. */
+  readonly standsOn: string;
   readonly isUntitled: boolean;
 }
 
@@ -52,6 +54,7 @@ const SOURCE = { size: 15, height: 24 };
 /** Of a place's own type size, and of its height. */
 const SHRINKING = [1, 0.94, 0.88, 0.82, 0.76, 0.7, 0.64];
 const SLOT_LEEWAY = 1.04;
+const LEAST_IN_PLACES = 18;
 const LIST_GAP = 8;
 /** A chart's share of the width, beside remarks. */
 const DATA_SHARE = 0.64;
@@ -62,6 +65,20 @@ const LEAST_COLUMNS_WIDTH = 700;
 
 type TextBlock = BlockOf<"text">;
 type Numbered = readonly [index: number, block: ContentBlock];
+
+/** A page that opens or closes something has places for a few lines, in type that can be read from afar. */
+export function holdsAll({ slots, page }: Pick<DesignedPageRequest, "slots" | "page">): boolean {
+  const places = new Map<PageSlot, readonly string[]>();
+  const blocks = [...page.blocks.entries()].filter(([, block]) => !isText(block, "title") && !isText(block, undefined));
+  const { dropped } = fillOpening({ slots }, blocks, places);
+  return (
+    dropped.length === 0 &&
+    [...places].every(([slot, texts]) => {
+      const size = fittingSize(slot, texts);
+      return size >= LEAST_IN_PLACES && fits(slot, texts, size);
+    })
+  );
+}
 
 export function designedPage(request: DesignedPageRequest, size: SlideSize): DesignedPage {
   const { slideIndex, page, slots, look } = request;
@@ -81,42 +98,49 @@ export function designedPage(request: DesignedPageRequest, size: SlideSize): Des
   const slotOps = slots.map((slot) => slotOp(slideIndex, slot, places.get(slot)));
   const canvas = { w: DESIGN_SIZE.w, h: DESIGN_SIZE.h, factor: size.cx / DESIGN_SIZE.w };
   const ops = normalizeOpUnits([...slotOps, ...content.ops], "px", canvas);
-  return { ...content, ops, isUntitled: titleText === "" };
+  return { ...content, ops, isUntitled: titleText === "", standsOn: page.role };
 }
 
 function isText(block: ContentBlock, role: TextBlock["role"]): block is TextBlock {
   return block.kind === "text" && block.role === role;
 }
 
+function slotLines({ type, frame }: PageSlot, texts: readonly string[], fontSize: number) {
+  return texts.map((text) => ({
+    text: type === "title" ? titleLines(text, fontSize, frame.w).join("\n") : text,
+    size: fontSize,
+    isBold: true,
+    before: texts.length > 1 ? LIST_GAP : 0,
+  }));
+}
+
+function fits(slot: PageSlot, texts: readonly string[], fontSize: number): boolean {
+  return heightOf(slotLines(slot, texts, fontSize), slot.frame.w) <= slot.frame.h * SLOT_LEEWAY;
+}
+
+/** The least one where none is small enough. */
+function fittingSize(slot: PageSlot, texts: readonly string[]): number {
+  const sizes = SHRINKING.map((share) => Math.round(share * slot.size)) as [number, ...number[]];
+  return largestFit(sizes, (size) => fits(slot, texts, size));
+}
+
 /** What stays empty would ask the person for text. */
-function slotOp(
-  slideIndex: number,
-  { id, type, frame, size }: PageSlot,
-  texts: readonly string[] | undefined,
-): OpRecord {
-  const target = { slide: slideIndex, el: id };
+function slotOp(slideIndex: number, slot: PageSlot, texts: readonly string[] | undefined): OpRecord {
+  const target = { slide: slideIndex, el: slot.id };
   if (!texts) return { op: "deleteElement", target };
-  const sizes = SHRINKING.map((share) => Math.round(share * size)) as [number, ...number[]];
-  const linesAt = (fontSize: number) =>
-    texts.map((text) => ({
-      text: type === "title" ? titleLines(text, fontSize, frame.w).join("\n") : text,
-      size: fontSize,
-      isBold: true,
-      before: texts.length > 1 ? LIST_GAP : 0,
-    }));
-  const fontSize = largestFit(sizes, (candidate) => heightOf(linesAt(candidate), frame.w) <= frame.h * SLOT_LEEWAY);
+  const fontSize = fittingSize(slot, texts);
   return {
     op: "setText",
     target,
-    paragraphs: linesAt(fontSize).map(({ text, before }) => ({
-      runs: [{ text, ...(fontSize < size && { fontSize }) }],
+    paragraphs: slotLines(slot, texts, fontSize).map(({ text, before }) => ({
+      runs: [{ text, ...(fontSize < slot.size && { fontSize }) }],
       ...(before > 0 && { spaceBeforePt: before * 0.75 }),
     })),
   };
 }
 
 function fillOpening(
-  { slots, number }: DesignedPageRequest,
+  { slots, number }: Pick<DesignedPageRequest, "slots" | "number">,
   blocks: readonly Numbered[],
   places: Map<PageSlot, readonly string[]>,
 ): Content {

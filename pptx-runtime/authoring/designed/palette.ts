@@ -52,7 +52,8 @@ export function paletteOf(look: PackLook): Palette {
     accentText: legible(accent, READABLE.large),
     quiet: legible(mixColors(text, 0.7, ground), READABLE.small),
     line: mixColors(text, 0.18, ground),
-    on: (behind) => [ground, strong, text].find((color) => contrastOn(color, behind) >= READABLE.large) ?? text,
+    on: (behind) =>
+      [ground, strong, text, "#000000"].find((color) => contrastOn(color, behind) >= READABLE.large) ?? "#FFFFFF",
   };
 }
 

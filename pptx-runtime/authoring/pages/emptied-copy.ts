@@ -3,7 +3,7 @@ import type { OpRecord } from "../../ops/portable.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { ownElements } from "./model-page.ts";
 import { sharedElements } from "./page-frame.ts";
-import { renumbered } from "./typed-numbers.ts";
+import { withPageAdded } from "./typed-numbers.ts";
 
 export function emptiedCopyOps(slides: readonly RenderSlide[], slideIndex: number): OpRecord[] {
   const copying = { op: "duplicateSlide", target: { slide: slideIndex } };
@@ -13,5 +13,6 @@ export function emptiedCopyOps(slides: readonly RenderSlide[], slideIndex: numbe
   const shared = sharedElements(slides, slideIndex).map(({ id }) => id);
   const content = own.filter(({ id }) => !shared.includes(id));
   const clearText = content.map(({ id }) => id);
-  return [{ ...copying, clearText }, ...renumbered(slides, { slideIndex, content }, slideIndex + 1)];
+  const { onPage, onOthers } = withPageAdded(slides, { slideIndex, content }, slideIndex + 1);
+  return [{ ...copying, clearText }, ...onPage, ...onOthers];
 }

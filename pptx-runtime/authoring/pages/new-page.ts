@@ -26,7 +26,7 @@ import { hasFrames, isDrawnFreely, sharedElements } from "./page-frame.ts";
 import { inPlacesLooks, overruledLooks } from "./placed-texts.ts";
 import { areParagraphs, boxOf, runsOf, textOf } from "./sent-texts.ts";
 import { isTitle, runningTextPlace } from "./text-places.ts";
-import { renumbered } from "./typed-numbers.ts";
+import { withPageAdded } from "./typed-numbers.ts";
 
 /** A text further down is no title, in shares of the page. */
 const TITLE_ZONE = 0.3;
@@ -115,6 +115,7 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
   ];
   const remove = ({ id }: { id: string }) => nodeOp("deleteElement", slideIndex, { id }, {});
 
+  const numbers = withPageAdded(slides, copied, slideIndex);
   const making: OpRecord[] = [];
   if (copied) {
     const emptied = Object.values(places).map(({ id }) => id);
@@ -130,10 +131,10 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
           nodeOp("setTransform", slideIndex, text, { box: emuBox(page, text), rotDeg: text.rotation }),
         ),
       );
-    making.push(...renumbered(slides, copied, slideIndex));
+    making.push(...numbers.onPage);
   } else if (layout) making.push({ op: "addSlideWithLayout", target: { slide: anchor }, layoutPath: layout.path });
   else making.push({ op: "addBlankSlide", target: { slide: anchor } });
-  making.push(...[...unfilled, ...(drawnBody ? [drawnBody] : [])].map(remove));
+  making.push(...[...unfilled, ...(drawnBody ? [drawnBody] : [])].map(remove), ...numbers.onOthers);
 
   const style = houseStyle(slides, copied?.slideIndex ?? anchor, deck);
   const house = { ...style, bodyPx: ptToPx(style.bodyPt, page.scale) };
@@ -158,6 +159,7 @@ export function planNewPage(deck: NewPageDeck, anchor: number, ops: readonly OpR
     notices.push(
       "What you drew left the deck's place for content or lay over its own elements, and was moved beside them.",
     );
+  if (numbers.onOthers.length > 0) notices.push("The page numbers typed on the pages behind it moved on.");
   const asDrawn = (op: OpRecord) => looks.get(placed(op)) ?? placed(op);
   const ids = new Map<string, string>();
   const filled = ops.map((op, index) => {

@@ -14,15 +14,18 @@ export function inReadableInk(op: OpRecord, below: readonly OpRecord[], house: P
   const ground = groundOf(op, below, house);
   const level = typeof ground === "string" ? luminance(ground) : undefined;
   if (op.op !== "addElement" || !Array.isArray(op.paragraphs) || level === undefined) return op;
-  const isSeen = (color: unknown) =>
-    typeof color === "string" ? contrastRatio(color, level) >= VISIBLE : contrastRatio(house.ink, level) >= READABLE;
+  const standsOut = (color: string, least: number) => contrastRatio(color, level) >= least;
+  const takesWhite = standsOut("#FFFFFF", VISIBLE);
+  // Black letters can be read on a mid blue, too, yet nobody writes them there.
+  const isInkRight = standsOut(house.ink, READABLE) && (!takesWhite || (luminance(house.ink) ?? 0) > level);
+  const isSeen = (color: unknown) => (typeof color === "string" ? standsOut(color, VISIBLE) : isInkRight);
   if (op.paragraphs.flatMap(runsOf).every(({ color }) => isSeen(color))) return op;
-  const ink = [house.detail.color, house.ink, "#FFFFFF"].find(
-    (color) => color && contrastRatio(color, level) >= READABLE,
-  );
+  const { color: own } = house.detail;
+  const isOwnRight = own !== undefined && (ground === house.background || standsOut(own, READABLE));
+  const ink = isOwnRight ? own : takesWhite ? "#FFFFFF" : isInkRight ? house.ink : "#000000";
   const paragraphs = op.paragraphs.map((paragraph) => ({
     ...paragraph,
-    runs: runsOf(paragraph).map((run) => (isSeen(run.color) ? run : { ...run, color: ink ?? "#000000" })),
+    runs: runsOf(paragraph).map((run) => (isSeen(run.color) ? run : { ...run, color: ink })),
   }));
   return { ...op, paragraphs };
 }

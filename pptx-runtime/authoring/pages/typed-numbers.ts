@@ -1,34 +1,70 @@
-/** Numbers that someone typed on each page, of the page or of its section, and that a copy would repeat. */
-import { collectNodeInfos, type NodeInfo, nodeIndex } from "../../analysis/index.ts";
-import type { OpRecord } from "../../ops/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+/** Numbers that someone typed on each page, of the page or of its section. They don't change by themselves when pages do. */
+import { collectNodeInfos, type NodeInfo, nodeIndex, rightOf } from "../../analysis/index.ts";
+import { type OpRecord, targetOf } from "../../ops/portable.ts";
+import type { RenderNode, RenderSlide } from "../../render/index.ts";
 import { nodeOp, textNodes } from "../node-ops.ts";
 import type { CopiedPage } from "./model-page.ts";
 import { isAtMargin, PAGE_NUMBER, placeholderOf } from "./page-frame.ts";
 
 const SAME_PLACE_PX = 8;
+const LEADING_ZERO = /(?<!\d)0\d/;
 
 interface NumberedPage {
   readonly at: number;
   readonly number: number;
 }
 
-/** For the copy that becomes page `to`, before which the slides are as given. */
-export function renumbered(
+interface TypedNumber extends NumberedPage {
+  readonly info: NodeInfo;
+}
+
+/**
+ * Puts the page numbers right once the slides stand in another order, which names for each page the slide that it is or is
+ * a copy of, and -1 for a page without one. Only numbers that count the pages without a fault are taken for page numbers.
+ */
+export function withPagesMoved(slides: readonly RenderSlide[], order: readonly number[]): OpRecord[] {
+  return pageNumbers(slides).flatMap((series) => {
+    const numbered = order.flatMap((source, to) => {
+      const typed = series.find(({ at }) => at === source);
+      return typed ? { typed, to } : [];
+    });
+    const [first] = series;
+    const start = first && first.number !== first.at + 1 ? first.number - (numbered[0]?.to ?? 0) : 1;
+    const countsAll = isInStep(series);
+    const digits = series.some(({ info }) => LEADING_ZERO.test(info.text)) ? 2 : 1;
+    return numbered.flatMap(({ typed, to }, rank) => {
+      const number = countsAll ? start + to : (first?.number ?? 1) + rank;
+      return number === typed.number ? [] : numberOp(to, typed.info, number, digits);
+    });
+  });
+}
+
+/** For a new page `to`, before which the slides are as given. Those behind it move on. */
+export function withPageAdded(
   slides: readonly RenderSlide[],
-  { slideIndex, content }: CopiedPage,
+  copied: CopiedPage | undefined,
   to: number,
-): OpRecord[] {
+): { readonly onPage: OpRecord[]; readonly onOthers: OpRecord[] } {
+  const ops = withPagesMoved(slides, [...slides.keys()].toSpliced(to, 0, copied?.slideIndex ?? -1));
+  const isOnPage = (op: OpRecord) => targetOf(op).slide === to;
+  const isGone = (op: OpRecord) => copied?.content.some(({ id }) => [targetOf(op).el, op.group].includes(id));
+  return {
+    onPage: [...ops.filter((op) => isOnPage(op) && !isGone(op)), ...(copied ? otherNumbers(slides, copied, to) : [])],
+    onOthers: ops.filter((op) => !isOnPage(op)),
+  };
+}
+
+/** Those that a copy has beside its page number. */
+function otherNumbers(slides: readonly RenderSlide[], { slideIndex, content }: CopiedPage, to: number): OpRecord[] {
   const slide = slides[slideIndex];
   if (!slide) return [];
-  const nodes = nodeIndex(slide);
-  const stay = textNodes(slide).filter(
-    ({ id, groupId }) =>
-      !placeholderOf(nodes.get(id)) && !content.some((gone) => gone.id === id || gone.id === groupId),
+  const ofPages = pageNumbers(slides)
+    .flat()
+    .flatMap(({ at, info }) => (at === slideIndex ? info.id : []));
+  const stay = typedOn(slide).filter(
+    ({ id, groupId }) => !ofPages.includes(id) && !content.some((gone) => gone.id === id || gone.id === groupId),
   );
   return stay.flatMap((info) => {
-    const [, before, typed, after] = (isAtMargin(info, slide) && PAGE_NUMBER.exec(info.text.trim())) || [];
-    if (!typed) return [];
     const pages = slides.flatMap((page, at) => numberAt(page, info).map((number) => ({ at, number })));
     const number = nextNumber(pages, to);
     // Between the second and the third part there is no other. A page always has its number, which may write itself.
@@ -37,26 +73,81 @@ export function renumbered(
       isOfSection && info.y < slide.heightPx / 2 && pages.some((page) => page.at >= to && page.number === number);
     if (isTaken && !pages.some((page) => page.at < to && page.number === number))
       return nodeOp("deleteElement", to, info, {});
-    const text = `${before}${String(number).padStart(typed.length, "0")}${after}`;
-    return text === info.text.trim() ? [] : nodeOp("setText", to, info, { paragraphs: [{ runs: [{ text }] }] });
+    return numberOf(info) === number ? [] : numberOp(to, info, number, digitsOf(info).length);
   });
 }
 
-function numberAt(page: RenderSlide, { x, y }: NodeInfo): number[] {
-  const there = collectNodeInfos(page).filter(
-    (info) => Math.abs(info.x - x) <= SAME_PLACE_PX && Math.abs(info.y - y) <= SAME_PLACE_PX,
-  );
-  return there.flatMap(({ text }) => Number(PAGE_NUMBER.exec(text.trim())?.[2]) || []).slice(0, 1);
+/** Those in one place of several pages, where each has one more than that before it. */
+function pageNumbers(slides: readonly RenderSlide[]): TypedNumber[][] {
+  const places: TypedNumber[][] = [];
+  for (const [at, slide] of slides.entries()) {
+    for (const info of typedOn(slide)) {
+      const typed = { at, info, number: numberOf(info) };
+      const place = places.find(([first]) => first && first.at !== at && isSamePlace(first.info, info));
+      if (place) place.push(typed);
+      else places.push([typed]);
+    }
+  }
+  return places.filter((series) => {
+    const [first] = series;
+    const isOnePerPage = new Set(series.map(({ at }) => at)).size === series.length;
+    if (!first || series.length < 2 || !isOnePerPage) return false;
+    if (series.every(({ at, number }) => number === at + 1)) return true;
+    // At the top, such numbers are those of sections or steps.
+    const isLow = first.info.y >= (slides[first.at]?.heightPx ?? 0) / 2;
+    return isLow && (isInStep(series) || series.every(({ number }, rank) => number === first.number + rank));
+  });
+}
+
+function typedOn(slide: RenderSlide): NodeInfo[] {
+  const nodes = nodeIndex(slide);
+  return textNodes(slide).filter((info) => {
+    const node = nodes.get(info.id);
+    return !placeholderOf(node) && !hasField(node) && isAtMargin(info, slide) && numberOf(info) > 0;
+  });
+}
+
+function hasField(node: RenderNode | undefined): boolean {
+  const lines = node && "text" in node ? (node.text?.lines ?? []) : [];
+  return lines.some(({ runs }) => runs.some(({ isField }) => isField));
+}
+
+function digitsOf({ text }: NodeInfo): string {
+  return PAGE_NUMBER.exec(text.trim())?.[2] ?? "";
+}
+
+function numberOf(info: NodeInfo): number {
+  return Number(digitsOf(info));
+}
+
+function numberOp(slideIndex: number, info: NodeInfo, number: number, digits: number): OpRecord {
+  const [, before = "", , after = ""] = PAGE_NUMBER.exec(info.text.trim()) ?? [];
+  const text = `${before}${String(number).padStart(digits, "0")}${after}`;
+  return nodeOp("setText", slideIndex, info, { paragraphs: [{ runs: [{ text }] }] });
+}
+
+/** A box that fits its text grows from one side, or from its middle. */
+function isSamePlace(one: NodeInfo, other: NodeInfo): boolean {
+  const isNear = (distance: number) => Math.abs(distance) <= SAME_PLACE_PX;
+  const sides = [one.x - other.x, rightOf(one) - rightOf(other), one.x + one.w / 2 - other.x - other.w / 2];
+  return isNear(one.y - other.y) && sides.some(isNear);
+}
+
+function numberAt(page: RenderSlide, info: NodeInfo): number[] {
+  const there = collectNodeInfos(page).filter((other) => isSamePlace(info, other));
+  return there.flatMap((other) => numberOf(other) || []).slice(0, 1);
+}
+
+/** Between two pages there are as many numbers. */
+function isInStep(pages: readonly NumberedPage[]): boolean {
+  return pages.every(({ at, number }) => number - at === (pages[0]?.number ?? 0) - (pages[0]?.at ?? 0));
 }
 
 /** A page has the next number where each has one more than that before it, and else belongs to the section it stands in. */
 function nextNumber(pages: readonly NumberedPage[], to: number): number {
   const before = pages.findLast(({ at }) => at < to) ?? pages[0];
   if (!before) return to + 1;
-  const steps = pages.slice(1).map(({ at, number }, index) => ({
-    pages: at - (pages[index]?.at ?? 0),
-    numbers: number - (pages[index]?.number ?? 0),
-  }));
-  if (steps.every((step) => step.numbers === step.pages)) return Math.max(1, before.number + to - before.at);
-  return before.number + (steps.every(({ numbers }) => numbers === 1) ? 1 : 0);
+  if (isInStep(pages)) return Math.max(1, before.number + to - before.at);
+  const isCounting = pages.every(({ number }, rank) => number === (pages[0]?.number ?? 0) + rank);
+  return before.number + (isCounting ? 1 : 0);
 }

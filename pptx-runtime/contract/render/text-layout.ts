@@ -54,6 +54,7 @@ const glyphRun = record({
     rtl: flag,
     srcRunIdx: nonNegativeInteger,
     link: url,
+    isField: flag,
     ascentPx: number,
   }).partial().shape,
 });

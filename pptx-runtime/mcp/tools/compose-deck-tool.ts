@@ -108,6 +108,8 @@ export const composeDeckTool = defineTool({
 
 interface ComposedPage extends Pick<PlannedPage, "role" | "placement" | "droppedBlocks"> {
   readonly ops: readonly OpRecord[];
+  /** The role whose page of the template it needs; its own where none is given. */
+  readonly standsOn?: string;
 }
 
 interface Skipped {
@@ -144,7 +146,8 @@ async function plan(request: Request, call: ToolCall) {
   const unknown = call.adapter.tellUnknownTexts(call.capability);
   if (unknown) throw new ToolRefusal(keepTheirs(unknown), { tellsChanges: true });
   // A page's ops stay in one batch, for they refer to one another.
-  const batchOps = inBatches([...structureOps(roles, template).map((op) => [op]), ...pages.map(({ ops }) => ops)]);
+  const sources = pages.map(({ role, standsOn = role }) => standsOn);
+  const batchOps = inBatches([...structureOps(sources, template).map((op) => [op]), ...pages.map(({ ops }) => ops)]);
   return { before, pages, batchOps, skipped, pagePlanCells: unlessEmpty(cells) };
 }
 
@@ -168,13 +171,13 @@ function inPackLook(
     designed.map(({ isCrowded }) => isCrowded),
     "says more than it has room for, even in small type. Shorten its texts, or make two pages of it",
   );
-  return designed.map(({ ops, dropped }, index) => {
+  return designed.map(({ ops, dropped, standsOn }, index) => {
     const { role = CONTENT_ROLE, blocks = [] } = pages[index] ?? {};
     const droppedBlocks = dropped.flatMap((blockIndex) => {
       const kind = blocks[blockIndex]?.kind;
       return kind ? [{ blockIndex, kind }] : [];
     });
-    return { role, placement: "chrome", droppedBlocks, ops };
+    return { role, placement: "chrome", droppedBlocks, ops, standsOn };
   });
 }
 

@@ -480,6 +480,27 @@ test("on a dark deck in a font of its own, a drawn table, card and chart look as
   expect(JSON.stringify(charted)).toContain("Georgia");
 });
 
+test("typed page numbers stay right when pages are added, moved and deleted", async () => {
+  const { agent, snapshot } = await agentOn(buildDeck({ slides: [1, 2, 3, 4].map(drawnPage) }));
+  const numbers = () =>
+    snapshot().slides.map((slide) => collectNodeInfos(slide).find(({ x, y }) => x === 1180 && y === 670)?.text);
+  const slideIds = () => snapshot().slideIds;
+  const ops = [{ op: "setText", target: { el: "@title" }, paragraphs: [{ runs: [{ text: "Sum" }] }] }];
+  const counted = (count: number) => Array.from({ length: count }, (_, at) => String(at + 1));
+  for (const count of [5, 6]) {
+    await agent.call("compose_slide", { insertAfterSlideId: "s_2", ops });
+    expect(numbers()).toEqual(counted(count));
+  }
+  await agent.call("duplicate_slide", { sourceSlideId: "s_1" });
+  expect(numbers()).toEqual(counted(7));
+  await agent.call("move_slide", { slideId: "s_4", toPage: 1 });
+  expect(numbers()).toEqual(counted(7));
+  await agent.call("delete_slide", { slideId: slideIds()[2] });
+  expect(numbers()).toEqual(counted(6));
+  await agent.callAtRevision("undo");
+  expect(numbers()).toEqual(counted(7));
+});
+
 test("a section's number and a label that all pages share go on, and nothing is left empty", async () => {
   const badged = (number: string) => [
     shapeXml({ id: 6, box: px(60, 20, 60, 50), text: number, properties: solidFillXml("884422") }),

@@ -1,12 +1,28 @@
 /** Pages are copied, moved and deleted by their stable ids. */
 import { z } from "zod";
-import { compact } from "../../../shared/index.ts";
-import { emptiedCopyOps } from "../../authoring/index.ts";
+import { emptiedCopyOps, withPagesMoved } from "../../authoring/index.ts";
+import { targetOf } from "../../ops/index.ts";
+import type { DeckSnapshot } from "../adapter/records.ts";
+import type { Written } from "../adapter/writes.ts";
 import { auditNewPage, deltaAudit } from "../framework/audits.ts";
 import { createdBy, recordsOf } from "../framework/compact-records.ts";
 import { fail } from "../framework/results.ts";
 import { defineTool, revisionSchema, stableSlideIdSchema } from "../framework/tool.ts";
-import { indexOfSlide } from "../framework/tool-call.ts";
+import { indexOfSlide, type ToolCall } from "../framework/tool-call.ts";
+
+/** Typed page numbers go with the pages. */
+async function withNumbersKept(call: ToolCall, before: DeckSnapshot, written: Written, copied?: string) {
+  const { slideIds } = written.snapshot;
+  const order = slideIds.map((id) => before.slideIds.indexOf(before.slideIds.includes(id) ? id : (copied ?? "")));
+  const moved = withPagesMoved(before.slides, order);
+  if (moved.length === 0) return written.snapshot;
+  // By their ids: others may move pages meanwhile.
+  const commands = moved.map((op) => {
+    const { slide, ...target } = targetOf(op);
+    return { ...op, target: { ...target, slide: slideIds[Number(slide)] } };
+  });
+  return (await call.mutate({ commands, isolation: "per_op", continuesLastStep: true })).snapshot;
+}
 
 export const duplicateSlideTool = defineTool({
   name: "duplicate_slide",
@@ -26,11 +42,11 @@ export const duplicateSlideTool = defineTool({
     const sourceIndex = indexOfSlide(before, "sourceSlideId", sourceSlideId);
     const commands = clearText
       ? emptiedCopyOps(before.slides, sourceIndex)
-      : [compact({ op: "duplicateSlide", target: { slide: sourceSlideId }, clearText })];
+      : [{ op: "duplicateSlide", target: { slide: sourceSlideId } }];
     // What goes by the deck as it was read holds for that revision.
     const revision = expectedRevision ?? (clearText ? before.revision : undefined);
     const written = await call.commit({ commands, expectedRevision: revision }, "duplicate transaction failed");
-    const { snapshot } = written;
+    const snapshot = clearText ? written.snapshot : await withNumbersKept(call, before, written, sourceSlideId);
     const slideId = createdBy("duplicateSlide", written);
     const slideIndex = snapshot.slideIds.indexOf(slideId ?? "");
     if (slideIndex < 0) return fail("duplicate transaction committed but the copied page was not found");
@@ -60,7 +76,7 @@ export const moveSlideTool = defineTool({
     }
     const commands = [{ op: "moveSlide", target: { slide: slideId }, to: toPage - 1 }];
     const written = await call.commit({ commands, expectedRevision }, "move transaction failed");
-    const { snapshot } = written;
+    const snapshot = await withNumbersKept(call, before, written);
     const slideIndex = snapshot.slideIds.indexOf(slideId);
     if (slideIndex < 0) return fail("move transaction committed but the moved page was not found");
     const page = { fromPage, pageNumber: slideIndex + 1, slideIndex, slideId };
@@ -81,7 +97,7 @@ export const deleteSlideTool = defineTool({
     if (before.slides.length <= 1) return fail("delete_slide refuses to leave the deck without pages.");
     const commands = [{ op: "deleteSlide", target: { slide: slideId } }];
     const written = await call.commit({ commands, expectedRevision }, "delete transaction failed");
-    const { snapshot } = written;
+    const snapshot = await withNumbersKept(call, before, written);
     const pages = { deletedSlideId: slideId, deletedPageNumber, remainingPages: snapshot.slides.length };
     return call.answer({ applied: true, ...pages, records: recordsOf(written), saved: null }, snapshot);
   },

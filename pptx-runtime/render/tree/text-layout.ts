@@ -114,6 +114,8 @@ export interface GlyphRun extends GlyphEffects {
   /** The index of the paragraph's run that the text comes from; absent on bullets. */
   srcRunIdx?: number;
   link?: string;
+  /** Nobody typed it: it is the page's number or the date. */
+  isField?: true;
   /** The position among the paragraph's pieces in reading order. */
   logicalOrder?: number;
   ascentPx: number;

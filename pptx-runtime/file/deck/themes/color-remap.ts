@@ -1,5 +1,5 @@
 /** Carries the colours that are spelled as RGB over to a new palette, so that a deck restyles as a whole. */
-import { rewriteElement } from "../../../../ooxml/index.ts";
+import { resolveTarget, rewriteElement } from "../../../../ooxml/index.ts";
 import {
   ACCENTS,
   collectExplicitColors,
@@ -10,6 +10,7 @@ import {
   isNeutral,
   linkAccentShades,
   linkThemeColors,
+  luminance,
   type OpenedPptx,
   recolorXml,
   resolveSchemeColor,
@@ -19,7 +20,13 @@ import {
   type ThemeModel,
   themeLinks,
 } from "../../model/index.ts";
-import { CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE, PRESENTATION_PATH } from "../../package/index.ts";
+import {
+  CHART_PART_RE,
+  LAYOUT_PART_RE,
+  MASTER_PART_RE,
+  type PackageArchive,
+  PRESENTATION_PATH,
+} from "../../package/index.ts";
 import { srgbHex } from "../../patch/index.ts";
 import { slideInheritanceCtx, TABLE_STYLES_PATH } from "../../slides/index.ts";
 import { relatedParts } from "../part-relations.ts";
@@ -31,6 +38,10 @@ import { rewriteParts, type ThemeSpec } from "./theme-parts.ts";
 const CLUSTER_RADIUS = 35;
 /** A paler grey is white. Any other is a panel's, which in the page's own colour would be gone. */
 const WHITE = 0.985;
+const RUN_LOOKS = /(<a:rPr(?:\s[^>]*[^/])?>.*?<\/a:rPr>)/s;
+/** Colours have 256 degrees of each light. */
+const BRIGHTNESS_STEPS = 9;
+const DIAGRAM_PART = /\/diagram(?:Data|Drawing|Colors)$/;
 
 /**
  * Gives the number of distinct colours replaced. It works on the package: commit before, and read the deck again after.
@@ -39,10 +50,11 @@ const WHITE = 0.985;
 export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec): number {
   // Layouts and masters go along, or the next new slide would come in the old colours.
   const shared = [CHART_PART_RE, LAYOUT_PART_RE, MASTER_PART_RE].flatMap((parts) => archive.pathsMatching(parts));
+  const diagrams = [...new Set(deck.slides.flatMap(({ path }) => diagramParts(archive, path)))];
   const paths = [...deck.slides.map(({ path }) => path), ...shared, TABLE_STYLES_PATH];
   const explicitColors = () =>
     collectExplicitColors([
-      ...paths.map((path) => withoutCodings(archive.readText(path) ?? "")),
+      ...[...paths, ...diagrams].map((path) => withoutCodings(archive.readText(path) ?? "")),
       textDefaults(archive),
     ]);
   const before = explicitColors().size;
@@ -53,12 +65,19 @@ export function remapDeckColors({ deck, archive }: OpenedPptx, spec: ThemeSpec):
     rewriteParts(archive, paths, (xml) =>
       besidesCodings(xml, (rest) => recolorXml(rest, toldApart(rest, colorMap, spec.colors))),
     );
+    rewriteParts(archive, diagrams, (xml) => besidesCodings(xml, (rest) => recolorDiagram(rest, colorMap)));
     // The text of drawn shapes is in these colours where it names none. What else has one there is no slide's.
     rewriteParts(archive, [PRESENTATION_PATH], (xml) =>
       rewriteElement(xml, "p:defaultTextStyle", (defaults) => recolorXml(defaults, colorMap)),
     );
   }
   return before - others.size + colorMap.size;
+}
+
+/** A diagram's colours stand in its data, and once more in the picture that was last drawn of it. */
+function diagramParts(archive: PackageArchive, slidePath: string): string[] {
+  const links = [...archive.readRels(slidePath).values()].filter(({ type }) => DIAGRAM_PART.test(type));
+  return links.map(({ target }) => resolveTarget(slidePath, target));
 }
 
 function linkDeckColors({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">): void {
@@ -70,7 +89,7 @@ function linkDeckColors({ deck, archive }: Pick<OpenedPptx, "deck" | "archive">)
         besidesCodings(xml, (rest) => linkAccentShades(linkThemeColors(rest, links), theme)),
       );
     // A grey text beside a grey accent is grey for being plain, whereas a series has the accent's place in a row.
-    link([path], themeLinks(theme, { greyAccents: false }));
+    link([path, ...diagramParts(archive, path)], themeLinks(theme, { greyAccents: false }));
     link(charts, themeLinks(theme));
     const shared = [path, layoutPath, masterPath].flatMap((part) => part ?? []);
     if (hasOneGround(theme)) rewriteParts(archive, shared, (xml) => xml.replaceAll(SECOND_GROUND, FIRST_GROUND));
@@ -117,6 +136,33 @@ function accentAssigner({ colors }: ThemeSpec): (color: Hsl) => string | undefin
     const accent = accents[cluster % accents.length];
     return accent && srgbHex(rgbToHex(...hslToRgb(accent[0], accent[1], lightness)));
   };
+}
+
+/**
+ * Words that sink can't get another colour there. So the grounds stay as bright as they were, and words keep a colour that
+ * stresses them.
+ */
+function recolorDiagram(xml: string, colorMap: ReadonlyMap<string, string>): string {
+  const changes = [...colorMap].map(([old, color]) => [old, asBrightAs(old, color)] as const);
+  const grounds = new Map(changes);
+  const words = new Map(changes.filter(([old]) => isNeutral(hexToHsl(old))));
+  return xml
+    .split(RUN_LOOKS)
+    .map((part, at) => recolorXml(part, at % 2 === 0 ? grounds : words))
+    .join("");
+}
+
+function asBrightAs(old: string, color: string): string {
+  const [hue, saturation] = hexToHsl(color);
+  if (isNeutral(hexToHsl(old))) return color;
+  let [low, high, found] = [0, 1, color];
+  for (let step = 0; step < BRIGHTNESS_STEPS; step++) {
+    const lightness = (low + high) / 2;
+    found = srgbHex(rgbToHex(...hslToRgb(hue, saturation, lightness)));
+    if ((luminance(found) ?? 0) < (luminance(old) ?? 0)) low = lightness;
+    else high = lightness;
+  }
+  return found;
 }
 
 function hexToHsl(color: string): Hsl {

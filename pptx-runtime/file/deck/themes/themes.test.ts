@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { addContentTypeOverride } from "../../../../ooxml/index.ts";
 import {
   comparePackages,
   editDeck,
@@ -13,8 +14,10 @@ import {
   createTemplateFamily,
   linkThemeFonts,
   listSlideLayouts,
+  luminance,
   parseTheme,
   prepareInsertSlideWithLayout,
+  relate,
   remapDeckColors,
   type TemplateFamilySpec,
 } from "../../index.ts";
@@ -112,6 +115,28 @@ test("text in drawn shapes that names no colour moves to the palette, too", asyn
   });
   expect(captures(partOf(reopened, "ppt/presentation.xml"), /srgbClr val="(\w+)"/g)).toEqual(["77AAEE", "FFFF66"]);
   expect(result).toBe(1);
+});
+
+test("a diagram's grounds move to the palette as bright as they were, and its stressed words stay", async () => {
+  const path = "ppt/diagrams/data1.xml";
+  const word = (color: string) => `<a:r><a:rPr lang="en">${solidFillXml(color)}</a:rPr><a:t>x</a:t></a:r>`;
+  const { reopened } = await editDeck({ slides: [shapeXml({})] }, (opened) => {
+    opened.archive.writeText(
+      path,
+      `<a:pt xmlns:a="a">${solidFillXml("B3A4C8")}${word("FF0000")}${word("333333")}</a:pt>`,
+    );
+    addContentTypeOverride(
+      opened.archive,
+      path,
+      "application/vnd.openxmlformats-officedocument.drawingml.diagramData+xml",
+    );
+    relate(opened.archive, "ppt/slides/slide1.xml", "diagramData", path);
+    remapDeckColors(opened, theme);
+  });
+  const [ground = "", ...words] = captures(partOf(reopened, path), /srgbClr val="(\w+)"/g);
+  expect(words).toEqual(["FF0000", "0F172A"]);
+  expect(ground).not.toBe("B3A4C8");
+  expect(luminance(ground)).toBeCloseTo(luminance("B3A4C8") ?? 0, 1);
 });
 
 const colored = (...colors: string[]) => colors.map((color) => solidFillXml(color)).join("");

@@ -28,6 +28,7 @@ export type RunLook = GlyphEffects &
     | "smallCapital"
     | "highlight"
     | "link"
+    | "isField"
     | "dataUrl"
   >;
 
@@ -49,6 +50,7 @@ export function runLook(run: RunModel, scale: number, media?: MediaResolver): Ru
     strikeStyle: run.strike && run.strikeStyle !== "sngStrike" ? run.strikeStyle : undefined,
     highlight: run.highlight,
     link: run.hyperlink,
+    isField: run.field !== undefined || undefined,
     outline: outline && { color: outline.color, widthPx: emuToPx(outline.widthEmu, scale) },
     gradient: gradient && resolveGradient({ stops: gradient.stops, angle: gradient.angle ?? DEFAULT_GRADIENT_ANGLE }),
     texture: texture && resolveFill(texture, { scale }, media),

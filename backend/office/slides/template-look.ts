@@ -1,0 +1,163 @@
+/** Where a presentation's pages have room for what is composed on them, and in which colours that can be read there. */
+import {
+  areaOf,
+  bottomOf,
+  contentArea,
+  freeRoom,
+  houseStyle,
+  inferDeckAccent,
+  nodeIndex,
+  rightOf,
+  unionRect,
+} from "../../../pptx-runtime/analysis/index.ts";
+import type { PackLook } from "../../../pptx-runtime/authoring/index.ts";
+import {
+  contrastRatio,
+  type LayoutPlaceholder,
+  luminance,
+  mixColors,
+  resolveSchemeColor,
+  type SlideSize,
+  type slideInheritanceCtx,
+  TITLE_TYPES,
+} from "../../../pptx-runtime/file/index.ts";
+import type { PxRect, RenderSlide } from "../../../pptx-runtime/render/index.ts";
+import { clamp } from "../../../shared/index.ts";
+import { ACCENTS } from "../../../shared/slide-styles/index.ts";
+
+/** In shares of the page, as are those below. A smaller place is for a subtitle or a source. */
+const LEAST_PLACE = { w: 0.2, h: 0.25 };
+const LEAST_REGION = { w: 0.5, h: 0.4 };
+const LOWEST_CONTENT = 0.92;
+const LOWEST_TITLE = 0.35;
+const TITLE_GAP = { least: 0.03, most: 0.06 };
+const SIDE = { least: 0.05, usual: 0.08, most: 0.13 };
+const FOOTERS = ["ftr", "sldNum"];
+const FOOTER_TOP = 0.8;
+const FOOTER_GAP = 0.02;
+const USUAL_END = 0.88;
+/** What is fainter on the page's ground can't be told from it. */
+const LEAST_MARK_CONTRAST = 1.4;
+const SOFT_SHARE = 0.06;
+
+export function titleOf(slide: RenderSlide) {
+  const node = [...nodeIndex(slide).values()].find(
+    (each) => !each.decoration && "placeholder" in each && TITLE_TYPES.has(each.placeholder ?? ""),
+  );
+  if (!node || !("text" in node)) return undefined;
+  const [line] = node.text?.lines ?? [];
+  const [run] = line?.runs ?? [];
+  const { x, y, w, h } = node.box;
+  return {
+    box: { x, y, w, h },
+    sizePx: Math.round(line?.height ?? 0),
+    color: run?.color ?? line?.emptyLook?.color,
+    isAtTop: y + h / 2 <= LOWEST_TITLE * slide.heightPx,
+    isOpening: "placeholder" in node && node.placeholder === "ctrTitle",
+  };
+}
+
+/** What the template's own drawings leave of the page below its title. */
+export function roomBelowTitle(slide: RenderSlide): PxRect {
+  const { widthPx, heightPx } = slide;
+  const title = titleOf(slide);
+  // A narrow title stands in the middle, or beside something.
+  const edge = (distance: number) =>
+    distance <= SIDE.most * widthPx ? Math.max(distance, SIDE.least * widthPx) : SIDE.usual * widthPx;
+  const x = edge(title?.box.x ?? 0);
+  const w = widthPx - x - edge(title ? widthPx - rightOf(title.box) : 0);
+  const y = (title?.isAtTop ? bottomOf(title.box) : SIDE.usual * heightPx) + TITLE_GAP.least * heightPx;
+  return besideDrawings(slide, { x, y, w, h: lowestContent(slide) - y });
+}
+
+/** Above the footer. */
+function lowestContent({ nodes, heightPx }: RenderSlide): number {
+  const footers = nodes.filter((node) => "placeholder" in node && FOOTERS.includes(node.placeholder ?? ""));
+  const tops = footers.map(({ box }) => box.y).filter((y) => y >= FOOTER_TOP * heightPx);
+  return Math.min(LOWEST_CONTENT * heightPx, ...tops.map((top) => top - FOOTER_GAP * heightPx));
+}
+
+function besideDrawings(slide: RenderSlide, area: PxRect): PxRect {
+  const drawn = { ...slide, nodes: slide.nodes.filter((node) => node.decoration || !("placeholder" in node)) };
+  const free = contentArea(slide, freeRoom(drawn, area, { w: 0, h: 0 }).region);
+  return isRoomy(free, slide) ? free : area;
+}
+
+function isRoomy({ w, h }: PxRect, { widthPx, heightPx }: RenderSlide): boolean {
+  return w >= LEAST_REGION.w * widthPx && h >= LEAST_REGION.h * heightPx;
+}
+
+/** Where the layout has its text, or else all that is free below the title. In px of the page. */
+export function contentRegion(page: RenderSlide, slots: readonly LayoutPlaceholder[], size: SlideSize): PxRect {
+  const scale = page.widthPx / size.cx;
+  const places = slots
+    .filter(({ type }) => !TITLE_TYPES.has(type) && type !== "subTitle")
+    .map(({ x, y, cx, cy }) => ({ x: x * scale, y: y * scale, w: cx * scale, h: cy * scale }))
+    .filter(({ w, h }) => w >= LEAST_PLACE.w * page.widthPx && h >= LEAST_PLACE.h * page.heightPx);
+  const around = unionRect(places);
+  return around && isRoomy(around, page) ? besideDrawings(page, belowTitle(around, page)) : roomBelowTitle(page);
+}
+
+/** A page that is composed has neither the subtitle above its text nor the source below it. */
+function belowTitle(area: PxRect, page: RenderSlide): PxRect {
+  const { heightPx } = page;
+  const title = titleOf(page);
+  const isAbove = title?.isAtTop && title.box.x < rightOf(area) && rightOf(title.box) > area.x;
+  const end = isAbove ? bottomOf(title.box) : area.y;
+  const y = isAbove ? clamp(area.y, end + TITLE_GAP.least * heightPx, end + TITLE_GAP.most * heightPx) : area.y;
+  const bottom = clamp(bottomOf(area), Math.min(lowestContent(page), USUAL_END * heightPx), lowestContent(page));
+  return { ...area, y, h: bottom - y };
+}
+
+type TemplateLooks = Pick<ReturnType<typeof slideInheritanceCtx>, "theme" | "masterTextStyles">;
+
+interface OwnLook {
+  readonly look: PackLook;
+  /** The colour of a ground that content needs there, for the page shows a picture. */
+  readonly panel?: string;
+}
+
+/** The page is one of those to compose on. The others tell which colours the presentation uses. */
+export function lookOf(page: RenderSlide, shown: readonly RenderSlide[], template: TemplateLooks): OwnLook {
+  const { theme, masterTextStyles } = template;
+  const colorOf = (name: string) => opaque(resolveSchemeColor(name, theme));
+  const colors = new Map(["bg1", "tx1"].flatMap((name) => [[name, colorOf(name) ?? ""] as const]));
+  const style = houseStyle([...shown, page], shown.length, { colors });
+  const panel = isPicture(page) ? style.paper : undefined;
+  const ground = panel ?? style.background;
+  const stands = (color: string, least: number) => contrastRatio(color, luminance(ground) ?? 1) >= least;
+  const readable = (candidates: readonly (string | undefined)[], otherwise: string) =>
+    candidates.find((color) => color && stands(color, 4.5)) ?? otherwise;
+  const own = style.detail.color;
+  const text =
+    own && !panel
+      ? own
+      : readable([own, ...["tx1", "bg1", "tx2", "bg2"].map(colorOf)], stands("#000000", 4.5) ? "#000000" : "#FFFFFF");
+  const accents = ACCENTS.flatMap((name) => colorOf(name) ?? []);
+  // Programs that write no styles for text write a theme that the presentation makes no use of.
+  const isOfTheme = masterTextStyles?.title !== undefined;
+  const leading = isOfTheme ? accents : [inferDeckAccent(shown, accents[0]).toUpperCase(), ...accents];
+  const marks = leading.filter((color) => stands(color, LEAST_MARK_CONTRAST));
+  const look: PackLook = {
+    ground,
+    text,
+    strong: isOfTheme ? readable([colorOf("tx2")], text) : text,
+    soft: mixColors(text, SOFT_SHARE, ground),
+    marks: marks.length > 0 ? [...new Set(marks)] : [text],
+    ...{ cards: "filled", steps: "arrows", callout: "tint", corners: "square" },
+  };
+  return { look, ...(panel && { panel }) };
+}
+
+/** A gradient is as good as a colour. */
+function isPicture(page: RenderSlide): boolean {
+  const covers = page.nodes.some(
+    (node) => node.type === "picture" && areaOf(node.box) >= LOWEST_CONTENT * page.widthPx * page.heightPx,
+  );
+  return covers || page.background.kind === "image";
+}
+
+/** Colours may end in their transparency. */
+function opaque(color: string | undefined): string | undefined {
+  return color && /^#[\da-f]{6}/i.exec(color)?.[0];
+}
