@@ -178,6 +178,14 @@ test.each<[string, ShapeRenderNode, boolean[]]>([
   expect([isHeld(30, 20), isHeld(1, 1), isHeld(1, 20)]).toEqual(held);
 });
 
+test("an underline can have a colour of its own", () => {
+  const run = { text: "H", x: 0, widthPx: 30, fontFamily: "Arial", fontSizePx: 40, color: BLACK, ascentPx: 30 };
+  const runs = [{ ...run, baselineY: 30, bold: false, italic: false, underline: true, underlineColor: GREEN }];
+  const at = painted(shape({ text: { ...marked(), lines: [{ runs, top: 0, height: 40, paraStart: true }] } }));
+  const column = Array.from({ length: 60 }, (_, y) => at(35, y));
+  expect(column).toContain(GREEN);
+});
+
 describe("lettering that is bent to a figure", () => {
   const lettered = (preset: string, look?: Partial<GlyphRun>) => {
     const run = { text: "H", x: 0, widthPx: 8, fontFamily: "Arial", fontSizePx: 10, color: BLACK, ascentPx: 8 };

@@ -29,6 +29,7 @@ const glyphRun = record({
   ...record({
     srcFontFamily: label,
     underlineStyle: shortText,
+    underlineColor: color,
     strike: flag,
     strikeStyle: shortText,
     smallCapital: flag,

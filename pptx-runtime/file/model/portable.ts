@@ -17,7 +17,7 @@ export { ACCENTS, type ThemeFonts, type ThemeModel } from "./records/theme.ts";
 export { connectionSitesOf } from "./shapes/connection-sites.ts";
 export { CJK_RE, characterScript, scriptHint } from "./text/scripts.ts";
 export { resolveColorNode } from "./theme/color.ts";
-export { resolveSchemeColor } from "./theme/color-map.ts";
+export { resolveSchemeColor, slideTextColor } from "./theme/color-map.ts";
 export {
   hexToRgb,
   hslToRgb,

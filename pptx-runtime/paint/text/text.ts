@@ -198,10 +198,15 @@ function paintTurnedRun(ctx: Context2D, run: GlyphRun): void {
 }
 
 function paintRun(ctx: Context2D, run: GlyphRun, x: number, baseline: number): void {
-  const { widthPx, fontSizePx: size, outline } = run;
+  const { widthPx, fontSizePx: size, outline, underlineColor } = run;
   const text = legibleDingbats(ctx, run.srcFontFamily ?? run.fontFamily, run.text);
   ctx.fillText(text, x, baseline);
-  if (run.underline) paintUnderline(ctx, run, x, baseline);
+  if (run.underline && underlineColor) {
+    isolated(ctx, () => {
+      ctx.fillStyle = toCanvasColor(underlineColor);
+      paintUnderline(ctx, run, x, baseline);
+    });
+  } else if (run.underline) paintUnderline(ctx, run, x, baseline);
   if (run.strikeStyle === "dblStrike") {
     for (const rise of [0.34, 0.22]) ctx.fillRect(x, baseline - rise * size, widthPx, size / 20);
   } else if (run.strike) ctx.fillRect(x, baseline - 0.3 * size, widthPx, size / 16);

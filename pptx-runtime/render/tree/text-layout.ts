@@ -95,6 +95,8 @@ export interface GlyphRun extends GlyphEffects {
   underline: boolean;
   /** The format's name of an underline that is not a plain line. */
   underlineStyle?: string;
+  /** Where it isn't the text's. */
+  underlineColor?: string;
   strike?: true;
   /** The format's name of a strike-through that is not a single line. */
   strikeStyle?: string;

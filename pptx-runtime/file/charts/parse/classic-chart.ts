@@ -3,7 +3,7 @@
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
 import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartMarkFill, ChartModel, ChartTextBox, FillModel, ThemeModel } from "../../model/index.ts";
-import { defaultLookFields, fontsOf, resolveSchemeColor } from "../../model/portable.ts";
+import { defaultLookFields } from "../../model/portable.ts";
 import { categoryAxisOf, readAxes } from "./axes.ts";
 import { applyStyle } from "./chart-style.ts";
 import { readDataLabels } from "./data-labels.ts";
@@ -28,7 +28,7 @@ import {
   val,
 } from "./settings.ts";
 import { settleLooks } from "./settled-looks.ts";
-import { textLook } from "./text-look.ts";
+import { textLook, themeTextFields } from "./text-look.ts";
 import { readChartTitle } from "./titles.ts";
 
 const GAPS = ["zero", "span"] as const;
@@ -101,8 +101,7 @@ export function readChartSpace(
     bgFill: visible(fillOf(space, resolveFill)),
     border: borderOf(space, theme),
     roundedCorners: flag(isOn(space, "c:roundedCorners")),
-    themeTextColor: resolveSchemeColor("tx1", theme),
-    themeFonts: fontsOf(theme),
+    ...themeTextFields(theme),
     ...defaultLookFields(textLook(space, theme)),
     ...readChartTitle(chart, data.series, theme),
     titleBox: readTextBox(chart.child("c:title"), theme, resolveFill),

@@ -3,12 +3,12 @@
 import { tryParseXml, type XmlElement } from "../../../../ooxml/portable.ts";
 import { clamp, compact, unlessEmpty } from "../../../../shared/index.ts";
 import type { ChartLabelLook, ChartModel, ChartSeriesModel, ThemeModel } from "../../model/index.ts";
-import { AXIS_TEXTS, CHART_TEXTS, defaultLookFields, fontsOf, lookFields } from "../../model/portable.ts";
+import { AXIS_TEXTS, CHART_TEXTS, defaultLookFields, lookFields } from "../../model/portable.ts";
 import { accentsOf } from "./chart-style.ts";
 import { MAX_EMPTY_POINTS, perPointList } from "./point-caches.ts";
 import { type MaybeElement, type MaybeTheme, solidColor, val } from "./settings.ts";
 import { settleLooks } from "./settled-looks.ts";
-import { textLook } from "./text-look.ts";
+import { textLook, themeTextFields } from "./text-look.ts";
 import { AUTOMATIC_TITLE } from "./titles.ts";
 
 export function parseChartExXml(xml: string, theme?: ThemeModel): ChartModel | undefined {
@@ -33,7 +33,7 @@ export function parseChartExXml(xml: string, theme?: ThemeModel): ChartModel | u
     title: title && (titleText(title.child("cx:tx")) || AUTOMATIC_TITLE),
     ...lookFields(CHART_TEXTS.title, textLook(title, theme)),
     ...defaultLookFields(textLook(space, theme)),
-    themeFonts: fontsOf(theme),
+    ...themeTextFields(theme),
     sunburst:
       kind === "sunburst" ? compact({ levels, sizes: values, pointColors: pointColorsOf(series, theme) }) : undefined,
     gapWidthPct: kind === "funnel" ? funnelGapPct(axis) : undefined,

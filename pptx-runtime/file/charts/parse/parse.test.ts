@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
 import { corpusDecks, themeXml } from "../../../testing/index.ts";
-import { type ChartModel, parseTheme } from "../../model/index.ts";
+import { type ChartModel, parseTheme, type ThemeModel } from "../../model/index.ts";
 import { CHART_PART_RE, PackageArchive } from "../../package/index.ts";
 import { parseChartExXml, parseChartXml } from "../index.ts";
 
@@ -374,10 +374,11 @@ describe("parseChartExXml", () => {
   const level = (count: number, ...texts: string[]) =>
     `<cx:lvl ptCount="${count}">${texts.map((value, idx) => `<cx:pt idx="${idx}">${value}</cx:pt>`).join("")}</cx:lvl>`;
   const data = `<cx:data id="0"><cx:strDim>${level(2, "a", "b")}${level(2, "G")}</cx:strDim><cx:numDim>${level(2, "1", "x", "3")}</cx:numDim></cx:data>`;
-  const extended = (layout: string, { inSeries = "", axes = "", title = "" } = {}) =>
+  const extended = (layout: string, { inSeries = "", axes = "", title = "" } = {}, slideTheme?: ThemeModel) =>
     parseChartExXml(
       `<cx:chartSpace><cx:chartData>${data}</cx:chartData><cx:chart>${title}<cx:plotArea><cx:plotAreaRegion>` +
         `<cx:series layoutId="${layout}"><cx:dataId val="7"/>${inSeries}</cx:series></cx:plotAreaRegion>${axes}</cx:plotArea></cx:chart></cx:chartSpace>`,
+      slideTheme,
     );
 
   it("reads a funnel, with the gap of its only axis", () => {
@@ -390,6 +391,11 @@ describe("parseChartExXml", () => {
       gapWidthPct: 50,
     });
     expect(extended("funnel", { axes: axes + axes })).not.toHaveProperty("gapWidthPct");
+  });
+
+  it("writes in its slide's text colour", () => {
+    const dark = { colors: { dk1: "#000000", lt1: "#FFFFFF" }, clrMap: { tx1: "lt1" } };
+    expect(extended("funnel", {}, dark)).toMatchObject({ themeTextColor: "#FFFFFF" });
   });
 
   it("reads a title that was only typed, and the labels of a funnel", () => {

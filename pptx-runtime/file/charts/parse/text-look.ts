@@ -1,8 +1,8 @@
 /** How a text of a chart looks: read in one way for titles, labels, legends and tables. */
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact, HUNDREDTHS_PER_POINT } from "../../../../shared/index.ts";
-import type { ChartTextLook } from "../../model/index.ts";
-import { scriptHint } from "../../model/portable.ts";
+import type { ChartModel, ChartTextLook } from "../../model/index.ts";
+import { fontsOf, scriptHint, slideTextColor } from "../../model/portable.ts";
 import { above, type MaybeElement, type MaybeTheme, solidColor } from "./settings.ts";
 
 /**
@@ -35,6 +35,11 @@ export function textLook(owner: MaybeElement, theme: MaybeTheme): ChartTextLook 
       stated((properties) => scriptHint(properties, properties.child("a:ea"))) ??
       scriptHint(defaults?.child("a:endParaRPr"), undefined),
   });
+}
+
+/** What texts take from the theme where nobody says how they look. */
+export function themeTextFields(theme: MaybeTheme): Pick<ChartModel, "themeTextColor" | "themeFonts"> {
+  return { themeTextColor: slideTextColor(theme), themeFonts: fontsOf(theme) };
 }
 
 function sizePtOf(runProperties: XmlElement): number | undefined {

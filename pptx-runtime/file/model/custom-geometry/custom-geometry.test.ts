@@ -55,9 +55,16 @@ test("an element without height is measured by its points", () => {
 test("paths are sorted by how they are painted", () => {
   const painted = (attributes: string, x: number) => path(lineTo(x, 0), `w="10" h="10" ${attributes}`);
   const unpainted = painted('fill="none" stroke="0"', 4);
+  const lit = painted('fill="lightenLess" stroke="0"', 5);
   expect(
-    read(painted('fill="none"', 1) + painted('stroke="false"', 2) + painted('fill="darken"', 3) + unpainted),
-  ).toEqual({ strokePath: "L 0.1 0", fillPath: "L 0.2 0", path: "L 0.3 0" });
+    read(painted('fill="none"', 1) + painted('stroke="false"', 2) + painted('fill="darken"', 3) + lit + unpainted),
+  ).toEqual({
+    strokePath: "L 0.1 0",
+    fillPath: "L 0.2 0 L 0.5 0",
+    path: "L 0.3 0",
+    litPath: "L 0.5 0",
+    shadedPath: "L 0.3 0",
+  });
   expect(read(unpainted)).toBeUndefined();
 });
 

@@ -18,11 +18,18 @@ const ZERO = 0x30;
 interface ResolvedPath {
   /** The path's own coordinate space; zero where it has none. */
   readonly space: { readonly x: number; readonly y: number };
-  readonly field: keyof CustomGeometryModel | undefined;
+  readonly field: "path" | "fillPath" | "strokePath" | undefined;
+  readonly face: "litPath" | "shadedPath" | undefined;
   readonly commands: readonly PathCommand[];
 }
 
 const UNSTROKED = new Set(["0", "false", "none"]);
+const FACES = new Map<string | undefined, ResolvedPath["face"]>([
+  ["lighten", "litPath"],
+  ["lightenLess", "litPath"],
+  ["darken", "shadedPath"],
+  ["darkenLess", "shadedPath"],
+]);
 
 /** Reads an `a:custGeom` for an element of the given size in EMU; absent when it draws nothing. */
 export function parseCustGeom(
@@ -36,6 +43,7 @@ export function parseCustGeom(
     (path): ResolvedPath => ({
       space: { x: Number(path.attr("w")) || 0, y: Number(path.attr("h")) || 0 },
       field: paintedField(path),
+      face: FACES.get(path.attr("fill")),
       commands: toAbsCmds(path, resolve),
     }),
   );
@@ -43,11 +51,13 @@ export function parseCustGeom(
   const sharedHeight = height || maxCoord(paths, "y") || 1;
 
   const geometry: CustomGeometryModel = {};
-  for (const { space, field, commands } of paths) {
+  for (const { space, field, face, commands } of paths) {
     if (!field || commands.length === 0) continue;
     const wound = field === "strokePath" ? commands : withHolesReversed(commands);
     const text = pathText(wound, space.x || sharedWidth, space.y || sharedHeight);
-    geometry[field] = geometry[field] ? `${geometry[field]} ${text}` : text;
+    for (const name of face ? [field, face] : [field]) {
+      geometry[name] = geometry[name] ? `${geometry[name]} ${text}` : text;
+    }
   }
   return unlessEmpty(geometry);
 }

@@ -39,4 +39,7 @@ export interface CustomGeometryModel {
   fillPath?: string;
   /** Only stroked. */
   strokePath?: string;
+  /** Faces of the filled area that look lit or shaded, as of a cube. Read only: no edit states them. */
+  litPath?: string;
+  shadedPath?: string;
 }

@@ -149,6 +149,8 @@ export interface RunModel {
   cap?: string;
   underline?: boolean;
   underlineStyle?: string;
+  /** Where it isn't the text's. */
+  underlineColor?: string;
   /** Underlined only because it is a link. */
   underlineImplicit?: boolean;
   strike?: boolean;

@@ -147,10 +147,17 @@ const LOOKS: Readonly<Record<TableStyleFamily, (palette: Palette) => TableStyleM
   }),
 };
 
-export function builtinStyle({ family, accent }: BuiltinStyleEntry, theme: ThemeModel | undefined): TableStyleModel {
-  const dark = resolveSchemeColor("dk1", theme) ?? "#000000";
+/** These leave the slide's ground in sight, and are drawn in its text colour. The others bring a ground of their own. */
+function liesOnSlide({ family, accent }: BuiltinStyleEntry): boolean {
+  return family.startsWith("light") || (family.startsWith("themed") && !accent);
+}
+
+export function builtinStyle(entry: BuiltinStyleEntry, theme: ThemeModel | undefined): TableStyleModel {
+  const { family, accent } = entry;
+  const [lightName, darkName] = liesOnSlide(entry) ? ["bg1", "tx1"] : ["lt1", "dk1"];
+  const dark = resolveSchemeColor(darkName, theme) ?? "#000000";
   return LOOKS[family]({
-    light: resolveSchemeColor("lt1", theme) ?? "#FFFFFF",
+    light: resolveSchemeColor(lightName, theme) ?? "#FFFFFF",
     dark,
     main: accent ? (resolveSchemeColor(accent, theme) ?? DEFAULT_ACCENT) : dark,
     hasAccent: accent !== undefined,

@@ -11,6 +11,10 @@ interface TableParts {
   rows?: string[];
   /** The `a:tblStyle` elements of the deck. */
   styles?: string;
+  /** A fill of the table itself. */
+  ground?: string;
+  /** The slide is light on dark. */
+  isDark?: boolean;
 }
 
 function cell(attributes = "", tcPr = "<a:tcPr/>"): string {
@@ -18,12 +22,14 @@ function cell(attributes = "", tcPr = "<a:tcPr/>"): string {
 }
 
 async function readTable(parts: TableParts): Promise<TableElement> {
-  const { styleId = MEDIUM, flags = "", rows = Array(4).fill(cell().repeat(3)), styles = "" } = parts;
+  const { styleId = MEDIUM, flags = "", rows = Array(4).fill(cell().repeat(3)), styles = "", ground = "" } = parts;
   const tbl =
-    `<a:tbl><a:tblPr ${flags}><a:tableStyleId>${styleId}</a:tableStyleId></a:tblPr>` +
+    `<a:tbl><a:tblPr ${flags}>${ground}<a:tableStyleId>${styleId}</a:tableStyleId></a:tblPr>` +
     `<a:tblGrid>${'<a:gridCol w="10"/>'.repeat(3)}</a:tblGrid>${rows.map((row) => `<a:tr>${row}</a:tr>`).join("")}</a:tbl>`;
+  const shapes = tableXml([["x"]]).replace(/<a:tbl>.*<\/a:tbl>/, () => tbl);
+  const after = parts.isDark ? '<p:clrMapOvr><a:overrideClrMapping bg1="dk1" tx1="lt1"/></p:clrMapOvr>' : "";
   const file = buildDeck({
-    slides: [tableXml([["x"]]).replace(/<a:tbl>.*<\/a:tbl>/, () => tbl)],
+    slides: [{ shapes, after }],
     parts: { "ppt/tableStyles.xml": `<a:tblStyleLst def="${MEDIUM}">${styles}</a:tblStyleLst>` },
   });
   const table = (await openPptx(file)).deck.slides[0]?.elements[0];
@@ -91,6 +97,26 @@ describe("built-in styles", () => {
     const sidesAt = (i: number) => Object.keys(table.rows[i]?.[i]?.borders ?? {}).join("");
     expect(`${sidesAt(0)} ${sidesAt(1)}`).toBe(sides);
   });
+});
+
+test.each([
+  ["no style", "", "#FFFFFF", "-"],
+  ["an unknown style", "{0}", "#FFFFFF", "-"],
+  ["the plain style", "{2D5ABB26-0587-4C30-8999-92F81FD0307C}", "#FFFFFF", "-"],
+  ["a light style", "{9D7B26C5-4107-4FEC-AEDC-1716B250A1EF}", "#FFFFFF", "#333333"],
+  ["a style with a ground of its own", "{073A0DAA-6AF3-43AB-8588-CEC1D06C72B9}", "#000000", "#CBCBCB"],
+])("on a dark slide, the text of a table with %s can be read", async (_, styleId, color, band) => {
+  const table = await readTable({ styleId, flags: 'bandRow="1"', isDark: true });
+  expect(table.rows[0]?.[0]?.text?.paragraphs).toMatchObject([{ runs: [{ color }] }]);
+  expect(fills(table)[0]).toBe(`${band} ${band} ${band}`);
+});
+
+test("a table's own ground outranks its style's", async () => {
+  const styles = `<a:tblStyle styleId="{1}"><a:tblBg><a:fill>${solidFillXml("FF0000")}</a:fill></a:tblBg></a:tblStyle>`;
+  const ground = (fill: string) => readTable({ styleId: "{1}", styles, ground: fill });
+  expect(await ground("")).toMatchObject({ bgFill: solid("#FF0000") });
+  expect(await ground(solidFillXml("00FF00"))).toMatchObject({ bgFill: solid("#00FF00") });
+  expect(await ground("<a:noFill/>")).not.toHaveProperty("bgFill");
 });
 
 test.each([

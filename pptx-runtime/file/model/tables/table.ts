@@ -2,6 +2,7 @@
 
 import type { XmlElement } from "../../../../ooxml/index.ts";
 import { compact } from "../../../../shared/index.ts";
+import { parseFill } from "../drawing/fill.ts";
 import { themeFill } from "../drawing/style-refs.ts";
 import { parseXfrm } from "../drawing/transform.ts";
 import { uid } from "../element-identity.ts";
@@ -49,7 +50,7 @@ export function parseTable(
     styleIsCustom: styleId === undefined ? undefined : Boolean(ctx.tableStyles?.includes(`styleId="${styleId}"`)),
     styleFlags: { firstRow: flags.firstRow, bandRow: flags.bandRow },
     rtl: tblPr?.flag("rtl") || undefined,
-    bgFill: styleBackground(style, ctx),
+    bgFill: background(tblPr, style, ctx),
   });
 }
 
@@ -65,7 +66,12 @@ function parseStyleFlags(tblPr: XmlElement | undefined): TableStyleFlags {
   };
 }
 
-function styleBackground({ tblBg, tblBgRef }: TableStyleModel, ctx: SlideParseContext): FillModel | undefined {
-  const fill = tblBg ?? (tblBgRef && themeFill(tblBgRef.idx, tblBgRef.phClr, ctx));
+/** The table's own, else its style's. */
+function background(
+  tblPr: XmlElement | undefined,
+  { tblBg, tblBgRef }: TableStyleModel,
+  ctx: SlideParseContext,
+): FillModel | undefined {
+  const fill = parseFill(tblPr, ctx) ?? tblBg ?? (tblBgRef && themeFill(tblBgRef.idx, tblBgRef.phClr, ctx));
   return fill?.type === "none" ? undefined : fill;
 }

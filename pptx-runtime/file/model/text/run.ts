@@ -9,6 +9,7 @@ import type { RunModel } from "../records/text.ts";
 import type { ThemeModel } from "../records/theme.ts";
 import { scaledAttr, statedAttr } from "../scaled-attributes.ts";
 import { resolveColor } from "../theme/color.ts";
+import { slideTextColor } from "../theme/color-map.ts";
 import { resolveEaFontRef, resolveFontRef } from "../theme/theme.ts";
 import { CJK_RE, CS_RE, characterScript, SYMBOL_TEXT_RE, scriptHint } from "./scripts.ts";
 
@@ -109,6 +110,9 @@ function addPaintAndEffects(run: RunModel, rPr: XmlElement, ctx: SlideParseConte
   const highlight = resolveColor(rPr.child("a:highlight"), ctx);
   if (highlight) run.highlight = highlight;
 
+  const underlineColor = resolveColor(rPr.at("a:uFill", "a:solidFill") ?? rPr.at("a:uLn", "a:solidFill"), ctx);
+  if (underlineColor) run.underlineColor = underlineColor;
+
   const ln = rPr.child("a:ln");
   const outlineColor = resolveColor(ln?.child("a:solidFill"), ctx);
   if (outlineColor) run.outline = { color: outlineColor, widthEmu: ln?.int("w") ?? DEFAULT_OUTLINE_WIDTH };
@@ -173,14 +177,21 @@ function keepsTextColor(link: XmlElement | undefined): boolean {
   return extensions.some((ext) => ext.child("ahyp:hlinkClr")?.attr("val") === "tx");
 }
 
-/** The middle stop of the run's gradient, else the colour of links, else the run's solid fill, else the inherited one. */
+/**
+ * The middle stop of the run's gradient, else the colour of links, else the run's solid fill, else the inherited one.
+ * Where nobody states a colour, text is in its slide's own, which is light on a dark slide.
+ */
 function addColor(run: RunModel, rPr: XmlElement | undefined, ctx: SlideParseContext, inherited?: LevelStyle): void {
   const stops = run.gradient?.stops;
   const isInLinkColor = !stops && looksLinked(run, rPr) && !keepsTextColor(rPr?.child("a:hlinkClick"));
   const linkColor = isInLinkColor ? ctx.theme?.colors.hlink : undefined;
   const solidFill = linkColor ? undefined : rPr?.given("a:solidFill");
   const color =
-    stops?.[Math.floor(stops.length / 2)]?.color ?? linkColor ?? resolveColor(solidFill, ctx) ?? inherited?.color;
+    stops?.[Math.floor(stops.length / 2)]?.color ??
+    linkColor ??
+    resolveColor(solidFill, ctx) ??
+    inherited?.color ??
+    slideTextColor(ctx.theme);
   if (!color) return;
   run.color = color;
   if (!solidFill?.child("a:srgbClr")) run.colorFollowsTheme = true;

@@ -157,8 +157,18 @@ describe("runs", () => {
       fontSizeImplicit: true,
       fontFamily: "Minor",
       eaFamily: "MinorSc",
+      color: "#111111",
+      colorFollowsTheme: true,
+      colorInherited: true,
     });
   });
+
+  it.each([`<a:uFill>${solidFill(rgb("FF0000"))}</a:uFill>`, `<a:uLn>${solidFill(rgb("FF0000"))}</a:uLn>`])(
+    "has an underline of its own colour by %s",
+    (underline) => {
+      expect(run(`<a:rPr u="sng">${underline}</a:rPr>`)).toMatchObject({ color: "#111111", underlineColor: "#FF0000" });
+    },
+  );
 
   const stops = `<a:gs pos="0">${rgb("000001")}</a:gs><a:gs pos="100000">${rgb("000002")}</a:gs>`;
   it.each([
@@ -167,9 +177,9 @@ describe("runs", () => {
     [`<a:gradFill><a:gsLst>${stops}</a:gsLst></a:gradFill>`, "#000002", true, true],
     ['<a:hlinkClick r:id="rId1"/>', "#0563C1", true, true],
     [`${solidFill(rgb("FF0000"))}<a:hlinkClick r:id="rId1"/>`, "#0563C1", true, true],
-    ['<a:hlinkClick r:id="rId9"/>', undefined, undefined, undefined],
+    ['<a:hlinkClick r:id="rId9"/>', "#111111", true, true],
     ['<a:hlinkClick r:id="" action="ppaction://hlinkshowjump?jump=nextslide"/>', "#0563C1", true, true],
-    ['<a:hlinkClick r:id="" action="ppaction://noaction"/>', undefined, undefined, undefined],
+    ['<a:hlinkClick r:id="" action="ppaction://noaction"/>', "#111111", true, true],
   ])("takes its colour from %s", (content, ...expected) => {
     const read = run(`<a:rPr>${content}</a:rPr>`);
     expect([read?.color, read?.colorFollowsTheme, read?.colorInherited]).toEqual(expected);

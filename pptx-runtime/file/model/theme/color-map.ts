@@ -34,6 +34,11 @@ export function resolveSchemeColor(name: string, theme: ThemeModel | undefined, 
   return own(theme.colors, own(theme.clrMap, name) ?? own(STANDARD_MAP, name) ?? name);
 }
 
+/** The colour of all text that states none: light on a dark slide. */
+export function slideTextColor(theme: ThemeModel | undefined): string | undefined {
+  return resolveSchemeColor("tx1", theme);
+}
+
 /** Names come from the file, so "constructor" must find nothing. */
 function own(record: Readonly<Record<string, string>> | undefined, name: string): string | undefined {
   return record && Object.hasOwn(record, name) ? record[name] : undefined;

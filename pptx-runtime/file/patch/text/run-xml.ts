@@ -68,7 +68,9 @@ function runSlots(run: RunModel): FontSlots {
 
 function rPrContent(run: RunModel): string {
   const highlight = run.highlight ? opaqueColorXml("a:highlight", run.highlight) : "";
-  return outlineXml(run) + runFillXml(run) + runEffectLstXml(run) + highlight + slotsXml(runSlots(run)) + hlinkXml(run);
+  const underline = run.underlineColor ? `<a:uFill>${opaqueColorXml("a:solidFill", run.underlineColor)}</a:uFill>` : "";
+  const paint = outlineXml(run) + runFillXml(run) + runEffectLstXml(run) + highlight + underline;
+  return paint + slotsXml(runSlots(run)) + hlinkXml(run);
 }
 
 /** A run with the given `a:rPr` attributes. Outside a field, every line feed becomes an `a:br`. */

@@ -23,6 +23,7 @@ export type RunLook = GlyphEffects &
     | "color"
     | "underline"
     | "underlineStyle"
+    | "underlineColor"
     | "strike"
     | "strikeStyle"
     | "smallCapital"
@@ -32,6 +33,7 @@ export type RunLook = GlyphEffects &
     | "dataUrl"
   >;
 
+/** Only where a page has no theme: text that was read from a slide knows its slide's colour. */
 export const DEFAULT_TEXT_COLOR = "#000000";
 const TRANSPARENT = "#00000000";
 /** A text gradient without an angle runs from top to bottom. */
@@ -46,6 +48,7 @@ export function runLook(run: RunModel, scale: number, media?: MediaResolver): Ru
     color,
     underline: run.underline ?? false,
     underlineStyle: run.underline && run.underlineStyle !== "sng" ? run.underlineStyle : undefined,
+    underlineColor: run.underline ? run.underlineColor : undefined,
     strike: run.strike || undefined,
     strikeStyle: run.strike && run.strikeStyle !== "sngStrike" ? run.strikeStyle : undefined,
     highlight: run.highlight,
