@@ -16,25 +16,25 @@ import { webSearch } from "./web-search.ts";
 import { openWorkbook, saveWorkbook, workbookTool } from "./workbook.ts";
 import { editTextFile, writeTextFile } from "./write-file.ts";
 
-const FILE_TOOLS = [
-  listFiles,
-  readProjectFile,
-  writeTextFile,
-  editTextFile,
-  sendFileToUser,
-  annotateReport,
-  rewriteReportSelection,
-];
-
-const SITE_TOOLS = [createSite, listSites, releaseSiteTool];
-
-const SCHEDULE_TOOLS = [createScheduledTask, listScheduledTasks, updateScheduledTask, deleteScheduledTask];
-
 /**
- * What the members of a team have of all these; their skills, connectors and teammates come to it. They work side by side
+ * For every agent, also the members of a team; their skills, connectors and teammates come to it. They work side by side
  * for a leader, who alone edits presentations and workbooks, delivers, and talks with the person.
  */
 export const MEMBER_TOOLS: readonly Tool[] = [listFiles, readProjectFile, writeTextFile, editTextFile];
+
+/** For whoever answers the person: of a team, only its leader. */
+const ANSWERING_TOOLS: readonly Tool[] = [
+  sendFileToUser,
+  annotateReport,
+  rewriteReportSelection,
+  createSite,
+  listSites,
+  releaseSiteTool,
+  createScheduledTask,
+  listScheduledTasks,
+  updateScheduledTask,
+  deleteScheduledTask,
+];
 
 /** The editors' tools are many and long, so a model is shown them only while a file is open there. */
 export function toolsOnOffer({
@@ -47,7 +47,7 @@ export function toolsOnOffer({
     updateTasks,
     askUserQuestion,
     ...(enabledSkills(backend).length > 0 ? [readSkill] : []),
-    ...(slides.isConfined ? [] : [...FILE_TOOLS, ...SITE_TOOLS, ...SCHEDULE_TOOLS]),
+    ...(slides.isConfined ? [] : [...MEMBER_TOOLS, ...ANSWERING_TOOLS]),
     ...(canSearch(backend) && !slides.isConfined ? [webSearch] : []),
     ...(slides.isAvailable && !slides.isConfined ? [proposeOutline, openPresentation] : []),
     ...(editorTools.length > 0 ? [savePresentation, ...editorTools] : []),

@@ -1,8 +1,8 @@
 /** The look of dialogs and menus: that of the pages' own, whose tokens don't reach a window's shell. */
 export const FORM_STYLES = `
-dialog, menu { --text-2: light-dark(#4e5661, #b4bac4); --accent: light-dark(#0b62db, #6aa8ff); --on-accent: light-dark(#fff, #0b1220);
+dialog, menu { --text-2: light-dark(#4e5661, #b4bac4); --accent: light-dark(#0b62db, #6aa8ff); --on-accent: light-dark(#ffffff, #0b1220);
   --line: light-dark(#858d9973, #6f788573); --hover: light-dark(#1f23290f, #e8eaed0f); --edge: light-dark(#0f141c0f, #ffffff1a);
-  color-scheme: light dark; color: light-dark(#1f2329, #e8eaed); background: light-dark(#fff, #272b32);
+  color-scheme: light dark; color: light-dark(#1f2329, #e8eaed); background: light-dark(#ffffff, #272b32);
   font: 14px/22px "Segoe UI", "PingFang SC", "Microsoft YaHei", "Noto Sans SC", "Noto Sans CJK SC", sans-serif;
   border: 0; border-radius: 12px; box-shadow: 0 0 0 1px var(--edge), 0 24px 64px light-dark(#0f141c3d, #0009);
   box-sizing: border-box; -webkit-font-smoothing: antialiased; }
@@ -22,7 +22,7 @@ dialog :is(input[type="text"], select) { flex: 1; width: 100%; box-sizing: borde
   background: none; border: 1px solid var(--line); border-radius: 6px; }
 dialog :is(input[type="text"], select:not([size])) { height: 32px; padding: 0 8px; }
 dialog select[size] { margin-top: 12px; padding: 4px; }
-dialog option { padding: 1px 8px; border-radius: 4px; background: light-dark(#fff, #272b32); }
+dialog option { padding: 1px 8px; border-radius: 4px; background: light-dark(#ffffff, #272b32); }
 dialog footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; margin-top: 20px; }
 dialog button { font: inherit; color: inherit; border: 1px solid var(--line); border-radius: 6px; background: none; }
 dialog footer button { min-width: 76px; height: 32px; padding: 0 12px; }

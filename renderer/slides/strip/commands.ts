@@ -10,11 +10,11 @@ import {
   type Drop,
   deleteSlides,
   duplicateSlides,
-  hideSlides,
   layoutSubmenu,
   moveSelectedSlides,
   newSlide,
   resetSlide,
+  SLIDE_ENTRIES,
   sectionOf,
 } from "../whole-slides/index.ts";
 import { pickSlide, showSlides } from "./slide-selection.ts";
@@ -35,7 +35,7 @@ export const SLIDE_MENU: readonly MenuEntry<EditorState>[] = [
   layoutSubmenu,
   resetSlide,
   formatBackground,
-  hideSlides,
+  ...SLIDE_ENTRIES,
 ];
 
 function key(chord: string, run: EditorCommand["run"]): EditorCommand {

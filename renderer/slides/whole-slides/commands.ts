@@ -115,3 +115,6 @@ export const hideSlides: EditorCommand = {
   checked: areHidden,
   run: (state) => editSelectedSlides((where) => ({ op: "setHidden", ...where, hidden: !areHidden(state) })),
 };
+
+/** What else is done to the selected slides. The strip's menu has it, and the pop-up of "New Slide" below its layouts. */
+export const SLIDE_ENTRIES: readonly EditorCommand[] = [hideSlides];

@@ -7,6 +7,7 @@ export {
   newSlide,
   ON_SLIDES,
   resetSlide,
+  SLIDE_ENTRIES,
 } from "./commands.ts";
 export { followStructure } from "./follow-structure.ts";
 export { hasFooters } from "./footers.ts";

@@ -4,10 +4,10 @@ import {
   addSlide,
   deleteSlides,
   duplicateSlides,
-  hideSlides,
   newSlide,
   ON_SLIDES,
   resetSlide,
+  SLIDE_ENTRIES,
   setLayout,
 } from "./commands.ts";
 import styles from "./layout-gallery.module.css";
@@ -41,7 +41,7 @@ const NewSlidePopup: PopupContent = ({ close }) => (
   <>
     <LayoutChoice close={close} pick={addSlide} />
     <div className={styles.footer}>
-      {[duplicateSlides, hideSlides, deleteSlides].map((command) => (
+      {[duplicateSlides, ...SLIDE_ENTRIES, deleteSlides].map((command) => (
         <PopupCommand key={command.id} command={command} close={close} />
       ))}
     </div>

@@ -1,4 +1,6 @@
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { FORM_STYLES } from "../../../packages/desktop/dialogs/form-styles.ts";
 import { restoreTheme } from "./theme.ts";
 
 function pageWith(cookies: string, stored: Record<string, string> | "denied") {
@@ -46,4 +48,19 @@ test("a choice under the former key moves to the current one, and sets every att
   expect([...page.storage]).toEqual([["quorvel-theme", "dark"]]);
   expect(page.written).toContain("mossel-ai-theme=; path=/; max-age=0; SameSite=Lax");
   expect(page.document.documentElement.dataset).toEqual({ uiTheme: "dark", theme: "dark", colorMode: "dark" });
+});
+
+test("the dialogs of a window's shell, which can't load the tokens, have the same colours", () => {
+  const css = readFileSync(new URL("tokens.css", import.meta.url), "utf8");
+  const colorsOf = (selector: string) => {
+    const [rule = ""] = css.slice(css.indexOf(`${selector} {`)).split("}");
+    return new Map(Array.from(rule.matchAll(/(--[\w-]+): (#\w{6});/g), ([, name, color]) => [name, color]));
+  };
+  const dark = colorsOf(':root[data-ui-theme="dark"]');
+  const pairs = Array.from(colorsOf(":root"), ([name, light]) => `${light} ${dark.get(name)}`);
+  // Some let the ground shine through. Shadows, which begin with a black, are the shell's own.
+  const copies = FORM_STYLES.matchAll(/light-dark\((#(?!0f141c)\w{6})\w*, (#\w{6})\w*\)/g);
+  const copied = Array.from(copies, ([, light, dark]) => `${light} ${dark}`);
+  expect(copied).not.toEqual([]);
+  expect(pairs).toEqual(expect.arrayContaining(copied));
 });

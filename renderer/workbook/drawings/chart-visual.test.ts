@@ -44,6 +44,27 @@ test.each([
   expect(new Set(series.map(({ categoriesRef }) => categoriesRef))).toEqual(new Set([reference(categories)]));
 });
 
+test.each(['yyyy"年"m"月"d"日"', "[$-804]aaaa;@", "m/d/yy h:mm"])(
+  "days shown as %s name the points of a chart",
+  (format) => {
+    const chart = buildChartVisual({
+      id: "new",
+      sheetId: "s",
+      sheetName: "Data",
+      chartType: "line",
+      area: { startRow: 0, endRow: 2, startColumn: 0, endColumn: 1 },
+      values: [
+        ["", "Sales"],
+        [45418, 10],
+        [45419, 20],
+      ],
+      formatAt: (row, column) => (row > 0 && column === 0 ? format : undefined),
+      others: [],
+    })?.chart;
+    expect(chart?.series).toMatchObject([{ name: "Sales", categories: ["45418", "45419"], categoryFormat: format }]);
+  },
+);
+
 test("a new chart stands below those that are there", () => {
   const first = chartOf(["A1:B4"]);
   const second = first && chartOf(["A1:C4"], [first]);

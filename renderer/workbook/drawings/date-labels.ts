@@ -1,8 +1,8 @@
 /** Dates beside the numbers of a chart: they name its points, though cells hold them as numbers. */
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import type { CellArea, CellScalar, ChartSeries } from "../../../shared/workbook/index.ts";
+import { showsDays } from "../../../xlsx-runtime/formulas/index.ts";
 import { shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
-import { numberFormatCategory } from "../numbers/index.ts";
 import { cellStyleAt } from "../plans/index.ts";
 
 /** The number format of a cell of the sheet. */
@@ -15,8 +15,7 @@ export function formatsOf(sheet: FWorksheet): FormatAt {
 type Values = readonly (readonly CellScalar[])[];
 
 function dateFormat(value: CellScalar | undefined, pattern: string | undefined): string | undefined {
-  const isDate = typeof value === "number" && pattern !== undefined && numberFormatCategory(pattern) === "Date";
-  return isDate ? pattern : undefined;
+  return typeof value === "number" && pattern !== undefined && showsDays(pattern) ? pattern : undefined;
 }
 
 /** The values of an area, with the dates of its first row and first column as texts: a chart looks for names there. */

@@ -11,7 +11,6 @@ import {
   type Univer,
 } from "@univerjs/core";
 import { SetSelectionsOperation } from "@univerjs/sheets";
-import { sumOf } from "../../../shared/index.ts";
 
 /**
  * The framework's history, but for changes that are taken back together: it would undo the first of them first, and put
@@ -126,10 +125,15 @@ export const LONGEST_HISTORY = 100;
 const MOST_LONG_STEPS = 20;
 const MANY_ROWS = 5000;
 
+/** The order in which a long list is sorted is itself a list, as long as what it sorts. */
+const rowsIn = (rows: unknown) => (Array.isArray(rows) ? rows.length : Object.keys(Object(rows)).length);
+
 function changesManyRows({ undoMutations }: IUndoRedoItem): boolean {
-  const rowsIn = ({ params = {} }: IMutationInfo) =>
-    sumOf(["cellValue", "order"].map((name) => Object.keys(Object(Reflect.get(params, name))).length));
-  return sumOf(undoMutations.map(rowsIn)) > MANY_ROWS;
+  let rows = 0;
+  return undoMutations.some(({ params = {} }) => {
+    rows += rowsIn(Reflect.get(params, "cellValue")) + rowsIn(Reflect.get(params, "order"));
+    return rows > MANY_ROWS;
+  });
 }
 
 export const historyOverride: DependencyOverride = [

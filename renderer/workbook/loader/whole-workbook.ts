@@ -1,5 +1,4 @@
 /** Brings every sheet of the file into the grid, whose engine then computes it. */
-import { FormulaDataModel } from "@univerjs/engine-formula";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { pause, sumOf } from "../../../shared/index.ts";
 import {
@@ -9,7 +8,7 @@ import {
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
 import { installSheetFeatures, showFileFilter } from "../features/index.ts";
-import { adoptFileArrays, readFormulaTexts, recalculateAfterLoad } from "../formulas/index.ts";
+import { adoptFileArrays, formulasToCompute, readFormulaTexts, recalculateAfterLoad } from "../formulas/index.ts";
 import { readScreens } from "../reading/index.ts";
 import { nextTask, sheetExtent } from "../view/index.ts";
 import { autoFitRows, wrappedRows } from "./auto-fit.ts";
@@ -32,8 +31,11 @@ export async function loadWholeWorkbook(task: LoadTask, tell: (done: number) => 
     if (!task.isCurrent()) return;
     before += metadata.rowCount;
   }
+  // To find the formulas for the engine takes a while too.
+  await nextTask();
+  if (!task.isCurrent()) return;
   lazy.flags.preloadComplete = true;
-  if (canGridCompute(lazy)) handToEngine(task, workbook);
+  if (canGridCompute(lazy)) await handToEngine(task, workbook);
   else {
     lazy.formulaMode = false;
     lazy.closure.status = "unavailable";
@@ -106,6 +108,8 @@ async function loadSheet(
       installSheetFeatures(runtime, lazy, id, read);
       tell(Math.min(startRow, extent.rows));
     }
+    // What follows the last of them goes through all rows.
+    if (startRow >= extent.rows) await nextTask();
     if (!task.isCurrent()) return;
     if (place() === known) continue;
     known = place();
@@ -121,13 +125,13 @@ async function loadSheet(
   lazy.loadedRanges.set(id, { startRow: 0, startColumn: 0, endRow: extent.rows - 1, endColumn: extent.columns - 1 });
 }
 
-function handToEngine({ state: lazy, runtime }: LoadTask, workbook: FWorkbook): void {
+async function handToEngine({ state: lazy, runtime, isCurrent }: LoadTask, workbook: FWorkbook): Promise<void> {
   for (const { id } of lazy.file.sheets) {
     const sheet = lazy.formulasOfFile.has(id) && workbook.getSheetBySheetId(id);
     if (sheet) adoptFileArrays(runtime, sheet);
   }
   // It looks through all cells for formulas, which would otherwise hold up the first edit.
-  const formulas = runtime.univer.__getInjector().get(FormulaDataModel).getFormulaData();
-  void readFormulaTexts(formulas);
-  recalculateAfterLoad(runtime, lazy);
+  void readFormulaTexts(formulasToCompute(runtime));
+  await nextTask();
+  if (isCurrent()) recalculateAfterLoad(runtime, lazy);
 }

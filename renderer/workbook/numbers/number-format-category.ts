@@ -7,7 +7,10 @@ interface FormatCode {
 
 const isMoney = ({ pattern, body, quoted }: FormatCode) => /[$¥€£]/.test(body + quoted) || /\[\$[^-\]]/.test(pattern);
 
-/** Every category, and how its codes are known. The first one that fits is meant. */
+/**
+ * Every category, and how its codes are known. The first one that fits is meant. That is for showing formats to people:
+ * whether a number is a day, `showsDays` tells.
+ */
 const SIGNS = {
   General: ({ pattern }) => pattern === "" || pattern === "General",
   Percentage: ({ body }) => body.includes("%"),

@@ -10,7 +10,7 @@ import {
   readBackFilters,
   readBackNotes,
 } from "../features/index.ts";
-import { outdatedFormulas } from "../formulas/index.ts";
+import { cellsWithFormulas, outdatedFormulas } from "../formulas/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import {
   buildSheetOps,
@@ -43,14 +43,13 @@ function sendable(value: Results[number]["value"]): Results[number]["value"] {
 
 /** Results that differ from those in the file. Without them a program that doesn't compute would show the old ones. */
 function computedByGrid(runtime: GridRuntime, state: LazyWorkbook, isComputed: boolean): Results {
-  const { api } = runtime;
   const results: Results = [];
   // Any of these may be a former one, and the file is better off without it.
   const outdated = isComputed ? {} : (outdatedFormulas(runtime)[unitIdOf(state.file)] ?? {});
   const isAsInFile = !hasNewInputs(state.editJournal);
   // The grid's engine lacks some functions that the file's program has, so its errors don't replace good results.
   const isWorse = (value: unknown, before: unknown) => before !== undefined && isAsInFile && ERRORS.has(value);
-  const workbook = api.getActiveWorkbook();
+  const workbook = runtime.api.getActiveWorkbook();
   const styles = workbook?.getWorkbook().getStyles();
   for (const sheet of workbook?.getSheets() ?? []) {
     const sheetId = sheet.getSheetId();
@@ -59,26 +58,25 @@ function computedByGrid(runtime: GridRuntime, state: LazyWorkbook, isComputed: b
     // A formula that is written anew loses the result that it had in the file.
     const edits = state.editJournal.cells.get(sheetId);
     const outdatedRows = outdated[sheetId];
-    sheet
-      .getSheet()
-      .getCellMatrix()
-      .forValue((row, column, cell) => {
-        if (!cell || (!cell.f && !cell.si)) return;
-        const edit = edits?.get(cellKeyOf(row, column));
-        const isOutdated = outdatedRows?.[row]?.[column] !== undefined;
-        const { v = null } = isOutdated ? {} : cell;
-        if (!isOutdated && v === null && !edit?.hasValue) return;
-        const value = v !== null && cell.t === CellValueType.BOOLEAN ? Boolean(v) : v;
-        const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
-        const before =
-          fileRow === undefined || fileColumn === undefined ? undefined : stored?.get(cellKeyOf(fileRow, fileColumn));
-        const isKept = value === before ? !edit : !edit?.hasValue && isWorse(value, before);
-        if (isKept) return;
-        const isNew = edit?.hasValue && !edit.style?.numberFormat;
-        const numberFormat = isNew ? styles?.getStyleByCell(cell)?.n?.pattern : undefined;
-        const isPlain = !numberFormat || numberFormat === "General";
-        results.push({ sheetId, row, column, value: sendable(value), ...(!isPlain && { numberFormat }) });
-      });
+    const cells = sheet.getSheet().getCellMatrix();
+    cellsWithFormulas(runtime, sheet.getSheet()).forValue((row, column) => {
+      const cell = cells.getValue(row, column);
+      if (!cell) return;
+      const edit = edits?.get(cellKeyOf(row, column));
+      const isOutdated = outdatedRows?.[row]?.[column] !== undefined;
+      const { v = null } = isOutdated ? {} : cell;
+      if (!isOutdated && v === null && !edit?.hasValue) return;
+      const value = v !== null && cell.t === CellValueType.BOOLEAN ? Boolean(v) : v;
+      const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
+      const before =
+        fileRow === undefined || fileColumn === undefined ? undefined : stored?.get(cellKeyOf(fileRow, fileColumn));
+      const isKept = value === before ? !edit : !edit?.hasValue && isWorse(value, before);
+      if (isKept) return;
+      const isNew = edit?.hasValue && !edit.style?.numberFormat;
+      const numberFormat = isNew ? styles?.getStyleByCell(cell)?.n?.pattern : undefined;
+      const isPlain = !numberFormat || numberFormat === "General";
+      results.push({ sheetId, row, column, value: sendable(value), ...(!isPlain && { numberFormat }) });
+    });
   }
   if (results.length <= MAX_SAVE_EDITS) return results;
   // Of these the file would keep a result that looks right, and nobody could compute them when it is opened here again.

@@ -24,7 +24,7 @@ export {
   type ProtectedRange,
   unitIdOf,
 } from "./lazy-workbook.ts";
-export { doLongWork, isAtLongWork, type LongWork, nextTask } from "./long-work.tsx";
+export { afterLongWork, doLongWork, isAtLongWork, type LongWork, nextTask } from "./long-work.tsx";
 export { windowTexts } from "./messages.ts";
 export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
 export { isWorkbookBusy, runWorkbookTask, untilIdle } from "./tasks.ts";

@@ -23,10 +23,15 @@ export function nextTask(): Promise<void> {
 }
 
 let underWay = 0;
+let waiting: (() => void)[] = [];
 
 /** Whoever works by himself, or draws the sheet, waits for its end. */
 export function isAtLongWork(): boolean {
   return underWay > 0;
+}
+
+export async function afterLongWork(): Promise<void> {
+  while (underWay > 0) await new Promise<void>((resolve) => waiting.push(resolve));
 }
 
 /** Undefined when people have cancelled it. They can do nothing else while it goes on. */
@@ -59,6 +64,9 @@ export async function doLongWork<Result>(
   } finally {
     underWay--;
     dialog.close();
+    const woken = waiting;
+    waiting = [];
+    for (const wake of woken) wake();
   }
 }
 

@@ -12,6 +12,7 @@ import {
   type Workbook,
 } from "@univerjs/core";
 import {
+  CalculateController,
   FormulaDataModel,
   FormulaDependencyTree,
   FormulaExecutedStateType,
@@ -25,7 +26,8 @@ import {
 import { SetRangeValuesMutation } from "@univerjs/sheets";
 import { FormulaCalculationSessionService, TriggerCalculationController } from "@univerjs/sheets-formula";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
-import { nextTask } from "../../view/index.ts";
+import { afterLongWork, isAtLongWork, nextTask } from "../../view/index.ts";
+import { formulasToCompute } from "./formula-cells.ts";
 import { readsMoreThanItSays } from "./formula-runs.ts";
 
 const SLICE_MS = 60;
@@ -72,6 +74,10 @@ interface Generator {
 
 interface Lock {
   readonly _executeLock: { acquire(key: string, act: () => void): Promise<void> };
+}
+
+interface Starter {
+  _calculate(changes: unknown): Promise<void>;
 }
 
 /** It collects changes for a moment before it asks for a calculation. */
@@ -178,6 +184,7 @@ function installQueue(runtime: GridRuntime): Disposer {
   let running: IFormulaDatasetConfig | undefined;
   let waiting: IFormulaDatasetConfig | undefined;
   let owed: IFormulaDatasetConfig | undefined;
+  let isBusy = false;
   let isMoved = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -237,12 +244,23 @@ function installQueue(runtime: GridRuntime): Disposer {
 
   return inReverse([
     () => owedBy.delete(runtime),
+    // It reads all formulas for `execute`, which reads them itself when it comes to them.
+    wrapMethod(injector.get(CalculateController) as unknown as Starter, "_calculate", (calculate) => (changes) => {
+      const restore = wrapMethod(formulas, "getFormulaData", () => () => {
+        restore();
+        return {};
+      });
+      return calculate(changes);
+    }),
     wrapMethod(calculation, "execute", (execute) => async (config) => {
       clearTimeout(timer);
       waiting = waiting ? joined(waiting, config) : config;
-      if (running) return;
+      if (isBusy) return;
+      isBusy = true;
       try {
         while (waiting) {
+          // Each slice of it would call this off again.
+          if (isAtLongWork()) await afterLongWork();
           running = owed ? joined(owed, waiting) : waiting;
           [owed, waiting, isMoved] = [undefined, undefined, false];
           let isStopped = false;
@@ -250,13 +268,15 @@ function installQueue(runtime: GridRuntime): Disposer {
             isStopped ||= functionsExecutedState === FormulaExecutedStateType.STOP_EXECUTION;
           });
           // They may have changed since it was asked for.
-          await execute({ ...running, formulaData: formulas.getFormulaData() });
+          await execute({ ...running, formulaData: formulasToCompute(runtime) });
           await lock._executeLock.acquire("FORMULA_EXECUTION_LOCK", () => {});
           ended.unsubscribe();
           if (isStopped) owed = running;
+          running = undefined;
         }
       } finally {
         running = undefined;
+        isBusy = false;
       }
       askForOwed();
     }),

@@ -5,6 +5,7 @@ import { SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { parseArea } from "../../../../shared/workbook/index.ts";
 import { applyMutation, type GridRuntime, targetOf, whileWritingFile } from "../../grid/index.ts";
+import { cellsWithFormulas } from "./formula-cells.ts";
 
 type Rows<Value> = Record<number, Record<number, Value>>;
 
@@ -23,8 +24,8 @@ export function adoptFileArrays(runtime: GridRuntime, sheet: FWorksheet): void {
   const ranges: Rows<NonNullable<ReturnType<typeof parseArea>>> = {};
   const results: Rows<ICellData> = {};
   const cleared: Rows<ICellData> = {};
-  matrix.forValue((row, column, cell) => {
-    const area = cell?.ref ? parseArea(cell.ref) : undefined;
+  cellsWithFormulas(runtime, sheet.getSheet()).forValue((row, column, cell) => {
+    const area = cell.ref ? parseArea(cell.ref) : undefined;
     if (!area || (area.startRow === area.endRow && area.startColumn === area.endColumn)) return;
     put(ranges, row, column, area);
     for (let y = area.startRow; y <= area.endRow; y++) {

@@ -7,6 +7,7 @@ import {
   type ICellData,
   type ICommandInfo,
   ICommandService,
+  type IObjectMatrixPrimitiveType,
   IUniverInstanceService,
   type Nullable,
   ObjectMatrix,
@@ -14,7 +15,7 @@ import {
   type Workbook,
   type Worksheet,
 } from "@univerjs/core";
-import { FormulaDataModel } from "@univerjs/engine-formula";
+import { FormulaDataModel, type IFormulaData, type IFormulaDataItem } from "@univerjs/engine-formula";
 import {
   type IMoveRangeMutationParams,
   type IReorderRangeMutationParams,
@@ -57,13 +58,26 @@ const HARMLESS: ReadonlySet<string> = new Set(
   ].map(({ id }) => id),
 );
 
+type SheetFormulas = IObjectMatrixPrimitiveType<Nullable<IFormulaDataItem>>;
+
 interface Known {
   readonly formulas: ObjectMatrix<ICellData>;
+  /** What the engine is given of them, unless one has changed since. */
+  data?: SheetFormulas | undefined;
   /** What was written since. */
   written: Set<NonNullable<ISetRangeValuesMutationParams["cellValue"]>>;
 }
 
 const hasFormula = (cell: Nullable<ICellData>): cell is ICellData => Boolean(cell && (cell.f || cell.si));
+
+/** Results come into the cells all the time, and leave the formulas as they are. */
+function isAsGiven(item: IFormulaDataItem | undefined, cell: Nullable<ICellData>): boolean {
+  if (!item || !hasFormula(cell)) return !item && !hasFormula(cell);
+  // Of those that share one, the first says it, and the others how far they stand from there.
+  return (
+    (item.si ?? "") === (cell.si ?? "") && (cell.f ? item.f === cell.f && item.x === undefined : item.x !== undefined)
+  );
+}
 
 function hasCellIn(cells: ObjectMatrix<ICellData>, area: CellArea): boolean {
   let isFound = false;
@@ -74,8 +88,45 @@ function hasCellIn(cells: ObjectMatrix<ICellData>, area: CellArea): boolean {
   return isFound;
 }
 
-export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
-  const injector = univer.__getInjector();
+interface Finder {
+  cellsOf(sheet: Worksheet): ObjectMatrix<ICellData>;
+  dataOf(unitId: string, sheet: Worksheet): SheetFormulas;
+}
+
+const finders = new WeakMap<GridRuntime, Finder>();
+
+/** The cells of the sheet that have formulas. To go through all its cells takes a good part of a second in a long list. */
+export function cellsWithFormulas(runtime: GridRuntime, sheet: Worksheet): ObjectMatrix<ICellData> {
+  return finders.get(runtime)?.cellsOf(sheet) ?? findFormulas(sheet);
+}
+
+/** All formulas, as the engine takes them. Those of a sheet are the same record until one of them changes. */
+export function formulasToCompute(runtime: GridRuntime): IFormulaData {
+  const injector = runtime.univer.__getInjector();
+  const finder = finders.get(runtime);
+  if (!finder) return injector.get(FormulaDataModel).getFormulaData();
+  const data: IFormulaData = {};
+  for (const workbook of injector
+    .get(IUniverInstanceService)
+    .getAllUnitsForType<Workbook>(UniverInstanceType.UNIVER_SHEET)) {
+    const unitId = workbook.getUnitId();
+    data[unitId] = Object.fromEntries(
+      workbook.getSheets().map((sheet) => [sheet.getSheetId(), finder.dataOf(unitId, sheet)]),
+    );
+  }
+  return data;
+}
+
+function findFormulas(sheet: Worksheet): ObjectMatrix<ICellData> {
+  const formulas = new ObjectMatrix<ICellData>();
+  sheet.getCellMatrix().forValue((row, column, cell) => {
+    if (hasFormula(cell)) formulas.setValue(row, column, cell);
+  });
+  return formulas;
+}
+
+export function installFormulaCells(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const injector = runtime.univer.__getInjector();
   const units = injector.get(IUniverInstanceService);
   const model = injector.get(FormulaDataModel);
   const commands = injector.get(ICommandService);
@@ -91,19 +142,17 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
   };
 
   function formulasOf(sheet: Worksheet): ObjectMatrix<ICellData> {
-    const cells = sheet.getCellMatrix();
     const known = sheets.get(sheet);
     if (!known) {
-      const formulas = new ObjectMatrix<ICellData>();
-      cells.forValue((row, column, cell) => {
-        if (hasFormula(cell)) formulas.setValue(row, column, cell);
-      });
+      const formulas = findFormulas(sheet);
       sheets.set(sheet, { formulas, written: new Set() });
       return formulas;
     }
+    const cells = sheet.getCellMatrix();
     for (const written of known.written)
       new ObjectMatrix(written).forValue((row, column) => {
         const cell = cells.getValue(row, column);
+        if (known.data && !isAsGiven(known.data[row]?.[column] ?? undefined, cell)) known.data = undefined;
         if (hasFormula(cell)) known.formulas.setValue(row, column, cell);
         else known.formulas.realDeleteValue(row, column);
       });
@@ -170,6 +219,18 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
   };
   // Some read the formulas just before a change, others right after it.
   const hooks = [commands.beforeCommandExecuted(notice), commands.onCommandExecuted(notice)];
+  finders.set(runtime, {
+    cellsOf: (sheet) => (isWhole() && !isReading ? formulasOf(sheet) : findFormulas(sheet)),
+    dataOf(unitId, sheet) {
+      const read = () => amongFormulas(() => model.getSheetFormulaData(unitId, sheet.getSheetId()) ?? {});
+      if (isReading || !isWhole()) return read();
+      formulasOf(sheet);
+      const known = sheets.get(sheet);
+      const data = known?.data ?? read();
+      if (known) known.data = data;
+      return data;
+    },
+  });
   const disposers = [
     wrapMethod(model, "getFormulaData", (own) => () => amongFormulas(own)),
     wrapMethod(
@@ -188,6 +249,7 @@ export function installFormulaCells({ univer }: GridRuntime, lazyWorkbookRef: Re
     ),
   ];
   return () => {
+    finders.delete(runtime);
     for (const hook of hooks) hook.dispose();
     inReverse(disposers)();
   };

@@ -1,6 +1,7 @@
 /** Formulas that say the same in row after row, as those of a long list do. */
-import type { Nullable } from "@univerjs/core";
+import type { IObjectMatrixPrimitiveType, Nullable } from "@univerjs/core";
 import type { IFormulaData, IFormulaDataItem } from "@univerjs/engine-formula";
+import { getOrCreate } from "../../../../shared/index.ts";
 import { type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
 import {
   offsetFormula,
@@ -79,32 +80,41 @@ const readingsOf = remembered((text): readonly Area[] | "unseen" =>
 );
 const textBelow = remembered((text) => offsetFormula(text, 1, 0));
 
+type SheetFormulas = IObjectMatrixPrimitiveType<Nullable<IFormulaDataItem>>;
+
 /** Cells that share a formula already stand alone here. */
-export function formulaRuns(data: IFormulaData): FormulaRun[] {
+function runsOfSheet(unitId: string, sheetId: string, rows: SheetFormulas): FormulaRun[] {
   const runs: FormulaRun[] = [];
-  for (const [unitId, sheets] of Object.entries(data)) {
-    for (const [sheetId, rows] of Object.entries(sheets ?? {})) {
-      const above = new Map<string, { readonly run: FormulaRun; text: string }>();
-      for (const [key, cells] of Object.entries(rows ?? {})) {
-        const row = Number(key);
-        for (const [column, item] of Object.entries<Nullable<IFormulaDataItem>>(cells ?? {})) {
-          if (!item) continue;
-          const last = above.get(column);
-          const isBelow = last?.run.startRow === row - (last?.run.items.length ?? 0);
-          if (last && isBelow && !item.si && textBelow(last.text) === item.f) {
-            last.run.items.push(item);
-            last.text = item.f;
-            continue;
-          }
-          const run = { unitId, sheetId, column: Number(column), startRow: row, items: [item] };
-          runs.push(run);
-          if (item.si) above.delete(column);
-          else above.set(column, { run, text: item.f });
-        }
+  const above = new Map<string, { readonly run: FormulaRun; text: string }>();
+  for (const [key, cells] of Object.entries(rows)) {
+    const row = Number(key);
+    for (const [column, item] of Object.entries<Nullable<IFormulaDataItem>>(cells ?? {})) {
+      if (!item) continue;
+      const last = above.get(column);
+      const isBelow = last?.run.startRow === row - (last?.run.items.length ?? 0);
+      if (last && isBelow && !item.si && textBelow(last.text) === item.f) {
+        last.run.items.push(item);
+        last.text = item.f;
+        continue;
       }
+      const run = { unitId, sheetId, column: Number(column), startRow: row, items: [item] };
+      runs.push(run);
+      if (item.si) above.delete(column);
+      else above.set(column, { run, text: item.f });
     }
   }
   return runs;
+}
+
+/** Most edits change no formula, and then these are the same records as before. */
+const runsOfSheets = new WeakMap<SheetFormulas, FormulaRun[]>();
+
+export function formulaRuns(data: IFormulaData): FormulaRun[] {
+  return Object.entries(data).flatMap(([unitId, sheets]) =>
+    Object.entries(sheets ?? {}).flatMap(([sheetId, rows]) =>
+      rows ? getOrCreate(runsOfSheets, rows, () => runsOfSheet(unitId, sheetId, rows)) : [],
+    ),
+  );
 }
 
 const ROWS_AT_ONCE = 2000;

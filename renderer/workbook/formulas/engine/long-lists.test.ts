@@ -1,9 +1,10 @@
 import type { IUnitRange } from "@univerjs/core";
-import type { IFormulaData } from "@univerjs/engine-formula";
+import { FormulaDataModel, type IFormulaData } from "@univerjs/engine-formula";
 import { expect, test } from "vitest";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { affectedRows } from "./affected-formulas.ts";
+import { formulasToCompute } from "./formula-cells.ts";
 import { formulaRuns } from "./formula-runs.ts";
 import { installFormulaEngine } from "./install.ts";
 
@@ -53,6 +54,37 @@ test("results are right whatever changes while the engine computes", async () =>
   sheet.deleteRows(9, 5);
   const shorter = () => results().slice(0, ROWS - 5);
   await expect.poll(shorter).toEqual(expected().slice(0, ROWS - 5));
+  runtime.univer.dispose();
+});
+
+test("the engine is given formulas as they are now, and the same record while none changes", async () => {
+  const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><f t="shared" si="0" ref="B1:B3">A1*2</f><v>2</v></c></row>
+    <row r="2"><c r="A2"><v>2</v></c><c r="B2"><f t="shared" si="0"/><v>4</v></c></row>
+    <row r="3"><c r="A3"><v>3</v></c><c r="B3"><f t="shared" si="0"/><v>6</v></c></row>`;
+  const { runtime, sheet } = await openInGrid(smallWorkbook([{ rows }]), undefined, installFormulaEngine);
+  const model = runtime.univer.__getInjector().get(FormulaDataModel);
+  const given = () => Object.values(formulasToCompute(runtime)).flatMap((sheets) => Object.values(sheets ?? {}));
+  let [before] = given();
+  const changes: readonly (readonly [what: string, act: () => unknown, isNew: boolean])[] = [
+    ["a number", () => sheet.getRange("A2").setValue(7), false],
+    ["a formula", () => sheet.getRange("C1").setValue({ f: "=A1+1" }), true],
+    ["its text", () => sheet.getRange("C1").setValue({ f: "=A1+2" }), true],
+    [
+      "formulas that share one",
+      () => sheet.getRange("D1:D2").setValues([[{ f: "=A1", si: "x" }], [{ si: "x" }]]),
+      true,
+    ],
+    ["what they share", () => sheet.getRange("D1").setValue({ f: "=A3", si: "x" }), true],
+    ["a row", () => sheet.insertRowsBefore(0, 1), true],
+    ["none", () => sheet.getRange("C2").clearContent(), true],
+  ];
+  for (const [what, act, isNew] of changes) {
+    act();
+    expect(formulasToCompute(runtime), what).toEqual(model.getFormulaData());
+    const [now] = given();
+    expect(now !== before, what).toBe(isNew);
+    before = now;
+  }
   runtime.univer.dispose();
 });
 

@@ -65,7 +65,7 @@ function copiedBlock(runtime: GridRuntime, copyId: string, workbook: FWorkbook, 
   const styles = workbook.getWorkbook().getStyles();
   const plain = plainStyle(styles);
   const { matrix } = copied;
-  const shared = sharedFormulas(source);
+  const shared = sharedFormulas(runtime, source);
   const lineStyle = (sheet: Worksheet, row: number, column: number) =>
     sheet.getRowStyle(row) || sheet.getColumnStyle(column);
   return {
@@ -152,24 +152,26 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
   }
 
   const asTyped = pasteTextsAsTyped(runtime);
-  const restore = wrapMethod(
-    clipboard,
-    "paste",
-    (own) =>
-      async (item, pasteType = PREDEFINED_HOOK_NAME.DEFAULT_PASTE) => {
-        const text = item.types.includes("text/plain") ? await (await item.getType("text/plain")).text() : "";
-        const last = lastManyCopied(runtime);
-        const isKept = last && last.text === text && clipboard.copyContentCache().get(last.copyId)?.matrix;
-        const copyId = isKept ? last.copyId : undefined;
-        const isUsual = pasteType === PREDEFINED_HOOK_NAME.DEFAULT_PASTE;
-        const done = isUsual && (copyId || isLongList(text)) ? await paste(text, copyId) : undefined;
-        if (done !== undefined) return done;
-        if (copyId) return clipboard.pasteByCopyId(copyId, pasteType);
-        const table = item.types.every((type) => type === "text/plain") ? tableOf(text) : undefined;
-        if (table === undefined) return own(item, pasteType);
-        if (isUsual) return asTyped.paste(parseCsv(text, "\t"), text);
-        return own(itemAtHand({ "text/html": textAtHand(table, "text/html") }), pasteType);
-      },
-  );
-  return inReverse([asTyped.dispose, restore]);
+  const isUsual = (pasteType?: string) => !pasteType || pasteType === PREDEFINED_HOOK_NAME.DEFAULT_PASTE;
+  return inReverse([
+    asTyped.dispose,
+    // The grid comes here by itself when the system's clipboard has nothing to give.
+    wrapMethod(clipboard, "pasteByCopyId", (own) => async (copyId, pasteType) => {
+      const isLong = copyId === lastManyCopied(runtime)?.copyId;
+      const done = isLong && isUsual(pasteType) ? await paste("", copyId) : undefined;
+      return done ?? own(copyId, pasteType);
+    }),
+    wrapMethod(clipboard, "paste", (own) => async (item, pasteType) => {
+      const text = item.types.includes("text/plain") ? await (await item.getType("text/plain")).text() : "";
+      const last = lastManyCopied(runtime);
+      if (last?.text === text && clipboard.copyContentCache().get(last.copyId)?.matrix)
+        return clipboard.pasteByCopyId(last.copyId, pasteType);
+      const done = isUsual(pasteType) && isLongList(text) ? await paste(text, undefined) : undefined;
+      if (done !== undefined) return done;
+      const table = item.types.every((type) => type === "text/plain") ? tableOf(text) : undefined;
+      if (table === undefined) return own(item, pasteType);
+      if (isUsual(pasteType)) return asTyped.paste(parseCsv(text, "\t"), text);
+      return own(itemAtHand({ "text/html": textAtHand(table, "text/html") }), pasteType);
+    }),
+  ]);
 }

@@ -1,10 +1,12 @@
 import type { Worksheet } from "@univerjs/core";
+import { cellsWithFormulas } from "../../formulas/index.ts";
+import type { GridRuntime } from "../../grid/index.ts";
 
 /** Formulas that cells share are written out in only one of them, over which what comes may be put. */
-export function sharedFormulas(sheet: Worksheet) {
+export function sharedFormulas(runtime: GridRuntime, sheet: Worksheet) {
   const formulas = new Map<string, readonly [text: string, row: number, column: number]>();
-  sheet.getCellMatrix().forValue((row, column, cell) => {
-    if (cell?.si && cell.f) formulas.set(cell.si, [cell.f, row, column]);
+  cellsWithFormulas(runtime, sheet).forValue((row, column, { si, f }) => {
+    if (si && f) formulas.set(si, [f, row, column]);
   });
   return (id: string) => formulas.get(id);
 }

@@ -2,7 +2,8 @@
 import type { ICellData, IRange, Nullable, Worksheet } from "@univerjs/core";
 import { ReorderRangeMutation } from "@univerjs/sheets";
 import { type ISortRangeCommandParams, SheetsSortService, SortRangeCommand } from "@univerjs/sheets-sort";
-import { areasTouch, cellCountOf } from "../../../../shared/workbook/index.ts";
+import { areaContains, areasTouch, cellCountOf } from "../../../../shared/workbook/index.ts";
+import { cellsWithFormulas } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, MANY_CELLS, wrapMethod } from "../../grid/index.ts";
 import { isSheetProtected } from "../../protection/index.ts";
 import { doLongWork, type LongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
@@ -86,10 +87,12 @@ function* columnsInOrder(
     order[row] = before;
     back[before] = row;
   }
-  const lines = sheet.getCellMatrix().getMatrix();
-  const hasFormula = (column: number) => rows.some((row) => lines[row]?.[column]?.f || lines[row]?.[column]?.si);
+  const columnsOfFormulas = new Set<number>();
+  cellsWithFormulas(runtime, sheet).forValue((row, column) => {
+    if (areaContains(range, row, column)) columnsOfFormulas.add(column);
+  });
   const all = countTo(range.startColumn, range.endColumn);
-  const withFormulas = all.filter(hasFormula);
+  const withFormulas = all.filter((column) => columnsOfFormulas.has(column));
   const slicesOfFormulas = withFormulas.length * Math.ceil((range.endRow - range.startRow + 1) / FORMULAS_AT_ONCE);
   const shareOfFormulas = withFormulas.length > 0 ? SHARE_OF_FORMULAS : 0;
   let slices = 0;

@@ -18,7 +18,7 @@ export function* formulasInOrder(
   order: readonly number[],
 ): Generator<ReturnType<typeof wholeCellsChange>> {
   // Before any of them changes its place.
-  const shared = sharedFormulas(sheet);
+  const shared = sharedFormulas(runtime, sheet);
   const moved = ({ f, si, ...cell }: ICellData, column: number, from: number, to: number): ICellData => {
     const written = f ? ([f, from, column] as const) : si ? shared(si) : undefined;
     if (!written) return cell;

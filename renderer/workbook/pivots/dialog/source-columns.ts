@@ -1,7 +1,7 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import { getFormatInfo } from "numfmt";
 import { type CellArea, columnLabel, parseArea } from "../../../../shared/workbook/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
-import { numberFormatCategory } from "../../numbers/index.ts";
 import { readFileCells } from "../../reading/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { t as shared } from "../messages.ts";
@@ -71,5 +71,5 @@ export async function pivotSourceColumns(
 /** Days are numbers too, but nobody sums them up. */
 function isDate(sheet: FWorksheet | null, row: number, column: number): boolean {
   const pattern = sheet?.getRange(row, column).getCellStyleData("cell")?.n?.pattern;
-  return pattern !== undefined && /date|time/i.test(numberFormatCategory(pattern));
+  return pattern !== undefined && getFormatInfo(pattern).isDate;
 }
