@@ -16,7 +16,7 @@ import type { GridRuntime } from "../grid/index.ts";
 import { changedFilterColumns, hexColor } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { savedRule, withUnshownRules } from "./conditional-formats/stored-rules.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /** Whole rows and columns have no bounds in the grid. */
 function areaOf(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: IRange): CellArea {

@@ -26,7 +26,6 @@ export {
 export { changedFilterColumns, markFilterChange } from "./filter-changes.ts";
 export { addTo, changeOf, type JournalChange, joined, setEntry, sheetNames } from "./journal-change.ts";
 export { normalizeLinkTarget } from "./link-targets.ts";
-export { t as journalTexts } from "./messages.ts";
 export { shiftAnchor } from "./moving/anchors.ts";
 export { shiftA1CellMap, shiftCellMap } from "./moving/cell-maps.ts";
 export {
@@ -48,4 +47,5 @@ export { keepRemovedSheet, removedSheet, removedVisuals, restoreEntries } from "
 export { acrossSaves, type ChangedSince, captureCount, captureJournal, settleJournal } from "./settling.ts";
 export { buildSheetOps, recordSheetAdded, sourceInFile } from "./sheets.ts";
 export { changeSparklines, effectiveSparklineGroups, type ShownSparklineGroup } from "./sparklines.ts";
+export { t as journalTexts } from "./texts.ts";
 export { attachUndoHook, hooksFor, isUndoHook, outlivesSaves, pushUndoHook } from "./undo-hooks.ts";

@@ -20,7 +20,6 @@ import {
 } from "../plans/index.ts";
 import { type ComputedPivot, computePivot, type PivotPlan, type PivotValue } from "./compute.ts";
 import { chartsFollowing } from "./following-charts.ts";
-import { t } from "./messages.ts";
 import { assertHeaders, fieldName, planPivot } from "./plan-pivot.ts";
 import {
   leftOutOf,
@@ -32,6 +31,7 @@ import {
 } from "./records.ts";
 import { PivotRefusal } from "./refusal.ts";
 import { readPivotSource } from "./source.ts";
+import { t } from "./texts.ts";
 
 interface PivotSource {
   readonly sheetId: string;

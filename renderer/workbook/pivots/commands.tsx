@@ -22,7 +22,6 @@ import {
   type ViewCommandContext,
 } from "../view/index.ts";
 import { buildPivot } from "./build-pivot.ts";
-import { t as dialogTexts } from "./dialog/messages.ts";
 import { type PivotChoice, PivotDialog } from "./dialog/pivot-dialog.tsx";
 import { pivotSourceColumns, sourcePlaceOf } from "./dialog/source-columns.ts";
 import {
@@ -32,7 +31,7 @@ import {
   pivotSpecCheck,
   type ValueChoice,
 } from "./dialog/specification.ts";
-import { t } from "./messages.ts";
+import { t as dialogTexts } from "./dialog/texts.ts";
 import { readDefinition } from "./read-definition.ts";
 import { memberText, VALUES_FIELD } from "./recompute/members.ts";
 import { isOwnFormat, leftOutOf, type ReplacedPivot, withFormatsOfCells } from "./records.ts";
@@ -40,6 +39,7 @@ import { refreshSheetPivots } from "./refresh.ts";
 import { refusalText } from "./refusal.ts";
 import { SlicerPicker, TimelinePicker } from "./slicers/pickers.tsx";
 import { createFilter, openFilterPicker } from "./slicers/slicing.ts";
+import { t } from "./texts.ts";
 
 const MOST_ROWS = 2000;
 const MOST_WIDTH = 300;

@@ -3,8 +3,8 @@ import { type CellScalar, PIVOT_LIMITS, type WorkbookPivotAdd } from "../../../s
 import { type CalcNode, evalCalcFormula, parseCalcFormula } from "./calculated-fields.ts";
 import { applyValueFilter, matchesLabel } from "./filters.ts";
 import { groupKeyOfValue } from "./groupings.ts";
-import { t } from "./messages.ts";
 import { PivotRefusal } from "./refusal.ts";
+import { t } from "./texts.ts";
 
 /** What a pivot table shows, its fields named by their place in the source. */
 export type PivotPlan = Pick<

@@ -1,7 +1,7 @@
 import { PIVOT_LIMITS, type WorkbookOperationOf } from "../../../shared/workbook/index.ts";
 import type { PivotPlan } from "./compute.ts";
-import { t } from "./messages.ts";
 import { PivotRefusal } from "./refusal.ts";
+import { t } from "./texts.ts";
 
 type AddPivot = WorkbookOperationOf<"add_pivot">;
 

@@ -1,8 +1,8 @@
 import { errorMessage } from "../../../shared/index.ts";
 import type { WorkbookPivotDefinition } from "../../../shared/workbook/index.ts";
 import type { FilePivot, LazyWorkbook } from "../view/index.ts";
-import { t } from "./messages.ts";
 import { PivotRefusal } from "./refusal.ts";
+import { t } from "./texts.ts";
 
 /** Read from the file the first time that it is asked for. */
 export async function readDefinition(

@@ -1,6 +1,6 @@
 /** What a protected sheet or workbook, or a pivot table, keeps from being changed. */
 export { lockCells } from "./cell-locks.ts";
 export { keepLockedCells } from "./locked-editing.ts";
-export { t as protectionTexts } from "./messages.ts";
 export { refusalOf, refusalText } from "./protected-changes.ts";
 export { isSheetProtected, isWithoutCells, keepsObjects } from "./protection.ts";
+export { t as protectionTexts } from "./texts.ts";

@@ -3,9 +3,9 @@ import { IEditorBridgeService, SetCellEditVisibleOperation } from "@univerjs/she
 import { isRecord } from "../../../shared/index.ts";
 import { type GridRuntime, refuseCommand } from "../grid/index.ts";
 import { type LazyWorkbook, type MessageSink, type Ref, touchesPivot, unitIdOf } from "../view/index.ts";
-import { t } from "./messages.ts";
 import { hasLockedCell } from "./protected-changes.ts";
 import { isSheetProtected, isWithoutCells } from "./protection.ts";
+import { t } from "./texts.ts";
 
 /** A cell that is locked, a pivot table's or none at all says so at the first key, and not when its new content is lost. */
 export function keepLockedCells(

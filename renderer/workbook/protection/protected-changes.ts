@@ -61,9 +61,9 @@ import {
 import { cellsOfMatrix } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { isCellLocked, openAreas } from "./cell-locks.ts";
-import { t } from "./messages.ts";
 import { breaksPivot, writesIntoPivot } from "./pivot-cells.ts";
 import { isSheetProtected, isStructureProtected, isWithoutCells } from "./protection.ts";
+import { t } from "./texts.ts";
 
 export type Refusal = "cell" | "sheet" | "structure" | "pivot" | "part of a pivot" | "no cells";
 

@@ -3,8 +3,8 @@ import { readZipSync, writeZipSync } from "../../../ooxml/index.ts";
 import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { lockCells } from "./cell-locks.ts";
-import { t } from "./messages.ts";
 import { keepsObjects } from "./protection.ts";
+import { t } from "./texts.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 

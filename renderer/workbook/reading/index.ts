@@ -10,9 +10,9 @@ export {
   readGridCell,
 } from "./area-cells.ts";
 export { currentFormulas } from "./file-formulas.ts";
-export { readingTexts } from "./messages.ts";
 export { runOnWholeSheets } from "./on-whole-sheets.ts";
 export { readNumericRange, readRangeValues } from "./range-values.ts";
 export { readScreen, readScreens, type ScreenRead } from "./screen-read.ts";
 export { settleFormulas, settleLastEntry } from "./settled-formulas.ts";
+export { readingTexts } from "./texts.ts";
 export { isSheetComing, isSheetWhole, untilSheetIsWhole } from "./whole-sheet.ts";

@@ -12,8 +12,8 @@ import {
 import type { GridRuntime } from "../grid/index.ts";
 import { cellKeyOf } from "../journal/index.ts";
 import { hostSheetId, type LazyWorkbook, worksheetOf } from "../view/index.ts";
-import { readingTexts as t } from "./messages.ts";
 import { readScreen } from "./screen-read.ts";
+import { readingTexts as t } from "./texts.ts";
 
 const MAX_CHART_CELLS = 2000;
 const INDEX_WAIT_MS = 15_000;

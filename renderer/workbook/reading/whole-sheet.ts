@@ -1,7 +1,7 @@
 import { pause } from "../../../shared/index.ts";
 import { areaHolds } from "../../../shared/workbook/index.ts";
 import { type LazyWorkbook, type MessageSink, sheetExtent } from "../view/index.ts";
-import { readingTexts as t } from "./messages.ts";
+import { readingTexts as t } from "./texts.ts";
 
 const LOOK_MS = 50;
 

@@ -20,9 +20,9 @@ import { forHost, type LazyWorkbook, type SaveRecords, useWindow } from "../view
 import { adoptSaved, type WrittenSave } from "./adopt-saved.ts";
 import { BASELINE_MISMATCH } from "./baseline.ts";
 import { type TransferBridge, transferSaveEdits } from "./edit-transfer.ts";
-import { t } from "./messages.ts";
 import { buildSavePayload } from "./payload.ts";
 import { hasUserChanges } from "./save-state.ts";
+import { t } from "./texts.ts";
 import { digestOf, projectUserState, type UserState } from "./user-state.ts";
 
 const CAPTURE_MISMATCH = "SAVE_CAPTURE_MISMATCH";

@@ -7,10 +7,10 @@ import { countPendingEdits } from "../journal/index.ts";
 import { settleLastEntry } from "../reading/index.ts";
 import { type LazyWorkbook, type MessageSink, untilIdle, type ViewContext, windowTexts } from "../view/index.ts";
 import { boundGridWorkbook } from "./baseline.ts";
-import { t } from "./messages.ts";
 import { takeWishForCopy } from "./recovery-prompt.tsx";
 import { isEditingCell, notifyPendingEditCount, whileWriting } from "./save-state.ts";
 import { acceptSaved, type DecidingBridge, SaveCancelled, type SaveMode, sendSave } from "./save-workbook.ts";
+import { t } from "./texts.ts";
 
 export interface SavingHost {
   readonly view: ViewContext;

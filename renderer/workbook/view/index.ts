@@ -25,9 +25,9 @@ export {
   unitIdOf,
 } from "./lazy-workbook.ts";
 export { afterLongWork, doLongWork, isAtLongWork, type LongWork, nextTask } from "./long-work.tsx";
-export { windowTexts } from "./messages.ts";
 export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
 export { isWorkbookBusy, runWorkbookTask, untilIdle } from "./tasks.ts";
+export { windowTexts } from "./texts.ts";
 export { view } from "./view.ts";
 export type { MessageSink, Ref, ViewContext, WorkbookTask } from "./view-context.ts";
 export { setMessage, setPendingEdits, setRefusal, type Underway, useWindow } from "./window-store.ts";

@@ -1,7 +1,7 @@
 /** Work on many cells, in slices between which the page draws and hears its user. */
 import { useSyncExternalStore } from "react";
 import { Button, Dialog, ProgressBar, showDialog } from "../../ui-kit/index.ts";
-import { windowTexts as t } from "./messages.ts";
+import { windowTexts as t } from "./texts.ts";
 
 /** Most of it is done by then, and what was typed meanwhile comes after it. */
 const FIRST_SLICE_MS = 250;

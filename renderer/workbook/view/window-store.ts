@@ -1,7 +1,7 @@
 /** What the window shows beside the grid. */
 import { create } from "zustand";
 import { toast } from "../../ui-kit/index.ts";
-import { windowTexts } from "./messages.ts";
+import { windowTexts } from "./texts.ts";
 
 let closeLast: (() => void) | undefined;
 

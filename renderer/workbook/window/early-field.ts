@@ -3,7 +3,7 @@
  * notes what is meant for each cell, and `typed-ahead.ts` puts that into them.
  */
 import { isComposing } from "../../ui-kit/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 import styles from "./window.module.css";
 
 /** The text for a cell, and the key that ended it: Enter, an arrow, or a command such as Ctrl+S. */

@@ -35,7 +35,7 @@ import {
   typedCell,
   wrapMethod,
 } from "../grid/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 const READING_MS = 6000;
 const WAYS_OUT = "canvas[id^='univer-sheet-main-canvas'], [role=tab][aria-selected=false]";

@@ -24,7 +24,7 @@ import {
   view,
 } from "../view/index.ts";
 import { firstWorkbook } from "./first-workbook.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /** A later open takes over from every earlier one, which stops at its next step. */
 let newestOpen = 0;

@@ -13,7 +13,7 @@ import { filter, firstValueFrom } from "rxjs";
 import { pause } from "../../../shared/index.ts";
 import { Button, Dialog, showDialog } from "../../ui-kit/index.ts";
 import { type Disposer, GridHistory, type GridRuntime, wrapMethod } from "../grid/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 interface Entry {
   readonly unitId: string;

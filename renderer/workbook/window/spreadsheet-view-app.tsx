@@ -15,9 +15,9 @@ import {
 } from "../ribbon/index.ts";
 import { type Underway, useWindow, windowTexts } from "../view/index.ts";
 import { VisualLayer } from "../visuals/index.ts";
-import { t } from "./messages.ts";
 import { SelectionFigures } from "./selection-figures.tsx";
 import { startWindow } from "./start-window.ts";
+import { t } from "./texts.ts";
 import styles from "./window.module.css";
 
 /** The window is there before it is known what it will show: its page may have been started ahead. */

@@ -5,7 +5,7 @@ import { parseCell } from "../../../../shared/workbook/index.ts";
 import { type GridRuntime, scrollCellIntoView } from "../../grid/index.ts";
 import { normalizeLinkTarget } from "../../journal/index.ts";
 import type { MessageSink, ViewCommandContext } from "../../view/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { linkOfCell } from "./cell-link.ts";
 
 const INTERNAL_LOCATION = /^'?([^'!]+)'?!(\$?[A-Z]+\$?\d+)/;

@@ -17,7 +17,7 @@ import { MAX_LISTED_ITEMS } from "../../../../shared/workbook/index.ts";
 import { soundFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulaObjection } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 
 const LISTS: readonly string[] = [DataValidationType.LIST, DataValidationType.LIST_MULTIPLE];
 

@@ -18,7 +18,7 @@ import { areasTouch, type CellArea, cellCountOf } from "../../../../shared/workb
 import { type Disposer, type GridRuntime, inReverse, MANY_CELLS, wrapMethod } from "../../grid/index.ts";
 import { doLongWork, type LongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { quoted, shownText } from "../clipboard/copy-text.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 type CopyContent = NonNullable<ReturnType<ISheetClipboardService["generateCopyContent"]>>;
 

@@ -24,9 +24,9 @@ import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.
 import { pasteTextsAsTyped, typedTexts } from "../clipboard/typed-texts.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { lastManyCopied } from "./copy.ts";
-import { t } from "./messages.ts";
 import { type CellsToPut, putCells } from "./put-cells.ts";
 import { sharedFormulas } from "./shared-formulas.ts";
+import { t } from "./texts.ts";
 
 interface Block extends Pick<CellsToPut, "cellAt"> {
   readonly rows: number;

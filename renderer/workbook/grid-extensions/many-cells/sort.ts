@@ -8,9 +8,9 @@ import { type Disposer, type GridRuntime, MANY_CELLS, wrapMethod } from "../../g
 import { isSheetProtected } from "../../protection/index.ts";
 import { doLongWork, type LongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-import { t } from "./messages.ts";
 import { changeInSlices, type Slice } from "./slices.ts";
 import { FORMULAS_AT_ONCE, formulasInOrder } from "./sorted-formulas.ts";
+import { t } from "./texts.ts";
 
 const ROWS_AT_ONCE = 1000;
 /** How much of the time it takes to find the order. */

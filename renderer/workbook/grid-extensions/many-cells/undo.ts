@@ -12,7 +12,7 @@ import {
   wrapMethod,
 } from "../../grid/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /** Each brings thousands of cells. */
 const MANY_SLICES = 8;

@@ -11,7 +11,7 @@ import {
 } from "../../../../shared/workbook/index.ts";
 import { readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { SheetId } from "../edit-journal.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 
 const MOST_CELLS = 10_000;
 const MOST_SPARKLINES = 200;

@@ -1,5 +1,5 @@
 import { columnLabel } from "../../../../shared/workbook/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export const CONSOLIDATE_FUNCTIONS = ["sum", "count", "average", "max", "min"] as const;
 export type ConsolidateFunction = (typeof CONSOLIDATE_FUNCTIONS)[number];

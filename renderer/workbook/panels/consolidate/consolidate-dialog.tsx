@@ -5,7 +5,7 @@ import type { ViewContext } from "../../view/index.ts";
 import { CONSOLIDATE_FUNCTIONS, type ConsolidateFunction } from "./by-labels.ts";
 import type { ConsolidateRequest } from "./consolidate.ts";
 import styles from "./consolidate-dialog.module.css";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 interface ConsolidateDialogProps {
   readonly context: ViewContext;

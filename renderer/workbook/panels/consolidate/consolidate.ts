@@ -12,7 +12,7 @@ import { resolveReference } from "../../dialogs/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import type { GridTarget, ViewCommandContext } from "../../view/index.ts";
 import { buildConsolidateByLabels, type ConsolidateFunction } from "./by-labels.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 interface PositionedArea {
   readonly width: number;

@@ -1,5 +1,5 @@
 import { Field, type Option, Select } from "../../../ui-kit/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 interface ChoiceFieldProps {
   readonly label: string;

@@ -3,7 +3,7 @@ import { FONT_FAMILIES, FONT_SIZES } from "../fonts.ts";
 import { boxState, onOff } from "./choice-field.tsx";
 import styles from "./format-cells.module.css";
 import type { FormPageProps } from "./format-cells-dialog.tsx";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 const FLAGS = ["bold", "italic", "underline", "strike"] as const;
 

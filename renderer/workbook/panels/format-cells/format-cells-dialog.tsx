@@ -4,9 +4,9 @@ import { boxState, ChoiceField, onOff } from "./choice-field.tsx";
 import { FontPage } from "./font-page.tsx";
 import styles from "./format-cells.module.css";
 import { type FormatForm, formatCellsTokens } from "./format-form.ts";
-import { t } from "./messages.ts";
 import { NumberPage } from "./number-page.tsx";
 import { ROTATIONS } from "./rotations.ts";
+import { t } from "./texts.ts";
 
 export interface FormPageProps {
   readonly form: FormatForm;

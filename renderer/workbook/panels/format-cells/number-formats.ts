@@ -1,6 +1,6 @@
 /** Number formats: from what people choose to the code that the file holds, and back. */
 import { type NumberFormatCategory, numberFormatCategory } from "../../numbers/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 export const NEGATIVE_STYLES = ["minus", "red", "parentheses", "redParentheses"] as const;
 type NegativeStyle = (typeof NEGATIVE_STYLES)[number];

@@ -6,7 +6,6 @@ import { Checkbox, Field, NumberField, Select, TextInput } from "../../../ui-kit
 import { view } from "../../view/index.ts";
 import styles from "./format-cells.module.css";
 import type { FormPageProps } from "./format-cells-dialog.tsx";
-import { t } from "./messages.ts";
 import {
   CATEGORIES,
   CATEGORY_NAMES,
@@ -20,6 +19,7 @@ import {
   type PatternFieldName,
   readPattern,
 } from "./number-formats.ts";
+import { t } from "./texts.ts";
 
 function show(pattern: string, value: string | number | boolean | null, date1904 = false): string {
   const shown =

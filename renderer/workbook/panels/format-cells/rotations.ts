@@ -1,4 +1,4 @@
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /** As files count: up to 90 degrees upwards, 91 to 180 downwards, and 255 for letters on top of each other. */
 export const ROTATIONS = [

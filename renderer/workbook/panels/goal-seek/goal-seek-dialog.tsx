@@ -2,8 +2,8 @@ import { useState } from "react";
 import { Dialog, Field, TextInput } from "../../../ui-kit/index.ts";
 import { useClosingChange, useRangePicker } from "../../dialogs/index.ts";
 import type { ViewContext } from "../../view/index.ts";
-import { t } from "./messages.ts";
 import type { GoalRequest } from "./seek-goal.ts";
+import { t } from "./texts.ts";
 
 interface GoalSeekDialogProps {
   readonly context: ViewContext;

@@ -7,8 +7,8 @@ import { targetOf, whileWritingFile } from "../../grid/index.ts";
 import type { FileChangeContext } from "../../plans/index.ts";
 import { settleFormulas } from "../../reading/index.ts";
 import { type GridTarget, runWorkbookTask } from "../../view/index.ts";
-import { t } from "./messages.ts";
 import { solveFor } from "./solve.ts";
+import { t } from "./texts.ts";
 
 export interface GoalRequest {
   /** Holds a formula, which is to come to `goal`. */

@@ -3,9 +3,9 @@ import { errorMessage } from "../../../../shared/index.ts";
 import type { HeaderFooterParts } from "../../../../shared/workbook/index.ts";
 import { Dialog, Field, Spinner, TextInput } from "../../../ui-kit/index.ts";
 import type { HeaderFooterState } from "./header-footer.ts";
-import { t } from "./messages.ts";
 import styles from "./page.module.css";
 import type { HeaderFooterEdit } from "./page-setup.ts";
+import { t } from "./texts.ts";
 
 const SECTIONS = ["left", "center", "right"] as const;
 

@@ -2,8 +2,8 @@ import { useState } from "react";
 import { parseArea, parsePrintTitleSpans } from "../../../../shared/workbook/index.ts";
 import { Checkbox, Dialog, Field, NumberField, TextInput } from "../../../ui-kit/index.ts";
 import type { PageSetup } from "../../journal/index.ts";
-import { t } from "./messages.ts";
 import styles from "./page.module.css";
+import { t } from "./texts.ts";
 
 function titlesError(titles: string): string | undefined {
   if (!titles.trim()) return undefined;

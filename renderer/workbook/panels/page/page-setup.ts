@@ -4,8 +4,8 @@ import { pageSetupChange } from "../../features/index.ts";
 import { showHeadings, showsHeadings } from "../../grid/index.ts";
 import { countPendingEdits, type PageSetup, pushUndoHook } from "../../journal/index.ts";
 import type { ViewCommandContext, ViewContext } from "../../view/index.ts";
-import { t } from "./messages.ts";
 import { effectivePageBreaks } from "./page-breaks.ts";
+import { t } from "./texts.ts";
 
 const activeSheet = ({ gridRef }: ViewContext) => gridRef.current?.api.getActiveWorkbook()?.getActiveSheet();
 

@@ -4,8 +4,8 @@ import { showDialog } from "../../../ui-kit/index.ts";
 import { keepTyping } from "../../grid/index.ts";
 import { dataAreaOf, hasHeaderRow, loadForCommand, rangeOf } from "../../tables/index.ts";
 import { activeCellOf, type GridTarget, type ViewCommandContext } from "../../view/index.ts";
-import { t } from "./messages.ts";
 import { SortDialog, type SortKey } from "./sort-dialog.tsx";
+import { t } from "./texts.ts";
 
 export async function openSort(target: GridTarget, _: string, context: ViewCommandContext): Promise<void> {
   const { api, workbook, sheet } = target;

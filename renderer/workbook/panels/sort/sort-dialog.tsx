@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button, Checkbox, Dialog, IconButton, Select } from "../../../ui-kit/index.ts";
-import { t } from "./messages.ts";
 import styles from "./sort-dialog.module.css";
+import { t } from "./texts.ts";
 
 export interface SortKey {
   readonly column: number;

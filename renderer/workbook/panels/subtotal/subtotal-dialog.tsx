@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { Button, Checkbox, Dialog, Field, Select } from "../../../ui-kit/index.ts";
 import { useClosingChange } from "../../dialogs/index.ts";
-import { t } from "./messages.ts";
 import styles from "./subtotal-dialog.module.css";
 import { FUNCTIONS, type SubtotalFunction, type SubtotalList, type SubtotalRequest } from "./subtotals.ts";
+import { t } from "./texts.ts";
 
 const FUNCTION_NAMES = Object.keys(FUNCTIONS) as SubtotalFunction[];
 

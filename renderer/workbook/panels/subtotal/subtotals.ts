@@ -7,7 +7,7 @@ import { setFolded, setOutlineLevels } from "../../outline/index.ts";
 import { changeFile, type FileChangeContext } from "../../plans/index.ts";
 import { dataAreaOf, loadForCommand } from "../../tables/index.ts";
 import type { GridTarget } from "../../view/index.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 /** `totals` are rows, the last of them that of the whole list. */
 function outlineTotals(runtime: GridRuntime, sheet: FWorksheet, first: number, totals: readonly number[]): void {

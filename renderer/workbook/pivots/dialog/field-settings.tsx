@@ -1,8 +1,8 @@
 import { Button, Field, NumberField, Popover, Select, TextInput } from "../../../ui-kit/index.ts";
 import type { Grouping } from "../groupings.ts";
-import { t } from "./messages.ts";
 import styles from "./pivot-dialog.module.css";
 import { AGGREGATIONS, type Dimension, type FieldFilter, type ValueChoice, type Zone } from "./specification.ts";
+import { t } from "./texts.ts";
 
 interface ChipProps {
   readonly zone: Zone;

@@ -2,9 +2,9 @@
 import { useRef } from "react";
 import { Button, Checkbox } from "../../../ui-kit/index.ts";
 import { DimensionSettings, FieldChip, ValueSettings } from "./field-settings.tsx";
-import { t } from "./messages.ts";
 import styles from "./pivot-dialog.module.css";
 import type { Dimension, PivotLayout, SourceColumn, ValueChoice, Zone } from "./specification.ts";
+import { t } from "./texts.ts";
 
 const ZONES: readonly Zone[] = ["pages", "columns", "rows", "values"];
 

@@ -6,10 +6,10 @@ import { useClosingChange, useRangePicker } from "../../dialogs/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { refusalText } from "../refusal.ts";
 import { FieldZones } from "./field-zones.tsx";
-import { t } from "./messages.ts";
 import styles from "./pivot-dialog.module.css";
 import { pivotSourceColumns, type SourcePlace, sourcePlaceOf } from "./source-columns.ts";
 import { carriedOver, type PivotLayout, type SourceColumn } from "./specification.ts";
+import { t } from "./texts.ts";
 
 export interface PivotChoice {
   readonly source: SourcePlace;

@@ -4,8 +4,8 @@ import { type CellArea, columnLabel, parseArea } from "../../../../shared/workbo
 import { resolveReference } from "../../dialogs/index.ts";
 import { readFileCells } from "../../reading/index.ts";
 import type { ViewContext } from "../../view/index.ts";
-import { t as shared } from "../messages.ts";
 import { fieldName } from "../plan-pivot.ts";
+import { t as shared } from "../texts.ts";
 import type { SourceColumn } from "./specification.ts";
 
 const MAX_OFFERED_COLUMNS = 26;

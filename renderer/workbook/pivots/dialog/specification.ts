@@ -6,7 +6,7 @@ import type {
 } from "../../../../shared/workbook/index.ts";
 import type { Grouping } from "../groupings.ts";
 import { VALUES_FIELD } from "../recompute/members.ts";
-import { t } from "./messages.ts";
+import { t } from "./texts.ts";
 
 type AddPivot = WorkbookOperationOf<"add_pivot">;
 export type Aggregation = AddPivot["values"][number]["agg"];

@@ -9,12 +9,12 @@ import {
   type LazyWorkbook,
   sessionPivotAt,
 } from "../../view/index.ts";
-import { t } from "../messages.ts";
 import { dateMembersByMonth } from "../recompute/date-members.ts";
 import { dimensionFields } from "../recompute/lines.ts";
 import { memberText } from "../recompute/members.ts";
 import { applySlicerSelection, recomputePivot } from "../recompute/recompute.ts";
 import { openPivot, showPivot } from "../refresh.ts";
+import { t } from "../texts.ts";
 import {
   filtersOf,
   type MonthRange,

@@ -3,7 +3,7 @@ import { fmtDataLabel } from "../../../../pptx-runtime/render/portable.ts";
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import { classNames } from "../../../ui-kit/index.ts";
 import { isRoundKind, kindOfChart, paletteColor, pointColor, seriesColor } from "../../drawings/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { AxisChart } from "./axis-chart.tsx";
 import { BarChart } from "./bar-chart.tsx";
 import { type ChartDrawingProps, partOf } from "./drawing-context.ts";

@@ -1,6 +1,6 @@
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import type { ChartElement } from "../layer/visual-store.ts";
-import type { t } from "../messages.ts";
+import type { t } from "../texts.ts";
 
 /** How people know a part of a chart. */
 export function chartElementLabel(

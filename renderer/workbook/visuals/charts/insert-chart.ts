@@ -28,9 +28,9 @@ import { engine } from "../../untitled/index.ts";
 import { runWorkbookTask, setMessage, type ViewCommandContext, type ViewContext } from "../../view/index.ts";
 import { addVisual } from "../editing/visual-changes.ts";
 import { refreshVisuals, selectVisual } from "../layer/visual-store.ts";
-import { CHART_NAMES, t } from "../messages.ts";
 import { openSheet } from "../new-visual.ts";
 import { sheetVisuals } from "../shown-visuals.ts";
+import { CHART_NAMES, t } from "../texts.ts";
 import { type RecommendedCharts, recommendCharts } from "./recommend-charts.ts";
 
 function isChartKind(kind: string): kind is ChartKind {

@@ -1,6 +1,6 @@
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import { classNames } from "../../../ui-kit/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { type ChartDrawingProps, partOf } from "./drawing-context.ts";
 import { legendWidth, type PlotFrame } from "./plot-frame.ts";
 import { cutText, textWidth } from "./texts.ts";

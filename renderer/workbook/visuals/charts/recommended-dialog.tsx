@@ -4,7 +4,7 @@ import { Button, Dialog, defineMessages, showDialog } from "../../../ui-kit/inde
 import { type ChartKind, chartPalette, isRoundKind, plotsOfKind } from "../../drawings/index.ts";
 import { type ViewCommandContext, view } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
-import { CHART_NAMES } from "../messages.ts";
+import { CHART_NAMES } from "../texts.ts";
 import { ChartDrawing } from "./chart-drawing.tsx";
 import { insertChart, readRecommendedCharts } from "./insert-chart.ts";
 import type { RecommendedCharts } from "./recommend-charts.ts";

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { isComposing, TextInput } from "../../../ui-kit/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 
 interface Props {
   readonly label: string;

@@ -12,7 +12,7 @@ import {
 } from "../../drawings/index.ts";
 import type { ChartEdit } from "../../journal/index.ts";
 import { view } from "../../view/index.ts";
-import { CHART_NAMES } from "../messages.ts";
+import { CHART_NAMES } from "../texts.ts";
 import { AutoNumberInput } from "./auto-number-input.tsx";
 import { CommittedText } from "./committed-text.tsx";
 import styles from "./editing.module.css";

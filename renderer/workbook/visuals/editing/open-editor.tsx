@@ -4,7 +4,7 @@ import { showDialog } from "../../../ui-kit/index.ts";
 import { isRoundKind, kindOfChart, ownVisual } from "../../drawings/index.ts";
 import { setMessage, view } from "../../view/index.ts";
 import type { ChartElement } from "../layer/visual-store.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { ChartDataDialog } from "./chart-data-dialog.tsx";
 import { ChartFormatDialog } from "./chart-format-dialog.tsx";
 import { ChartTitleDialog, ShapeDialog, type TitleTarget } from "./text-dialogs.tsx";

@@ -3,8 +3,8 @@ import { errorMessage } from "../../../../shared/index.ts";
 import { Button, Dialog, defineMessages, Field, showDialog, TextArea } from "../../../ui-kit/index.ts";
 import { setMessage, type ViewContext } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
-import { t as shared } from "../messages.ts";
 import { insertEquationImage } from "../pictures/insert-picture.ts";
+import { t as shared } from "../texts.ts";
 import { equationToMathml } from "./mathml.ts";
 
 const t = defineMessages({

@@ -8,7 +8,6 @@ import { view } from "../../view/index.ts";
 import { ChartDrawing } from "../charts/chart-drawing.tsx";
 import { chartElementLabel } from "../charts/element-label.ts";
 import { openVisualEditor } from "../editing/open-editor.tsx";
-import { t } from "../messages.ts";
 import { placeCellPictures } from "../pictures/cell-pictures.ts";
 import { WorkbookPicture } from "../pictures/workbook-picture.tsx";
 import { sheetVisuals } from "../shown-visuals.ts";
@@ -16,6 +15,7 @@ import { type PlacedSparkline, placedSparklines, useSparklineValues } from "../s
 import { removeSparklines } from "../sparklines/sparkline-changes.ts";
 import { SparklineControl } from "../sparklines/sparkline-control.tsx";
 import { openSparklineDialog } from "../sparklines/sparkline-dialog.tsx";
+import { t } from "../texts.ts";
 import { type Box, boxOfAnchor, boxOfArea, intersects } from "./placement.ts";
 import type { Pane, Surface } from "./surface.ts";
 import { uprightBox, VisualFrame } from "./visual-frame.tsx";

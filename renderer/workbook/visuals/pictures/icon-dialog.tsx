@@ -4,7 +4,7 @@ import { errorMessage } from "../../../../shared/index.ts";
 import { IconLibraryDialog, iconCanvas } from "../../../icon-library/index.ts";
 import { ColorButton, defineMessages, showDialog } from "../../../ui-kit/index.ts";
 import { setMessage, type ViewContext } from "../../view/index.ts";
-import { t as shared } from "../messages.ts";
+import { t as shared } from "../texts.ts";
 import { insertIconImage } from "./insert-picture.ts";
 
 const t = defineMessages({ color: ["图标颜色", "Icon colour"] });

@@ -4,8 +4,8 @@ import { anchorFor, fittedPicture, pictureDataUrl } from "../../drawings/index.t
 import { isWorkbookBusy, runWorkbookTask, setMessage, type ViewContext } from "../../view/index.ts";
 import { addVisual } from "../editing/visual-changes.ts";
 import { selectVisual } from "../layer/visual-store.ts";
-import { t } from "../messages.ts";
 import { newVisualId, openSheet } from "../new-visual.ts";
+import { t } from "../texts.ts";
 
 const TYPES: ReadonlySet<string> = new Set(["image/png", "image/jpeg", "image/gif"]);
 const MOST_BYTES = 20 * MIB;

@@ -5,7 +5,7 @@ import type { ScreenSourcesResult } from "../../../../shared/workbook/index.ts";
 import { Dialog, defineMessages, EmptyState, Spinner, showDialog } from "../../../ui-kit/index.ts";
 import { setMessage, type ViewContext } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
-import { t as shared } from "../messages.ts";
+import { t as shared } from "../texts.ts";
 import { insertScreenshotImage } from "./insert-picture.ts";
 
 const t = defineMessages({

@@ -1,5 +1,5 @@
 import type { WorkbookFile } from "../../../../shared/workbook/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { type PictureVisual, useWorkbookMedia } from "./workbook-media.ts";
 
 interface Props {

@@ -3,8 +3,8 @@ import { frameAt } from "../../drawings/index.ts";
 import { isWorkbookBusy, setMessage, type ViewContext } from "../../view/index.ts";
 import { addVisual } from "../editing/visual-changes.ts";
 import { selectVisual } from "../layer/visual-store.ts";
-import { t } from "../messages.ts";
 import { newVisualId, openSheet } from "../new-visual.ts";
+import { t } from "../texts.ts";
 
 const SIZE = { rows: 6, columns: 3 } as const;
 const TEXT_BOX_SIZE = 4;

@@ -5,7 +5,7 @@ import { changeSparklines, pairSparklineCells, type ShownSparklineGroup } from "
 import { isSheetProtected, protectionTexts } from "../../protection/index.ts";
 import { setMessage, type ViewContext } from "../../view/index.ts";
 import { commitChange } from "../editing/visual-changes.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 import { placedSparklines } from "./shown-sparklines.ts";
 
 export interface SparklineForm {

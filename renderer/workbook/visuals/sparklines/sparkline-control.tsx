@@ -1,6 +1,6 @@
 import type { KeyboardEvent, ReactNode, SyntheticEvent } from "react";
 import { isComposing, Tooltip } from "../../../ui-kit/index.ts";
-import { t } from "../messages.ts";
+import { t } from "../texts.ts";
 
 interface Props {
   /** A1. */
