@@ -47,6 +47,14 @@ test("letters keep their family among Chinese, whose font sets the marks that bo
   );
 });
 
+test.each([{}, { latinFont: "L" }])(
+  "quotes that meet are drawn one by one, as they are measured, with fonts %o",
+  (fonts) => {
+    const layout = lay([para([{ text: "“‘万’”“亿”", ...fonts }])], {}, { boxWidthPx: 900 });
+    expect(runsOf(layout).map(({ text }) => text)).toEqual([..."“‘万’”“亿”"]);
+  },
+);
+
 describe("line breaking, six characters to a line", () => {
   test.each([
     ["at spaces", ["Hello world"], ["Hello", "world"]],
@@ -64,6 +72,7 @@ describe("line breaking, six characters to a line", () => {
     ["not before a closing quote", ["一二三四五六”七"], ["一二三四五", "六”七"]],
     ["not before an ellipsis or a dash", ["一二三四五六……七八九——"], ["一二三四五", "六……七八", "九——"]],
     ["not after an opening quote", ["一二三四五“六"], ["一二三四五", "“六"]],
+    ["between quotes that close and open", ["一二三四”“五”"], ["一二三四”", "“五”"]],
     ["not where a word merely changes its format", ["ab cd", "ef"], ["ab", "cdef"]],
     ["within such a word when it is too wide", ["a b", "cdefghi"], ["a", "b", "cdefgh", "i"]],
     ["where the format changes after a hyphen", ["a bc-", "def"], ["a bc-", "def"]],

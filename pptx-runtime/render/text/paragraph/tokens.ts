@@ -48,9 +48,12 @@ export interface LayoutToken {
 
 /** Thai, Lao, Myanmar and Khmer are written without spaces; only a dictionary knows where their words end. */
 const SEA_RE = /[\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff]/;
-const HYPHEN_RE = /[-\u2010\u2013]/;
-/** After a hyphen or dash that joins two words; not after a sign, nor before a number. */
-const AFTER_HYPHEN_RE = /(?<=[\p{L}\p{N}][-\u2010\u2013])(?=\p{L})/u;
+const CUT_WORD_RE = /[-\u2010\u2013]|[“”‘’]{2}/;
+/**
+ * After a hyphen or dash that joins two words; not after a sign, nor before a number. And between quotes that meet:
+ * where a canvas draws them as one text, it moves those of a Chinese font closer than they measure.
+ */
+const CUT_RE = /(?<=[\p{L}\p{N}][-\u2010\u2013])(?=\p{L})|(?<=[“”‘’])(?=[“”‘’])/u;
 const NO_BREAK_SPACE = "\u00a0";
 
 export function tokenizeParagraph({ runs }: ParagraphModel, setting: Typesetting): LayoutToken[] {
@@ -169,5 +172,5 @@ function wordPieces(word: string): Piece[] {
 
 function cutWord(word: string): string[] {
   if (SEA_RE.test(word)) return segments(word, segmenterBy("word"));
-  return HYPHEN_RE.test(word) ? word.split(AFTER_HYPHEN_RE) : [word];
+  return CUT_WORD_RE.test(word) ? word.split(CUT_RE) : [word];
 }
