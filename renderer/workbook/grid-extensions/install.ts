@@ -16,6 +16,8 @@ import { installSelectionFill } from "./guards/fill-selection.ts";
 import { installFilledCells } from "./guards/filled-cells.ts";
 import { tickFilterItemsByText } from "./guards/filter-list.ts";
 import { letFormulasGoOn } from "./guards/formulas-elsewhere.ts";
+import { installFrozenLines } from "./guards/frozen-lines.ts";
+import { patchInsertedFormats } from "./guards/inserted-formats.ts";
 import { patchMirroredArrows } from "./guards/mirrored-arrows.ts";
 import { installMovedLines } from "./guards/moved-lines.ts";
 import { installNewValidationDefaults } from "./guards/new-validations.ts";
@@ -48,7 +50,7 @@ import { installRuleFormulas } from "./rules/rule-formulas.ts";
 import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
 import { fillCalculatedColumns } from "./tables/calculated-columns.ts";
-import { keepFiltersInTables } from "./tables/filters.ts";
+import { keepFilterRanges } from "./tables/filters.ts";
 import { keepStripesInPlace } from "./tables/stripes.ts";
 
 /** Called once the grid exists, and before it shows its first workbook. */
@@ -61,12 +63,14 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
   patchRtlText();
   patchMirroredArrows();
   patchTabbedRows();
+  patchInsertedFormats();
   patchRichTextOrder();
   const view: ViewContext = { gridRef: { current: runtime }, lazyWorkbookRef };
   const disposers = [
     installWholeCells(),
     drawWithoutLayerCopies(runtime),
     installMirroredSheets(runtime),
+    installFrozenLines(runtime),
     installHeadingColors(runtime),
     installArrowMoveGuard(runtime),
     installBackwardMoves(runtime),
@@ -101,7 +105,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installSelectionFill(runtime),
         installFilledCells(runtime),
         installMovedLines(runtime),
-        keepFiltersInTables(runtime, lazyWorkbookRef),
+        keepFilterRanges(runtime, lazyWorkbookRef),
         fillCalculatedColumns(runtime, lazyWorkbookRef),
         keepStripesInPlace(runtime, lazyWorkbookRef),
         writeSortedFormulasAlone(runtime),

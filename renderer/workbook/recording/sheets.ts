@@ -36,7 +36,7 @@ import {
   sheetNames,
 } from "../journal/index.ts";
 import { recordArea } from "./cells.ts";
-import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
+import { type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
 import { recordLayout } from "./structure.ts";
 
 function recordInserted({ sheet }: IInsertSheetMutationParams, recording: Recording): JournalChange | undefined {
@@ -130,9 +130,9 @@ export const SHEET_RECORDERS: readonly NamedRecorder[] = [
       },
     );
   }),
-  // The rows above the first that scrolls stay, even when some of them were scrolled away before.
+  // The rows above the first that scrolls stay, even when some of them were scrolled away before. Of those that come, go
+  // or move among them, the file's own pane knows nothing: it only counts.
   recorderOf<ISetFrozenMutationParams>(SetFrozenMutation, (params, recording) => {
-    if (followsStructure(recording)) return undefined;
     const { subUnitId, startRow, startColumn, xSplit, ySplit } = params;
     const frozenRows = ySplit > 0 ? Math.max(0, startRow) : 0;
     const frozenColumns = xSplit > 0 ? Math.max(0, startColumn) : 0;

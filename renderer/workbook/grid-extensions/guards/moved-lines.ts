@@ -38,7 +38,7 @@ interface FilterController {
 export const filterControllerOf = ({ univer }: GridRuntime) =>
   Reflect.get(univer.__getInjector().get(SheetsFilterSyncController), "_sheetsFilterController") as FilterController;
 
-const spanOf = (axis: Shift["axis"], { startRow, endRow, startColumn, endColumn }: IRange) =>
+export const spanOf = (axis: Shift["axis"], { startRow, endRow, startColumn, endColumn }: IRange) =>
   axis === "row" ? ([startRow, endRow] as const) : ([startColumn, endColumn] as const);
 
 /** Whole rows and columns that people drag elsewhere. The grid fails where they stay or where a filter is about them. */

@@ -17,10 +17,10 @@ import { worksheetAt } from "../worksheet-at.ts";
 const recordsOf = ({ area, totalsRows }: FormulaTable): CellArea => ({ ...area, endRow: area.endRow - totalsRows });
 
 /**
- * The filter of a table covers its records, and no others: what is typed below a table belongs neither to it nor to its
- * filter, which would otherwise sort it in and push a record out.
+ * A filter covers its records, and no others. It only grows with rows that come in among them: what stands below, such as
+ * their totals, would otherwise be sorted in and hidden with them as soon as it is written anew.
  */
-export function keepFiltersInTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+export function keepFilterRanges(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const injector = runtime.univer.__getInjector();
   const filters = injector.get(SheetsFilterService);
   const controller = filterControllerOf(runtime);
@@ -33,10 +33,7 @@ export function keepFiltersInTables(runtime: GridRuntime, lazyWorkbookRef: Ref<L
   }
 
   return inReverse([
-    wrapMethod(controller, "_getExtendRegion", (own) => (unitId, subUnitId) => {
-      const range = filters.getFilterModel(unitId, subUnitId)?.getRange();
-      return range && tableAround(unitId, subUnitId, range) ? null : own(unitId, subUnitId);
-    }),
+    wrapMethod(controller, "_getExtendRegion", () => () => null),
     // The grid's own way misses rows that come in near the end.
     wrapMethod(controller, "_handleInsertRowCommand", () => ({ range: { startRow, endRow } }, unitId, subUnitId) => {
       const range = filters.getFilterModel(unitId, subUnitId)?.getRange();

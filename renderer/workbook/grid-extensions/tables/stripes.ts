@@ -126,7 +126,8 @@ function dress(
         () => {
           const own = ownOf(styles.get(cell?.s) ?? {});
           const bd = { ...look.bd, ...own.bd };
-          return styles.setValue({ ...look, ...own, ...(Object.keys(bd).length > 0 && { bd }) });
+          const bg = own.bg?.rgb ? own.bg : (look.bg ?? own.bg);
+          return styles.setValue({ ...look, ...own, ...(bg && { bg }), ...(Object.keys(bd).length > 0 && { bd }) });
         },
       );
       cells.setValue(row, column, { ...cell, s });
@@ -152,7 +153,8 @@ function looksOfColumn(table: SheetTable, column: number): (row: number) => ISty
 /** What the cell has of its own stays. */
 function inLook(style: Nullable<IStyleData>, from: IStyleData, to: IStyleData): IStyleData {
   const { bg, bd, ...own } = style ?? {};
-  const fill = bg?.rgb === from.bg?.rgb ? to.bg : bg;
+  // A cell with a format of the file names its fill also where it has none.
+  const fill = (bg?.rgb || undefined) === from.bg?.rgb ? to.bg : bg;
   const edges: IBorderData = { ...bd };
   for (const side of ["t", "b"] as const) {
     const [edge, former, next] = [bd?.[side], from.bd?.[side], to.bd?.[side]];

@@ -6,20 +6,29 @@ import { windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { fillCalculatedColumns } from "./calculated-columns.ts";
-import { keepFiltersInTables } from "./filters.ts";
+import { keepFilterRanges } from "./filters.ts";
 import { keepStripesInPlace } from "./stripes.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
-const RECORDS = [5, 3, 4, 1, 2].map((units, at) => {
-  const row = at + 2;
-  const amount = `<c r="B${row}"><f>Sales[[#This Row],[Units]]*$D$1</f><v>${units * 2}</v></c>`;
-  return `<row r="${row}"><c r="A${row}"><v>${units}</v></c>${amount}</row>`;
-});
+const UNITS = [5, 3, 4, 1, 2];
+const PERCENT = mainXml(
+  "styleSheet",
+  `<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill/></fills>
+  <borders count="1"><border/></borders><cellXfs count="2"><xf/><xf numFmtId="9"/></cellXfs>`,
+);
 
-/** Five records from A2 on, with an amount that is calculated, and a total below them if `totals` is 1. */
-async function openTable(totals: 0 | 1) {
+/**
+ * Five records from A2 on, with an amount that is calculated, and a total below them if `totals` is 1. With `format` 1,
+ * their first cells have a number format.
+ */
+async function openTable(totals: 0 | 1, format: 0 | 1 = 0) {
+  const records = UNITS.map((units, at) => {
+    const row = at + 2;
+    const amount = `<c r="B${row}"><f>Sales[[#This Row],[Units]]*$D$1</f><v>${units * 2}</v></c>`;
+    return `<row r="${row}"><c r="A${row}" s="${format}"><v>${units}</v></c>${amount}</row>`;
+  });
   const end = 6 + totals;
   const total = totals ? `<row r="7">${text("A7", "Total")}<c r="B7"><f>SUM(B2:B6)</f><v>30</v></c></row>` : "";
   const columns =
@@ -30,16 +39,21 @@ async function openTable(totals: 0 | 1) {
     `<autoFilter ref="A1:B6"/>${columns}${style}`,
     `id="1" name="Sales" displayName="Sales" ref="A1:B${end}" totalsRowCount="${totals}"`,
   );
-  const bytes = smallWorkbook([
+  const sheets = [
     {
-      rows: `<row r="1">${text("A1", "Units")}${text("B1", "Amount")}<c r="D1"><v>2</v></c></row>${RECORDS.join("")}${total}`,
+      rows: `<row r="1">${text("A1", "Units")}${text("B1", "Amount")}<c r="D1"><v>2</v></c></row>${records.join("")}${total}`,
       after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
       parts: [{ kind: "table", path: "xl/tables/table1.xml", content: table }],
     },
-  ]);
+  ];
+  const parts = [{ kind: "styles", path: "xl/styles.xml", content: PERCENT }];
+  return teachTables(smallWorkbook(sheets, { parts }));
+}
+
+async function teachTables(bytes: Uint8Array) {
   const book = await openLoaded(bytes);
   const ref = { current: book.state };
-  for (const teach of [keepFiltersInTables, fillCalculatedColumns, keepStripesInPlace]) teach(book.runtime, ref);
+  for (const teach of [keepFilterRanges, fillCalculatedColumns, keepStripesInPlace]) teach(book.runtime, ref);
   const { runtime, workbook, sheet } = book;
   const insertRows = (startRow: number, endRow: number) =>
     runtime.api.executeCommand(InsertRowCommand.id, {
@@ -72,6 +86,30 @@ test("a table's filter covers its records, whatever is typed or comes in around 
   expect(withTotals.filtered()).toBe("A1:B6");
 });
 
+test("a list's filter covers its records, and not the totals right below them", async () => {
+  const records = UNITS.map((units, at) => `<row r="${at + 2}"><c r="A${at + 2}"><v>${units}</v></c></row>`).join("");
+  const totals = `<row r="7"><c r="A7"><f>SUM(A2:A6)</f><v>15</v></c></row><row r="8"><c r="A8"><f>A7*2</f><v>30</v></c></row>`;
+  const { workbook, sheet, insertRows, filtered, save } = await teachTables(
+    smallWorkbook([
+      { rows: `<row r="1">${text("A1", "Units")}</row>${records}${totals}`, after: '<autoFilter ref="A1:A6"/>' },
+    ]),
+  );
+  sheet.getRange("A7").setValue({ f: "=SUM(A2:A6)+1" });
+  expect(filtered()).toBe("A1:A6");
+  // More rows than there are below.
+  await insertRows(3, 6);
+  expect(filtered()).toBe("A1:A10");
+  sheet.getRange("A11").setValue("Total");
+  expect(windowOf(await save()).autoFilter).toMatchObject({ startRow: 0, endRow: 9 });
+  for (const range of ["A1:A10", "A1:A6"]) {
+    await workbook.undo();
+    expect(filtered()).toBe(range);
+  }
+  // Right above the totals, as below the last record.
+  await insertRows(6, 6);
+  expect(filtered()).toBe("A1:A6");
+});
+
 test.each([
   ["between records", 3, 4],
   ["before the first", 1, 1],
@@ -89,21 +127,32 @@ test.each([
   }
 });
 
-test("stripes stay where they are when records are sorted, and so does a cell's own colour with its record", async () => {
-  const { sheet, workbook } = await openTable(1);
-  const fills = () => [2, 3, 4, 5, 6].map((row) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb);
-  const before = fills();
-  expect(new Set(before).size).toBe(2);
-  sheet.getRange("A2").setBackgroundColor("#ff0000");
-  sheet.getRange("A2:B6").sort({ column: 0, ascending: true });
-  expect(fills()).toEqual([...before.slice(0, 4), "#ff0000"]);
-  await workbook.undo();
-  expect(fills()).toEqual(["#ff0000", ...before.slice(1)]);
-});
+/** Cells with a format of the file name their fill also where they have none. */
+const FORMATS = [
+  ["without a format", 0],
+  ["with a number format", 1],
+] as const;
 
-test("rows that come and go leave a table striped, and a cell's own colour with its record", async () => {
-  const { sheet, workbook, insertRows } = await openTable(1);
-  const fills = () => [2, 3, 4, 5, 6, 7, 8].map((row) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb);
+test.each(FORMATS)(
+  "stripes stay where they are when records %s are sorted, unlike a cell's own colour",
+  async (_, format) => {
+    const { sheet, workbook } = await openTable(1, format);
+    const fills = () =>
+      [2, 3, 4, 5, 6].map((row) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb || undefined);
+    const before = fills();
+    expect(new Set(before).size).toBe(2);
+    sheet.getRange("A2").setBackgroundColor("#ff0000");
+    sheet.getRange("A2:B6").sort({ column: 0, ascending: true });
+    expect(fills()).toEqual([...before.slice(0, 4), "#ff0000"]);
+    await workbook.undo();
+    expect(fills()).toEqual(["#ff0000", ...before.slice(1)]);
+  },
+);
+
+test.each(FORMATS)("rows that come and go leave records %s striped, and a cell's own colour", async (_, format) => {
+  const { sheet, workbook, insertRows } = await openTable(1, format);
+  const fillOf = (row: number) => sheet.getRange(`A${row}`).getCellStyleData()?.bg?.rgb || undefined;
+  const fills = () => [2, 3, 4, 5, 6, 7, 8].map(fillOf);
   const [odd, even, , , , total] = fills();
   sheet.getRange("A4").setBackgroundColor("#ff0000");
   await insertRows(2, 2);

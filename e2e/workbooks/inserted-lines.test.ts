@@ -1,0 +1,63 @@
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
+import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
+import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+afterAll(closeBrowser);
+
+const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
+
+/** A title, and a filtered list whose heading stays in sight. Its large amounts are red, and their total is right below. */
+function amounts(): Uint8Array {
+  const records = [10, 30, 20].map(
+    (amount, at) => `<row r="${at + 3}">${text(`A${at + 3}`, `${amount}`)}<c r="B${at + 3}"><v>${amount}</v></c></row>`,
+  );
+  const red = '<dxf><fill><patternFill patternType="solid"><bgColor rgb="FFFFC7CE"/></patternFill></fill></dxf>';
+  const styles = `<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="1"><fill/></fills>
+    <borders count="1"><border/></borders><cellXfs count="1"><xf/></cellXfs><dxfs count="1">${red}</dxfs>`;
+  const rule = '<cfRule type="cellIs" priority="1" dxfId="0" operator="greaterThan"><formula>15</formula></cfRule>';
+  return smallWorkbook(
+    [
+      {
+        before:
+          '<sheetViews><sheetView workbookViewId="0"><pane ySplit="2" topLeftCell="A3" state="frozen"/></sheetView></sheetViews>',
+        rows: `<row r="1">${text("A1", "一季度")}</row><row r="2">${text("A2", "品名")}${text("B2", "金额")}</row>
+          ${records.join("")}<row r="6">${text("A6", "合计")}<c r="B6"><f>SUM(B3:B5)</f><v>60</v></c></row>`,
+        after: `<autoFilter ref="A2:B5"/><conditionalFormatting sqref="B3:B5">${rule}</conditionalFormatting>`,
+      },
+    ],
+    { parts: [{ kind: "styles", path: "xl/styles.xml", content: mainXml("styleSheet", styles) }] },
+  );
+}
+
+test("lines that come into a filtered list leave its totals, its heading and its colours where they belong", async () => {
+  const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes: amounts(), name: "a.xlsx" });
+  await untilOpen();
+  const place = page.getByRole("textbox", { name: "名称框" });
+  /** Puts one in before the cell's own. */
+  const insert = async (line: "Shift" | "Control", cell: string) => {
+    await place.fill(cell);
+    await place.press("Enter");
+    await expect.poll(() => place.evaluate((box) => box === document.activeElement)).toBe(false);
+    await page.keyboard.press(`${line}+Space`);
+    await page.keyboard.press("ControlOrMeta+Shift+Equal");
+  };
+  await insert("Shift", "A2");
+  await insert("Shift", "A5");
+  await insert("Control", "C5");
+  // The arrow of the amounts' heading, which is in the third row now.
+  await page.mouse.click(164, 249);
+  await page.getByRole("button", { name: "降序" }).click();
+  await page.keyboard.press("ControlOrMeta+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+
+  const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
+  expect(cellsOf(saved)).toMatchObject({ B3: "金额", B4: 30, B5: 20, B6: 10, A8: "合计", B8: "=SUM(B4:B7)" });
+  const { autoFilter, cells } = windowOf(saved);
+  expect(autoFilter).toMatchObject({ startRow: 2, endRow: 6 });
+  expect(saved.file.sheets[0]?.freeze).toMatchObject({ frozenRows: 3 });
+  expect(cells.filter(({ styleIndex }) => saved.file.styles[styleIndex ?? 0]?.fillColor)).toEqual([]);
+  expect(problems).toEqual([]);
+  await close();
+});

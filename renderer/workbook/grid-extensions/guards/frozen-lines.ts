@@ -1,0 +1,86 @@
+import { type IFreeze, type IRange, IUniverInstanceService } from "@univerjs/core";
+import {
+  getSheetCommandTarget,
+  InsertColCommand,
+  InsertRowCommand,
+  MoveColsCommand,
+  MoveRowsCommand,
+  RemoveColByRangeCommand,
+  RemoveColCommand,
+  RemoveRowByRangeCommand,
+  RemoveRowCommand,
+  SetFrozenMutation,
+  SheetInterceptorService,
+} from "@univerjs/sheets";
+import { HeaderFreezeRenderController } from "@univerjs/sheets-ui";
+import { type Disposer, type GridRuntime, inReverse, whenSheetsStart, wrapMethod } from "../../grid/index.ts";
+import { spanOf } from "./moved-lines.ts";
+
+const COMMANDS = new Map([
+  [InsertRowCommand.id, ["row", "insert"]],
+  [InsertColCommand.id, ["column", "insert"]],
+  [RemoveRowCommand.id, ["row", "remove"]],
+  [RemoveColCommand.id, ["column", "remove"]],
+  [MoveRowsCommand.id, ["row", "move"]],
+  [MoveColsCommand.id, ["column", "move"]],
+] as const);
+
+/**
+ * A freeze follows the rows and columns that come, go or move among its own. The grid itself would move that of the sheet
+ * that is shown, also when they are another's.
+ */
+export function installFrozenLines(runtime: GridRuntime): Disposer {
+  Reflect.set(HeaderFreezeRenderController.prototype, "_interceptorCommands", () => {});
+  return whenSheetsStart(runtime, () => inReverse([followLines(runtime), tellSheetOfRemoved(runtime)]));
+}
+
+function followLines({ univer }: GridRuntime): Disposer {
+  const injector = univer.__getInjector();
+  const interception = injector.get(SheetInterceptorService).interceptCommand({
+    getMutations({ id, params = {} }) {
+      const [axis, kind] = COMMANDS.get(id) ?? [];
+      const target = axis && getSheetCommandTarget(injector.get(IUniverInstanceService), params);
+      if (!target) return { redos: [], undos: [] };
+      const { unitId, subUnitId, worksheet } = target;
+      const freeze = worksheet.getFreeze();
+      const [start, split] = axis === "row" ? (["startRow", "ySplit"] as const) : (["startColumn", "xSplit"] as const);
+      const { range, fromRange = range, toRange = range } = params as Readonly<Record<string, IRange>>;
+      if (!fromRange || !toRange) return { redos: [], undos: [] };
+      const [[first, last], [before]] = [spanOf(axis, fromRange), spanOf(axis, toRange)];
+      const [count, frozen] = [last - first + 1, freeze[start]];
+      const taken = Math.max(0, Math.min(last + 1, frozen) - first);
+      const change = (kind !== "remove" && before < frozen ? count : 0) - (kind === "insert" ? 0 : taken);
+      if (freeze[split] <= 0 || change === 0) return { redos: [], undos: [] };
+      const place = (to: IFreeze) => ({
+        id: SetFrozenMutation.id,
+        params: { ...to, unitId, subUnitId, resetScroll: false },
+      });
+      const moved = { [start]: Math.max(1, frozen + change), [split]: Math.max(1, freeze[split] + change) };
+      return { redos: [place({ ...freeze, ...moved })], undos: [place({ ...freeze })] };
+    },
+  });
+  return () => interception.dispose();
+}
+
+/** Where rows and columns are removed, the grid doesn't say of which sheet, and what follows them takes the shown one. */
+function tellSheetOfRemoved({ univer }: GridRuntime): Disposer {
+  let sheet: object | undefined;
+  const remembering = (command: typeof RemoveRowByRangeCommand | typeof RemoveColByRangeCommand) =>
+    wrapMethod(command, "handler", (own) => (accessor, params) => {
+      sheet = params && { unitId: params.unitId, subUnitId: params.subUnitId };
+      try {
+        return own(accessor, params);
+      } finally {
+        sheet = undefined;
+      }
+    });
+  return inReverse([
+    remembering(RemoveRowByRangeCommand),
+    remembering(RemoveColByRangeCommand),
+    wrapMethod(
+      univer.__getInjector().get(SheetInterceptorService),
+      "onCommandExecute",
+      (own) => (info) => own(sheet ? { ...info, params: { ...sheet, ...info.params } } : info),
+    ),
+  ]);
+}
