@@ -535,3 +535,89 @@ test("text from another program comes into cells as if it was typed, and leaves 
   expect(problems).toEqual([]);
   await close();
 });
+
+test("a text means the same, whether it is typed, pasted or comes with a web page's table", async () => {
+  const bytes = smallWorkbook([{}], { before: '<workbookPr date1904="1"/>' });
+  const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await untilOpen();
+  const meanings = {
+    "2024/3/15": 43904,
+    "2024年4月1日": 43921,
+    "￥88.8": 88.8,
+    "1,234.5": 1234.5,
+    "7.5%": 0.075,
+    甲: "甲",
+  };
+  const texts = Object.keys(meanings);
+  for (const text of texts) {
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  }
+  const rows = texts.map((text) => `<tr><td>${text}</td></tr>`).join("");
+  const ways = [{ text: texts.join("\n") }, { text: "", html: `<table>${rows}</table>` }, { text: "2024/3/15\n" }];
+  const saved = async () => {
+    await page.keyboard.press("ControlOrMeta+s");
+    return openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
+  };
+  await page.keyboard.press("ControlOrMeta+Home");
+  for (const [at, clipboard] of ways.entries()) {
+    host.clipboard = clipboard;
+    await page.keyboard.press("ArrowRight");
+    await page.keyboard.press("ControlOrMeta+v");
+    await expect.poll(async () => cellsOf(await saved())).toHaveProperty(`${"BCD"[at]}1`);
+  }
+  const expected = Object.values(meanings).flatMap((value, at) =>
+    ["A", "B", "C"].map((column) => [`${column}${at + 1}`, value] as const),
+  );
+  const book = await saved();
+  expect(cellsOf(book)).toEqual({ ...Object.fromEntries(expected), D1: meanings["2024/3/15"] });
+  const formats = windowOf(book).cells.map(({ column, styleIndex = 0 }) => [
+    column,
+    book.file.styles[styleIndex]?.numberFormat,
+  ]);
+  const inColumn = (wanted: number) => formats.filter(([column]) => column === wanted).map(([, format]) => format);
+  expect([inColumn(1), inColumn(2)]).toEqual([inColumn(0), inColumn(0)]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("cells copied into another workbook bring their values and formats, and not what was shown of them", async () => {
+  const formats = ["#,##0.00", "0%", 'yyyy"年"m"月"d"日"', "@"];
+  const styles = mainXml(
+    "styleSheet",
+    `<numFmts count="4">${formats.map((code, at) => `<numFmt numFmtId="${170 + at}" formatCode="${code.replaceAll('"', "&quot;")}"/>`).join("")}</numFmts>
+    <fonts count="1"><font/></fonts><fills count="1"><fill/></fills><borders count="1"><border/></borders>
+    <cellStyleXfs count="1"><xf/></cellStyleXfs>
+    <cellXfs count="5"><xf/>${formats.map((_, at) => `<xf numFmtId="${170 + at}" applyNumberFormat="1"/>`).join("")}</cellXfs>`,
+  );
+  const rows = `<row r="1"><c r="A1" s="1"><v>1234.5678</v></c><c r="B1" s="2"><v>0.12345</v></c><c r="C1" s="3"><v>45383</v></c>
+    <c r="D1" s="4" t="str"><v>2024-04-01</v></c><c r="E1"><f>1/3</f><v>0.333333333333333</v></c></row>`;
+  const from = await openWorkbookPage({
+    bytes: smallWorkbook([{ rows }], { parts: [{ kind: "styles", path: "xl/styles.xml", content: styles }] }),
+    name: "a.xlsx",
+  });
+  await from.untilOpen();
+  for (const key of ["Shift+ArrowRight", "Shift+ArrowRight", "Shift+ArrowRight", "Shift+ArrowRight", "ControlOrMeta+c"])
+    await from.page.keyboard.press(key);
+  await expect.poll(() => from.host.clipboard.html).toBeTruthy();
+  const { clipboard } = from.host;
+  await from.close();
+  const bytes = smallWorkbook([{}], { before: '<workbookPr date1904="1"/>' });
+  const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "b.xlsx" });
+  await untilOpen();
+  host.clipboard = clipboard;
+  await page.keyboard.press("ControlOrMeta+v");
+  const saved = () => openWorkbookBytes(host.saved.at(-1) ?? bytes, "b.xlsx");
+  await expect
+    .poll(async () => {
+      await page.keyboard.press("ControlOrMeta+s");
+      return cellsOf(await saved());
+    })
+    .toEqual({ A1: 1234.5678, B1: 0.12345, C1: 45383 - 1462, D1: "2024-04-01", E1: expect.closeTo(1 / 3, 14) });
+  const book = await saved();
+  expect(
+    windowOf(book).cells.map(({ styleIndex = 0 }) => book.file.styles[styleIndex]?.numberFormat ?? "General"),
+  ).toEqual([...formats, "General"]);
+  expect(problems).toEqual([]);
+  await close();
+});

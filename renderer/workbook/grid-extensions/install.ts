@@ -6,6 +6,7 @@ import { patchMergedCopyText } from "./clipboard/copy-text.ts";
 import { adoptDefaultFont } from "./clipboard/default-font.ts";
 import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
 import { patchPasteTarget } from "./clipboard/paste-target.ts";
+import { installPastedCells } from "./clipboard/pasted-cells.ts";
 import { installArrowMoveGuard } from "./guards/arrow-moves.ts";
 import { installBackwardMoves } from "./guards/backward-moves.ts";
 import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
@@ -92,6 +93,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         patchMergedCopyText(runtime),
         patchPasteTarget(runtime),
         installFilteredCopyHook(runtime),
+        installPastedCells(runtime, view),
         installManyCopied(runtime, view),
         installManyPasted(runtime, view),
         installLongSort(runtime, view),

@@ -6,6 +6,7 @@ export { MAX_SHEET_NAME, nameOfCopy } from "./copy-name.ts";
 export { columnPixels, measureMaxDigitWidth, pointsToPixels } from "./digit-width.ts";
 export { showHeadings, showsHeadings } from "./headings.ts";
 export { GridHistory, historyOf, LONGEST_HISTORY } from "./history.ts";
+export { htmlReaderOf } from "./html-reader.ts";
 export { interruptTyping, keepCellOpen, keepTypedSoFar, typedCell, UNASKED } from "./interrupt-typing.ts";
 export { keepTyping, refuseEntry, untilTyped } from "./keep-typing.ts";
 export { createLeaseRecord, type InstallPermit, type LeaseRecord, type ResidencyClaim } from "./lease-record.ts";

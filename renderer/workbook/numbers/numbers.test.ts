@@ -3,7 +3,7 @@ import { editedNumber } from "./edited-content.ts";
 import { padWithFillCharacter, parseFillPattern } from "./fill-characters.ts";
 import { generalDisplayWithin } from "./general.ts";
 import { numberFormatCategory } from "./number-format-category.ts";
-import { enteredValue, readTypedNumber } from "./typed-numbers.ts";
+import { enteredValue, readText, readTypedNumber } from "./typed-numbers.ts";
 
 test.each([
   [123.456789, 6, "123.46"],
@@ -98,6 +98,21 @@ test.each([
   ["@", "2024/5/6", "2024/5/6"],
 ])("in a cell with the format %s, %s is %s", (format, text, value) => {
   expect(enteredValue(format, text, false)).toBe(value);
+});
+
+test.each([
+  ["General", "2024/3/15", 45366 - 1462, "yyyy/m/d"],
+  ["General", "2024年4月1日", 45383 - 1462, 'yyyy"年"m"月"d"日"'],
+  ["yyyy-mm-dd", "2024/3/15", 45366 - 1462, undefined],
+  ["General", " ￥88.8 ", 88.8, "¥#,##0.00"],
+  ["0.000", "1,234.5", 1234.5, undefined],
+  ["0", "50%", 0.5, "0%"],
+  ["0.00", "8:30", 8.5 / 24, "h:mm"],
+  ["General", "6222021234567890123", "6222021234567890123", undefined],
+  ["@", "2024/3/15", "2024/3/15", undefined],
+])("in a workbook that counts from 1904, a cell with the format %s takes %s for %s", (format, text, value, pattern) => {
+  const meant = typeof value === "number" ? expect.closeTo(value, 9) : value;
+  expect(readText(text, format, true)).toEqual({ value: meant, ...(pattern && { pattern }) });
 });
 
 test.each([

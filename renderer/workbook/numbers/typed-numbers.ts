@@ -2,12 +2,20 @@
  * What people mean as a number and the grid would keep as a text, which no formula counts: amounts and dates as they are
  * written in Chinese, the wide digits of an input method, and fractions.
  */
-import { CellValueType, type ICellData, isTextFormat, type Nullable, type Styles } from "@univerjs/core";
+import {
+  CellValueType,
+  getNumfmtParseValueFilter,
+  type ICellData,
+  isTextFormat,
+  type Nullable,
+  type Styles,
+  willLoseNumericPrecision,
+} from "@univerjs/core";
 import { AFTER_CELL_EDIT, type SheetInterceptorService } from "@univerjs/sheets";
 import { getFormatFromId, getFormatInfo, parseDate, parseValue } from "numfmt";
-import { orElse } from "../../../shared/index.ts";
 import type { CellScalar } from "../../../shared/workbook/index.ts";
 import { DAYS_FROM_1900, showsDays } from "../../../xlsx-runtime/formulas/index.ts";
+import { gridValue } from "../grid/index.ts";
 
 interface TypedNumber {
   readonly value: number;
@@ -67,6 +75,14 @@ function readDigits(text: string): number | undefined {
   return NUMBER.test(text) && !isLong ? Number(text) : undefined;
 }
 
+/** Dates, times and amounts as the grid knows them. */
+function readMarkedNumber(text: string): TypedNumber | undefined {
+  const { v, z } = (/\d/.test(text) && getNumfmtParseValueFilter(text)) || {};
+  if (typeof v !== "number" || !Number.isFinite(v) || (!z && willLoseNumericPrecision(text))) return undefined;
+  const pattern = z ? String(z) : "General";
+  return { value: v, pattern, ...(showsDays(pattern) && { isDate: true }) };
+}
+
 /** What is typed into a cell that has a format: its number is meant as the format shows it. */
 function readNumberFor(format: string, text: string, thisYear: number): TypedNumber | undefined {
   const { type, isPercent, isDate } = getFormatInfo(format);
@@ -88,19 +104,43 @@ function readNumberFor(format: string, text: string, thisYear: number): TypedNum
   return plain && getFormatInfo(plain.pattern).isDate ? plain : undefined;
 }
 
-const needsFormat = ({ pattern, isDate }: TypedNumber, format: string) =>
-  pattern !== "General" && (format === "General" || (isDate === true && !getFormatInfo(format).isDate));
+/** A date, a time or a share that is shown as a plain number says nothing. */
+function needsFormat({ pattern }: TypedNumber, format: string): boolean {
+  if (pattern === "General" || format === "General") return pattern !== "General";
+  const [meant, own] = [getFormatInfo(pattern), getFormatInfo(format)];
+  return (meant.isDate && !own.isDate) || (meant.isPercent && !own.isPercent);
+}
 
 const storedNumber = ({ value, isDate }: TypedNumber, date1904: boolean) =>
   isDate && date1904 ? value - DAYS_FROM_1900 : value;
+
+interface TextMeaning {
+  readonly value: number | string;
+  /** The number format in which it was written, where that of the cell doesn't do. */
+  readonly pattern?: string;
+}
+
+/** What a text means that comes into a cell with this format. It's the same for all ways by which texts come. */
+export function readText(text: string, format: string, date1904: boolean): TextMeaning {
+  if (isTextFormat(format)) return { value: text };
+  const written = text.trim();
+  const number = readNumberFor(format, written, new Date().getFullYear()) ?? readMarkedNumber(written);
+  if (!number) return { value: text };
+  return { value: storedNumber(number, date1904), ...(needsFormat(number, format) && { pattern: number.pattern }) };
+}
+
+/** The cell that holds it. A text that begins with "=" stays one. */
+export function cellOfMeaning({ value, pattern }: TextMeaning): ICellData {
+  return { ...gridValue(value), ...(pattern && { s: { n: { pattern } } }) };
+}
 
 /** What a cell would hold after this entry, as long as its format stays. */
 export function enteredValue(format: string, text: string, date1904: boolean): CellScalar {
   if (text === "") return null;
   if (isTextFormat(format)) return text;
   if (text.startsWith("'")) return text.slice(1);
-  const typed = readNumberFor(format, text.trim(), new Date().getFullYear());
-  return typed && !needsFormat(typed, format) ? storedNumber(typed, date1904) : text;
+  const { value, pattern } = readText(text, format, date1904);
+  return pattern ? text : value;
 }
 
 const typedText = (cell: Nullable<ICellData>) =>
@@ -115,28 +155,23 @@ export function installTypedNumbers({ writeCellInterceptor }: SheetInterceptorSe
     handler(cell, { worksheet, workbook, row, col }, next) {
       if (!cell || cell.f || cell.t === CellValueType.FORCE_STRING) return next(cell);
       const format = worksheet.getComposedCellStyle(row, col).n?.pattern ?? "General";
-      const typed = readNumberFor(format, typedText(cell).trim(), new Date().getFullYear());
-      if (!typed) return next(cell);
+      const { value, pattern } = readText(typedText(cell), format, date1904());
+      if (typeof value !== "number") return next(cell);
       const styles: Styles = workbook.getStyles();
       return next({
         ...cell,
         p: null,
-        v: storedNumber(typed, date1904()),
+        v: value,
         t: UNREAD,
-        ...(needsFormat(typed, format) && { s: { ...styles.getStyleByCell(cell), n: { pattern: typed.pattern } } }),
+        ...(pattern && { s: { ...styles.getStyleByCell(cell), n: { pattern } } }),
       });
     },
   });
   const afterGrid = writeCellInterceptor.intercept(AFTER_CELL_EDIT, {
     // Before the last handler, which only answers.
     priority: -0.5,
-    handler(cell, { origin }, next) {
-      if (typeof cell?.v !== "number") return next(cell);
-      if (cell.t === UNREAD) return next({ ...cell, t: CellValueType.NUMBER });
-      // The grid counts the days of its dates from 1900.
-      const isDate = date1904() && orElse(() => parseDate(typedText(origin)), undefined);
-      return next(isDate ? { ...cell, v: cell.v - DAYS_FROM_1900 } : cell);
-    },
+    handler: (cell, _, next) =>
+      next(typeof cell?.v === "number" && cell.t === UNREAD ? { ...cell, t: CellValueType.NUMBER } : cell),
   });
   return () => {
     beforeGrid();

@@ -3,7 +3,7 @@ import { CustomRangeType, type ICellData, type IMutationInfo, type ObjectMatrix 
 import type { ISheetClipboardHook } from "@univerjs/sheets-ui";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
 import { isRecord } from "../../../../shared/index.ts";
-import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, htmlReaderOf, wrapMethod } from "../../grid/index.ts";
 import {
   hooksFor,
   type JournalChange,
@@ -14,15 +14,6 @@ import {
 import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { linkOfCell } from "./cell-link.ts";
 import { LINK_LOOK, linkChange, withoutLinks } from "./set-link.ts";
-
-interface HtmlReader {
-  convert(html: string): { readonly cellMatrix: ObjectMatrix<ICellData> };
-}
-
-function htmlReaderOf(clipboard: ISheetClipboardService): HtmlReader | undefined {
-  const reader: unknown = Reflect.get(clipboard, "_htmlToUSM");
-  return isRecord(reader) && typeof reader.convert === "function" ? (reader as object as HtmlReader) : undefined;
-}
 
 const withoutSpace = (text: string) => text.replace(/\s/g, "");
 
@@ -106,7 +97,7 @@ export function installPastedLinks(
     return { undos: [hooks.undo] as IMutationInfo[], redos: [hooks.redo] as IMutationInfo[] };
   };
 
-  const reader = htmlReaderOf(clipboard);
+  const reader = htmlReaderOf(runtime);
   const restore =
     reader &&
     wrapMethod(reader, "convert", (convert) => (html) => {

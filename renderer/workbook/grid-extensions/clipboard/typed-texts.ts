@@ -1,45 +1,45 @@
 /** Plain text from elsewhere comes into cells as if it was typed there: they keep their format. */
-import {
-  CellValueType,
-  getNumfmtParseValueFilter,
-  type ICellData,
-  ObjectMatrix,
-  willLoseNumericPrecision,
-} from "@univerjs/core";
+import { CellValueType, type ICellData, isTextFormat, ObjectMatrix } from "@univerjs/core";
 import { SetRangeValuesMutation, SetRangeValuesUndoMutationFactory } from "@univerjs/sheets";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, gridValue, itemAtHand, tableOf, textAtHand } from "../../grid/index.ts";
+import { readText } from "../../numbers/index.ts";
+import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
 interface TypedText {
   readonly cell: ICellData;
-  /** The number format in which it was written, for a cell that has none of its own. */
+  /** The number format in which it was written, for a cell whose own doesn't do. */
   readonly pattern?: string;
 }
 
-function readText(text: string): TypedText {
+function typedCell(text: string, format: string, date1904: boolean): TypedText {
+  if (isTextFormat(format)) return { cell: { v: text, t: CellValueType.STRING } };
   if (text.startsWith("=") && text.length > 1) return { cell: { f: text } };
-  const number = /\d/.test(text) ? getNumfmtParseValueFilter(text.trim()) : null;
-  if (typeof number?.v !== "number") return { cell: gridValue(text) };
-  if (!number.z && willLoseNumericPrecision(text.trim())) return { cell: { v: text, t: CellValueType.FORCE_STRING } };
-  return { cell: { v: number.v, t: CellValueType.NUMBER }, ...(number.z && { pattern: String(number.z) }) };
+  const { value, pattern } = readText(text, format, date1904);
+  return { cell: gridValue(value), ...(pattern && { pattern }) };
 }
 
 /** For many texts, of which many are the same. `format` is the number format of the cell. */
-export function typedTexts(): (text: string, format: string | undefined) => TypedText {
-  const read = new Map<string, TypedText>();
-  return (text, format) => {
-    if (format === "@") return { cell: { v: text, t: CellValueType.STRING } };
-    const known = read.get(text) ?? readText(text);
-    read.set(text, known);
-    return !format || format === "General" ? known : { cell: known.cell };
+export function typedTexts({ lazyWorkbookRef }: ViewContext): (text: string, format: string | undefined) => TypedText {
+  const date1904 = lazyWorkbookRef.current?.file.date1904 === true;
+  const read = new Map<string, Map<string, TypedText>>();
+  return (text, format = "General") => {
+    const known = read.get(format) ?? new Map<string, TypedText>();
+    read.set(format, known);
+    const typed = known.get(text) ?? typedCell(text, format, date1904);
+    known.set(text, typed);
+    return typed;
   };
 }
 
 const AS_TYPED = "paste-as-typed";
 
 /** The grid's own way would give each cell the format of a plain one. Gives the function that pastes so. */
-export function pasteTextsAsTyped(runtime: GridRuntime): {
+export function pasteTextsAsTyped(
+  runtime: GridRuntime,
+  view: ViewContext,
+): {
   readonly paste: (lines: readonly (readonly string[])[], text: string) => Promise<boolean>;
   readonly dispose: Disposer;
 } {
@@ -52,7 +52,7 @@ export function pasteTextsAsTyped(runtime: GridRuntime): {
     onPasteCells(_from, { unitId, subUnitId, range: { rows, cols } }) {
       const sheet = worksheetAt(runtime, unitId, subUnitId);
       const width = pasted.reduce((most, line) => Math.max(most, line.length), 1);
-      const read = typedTexts();
+      const read = typedTexts(view);
       const cells = new ObjectMatrix<ICellData>();
       for (const [at, row] of rows.entries())
         for (const [across, column] of cols.entries()) {

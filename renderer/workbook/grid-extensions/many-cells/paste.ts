@@ -92,8 +92,8 @@ function copiedBlock(runtime: GridRuntime, copyId: string, workbook: FWorkbook, 
   };
 }
 
-function textBlock(lines: readonly (readonly string[])[], styles: Styles): Block {
-  const read = typedTexts();
+function textBlock(lines: readonly (readonly string[])[], styles: Styles, view: ViewContext): Block {
+  const read = typedTexts(view);
   return {
     rows: lines.length,
     columns: lines.reduce((most, line) => Math.max(most, line.length), 0),
@@ -134,7 +134,9 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
     const sheet = workbook?.getActiveSheet().getSheet();
     if (!workbook || !selected || !sheet) return undefined;
     const styles = workbook.getWorkbook().getStyles();
-    const block = copyId ? copiedBlock(runtime, copyId, workbook, sheet) : textBlock(parseCsv(text, "\t"), styles);
+    const block = copyId
+      ? copiedBlock(runtime, copyId, workbook, sheet)
+      : textBlock(parseCsv(text, "\t"), styles, view);
     const range = block && targetOf(sheet, selected, block);
     if (!block || !range || sheet.getMergeData().some((merged) => areasTouch(merged, areaOf(range)))) return undefined;
     if (areaOf(range).endRow > FORMULA_MAX_ROW) return undefined;
@@ -151,7 +153,7 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
     return true;
   }
 
-  const asTyped = pasteTextsAsTyped(runtime);
+  const asTyped = pasteTextsAsTyped(runtime, view);
   const isUsual = (pasteType?: string) => !pasteType || pasteType === PREDEFINED_HOOK_NAME.DEFAULT_PASTE;
   return inReverse([
     asTyped.dispose,

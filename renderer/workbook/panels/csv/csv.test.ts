@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { MAX_COLUMNS, parseCsv, sniffCsvDelimiter } from "../../grid/parse-csv.ts";
 import { decodeCsvBytes } from "./decode.ts";
+import { cellOfField } from "./import-csv.ts";
 
 const utf8 = (text: string) => new TextEncoder().encode(text);
 const utf16 = (text: string, bigEndian = false) =>
@@ -71,4 +72,16 @@ describe("rows", () => {
   test("a row that is too wide is refused", () => {
     expect(() => parseCsv(",".repeat(MAX_COLUMNS))).toThrow("CSV import rejected: too many columns (cap 16384)");
   });
+});
+
+test.each([
+  ["12.5", 12.5, undefined],
+  ["￥1,234.50", 1234.5, "¥#,##0.00"],
+  ["2024/3/15", 45366, "yyyy/m/d"],
+  ["007", "007", undefined],
+  ["3-4", "3-4", undefined],
+  ["6222021234567890123", "6222021234567890123", undefined],
+  ["=1+1", "=1+1", undefined],
+])("the field %s becomes %s", (text, v, pattern) => {
+  expect(cellOfField(text, false)).toMatchObject({ v, ...(pattern && { s: { n: { pattern } } }) });
 });

@@ -2,8 +2,10 @@ import { CellValueType, type ICellData } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { errorMessage } from "../../../../shared/index.ts";
 import { cellAddress } from "../../../../shared/workbook/index.ts";
+import { showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { currentLanguage, defineMessages } from "../../../ui-kit/index.ts";
 import { parseCsv } from "../../grid/index.ts";
+import { cellOfMeaning, readText } from "../../numbers/index.ts";
 import { type GridTarget, gridTarget, isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { decodeCsvBytes } from "./decode.ts";
 
@@ -58,14 +60,15 @@ function pickFile(): Promise<File | undefined> {
   });
 }
 
-/** What people would type to get a number. Codes such as "007" and long card numbers stay as they are written. */
-const NUMBER = /^[+-]?(?:0|[1-9]\d{0,14})(?:\.\d+)?(?:[eE][+-]?\d{1,3})?$/;
+/** "007" is a code. */
+const CODE = /^[+-]?0\d/;
 
-function cellOf(text: string): ICellData {
-  const trimmed = text.trim();
-  const value = Number(trimmed);
+/** As if typed, but for codes, and for what is a date only perhaps: the size "3-4". */
+export function cellOfField(text: string, date1904: boolean): ICellData {
+  const meaning = readText(text, "General", date1904);
+  const isPerhapsDate = showsDays(meaning.pattern ?? "General") && !/\d{4}/.test(text);
   // Told what it is, the grid leaves a text such as "007" as it is.
-  return NUMBER.test(trimmed) && Number.isFinite(value) ? { v: value } : { v: text, t: CellValueType.STRING };
+  return CODE.test(text.trim()) || isPerhapsDate ? { v: text, t: CellValueType.STRING } : cellOfMeaning(meaning);
 }
 
 function writeCsv(context: ImportContext, { sheet, range }: GridTarget, text: string) {
@@ -73,7 +76,8 @@ function writeCsv(context: ImportContext, { sheet, range }: GridTarget, text: st
   const columns = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
   if (columns === 0) return context.setMessage(t.appCsvEmpty());
   if (rows.length * columns > MAX_CELLS) return context.setMessage(t.appCsvTooLarge());
-  const block = rows.map((row) => Array.from({ length: columns }, (_, at) => cellOf(row[at] ?? "")));
+  const date1904 = context.lazyWorkbookRef.current?.file.date1904 === true;
+  const block = rows.map((row) => Array.from({ length: columns }, (_, at) => cellOfField(row[at] ?? "", date1904)));
   const [top, left] = [range.getRow(), range.getColumn()];
   try {
     makeRoom(sheet, top + rows.length, left + columns);

@@ -118,6 +118,24 @@ test.each([
   expect(hasBalancedParentheses(formula)).toBe(isBalanced);
 });
 
+test("the parts of texts mean what they would if typed, and the cells around them stay", async () => {
+  sheet()
+    .getRange("A10:D12")
+    .setValues([
+      ["ID", "", "", "keep"],
+      ["甲,2024年4月1日,￥88.8", "", "", "keep"],
+      [7, "old", "", "keep"],
+    ]);
+  await run("A10:A12", "text-to-columns:comma");
+  expect(values("A10:D12")).toEqual([
+    ["ID", "", "", "keep"],
+    ["甲", 45383, 88.8, "keep"],
+    [7, "old", "", "keep"],
+  ]);
+  await grid.api.undo();
+  expect(values("A11:D11")).toEqual([["甲,2024年4月1日,￥88.8", "", "", "keep"]]);
+});
+
 test.each([
   ["409.5", "row", 409.5],
   ["409.6", "row", undefined],

@@ -1,6 +1,9 @@
-import { SplitDelimiterEnum } from "@univerjs/sheets";
+import { CellValueType, type ICellData, type IObjectMatrixPrimitiveType } from "@univerjs/core";
+import { SetRangeValuesCommand, SplitDelimiterEnum, splitRangeText } from "@univerjs/sheets";
 import { useState } from "react";
 import { Dialog, defineMessages, Field, RadioGroup, TextInput } from "../../../ui-kit/index.ts";
+import { makeRoom } from "../../grid/index.ts";
+import { cellOfMeaning, readText } from "../../numbers/index.ts";
 import { type GridTarget, onSelection, type ViewCommandContext } from "../../view/index.ts";
 import { defineAction, defineCommand, send } from "../command.ts";
 
@@ -25,23 +28,47 @@ const DELIMITERS = {
 } as const;
 const DELIMITER_NAMES = ["comma", "tab", "semicolon", "space", "other"] as const;
 
-/** Spreads the texts of a column over the ones beside it. `other=|` names a delimiter that isn't listed. */
+/**
+ * Spreads the texts of a column over the ones beside it. `other=|` names a delimiter that isn't listed. The grid's own
+ * command would empty the cells without a text, and those after the last part.
+ */
 function splitColumn(target: GridTarget, choice: string, context: ViewCommandContext) {
   const { api, workbook, sheet, range } = target;
   if (range.getWidth() > 1) return context.setMessage(t.splitOneColumn());
   const [, name, other] = /^(\w+)=?(.*)$/.exec(choice) ?? [];
   const delimiter = DELIMITER_NAMES.find((one) => one === name);
-  return (
-    delimiter &&
-    api.executeCommand("sheet.command.split-text-to-columns", {
-      unitId: workbook.getId(),
-      subUnitId: sheet.getSheetId(),
-      range: range.getRange(),
-      delimiter: DELIMITERS[delimiter],
-      customDelimiter: other || undefined,
-      treatMultipleDelimitersAsOne: delimiter === "space",
-    })
+  if (!delimiter) return;
+  const cells = sheet.getSheet();
+  const { rs: lines, maxLength } = splitRangeText(
+    cells,
+    range.getRange(),
+    DELIMITERS[delimiter],
+    other || undefined,
+    delimiter === "space",
   );
+  const [top, left] = [range.getRow(), range.getColumn()];
+  const date1904 = context.lazyWorkbookRef.current?.file.date1904 === true;
+  const value: IObjectMatrixPrimitiveType<ICellData> = {};
+  for (const [at, parts = []] of lines.entries()) {
+    const row = top + at;
+    const read = parts.map((part, across) => {
+      const format = cells.getComposedCellStyle(row, left + across).n?.pattern ?? "General";
+      return part === "" ? { v: null } : cellOfMeaning(readText(part, format, date1904));
+    });
+    // A text that stays whole may be a number all the same.
+    const own = cells.getCellRaw(row, left);
+    if (read.length === 1 && (own?.f || own?.si || read[0]?.t !== CellValueType.NUMBER)) continue;
+    value[row] = Object.fromEntries(
+      read.map((cell, across) => [left + across, { p: null, f: null, si: null, ...cell }]),
+    );
+  }
+  if (Object.keys(value).length === 0) return;
+  makeRoom(sheet, { ...range.getRange(), endColumn: left + maxLength - 1 });
+  return api.executeCommand(SetRangeValuesCommand.id, {
+    unitId: workbook.getId(),
+    subUnitId: sheet.getSheetId(),
+    value,
+  });
 }
 
 const split = defineAction("text-to-columns", onSelection(splitColumn));

@@ -1,0 +1,108 @@
+/** What comes from elsewhere, alone or in a table, holds what its texts would mean if they were typed. */
+import { CellValueType, type ICellData, type IStyleData, isTextFormat, ObjectMatrix } from "@univerjs/core";
+import { SetRangeValuesMutation, SetRangeValuesUndoMutationFactory } from "@univerjs/sheets";
+import { type ISheetClipboardHook, ISheetClipboardService, PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
+import { isRecord } from "../../../../shared/index.ts";
+import { DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
+import { type Disposer, type GridRuntime, htmlReaderOf, inReverse, wrapMethod } from "../../grid/index.ts";
+import type { ViewContext } from "../../view/index.ts";
+import { worksheetAt } from "../worksheet-at.ts";
+import { carryCells, readCarriedCells } from "./carried-cells.ts";
+import { typedTexts } from "./typed-texts.ts";
+
+const WITH_VALUES: readonly string[] = [
+  PREDEFINED_HOOK_NAME_PASTE.DEFAULT_PASTE,
+  PREDEFINED_HOOK_NAME_PASTE.SPECIAL_PASTE_VALUE,
+  PREDEFINED_HOOK_NAME_PASTE.SPECIAL_PASTE_BESIDES_BORDER,
+];
+
+/** No rich text and no formula beside it. */
+const VALUE_ALONE = { p: null, f: null, si: null } as const;
+
+const styleOf = ({ s }: ICellData): IStyleData => (isRecord(s) ? s : {});
+
+export function installPastedCells(runtime: GridRuntime, view: ViewContext): Disposer {
+  const injector = runtime.univer.__getInjector();
+  const clipboard = injector.get(ISheetClipboardService);
+  const date1904 = () => view.lazyWorkbookRef.current?.file.date1904 === true;
+  const values = new WeakMap<ICellData, ICellData>();
+
+  /** The grid would read the value once more, as a text. Other hooks know the cells by their identity. */
+  function know(cell: ICellData, { v, t }: ICellData, format?: string): void {
+    values.set(cell, { v, t, ...VALUE_ALONE });
+    Object.assign(cell, { v: undefined, p: undefined });
+    if (format) cell.s = { ...styleOf(cell), n: { pattern: format } };
+  }
+
+  const beforeGrid: ISheetClipboardHook = {
+    id: "quorvel-read-cells",
+    priority: -1,
+    onPasteCells(from, { unitId, subUnitId, range }, cells, { pasteType }) {
+      const none = { undos: [], redos: [] };
+      const sheet = worksheetAt(runtime, unitId, subUnitId);
+      if (from || !sheet || !WITH_VALUES.includes(pasteType)) return none;
+      const read = typedTexts(view);
+      cells.forValue((down, across, cell) => {
+        const [row = -1, column = -1] = [range.rows[down], range.cols[across]];
+        if (values.has(cell) || isTextFormat(sheet.getComposedCellStyle(row, column).n?.pattern)) return;
+        if (typeof cell.v === "number") {
+          // Spreadsheet programs say the format of a cell, and the grid has read its number by it.
+          const isDay = date1904() && showsDays(styleOf(cell).n?.pattern ?? "General");
+          know(cell, { v: isDay ? cell.v - DAYS_FROM_1900 : cell.v, t: CellValueType.NUMBER });
+        } else if (typeof cell.v === "string") {
+          const typed = read(cell.v, undefined);
+          if (typed.cell.t === CellValueType.NUMBER) know(cell, typed.cell, typed.pattern);
+        }
+      });
+      return none;
+    },
+  };
+  function write(unitId: string, subUnitId: string, cells: ObjectMatrix<ICellData>) {
+    if (!cells.hasValue()) return { undos: [], redos: [] };
+    const params = { unitId, subUnitId, cellValue: cells.getMatrix() };
+    const undo = SetRangeValuesUndoMutationFactory(injector, params);
+    return {
+      redos: [{ id: SetRangeValuesMutation.id, params }],
+      undos: [{ id: SetRangeValuesMutation.id, params: undo }],
+    };
+  }
+  const afterGrid: ISheetClipboardHook = {
+    id: "quorvel-known-cells",
+    priority: 1,
+    onPastePlainText({ unitId, subUnitId, range }, text) {
+      const written = new ObjectMatrix<ICellData>();
+      const [row = -1, column = -1] = [range.rows[0], range.cols[0]];
+      const format = worksheetAt(runtime, unitId, subUnitId)?.getComposedCellStyle(row, column).n?.pattern;
+      const { cell, pattern = format } = typedTexts(view)(text, format);
+      if (cell.t === CellValueType.NUMBER)
+        written.setValue(row, column, { ...cell, ...VALUE_ALONE, ...(pattern && { s: { n: { pattern } } }) });
+      return write(unitId, subUnitId, written);
+    },
+    onPasteCells(from, { unitId, subUnitId, range }, cells, { pasteType }) {
+      const written = new ObjectMatrix<ICellData>();
+      if (!from && WITH_VALUES.includes(pasteType))
+        cells.forValue((down, across, cell) => {
+          const [row, column, value] = [range.rows[down], range.cols[across], values.get(cell)];
+          if (row !== undefined && column !== undefined && value) written.setValue(row, column, value);
+        });
+      return write(unitId, subUnitId, written);
+    },
+  };
+  const reader = htmlReaderOf(runtime);
+  const hooks = [carryCells(runtime, date1904), beforeGrid, afterGrid].map((hook) => clipboard.addClipboardHook(hook));
+  return inReverse([
+    ...hooks.map((hook) => () => hook.dispose()),
+    ...(reader
+      ? [
+          wrapMethod(reader, "convert", (convert) => (html) => {
+            const read = convert(html);
+            for (const { row, column, cell, format } of readCarriedCells(html, date1904())) {
+              const found = read.cellMatrix.getValue(row, column);
+              if (found) know(found, cell, format);
+            }
+            return read;
+          }),
+        ]
+      : []),
+  ]);
+}

@@ -1,0 +1,14 @@
+import type { ICellData, ObjectMatrix } from "@univerjs/core";
+import { ISheetClipboardService } from "@univerjs/sheets-ui";
+import { isRecord } from "../../../shared/index.ts";
+import type { GridRuntime } from "./runtime.ts";
+
+/** What the grid makes of a page's text that is pasted. */
+interface HtmlReader {
+  convert(html: string): { readonly cellMatrix: ObjectMatrix<ICellData> };
+}
+
+export function htmlReaderOf({ univer }: GridRuntime): HtmlReader | undefined {
+  const reader: unknown = Reflect.get(univer.__getInjector().get(ISheetClipboardService), "_htmlToUSM");
+  return isRecord(reader) && typeof reader.convert === "function" ? (reader as object as HtmlReader) : undefined;
+}
