@@ -1,5 +1,5 @@
 /** Rules whose formulas are tried on cells: for conditional formats and for what may be entered. */
-import { Direction, type Nullable } from "@univerjs/core";
+import { Direction, getIntersectRange, type Nullable, Rectangle } from "@univerjs/core";
 import {
   FormulaDependencyTree,
   FormulaDependencyTreeVirtual,
@@ -18,6 +18,7 @@ export function installRulePositions(runtime: GridRuntime): Disposer {
     countFromSheet(runtime),
     followInsertions(runtime),
     moveFixedReferences(runtime),
+    subtractAtOnce(),
   ]);
 }
 
@@ -58,6 +59,8 @@ function countFromSheet({ univer }: GridRuntime): Disposer {
   });
 }
 
+type FollowChange = Parameters<RefRangeService["registerRefRange"]>[1];
+
 /**
  * Where rows come into a rule, the framework takes it apart at that place. It gives the lower part the formula of the row
  * that has moved down, but lets it begin with the new one, unless that was put in below another. So it is told that.
@@ -65,6 +68,13 @@ function countFromSheet({ univer }: GridRuntime): Disposer {
 function followInsertions({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   let isRule = false;
+  // A rule gives one function with all its areas. Only by that the framework knows that it has moved the rule already.
+  const told = new WeakMap<FollowChange, FollowChange>();
+  const tellingPlace = (follow: FollowChange): FollowChange => {
+    const telling = told.get(follow) ?? ((command) => follow(putInAfter(command)));
+    told.set(follow, telling);
+    return telling;
+  };
   return inReverse([
     wrapMethod(injector.get(FormulaRefRangeService), "registerRangeFormula", (register) => (...rule) => {
       isRule = true;
@@ -79,7 +89,7 @@ function followInsertions({ univer }: GridRuntime): Disposer {
       "registerRefRange",
       (register) =>
         (range, follow, ...sheet) =>
-          register(range, isRule ? (command) => follow(putInAfter(command)) : follow, ...sheet),
+          register(range, isRule ? tellingPlace(follow) : follow, ...sheet),
     ),
   ]);
 }
@@ -130,6 +140,20 @@ function moveFixedReferences({ univer }: GridRuntime): Disposer {
         register(unitId, sheetId, freed(formula), (now) => follow(fixedAs(formula, now))),
     ),
   ]);
+}
+
+/** The framework would merge all that is left after each area that it takes away: half a second for striped lists. */
+function subtractAtOnce(): Disposer {
+  return wrapMethod(Rectangle, "subtractMulti", () => (areas, taken) => {
+    if (taken.length === 0) return areas;
+    return Rectangle.mergeRanges(
+      areas.flatMap((area) =>
+        taken
+          .filter((one) => getIntersectRange(area, one))
+          .reduce((left, one) => left.flatMap((part) => Rectangle.subtract(part, one)), [area]),
+      ),
+    );
+  });
 }
 
 function putInAfter(command: EffectRefRangeParams): EffectRefRangeParams {
