@@ -1,22 +1,40 @@
 import { expect, test } from "vitest";
+import { solidFillXml } from "../../testing/index.ts";
 import { houseStyle, styleOnCard } from "../index.ts";
 import { pageOf, pagesOf, panel, picture, text } from "../testing/pages.ts";
 
 const FULL = [0, 0, 1280, 720] as const;
 const WORDS = "Words on the page that go on for long enough to be its running text";
+/** Over the whole page. */
+const gradient = (...[from, to]: [string, string]) =>
+  panel(5, FULL, from).replace(
+    solidFillXml(from),
+    `<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="${from}"/></a:gs><a:gs pos="100000"><a:srgbClr val="${to}"/></a:gs></a:gsLst><a:lin ang="5400000"/></a:gradFill>`,
+  );
 const styleOn = async (layout: readonly string[], color: string) =>
   houseStyle([await pageOf([text(2, [64, 200, 1100, 300], WORDS, { px: 24, color })], { layout })], 0);
 
 test("what is added to a page can be read on what the template paints behind its content", async () => {
   const onPanel = await styleOn([panel(5, FULL, "333333"), panel(6, [40, 40, 1200, 600], "FFFFFF")], "222222");
   expect(onPanel).toMatchObject({ background: "#FFFFFF", paper: "#FFFFFF", detail: { color: "#222222" } });
-  const onPicture = await styleOn([picture(5, FULL)], "FFFFFF");
-  expect(onPicture).toMatchObject({
-    detail: { color: "#FFFFFF" },
-    table: { body: { fill: "#FFFFFF", text: "#000000" } },
-  });
-  expect(styleOnCard(onPicture)).toMatchObject({ card: { fill: "#FFFFFF" }, detail: { color: "#000000" } });
   expect(styleOnCard(onPanel)).toBe(onPanel);
+});
+
+test.each([
+  ["a dark picture", picture(5, FULL), "FFFFFF", { fill: "#1F2A44", text: "#FFFFFF" }, "#1F2A44"],
+  ["a light picture", picture(5, FULL), "222222", { fill: "#FFFFFF", text: "#222222" }, "#FFFFFF"],
+  ["an even dark gradient", gradient("0B1B3A", "13315C"), "FFFFFF", { fill: "#13315C", text: "#FFFFFF" }, undefined],
+  ["a dark gradient", gradient("000000", "13315C"), "FFFFFF", { fill: "#13315C", text: "#FFFFFF" }, "#13315C"],
+  ["a light gradient", gradient("FFFFFF", "BFD0E8"), "222222", { fill: "#FFFFFF", text: "#222222" }, "#FFFFFF"],
+])("on %s, charts and tables stand on paper as dark or light as the page", async (_, ground, color, body, card) => {
+  const page = await pageOf([text(2, [64, 200, 1100, 300], WORDS, { px: 24, color })], { layout: [ground] });
+  const colors = new Map([
+    ["bg1", "#FFFFFF"],
+    ["tx2", "#1F2A44"],
+  ]);
+  const style = houseStyle([page], 0, { colors });
+  expect([style.table.body, styleOnCard(style).card?.fill]).toEqual([body, card]);
+  expect(styleOnCard(style).detail.color).toBe(`#${color}`);
 });
 
 test("on a mid blue, what is added is white as the page's own text, though black could be read better", async () => {

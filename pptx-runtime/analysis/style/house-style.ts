@@ -32,6 +32,8 @@ const BOLD_CONTRAST = 3;
 /** Of what the page writes in itself. White on a mid blue is how many companies write. */
 const OWN_CONTRAST = 3;
 const COVERING = 0.98;
+/** Between the colours of a gradient on which content can stand as on a plain ground. */
+const EVEN_CONTRAST = 1.5;
 /** In shares of the page: what lies behind this lies behind its content. */
 const MIDDLE = { x: 0.2, y: 0.35, w: 0.6, h: 0.4 };
 /** Placeholders that may stand on a band of their own. */
@@ -94,7 +96,11 @@ export function houseStyle(
   const ground = slide && groundOf(slide, plain);
   // Over a picture, the page's own text tells how dark that is.
   const background = ground?.color ?? (textColor ? readableOn(textColor, READABLE_CONTRAST, plain) : plain);
-  const paper = ground?.isPlain ? background : plain;
+  // A theme of white paper says nothing of a page that is drawn dark.
+  const card = fromNearest(slides, slideIndex, (page) => styles[slides.indexOf(page)]?.card?.fill);
+  const papers = [plain, card, ground?.color ?? themeColors.get("tx2")];
+  const isLikeGround = (each: string | undefined) => each && !isReadable(each, background, BOLD_CONTRAST);
+  const paper = (!ground?.isPlain && papers.find(isLikeGround)) || background;
   const accent = own.palette?.find((color) => isVivid(color, background)) ?? deckAccent;
   // A single question in orange is a page's stress, and not how the deck writes.
   const isStress = textColor !== undefined && chromaOf(textColor) >= VIVID.chroma;
@@ -166,10 +172,19 @@ function groundOf(slide: RenderSlide, plain: string): { readonly color?: string;
     if (fill.kind === "none") continue;
     const painted = solidColor(fill);
     const alpha = painted ? hexAlpha(painted) : 1;
-    isPlain = alpha < 1 ? isPlain : fill.kind === "solid";
+    isPlain = alpha < 1 ? isPlain : isEven(fill);
     color = painted && (alpha < 1 ? color && mixColors(painted, alpha, color) : hex6(painted));
   }
   return compact({ color, isPlain });
+}
+
+/** Whether it hardly changes from edge to edge. */
+function isEven(fill: RenderFill): boolean {
+  if (fill.kind !== "gradient") return fill.kind === "solid";
+  const levels = fill.stops.map(({ color }) => (hexAlpha(color) < 1 ? undefined : luminance(color)));
+  return fill.stops.every(({ color }) =>
+    levels.every((level) => level !== undefined && contrastRatio(color, level) <= EVEN_CONTRAST),
+  );
 }
 
 /** Of the text below the titles that stands on the page's own ground. */

@@ -89,6 +89,50 @@ test("titles follow the reference, also inside a group", async () => {
   expect(() => buildLightCleanupOps(slides, [3])).toThrow("target slideIndex 3 is outside the deck.");
 });
 
+const FIGURES = ["1.28亿", "126%", "3,450"].map((figure, at) =>
+  text(10 + at, [100 + 360 * at, 200, 300, 80], figure, { px: 44 }),
+);
+const LABELS = ["签约额", "完成率", "新增线索"].map((label, at) =>
+  text(20 + at, [100 + 360 * at, 280, 300, 40], label),
+);
+const placeholder = (type: string, xml: string) => xml.replace("<p:nvPr/>", `<p:nvPr><p:ph type="${type}"/></p:nvPr>`);
+
+test.each([
+  [
+    "a placeholder below larger words",
+    [
+      text(2, [60, 20, 600, 60], "Our year", { px: 44 }),
+      placeholder("title", text(3, [60, 90, 900, 50], "Results", { px: 28 })),
+    ],
+    "e_3",
+  ],
+  [
+    "a text box above figures",
+    [...FIGURES, ...LABELS, text(3, [60, 30, 900, 60], "年度目标完成情况", { px: 32 })],
+    "e_3",
+  ],
+  [
+    "a numbered heading above cards",
+    [text(3, [60, 30, 900, 60], "01 背景", { px: 32 }), text(4, [60, 200, 900, 60], "市场变化", { px: 30 })],
+    "e_3",
+  ],
+  [
+    "the larger of two lines, below a small one",
+    [text(2, [60, 0, 400, 30], "Part one", { px: 32 }), text(3, [60, 60, 900, 60], "Results", { px: 53 })],
+    "e_3",
+  ],
+  ["none where only figures are large", [...FIGURES, ...LABELS], undefined],
+  [
+    "none above a text that is larger",
+    [text(3, [60, 10, 400, 20], "Our school"), text(2, [60, 40, 1100, 600], "One\nTwo\nThree\nFour\nFive", { px: 40 })],
+    undefined,
+  ],
+])("a page's title is %s", async (_, shapes, title) => {
+  const slides = await pagesOf([text(2, [60, 30, 900, 60], "Reference", { px: 32 })], shapes);
+  const targets = buildLightCleanupOps(slides, [0, 1]).slice(1);
+  expect(targets.map(({ target }) => target)).toEqual(title ? [{ slide: 1, el: title }] : []);
+});
+
 test("headings over a picture stay as light or dark as they are", async () => {
   const page = await pageOf([text(2, [240, 40, 800, 60], "One", { px: 32, color: "FFFFFF" })], {
     layout: [picture(5, [0, 0, 1280, 720])],

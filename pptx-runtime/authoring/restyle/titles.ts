@@ -1,16 +1,35 @@
 /** Restyling the titles of several pages alike. */
 
-import { compact } from "../../../shared/index.ts";
-import { DEFAULT_TITLE_PT, isReadableIn, likeliestTitle, type NodeInfo, type PageStyle } from "../../analysis/index.ts";
+import { compact, maxOf } from "../../../shared/index.ts";
+import {
+  bestBy,
+  DEFAULT_TITLE_PT,
+  isReadableIn,
+  type NodeInfo,
+  nodeIndex,
+  type PageStyle,
+} from "../../analysis/index.ts";
 import type { ElementFontPatch } from "../../file/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
 import { nodeOp, type PageAt, targetPages, textNodes } from "../node-ops.ts";
+import { isFigure, placeholderOf } from "../pages/page-frame.ts";
 import { buildCardReflowOps } from "./card-row.ts";
 
 /** A share of the page's height. */
 const TITLE_ZONE = 0.42;
+const TITLE_TYPES = ["title", "ctrTitle"];
+const FOOTER_TYPES = ["ftr", "sldNum", "dt"];
+/** Of the largest words at the top. */
+const HEADING_SIZE = 0.8;
+/** What is longer, or higher in shares of the page, is the page's text. */
+const LONGEST_TITLE = { lines: 3, h: 0.5 };
+/** Texts of one size that stand side by side are headings of cards, or their labels. */
+const ROW_PX = 4;
+/** Such as "01 背景" or "2025年总结", which are as short as a figure with its unit. */
+const NUMBERED_HEADING =
+  /^(0\d\s*|\d{1,2}[.、．]\s*|(19|20)\d\d\s*年?|\d{1,2}\s+(?!万|亿|千|百|个|小时|人次|公里|分钟))\p{L}{2}/u;
 const USUAL_SIZE_LEEWAY = 0.15;
 const SIZE_TOLERANCE_PT = 0.5;
 const SPACE_AFTER_PT = 10;
@@ -94,12 +113,38 @@ export function buildExecutiveStyleOps(
   return ops;
 }
 
+/** The title's placeholder; on a page without one, the topmost text that is as large as a heading. */
 function detectSlideTitle({ slide, slideIndex }: PageAt): Title | undefined {
-  const title = likeliestTitle(
-    textNodes(slide).filter(({ type, y }) => type !== "table" && y <= TITLE_ZONE * slide.heightPx),
-    slide,
-  );
+  const nodes = nodeIndex(slide);
+  const roleOf = ({ id }: NodeInfo) => placeholderOf(nodes.get(id)) ?? "";
+  const texts = textNodes(slide).filter(({ type }) => type !== "table");
+  const isAtTop = ({ y }: NodeInfo) => y <= TITLE_ZONE * slide.heightPx;
+  const titles = texts.filter((info) => TITLE_TYPES.includes(roleOf(info)));
+  const title =
+    titles.length > 0
+      ? titles.find(isAtTop)
+      : topmostHeading(
+          texts.filter((info) => isAtTop(info) && !FOOTER_TYPES.includes(roleOf(info))),
+          slide,
+        );
   return title && { ...title, slideIndex };
+}
+
+function topmostHeading(texts: readonly NodeInfo[], { heightPx }: RenderSlide): NodeInfo | undefined {
+  const sizeOf = ({ fontSizePt = 0 }: NodeInfo) => fontSizePt;
+  const linesOf = ({ text }: NodeInfo) => text.split("\n").flatMap((line) => line.trim() || []);
+  const isInRow = (info: NodeInfo) =>
+    texts.some((each) => each !== info && Math.abs(each.y - info.y) <= ROW_PX && sizeOf(each) === sizeOf(info));
+  const words = texts.filter((info) => {
+    const [first = ""] = linesOf(info);
+    return !isInRow(info) && (!isFigure(first) || NUMBERED_HEADING.test(first));
+  });
+  const least = HEADING_SIZE * maxOf(words.map(sizeOf), 0);
+  const headings = words.filter(
+    (info) =>
+      sizeOf(info) >= least && linesOf(info).length <= LONGEST_TITLE.lines && info.h <= LONGEST_TITLE.h * heightPx,
+  );
+  return bestBy(headings, ({ y }) => -y);
 }
 
 function requireTitle(page: PageAt, kind: "reference" | "target"): Title {
