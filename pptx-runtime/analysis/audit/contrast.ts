@@ -1,12 +1,12 @@
 /** Text drawn in a colour too close to what lies beneath it. */
 import { getOrCreate, groupBy, maxOf, minOf, roundTo } from "../../../shared/index.ts";
 import { contrastRatio, luminance } from "../../file/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { RenderFill, RenderSlide } from "../../render/index.ts";
 import { rectGap, rightOf, unionRect } from "../rectangles.ts";
 import { bestBy, median } from "../tally.ts";
 import { type AuditEntry, collectEntries, decorationLayers, type Layer } from "./entries.ts";
 import { type AuditIssue, normalIssue } from "./issue.ts";
-import { colorBeneath, opaqueColor } from "./paint.ts";
+import { colorBeneath, isOnPicture, opaqueColor } from "./paint.ts";
 import { SAMPLE_STEP_PX } from "./shapes-and-text.ts";
 
 const LOW_CONTRAST = 1.5;
@@ -25,10 +25,16 @@ const EASY_CONTRAST = 4.5;
 /** What faint text keeps of its contrast, where it is still as easy to read. */
 const AS_FAINT = 0.8;
 
-interface Sample {
+const BLACK = "#000000";
+const WHITE = "#FFFFFF";
+
+interface Spot {
   readonly x: number;
   readonly source: string;
   readonly color: string;
+}
+
+interface Sample extends Spot {
   readonly beneath: string;
   readonly ratio: number;
 }
@@ -47,18 +53,39 @@ interface FadedText {
   readonly isPart: boolean;
 }
 
-/** What a change of colours has made harder to read, by element and colour: a few stressed words count like any text. */
+/**
+ * What a change of colours has made harder to read, by element and colour: a few stressed words count like any text. A
+ * picture is taken to be as dark as the text on it was light, and the other way round.
+ */
 export function textsThatFaded(before: RenderSlide, after: RenderSlide): FadedText[] {
   const textsOf = (slide: RenderSlide) => sampledTexts(slide, collectEntries(slide));
-  const contrastBefore = new Map(textsOf(before).map(({ entry, samples }) => [entry.id, contrastBySource(samples)]));
-  return textsOf(after).flatMap(({ entry: { id, textRuns }, samples }) => {
+  const earlier = new Map(
+    textsOf(before).map(({ entry, samples, onPicture }) => {
+      const grounds = new Map(onPicture.map(({ source, color }) => [source, groundFor(color)]));
+      return [entry.id, { grounds, contrasts: contrastBySource([...samples, ...samplesOn(grounds, onPicture)]) }];
+    }),
+  );
+  return textsOf(after).flatMap(({ entry: { id, textRuns }, samples: known, onPicture }) => {
+    const { grounds, contrasts } = earlier.get(id) ?? {};
+    const samples = [...known, ...samplesOn(grounds, onPicture)];
     const now = contrastBySource(samples);
-    const hasFaded = ({ source }: Sample) =>
-      (now.get(source) ?? Infinity) < leastAfter(contrastBefore.get(id)?.get(source) ?? 0);
+    const hasFaded = ({ source }: Sample) => (now.get(source) ?? Infinity) < leastAfter(contrasts?.get(source) ?? 0);
     const isPart = new Set(textRuns.map(({ color }) => color)).size > 1;
     return [...groupBy(samples.filter(hasFaded), ({ color }) => color)].map(([color, faded]) => {
       return { id, color, grounds: faded.map(({ beneath }) => beneath), isPart };
     });
+  });
+}
+
+/** Black or white, whichever text of this colour stands out from. */
+function groundFor(color: string): string {
+  return contrast(color, BLACK) >= contrast(color, WHITE) ? BLACK : WHITE;
+}
+
+function samplesOn(grounds: ReadonlyMap<string, string> | undefined, spots: readonly Spot[]): Sample[] {
+  return spots.flatMap((spot) => {
+    const beneath = grounds?.get(spot.source);
+    return beneath ? { ...spot, beneath, ratio: contrast(spot.color, beneath) } : [];
   });
 }
 
@@ -83,7 +110,6 @@ export function isReadableIn(slide: RenderSlide, id: string, color: string): boo
 }
 
 function sampledTexts(slide: RenderSlide, entries: readonly AuditEntry[]) {
-  const background = opaqueColor(slide.background);
   const decorations = decorationLayers(slide);
   return entries.flatMap((entry) => {
     const bounds = unionRect(entry.textRuns);
@@ -91,30 +117,28 @@ function sampledTexts(slide: RenderSlide, entries: readonly AuditEntry[]) {
     // The text's own frame is among the layers: its fill is what the text stands on.
     const layers = [...decorations, ...entries.slice(0, entry.nodeIndex + 1)];
     const topDown = layers.filter((layer) => rectGap(layer, bounds) === 0).reverse();
-    return { entry, samples: sampleText(entry, topDown, background) };
+    return { entry, ...sampleText(entry, topDown, slide.background) };
   });
 }
 
-/** Only where the colour beneath is known. */
-function sampleText({ textRuns }: AuditEntry, layers: readonly Layer[], background: string | undefined): Sample[] {
+/** Where the colour beneath is known, and where a picture lies there. */
+function sampleText({ textRuns }: AuditEntry, layers: readonly Layer[], background: RenderFill) {
   const samples: Sample[] = [];
+  const onPicture: Spot[] = [];
+  const backgroundColor = opaqueColor(background);
   for (const run of textRuns) {
     const { color, source } = run;
     const [y, inset] = [run.y + SAMPLE_ROW * run.h, SAMPLE_INSET * run.w];
     const ratios = new Map<string, number>();
     for (let x = run.x + inset; x < rightOf(run) - inset; x += SAMPLE_STEP_PX) {
-      const beneath = colorBeneath(layers, x, y, background);
+      const spot = { x, source, color };
+      const beneath = colorBeneath(layers, x, y, backgroundColor);
       if (beneath)
-        samples.push({
-          x,
-          source,
-          color,
-          beneath,
-          ratio: getOrCreate(ratios, beneath, () => contrast(color, beneath)),
-        });
+        samples.push({ ...spot, beneath, ratio: getOrCreate(ratios, beneath, () => contrast(color, beneath)) });
+      else if (isOnPicture(layers, x, y, background)) onPicture.push(spot);
     }
   }
-  return samples;
+  return { samples, onPicture };
 }
 
 /** A colour that can't be read raises no finding. */

@@ -51,6 +51,17 @@ export function colorBeneath(
   return background;
 }
 
+/** Whether a picture shows at a point, also through something translucent. */
+export function isOnPicture(layers: readonly Layer[], x: number, y: number, background: RenderFill): boolean {
+  const top = layers.find((layer) => {
+    const fill = layer.shape?.fill;
+    if (layer.node.type === "group" || fill?.kind === "none" || !coversPoint(layer, x, y)) return false;
+    const color = fill && !isFreeform(layer) ? solidColor(fill) : undefined;
+    return !color || hexAlpha(color) >= 1;
+  });
+  return top ? top.node.type === "picture" || top.shape?.fill.kind === "image" : background.kind === "image";
+}
+
 /** Its box says little of where it paints: a master's wave may span half the page and touch none of the text. */
 export function isFreeform({ shape }: Layer): boolean {
   return Boolean(shape?.pathData ?? shape?.fillPathData) && !shape?.presetGeometry;

@@ -1,12 +1,12 @@
 /** Whoever thinks of another page size sends texts that are lost beside those of the deck. */
 import { groupBy, isRecord, maxOf, minOf } from "../../../shared/index.ts";
-import { tally } from "../../analysis/index.ts";
+import { bestBy, bottomOf, rightOf, tally } from "../../analysis/index.ts";
 import type { OpRecord } from "../../ops/portable.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { ptToPx } from "../../render/portable.ts";
 import { breaksWords, heightOf, largestFit, lineCount, type TextLine } from "../designed/type-fit.ts";
 import { isHeadedCard, paddingPx } from "./sent-cards.ts";
-import { boxOf, runsOf } from "./sent-texts.ts";
+import { boxOf, runsOf, textOf } from "./sent-texts.ts";
 
 /** Text of at least this share of the largest size stays as it was sent. */
 const NEARLY = 0.9;
@@ -31,8 +31,8 @@ interface TextSizes {
 }
 
 /**
- * Texts in frames of one size grow together, their headings with them, and only as far as the frames hold them. They
- * shrink where these would break a word or be too low.
+ * Texts in frames of one size grow together, their headings with them, and only as far as the frames hold them. None
+ * outgrows what was sent larger above or below it. They shrink where the frames would break a word or be too low.
  */
 export function inDeckSizes(ops: readonly OpRecord[], { leastPx, mostPx }: TextSizes, page: RenderSlide) {
   const { scale, heightPx } = page;
@@ -51,25 +51,64 @@ export function inDeckSizes(ops: readonly OpRecord[], { leastPx, mostPx }: TextS
   const most = main >= NEARLY * mostPx ? 1 : mostPx / main;
   const factors = Array.from({ length: STEPS }, (_, step) => most - ((most - 1) * (step + 1)) / STEPS);
   const inset = ptToPx(USUAL.inset, scale);
-  const growthOf = ({ op, box, paragraphs }: (typeof texts)[number]) => {
+  type Text = (typeof texts)[number];
+  const largestOf = ({ paragraphs }: Text) => maxOf(paragraphs.flatMap(runsOf).map(sizeOf), 0);
+  /** The text below a heading that has no ground of its own, and may reach down to it. */
+  const headedBy = (text: Text) => {
+    const { op, box, paragraphs } = text;
+    if (op.kind !== "textbox" || op.fill || op.stroke || paragraphs.length > 1) return undefined;
+    const below = texts.filter((other) => other.box.y >= bottomOf(box) && sharesColumn(other.box, box));
+    const next = bestBy(below, (other) => -other.box.y);
+    return next && largestOf(next) < largestOf(text) ? next : undefined;
+  };
+  const growthOf = (text: Text): number => {
+    const { op, box, paragraphs } = text;
+    const headed = headedBy(text);
+    const room = headed && headed.box.y - box.y;
+    const growthBelow = headed ? growthOf(headed) : 1;
     const width = Math.max(1, box.w - 2 * (isHeadedCard(op) ? paddingPx(page) : inset));
     const linesAt = (by: number) => paragraphs.map((each) => lineOf(each, (run) => grown(sizeOf(run), by)));
     const isOnOneLine = (line: TextLine) => lineCount(line, width) === 1;
     const headings = linesAt(1).map((line) => line.text.length <= LONGEST_HEADING && isOnOneLine(line));
+    // It grows with its text, and larger than that is enough.
+    const reachesDown = (by: number) =>
+      by <= growthBelow && grown(largestOf(text), by) <= mostPx / NEARLY && linesAt(by).every(isOnOneLine);
     const isHeld = (by: number, share = 1) =>
       !breaksWords(linesAt(by), width) &&
       linesAt(by).every((line, index) => !headings[index] || isOnOneLine(line)) &&
-      heightOf(linesAt(by), width) <= share * (box.h - inset);
+      heightOf(linesAt(by), width) <= (room && reachesDown(by) ? room - inset : share * (box.h - inset));
     const growth = largestFit([most, ...factors], (by) => isHeld(by, by * main > leastPx ? AIRY : 1));
     return growth > 1 ? growth : ([1, ...SMALLER].find((by) => isHeld(by)) ?? 1);
   };
   const peers = groupBy(texts, ({ box: { w, h } }) => `${Math.round(w)} ${Math.round(h)}`);
-  const changes = [...peers.values()].map((group) => ({ group, by: minOf(group.map(growthOf), most) }));
+  const largestFirst = [...peers.values()].sort((a, b) => maxOf(b.map(largestOf), 0) - maxOf(a.map(largestOf), 0));
+  const changes: { group: Text[]; by: number }[] = [];
+  for (const group of largestFirst) {
+    // A heading may be an element of its own, in a frame that lets it grow less than its text.
+    const limits = group.flatMap((text) => {
+      const isLarger = (other: Text) =>
+        largestOf(other) > largestOf(text) && sharesColumn(other.box, text.box) && hasWords(other.op);
+      return changes.flatMap(({ group: others, by }) =>
+        others.filter(isLarger).map((other) => grown(largestOf(other), by) / largestOf(text)),
+      );
+    });
+    const by = minOf(group.map(growthOf), most);
+    changes.push({ group, by: by > 1 ? Math.max(1, minOf(limits, by)) : by });
+  }
   const sized = new Map<OpRecord, OpRecord>(
     changes.flatMap(({ group, by }) => {
       const resized = (run: Record<string, unknown>) => ({ ...run, fontSize: Math.round(grown(sizeOf(run), by)) });
       const inSize = (paragraph: Record<string, unknown>) => ({ ...paragraph, runs: runsOf(paragraph).map(resized) });
-      return by === 1 ? [] : group.map(({ op, paragraphs }) => [op, { ...op, paragraphs: paragraphs.map(inSize) }]);
+      return group.flatMap((text) => {
+        const { op, box, paragraphs } = text;
+        const resizedOp = by === 1 ? op : { ...op, paragraphs: paragraphs.map(inSize) };
+        const cy = Math.min(
+          (headedBy(text)?.box.y ?? box.y) - box.y,
+          Math.ceil(frameHeight(resizedOp, box.w, page, inset) - inset),
+        );
+        if (cy > box.h) return [[op, { ...resizedOp, offset: { ...(isRecord(op.offset) && op.offset), cy } }]];
+        return by === 1 ? [] : [[op, resizedOp]];
+      });
     }),
   );
   const notices = [
@@ -77,6 +116,15 @@ export function inDeckSizes(ops: readonly OpRecord[], { leastPx, mostPx }: TextS
     changes.some(({ by }) => by < 1) && "Texts were made smaller, since their frames could not hold them.",
   ].filter((notice) => notice !== false);
   return { sized, notices };
+}
+
+function sharesColumn(a: PxRect, b: PxRect): boolean {
+  return a.x < rightOf(b) && b.x < rightOf(a);
+}
+
+/** Other than the number on a badge. */
+function hasWords({ paragraphs }: OpRecord): boolean {
+  return /\p{L}/u.test(textOf(paragraphs));
 }
 
 /** How high a frame must be for its text, with room around that. */

@@ -170,6 +170,22 @@ test("stressed and faint words stay as legible as they were, and the others keep
   expect(buildReadableOps(await pagesOf(sunk), await pagesOf(sunk), semanticTheme("technology-blue"))).toEqual([]);
 });
 
+test.each([
+  ["light words on a dark picture", "7FE7FF", "0F3C78", ["#FFFFFF"]],
+  ["dark words on a light picture", "102A43", "93C5FD", ["#102A43"]],
+  ["words that stay light", "7FE7FF", "93C5FD", []],
+])("%s can still be read under a new theme", async (_, before, after, colors) => {
+  const box = [0, 0, 1280, 720] as const;
+  const page = (color: string) => [
+    picture(2, box),
+    panel(3, box, "10101080"),
+    text(4, [40, 40, 900, 80], "Cover", { color }),
+  ];
+  const [earlier, later] = await pagesOf(page(before), page(after));
+  const ops = buildReadableOps([earlier!], [later!], semanticTheme("executive-blue"));
+  expect(ops.map(({ font }) => isRecord(font) && font.color)).toEqual(colors);
+});
+
 test("words that a wider font would break get smaller, and with them their neighbours", async () => {
   // Measured without fonts, larger letters stand for wider ones.
   const row = (px: number) =>
