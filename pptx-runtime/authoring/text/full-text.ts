@@ -41,10 +41,9 @@ function stressedAs(paragraph: EditParagraph, donor: SourceParagraph, parts: rea
   const plain = plainest(stretches);
   const stressed = stretches.find(({ stress }) => stress > (plain?.stress ?? 0));
   const stressOf = (at: number) => stretchesOf(donor.runs.slice(at, at + 1))[0]?.stress ?? 0;
-  let start = 0;
-  const runs = parts.flatMap(({ text, isStressed }) => {
-    const words = sliceRuns({ runs: paragraph.runs }, start, start + text.length);
-    start += text.length;
+  const ends = endsOf(paragraphText(paragraph), parts);
+  const runs = parts.flatMap(({ isStressed }, index) => {
+    const words = sliceRuns({ runs: paragraph.runs }, ends[index - 1] ?? 0, ends[index] ?? 0);
     return words.map(({ text: word, srcRun: at = 0 }): EditRun => {
       const run = { ...paragraph.runs[at], text: word };
       const isOldStress = stressOf(run.srcRun ?? 0) > (plain?.stress ?? 0);
@@ -54,6 +53,17 @@ function stressedAs(paragraph: EditParagraph, donor: SourceParagraph, parts: rea
     });
   });
   return { ...paragraph, runs };
+}
+
+/** Where the parts end in their line, whose blanks may have become those of the old one. */
+function endsOf(line: string, parts: readonly MarkedPart[]): number[] {
+  let at = 0;
+  return parts.map(({ text }, index) => {
+    if (index === parts.length - 1) return line.length;
+    for (const character of text.replace(/\s/g, "")) at = line.indexOf(character, at) + character.length;
+    if (/\s$/.test(text)) while (/\s/.test(line.charAt(at))) at++;
+    return at;
+  });
 }
 
 /** The lines in which nothing is set off any more, though something was in those that they replace. */

@@ -78,6 +78,10 @@ test("words stressed as in Markdown look like those that were, or else are bold"
     ["Profit", 0, true],
     [" fell", 0, undefined],
   ]);
+  // The line keeps the old one's indent, which wasn't sent.
+  const indented = edited([{ text: "　　收入" }], "销售**大幅增长**") ?? [];
+  const joined = (runs: typeof indented) => runs.map(([text]) => text).join("");
+  expect([joined(indented), joined(indented.filter(([, , bold]) => bold))]).toEqual(["　　销售大幅增长", "大幅增长"]);
 });
 
 test.each([

@@ -50,11 +50,12 @@ export function padWithFillCharacter(
   value: number,
   cellWidth: number,
   measure: (text: string) => number,
+  date1904 = false,
 ): string | undefined {
   const parsed = parseFillPattern(sectionFor(pattern, value));
   if (!parsed) return undefined;
   const { prefix, fill } = parsed;
-  const text = unbroken(shownNumber(pattern, value) ?? "");
+  const text = unbroken(shownNumber(pattern, value, date1904) ?? "");
   const width = measure(fill);
   if (!text.startsWith(prefix) || !(width > 0)) return undefined;
   const count = Math.floor((cellWidth - MARGIN - measure(text)) / width);

@@ -45,7 +45,7 @@ function shownIn(location: ISheetLocation, date1904: boolean): Shown | undefined
   if (pattern && pattern !== "General") {
     const text =
       (pattern.includes("*")
-        ? padWithFillCharacter(pattern, raw.v, widthOf(location), measureWith(style))
+        ? padWithFillCharacter(pattern, raw.v, widthOf(location), measureWith(style), date1904)
         : undefined) ?? shownNumber(pattern, raw.v, date1904);
     return text === undefined ? undefined : { text, color: numberColor(pattern, raw.v) };
   }

@@ -23,6 +23,7 @@ test("a fill takes the room that its cell has left", () => {
   const measure = (text: string) => text.length * 7;
   expect(padWithFillCharacter('"Sum"*.0', 42, 75, measure)).toBe("Sum.....42");
   expect(padWithFillCharacter('"Sum"*.0', 42, 30, measure)).toBeUndefined();
+  expect(padWithFillCharacter("* yyyy", 0, 75, measure, true)?.trim()).toBe("1904");
 });
 
 test.each([
