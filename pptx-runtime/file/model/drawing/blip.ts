@@ -5,10 +5,8 @@ import { clamp } from "../../../../shared/index.ts";
 import type { ColorContext } from "../records/context.ts";
 import type { ColorChange, Duotone, Luminance } from "../records/paint.ts";
 import { fractionAttr } from "../scaled-attributes.ts";
-import { resolveColor, resolveColorElement } from "../theme/color.ts";
+import { COLOR_ELEMENTS, resolveColor, resolveColorElement } from "../theme/color.ts";
 import { hexToRgb } from "../theme/color-space.ts";
-
-const DUOTONE_COLOR_KINDS = ["a:schemeClr", "a:srgbClr", "a:prstClr", "a:sysClr", "a:scrgbClr", "a:hslClr"];
 
 /** The relationship id of the embedded image: the raster one, else its vector variant. Linked images have none. */
 export function blipEmbedId(blip: XmlElement | undefined): string | undefined {
@@ -44,7 +42,7 @@ export function parseLum(blip: XmlElement | undefined): Luminance | undefined {
 export function parseDuotone(blip: XmlElement | undefined, ctx: ColorContext): Duotone | undefined {
   const duotone = blip?.given("a:duotone");
   if (!duotone) return blip?.child("a:grayscl") || blip?.child("a:biLevel") ? ["#000000", "#FFFFFF"] : undefined;
-  const [first, second] = DUOTONE_COLOR_KINDS.flatMap((kind) => duotone.all(kind)).flatMap((element) => {
+  const [first, second] = COLOR_ELEMENTS.flatMap((kind) => duotone.all(kind)).flatMap((element) => {
     const color = resolveColorElement(element, ctx.theme, ctx.phClr);
     return color ? [{ kind: element.name, color }] : [];
   });

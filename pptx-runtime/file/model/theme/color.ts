@@ -9,7 +9,7 @@ import { applyColorMods } from "./color-mods.ts";
 import { hslToRgb, linearToSrgb, rgbToHex } from "./color-space.ts";
 import { PRESET_COLORS } from "./preset-colors.ts";
 
-const COLOR_ELEMENTS = ["a:srgbClr", "a:schemeClr", "a:sysClr", "a:prstClr", "a:scrgbClr", "a:hslClr"];
+export const COLOR_ELEMENTS = ["a:srgbClr", "a:schemeClr", "a:sysClr", "a:prstClr", "a:scrgbClr", "a:hslClr"];
 const FULL_TURN = 360 * ANGLE_UNITS_PER_DEGREE;
 
 /** The colour of an element that holds a colour element, such as `a:solidFill` or `a:fontRef`. */
