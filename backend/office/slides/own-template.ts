@@ -42,7 +42,7 @@ import { NodeSlidesRenderResources } from "../../../pptx-runtime/host-services/i
 import { buildRenderSlide, type PxRect, type RenderSlide } from "../../../pptx-runtime/render/index.ts";
 import { withTextPlaces } from "./drawn-texts.ts";
 import { CANVAS, type StylePack } from "./style-pack.ts";
-import { contentRegion, lookOf, roomBelowTitle, titleOf } from "./template-look.ts";
+import { contentRegion, FOOTERS, lookOf, roomBelowTitle, titleOf } from "./template-look.ts";
 
 export interface OwnTemplate extends StylePack {
   /** What the presentation begins with, for a small picture of it. */
@@ -61,7 +61,6 @@ const CONTENT_LAYOUTS = ["titleOnly", "obj"];
 /** Slots that get words. Any other would stay on the page and ask for its content. */
 const WORDED: ReadonlySet<string | undefined> = new Set([...TITLE_TYPES, "subTitle", "body"]);
 const OPENING_TEXTS = ["subTitle", "body"];
-const FOOTERS = ["ftr", "sldNum"];
 
 /** In shares of the page: what is larger is no detail, and what lies this far up or down is the frame's. */
 const GROUND = 0.2;
