@@ -211,23 +211,29 @@ export function withRecordsBelow(sheet: FWorksheet, list: CellArea): CellArea {
   return { ...list, endRow };
 }
 
+export interface LastRecords extends Pick<CellArea, "startColumn" | "endColumn"> {
+  /** The latest first. */
+  readonly rows: readonly number[];
+}
+
 /**
- * The last records of the list that ends right above a cell, the latest first: they say what a new one there looks like. An
- * empty row ends a list, and so does a total. None where they are too few to say anything.
+ * The last records of the list that ends right above a cell: they say what a new one there looks like. An empty row ends a
+ * list, and so does a total. None where they are too few to say anything.
  */
-export function recordsRightAbove(sheet: FWorksheet, row: number, column: number): readonly number[] {
+export function recordsRightAbove(sheet: FWorksheet, row: number, column: number): LastRecords | undefined {
   const rows = rowsAbove(row);
   const lines = rows.map((at) => cellsInRow(sheet, at));
   // A column in which no record has anything yet still has the list's format.
   const isPart = (at: number) =>
     lines.some((line) => hasContent(line[at]) || line[at]?.s) || sheet.getSheet().getMergedCell(row - 1, at) !== null;
-  if (row === 0 || !isPart(column)) return [];
+  if (row === 0 || !isPart(column)) return undefined;
   const list = { startRow: 0, endRow: row - 1, startColumn: column, endColumn: column };
   while (list.startColumn > 0 && isPart(list.startColumn - 1)) list.startColumn--;
   while (isPart(list.endColumn + 1)) list.endColumn++;
   const end = rows.findIndex((at) => !rowCells(sheet, list, at).some(hasContent) || isTotal(sheet, list, at));
   const records = end < 0 ? rows : rows.slice(0, end);
-  return records.length < FEWEST_ALIKE ? [] : records;
+  const { startColumn, endColumn } = list;
+  return records.length < FEWEST_ALIKE ? undefined : { startColumn, endColumn, rows: records };
 }
 
 /** Two cells in a longer list are no list, but a short one may have no more. */

@@ -160,7 +160,8 @@ function showingAll(text: string, { value, pattern = "General" }: TextMeaning, f
 /** In which an entry is read that goes on with a list. A number below dates is none of them. */
 function formatOfList(sheet: FWorksheet, row: number, column: number, text: string): string | undefined {
   if (hasContent(sheet.getSheet().getCellRaw(row, column))) return undefined;
-  const format = sharedFormat(sheet, recordsRightAbove(sheet, row, column), column).n?.pattern ?? "General";
+  const records = recordsRightAbove(sheet, row, column)?.rows ?? [];
+  const format = sharedFormat(sheet, records, column).n?.pattern ?? "General";
   if (format === "General" || isTextFormat(format)) return format;
   const meaning = readText(text, "General", false);
   return kindOf(format) === kindOf(meaning.pattern ?? "General") ? showingAll(text, meaning, format) : undefined;

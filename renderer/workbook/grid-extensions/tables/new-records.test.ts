@@ -1,6 +1,6 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { afterEach, expect, test, vi } from "vitest";
-import { windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { sheetXml, windowOf } from "../../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { countPendingEdits } from "../../journal/index.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
@@ -153,5 +153,34 @@ test("a record looks like those above it, but for a cell that has a format of it
   const [{ fontSize, numberFormat } = {}] = await stylesIn(9);
   expect([fontSize, numberFormat], "a number below dates is no day").toEqual([10, undefined]);
   for (let steps = 0; steps < 5; steps++) await workbook.undo();
+  expect(countPendingEdits(state.editJournal)).toBe(0);
+});
+
+test("new records have the colours and drop-downs of those above them, and no longer once they are taken back", async () => {
+  const colours = (cells: string, at: number) =>
+    `<conditionalFormatting sqref="${cells}"><cfRule type="expression" priority="${at + 1}"><formula>$B2&gt;5</formula></cfRule></conditionalFormatting>`;
+  const list = (cells: string) =>
+    `<dataValidation type="list" sqref="${cells}"><formula1>"open,done"</formula1></dataValidation>`;
+  const rows = RECORDS.map(
+    (row) =>
+      `<row r="${row}">${["A", "B", "C", "D"].map((column) => `<c r="${column}${row}"><v>${row}</v></c>`).join("")}</row>`,
+  );
+  // In pieces, a single cell's own, those of a list beside it, and one that someone gave to the next record before.
+  const places = ["A2:C5 A6:C6", "B6", "F2:F6"];
+  const validated = ["C2:C6", "D2:D6", "D7"];
+  const after = `${places.map(colours).join("")}<dataValidations count="3">${validated.map(list).join("")}</dataValidations>`;
+  const { runtime, workbook, sheet, state, save } = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }]));
+  completeRecords(runtime, { current: state });
+  const placesNow = async () => [...sheetXml(await save()).matchAll(/sqref="([^"]+)"/g)].map(([, cells]) => cells);
+  sheet.getRange("A7:B8").setValues([
+    [1, 7],
+    [2, 8],
+  ]);
+  expect(await placesNow()).toEqual(["A2:C5 A6:C8", "B6", "F2:F6", "C2:C8", "D2:D6", "D7"]);
+  sheet.getRange("A9:B9").setValues([["Total", 30]]);
+  expect((await placesNow())[0]).toBe("A2:C5 A6:C8");
+  await workbook.undo();
+  await workbook.undo();
+  expect(await placesNow()).toEqual([...places, ...validated]);
   expect(countPendingEdits(state.editJournal)).toBe(0);
 });

@@ -11,6 +11,7 @@ import {
   areLikeRecords,
   cellsInRow,
   kindAt,
+  type LastRecords,
   namesTotals,
   recordsRightAbove,
   sharedFormat,
@@ -20,7 +21,8 @@ import {
 import { type Disposer, type GridRuntime, hasContent, MANY_FILLED } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { formatTakenOver } from "./record-formats.ts";
-import { contentAt, followWriting, writeAlong, writtenLines } from "./writing-steps.ts";
+import { rulesTakenOver } from "./record-rules.ts";
+import { contentAt, followWriting, joinStep, writeAlong, writtenLines } from "./writing-steps.ts";
 
 type Formulas = ReadonlyMap<number, string>;
 
@@ -65,19 +67,22 @@ function columnsFor(
 
 /** What the records above new ones share. */
 interface ListAbove {
+  readonly records: LastRecords;
   /** By the distance from the first of the new ones. */
   readonly formulas: ReadonlyMap<number, (rows: number) => string>;
   formatOf(column: number): IStyleData;
 }
 
 function listAbove(sheet: FWorksheet, row: number, columns: readonly number[]): ListAbove | undefined {
-  let records: readonly number[] = [];
-  for (const column of columns) if (records.length === 0) records = recordsRightAbove(sheet, row, column);
-  if (records.length === 0) return undefined;
+  let records: LastRecords | undefined;
+  for (const column of columns) records ??= recordsRightAbove(sheet, row, column);
+  if (!records) return undefined;
+  const { rows } = records;
   const formats = new Map<number, IStyleData>();
   return {
-    formulas: new Map([...sharedFormulas(sheet, records, row)].map(([column, text]) => [column, copiesBelow(text)])),
-    formatOf: (column) => getOrCreate(formats, column, () => sharedFormat(sheet, records, column)),
+    records,
+    formulas: new Map([...sharedFormulas(sheet, rows, row)].map(([column, text]) => [column, copiesBelow(text)])),
+    formatOf: (column) => getOrCreate(formats, column, () => sharedFormat(sheet, rows, column)),
   };
 }
 
@@ -122,10 +127,13 @@ export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyW
     let list: ListAbove | undefined;
     /** By what was entered in them: long lists have the same in each row. */
     let known = new Map<string, readonly number[]>();
+    /** The last new record of each. */
+    const joined = new Map<ListAbove, number>();
     for (const row of [...written.keys()].sort((one, other) => one - other)) {
       const goesOn = row === last + 1 && last >= 0;
       if (goesOn && !(list && (takesFormats || list.formulas.size > 0))) {
         last = row;
+        if (list && joined.has(list)) joined.set(list, row);
         continue;
       }
       const entered = enteredIn(row);
@@ -144,6 +152,7 @@ export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyW
         last = -1;
         continue;
       }
+      joined.set(list, row);
       const { formulas, formatOf } = list;
       const missing = [...formulas].filter(([column]) => isFree(row, column));
       const hasFigure = alike.some((column) => kindAt(sheet, row, column) !== "text");
@@ -155,6 +164,8 @@ export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyW
       for (const column of columns)
         takeOver(row, column, formatOf(column), { f: formulas.get(column)?.(row - first) ?? null, si: null, v: null });
     }
+    for (const [{ records }, endRow] of joined)
+      joinStep(runtime, step, rulesTakenOver(runtime, sheet, records, endRow));
     writeAlong(runtime, { step, sheet }, taken);
   });
 }

@@ -33,6 +33,8 @@ import { isSheetProtected } from "../../protection/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { cellsWritten } from "../clipboard/typed-texts.ts";
 
+type Changes = Pick<IUndoRedoCommandInfosByInterceptor, "redos" | "undos">;
+
 type Line = Readonly<Record<number, Nullable<ICellData>>>;
 
 /** By row. Long lists come in pieces. */
@@ -91,6 +93,13 @@ export function followWriting(
   return () => void joining.delete(join);
 }
 
+/** Carries out further changes as a part of the step. */
+export function joinStep(runtime: GridRuntime, step: IUndoRedoItem, { redos, undos }: Changes): void {
+  for (const mutation of redos) runMutation(runtime, mutation);
+  step.redoMutations.push(...redos);
+  step.undoMutations.unshift(...undos);
+}
+
 /** Writes further cells as a part of the step. */
 export function writeAlong(
   runtime: GridRuntime,
@@ -98,17 +107,13 @@ export function writeAlong(
   cells: ObjectMatrix<ICellData>,
 ): void {
   const place = targetOf(sheet);
-  const join = ({ redos, undos }: Pick<IUndoRedoCommandInfosByInterceptor, "redos" | "undos">) => {
-    for (const mutation of redos) runMutation(runtime, mutation);
-    step.redoMutations.push(...redos);
-    step.undoMutations.unshift(...undos);
-  };
-  join(cellsWritten(runtime, place, cells));
+  joinStep(runtime, step, cellsWritten(runtime, place, cells));
   let bringsFonts = false;
   cells.forValue((_row, _column, { s }) => {
     bringsFonts ||= Object.keys(s ?? {}).some((property) => property !== "n");
   });
   // A larger font takes higher rows.
   const interceptors = runtime.univer.__getInjector().get(SheetInterceptorService);
-  if (bringsFonts) join(interceptors.generateMutationsOfAutoHeight({ ...place, ranges: [cells.getDataRange()] }));
+  if (bringsFonts)
+    joinStep(runtime, step, interceptors.generateMutationsOfAutoHeight({ ...place, ranges: [cells.getDataRange()] }));
 }
