@@ -91,6 +91,45 @@ test("what the browser pastes by itself is no other than what the keys paste", a
   await book.close();
 });
 
+test("what other programs copied means what it would mean if it was typed", async () => {
+  const book = await open();
+  const { keyboard } = book.page;
+  const TEXTS = ["28.3%", "1,234.57", "2026.3.5", "2026/3/5 14:30", "Feb-27"];
+  await book.goTo("B1");
+  for (const text of TEXTS) {
+    await keyboard.insertText(text);
+    await keyboard.press("Enter");
+  }
+  const sheet = `td {mso-number-format:General;} .share {mso-number-format:"0\\.0%";} .text {mso-number-format:"\\@";}
+    .day {mso-number-format:"yyyy\\.m\\.d";}`;
+  const table = (rows: readonly string[]) => `<style>${sheet}</style><table><tr>${rows.join("</tr><tr>")}</tr></table>`;
+  const pasted: Readonly<Record<string, typeof book.host.clipboard>> = {
+    C1: { text: TEXTS.join("\n"), html: table(TEXTS.map((text) => `<td>${text}</td>`)) },
+    D1: { text: "2026.3.5" },
+    E1: {
+      text: "as shown",
+      html: table([
+        "<td class=text rowspan=2>007</td><td class=share>28.3%</td>",
+        "<td class=day>2026.3.5</td>",
+        "<td class=text><font color=red>3</font>-1</td><td class=text>5.7%</td>",
+      ]),
+    },
+  };
+  for (const [cell, content] of Object.entries(pasted)) {
+    await book.goTo(cell);
+    book.host.clipboard = content;
+    await keyboard.press("ControlOrMeta+v");
+    await expect.poll(book.cells).toHaveProperty(cell);
+  }
+  const cells = await book.cells();
+  const column = (name: string) => TEXTS.map((_, at) => cells[`${name}${at + 1}`]);
+  expect(column("B").slice(0, 3)).toEqual([0.283, 1234.57, "2026.3.5"]);
+  expect(column("C")).toEqual(column("B"));
+  expect(cells).toMatchObject({ D1: "2026.3.5", E1: "007", F1: 0.283, F2: 46086, E3: "3-1", F3: "5.7%" });
+  expect(book.problems).toEqual([]);
+  await book.close();
+});
+
 test("a paste counts before the workbook can be seen", async () => {
   const book = await openWorkbookPage({ bytes: smallWorkbook([{ rows: ROWS }]), name: "a.xlsx" });
   book.host.clipboard = { text: "17" };

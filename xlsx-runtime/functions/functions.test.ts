@@ -69,7 +69,10 @@ const RESULTS: Readonly<Record<string, string>> = {
   "LEFT(DATE(2024,1,31),4)": "4532",
   "ROUND(AVERAGEA(A1:A4),4)": "0.6667",
   'IF(B1,"y","n")': "#VALUE!",
-  'IF("true",IF(A4,"y","n"))': "n",
+  'IF("true",IF(A4,"y","n"))&IF("false",1,2)&CONCAT(IFERROR(IF({1,"x",0},"y","n"),"?"))': "n2y?n",
+  // A text among the conditions is none, and in a cell it is passed over.
+  'AND(1,"TRUE")&OR(0,"true")&NOT("FALSE")&AND(1,B1)&XOR(1,{"x"})': "TRUETRUETRUETRUETRUE",
+  'IFERROR(AND(1,"x,y"),"?")&IFERROR(OR(1,"1"),"?")&IFERROR(XOR(1,""),"?")&IFERROR(NOT("x"),"?")': "????",
   'ISO.CEILING(-4.3,-2)&JIS("a1")&ROUND(PERCENTOF({1,2},{1,2,5}),3)': "-4ａ１0.375",
   'REGEXTEST("Nr. 12","nr\\. \\d+")&REGEXTEST("Nr. 12","nr\\. \\d+",1)&REGEXTEST("a-1","a\\-\\d")&IFERROR(REGEXTEST("a","("),"?")':
     "FALSETRUETRUE?",

@@ -3,6 +3,7 @@ import {
   ArrayValueObject,
   type BaseFunction,
   type BaseValueObject,
+  BooleanValueObject,
   ErrorType,
   ErrorValueObject,
   FUNCTION_NAMES_MATH,
@@ -13,7 +14,7 @@ import {
 import { compareTextsInFormulas } from "../../shared/workbook/index.ts";
 import { asValue } from "./columns/column-memory.ts";
 import { ofEngine } from "./registry.ts";
-import { isUnion } from "./values.ts";
+import { each, isUnion } from "./values.ts";
 import { wildcards } from "./wildcards.ts";
 
 type Calculate = BaseFunction["calculate"];
@@ -133,12 +134,38 @@ export const COUNTING_NUMBERS =
   HARMEAN INTERCEPT KURT MEDIAN NPV PEARSON RSQ SKEW SKEW.P SLOPE STEYX T.TEST TRIMMEAN TTEST`.split(/\s+/);
 export const mendNumberCount = mendTexts(() => NullValueObject.create());
 
-/** A text that isn't TRUE or FALSE decides nothing, and the engine takes it for true. */
+const TRUTH = /^(?:true|false)$/i;
+
+const readTruth = (value: BaseValueObject): BaseValueObject =>
+  value.isString() && TRUTH.test(String(value.getValue()))
+    ? BooleanValueObject.create(/^t/i.test(String(value.getValue())))
+    : value;
+
+/** Any other text decides nothing, and the engine would take it for true, or pass it over. */
+function truthIn(value: BaseValueObject): BaseValueObject {
+  const read = readTruth(value);
+  return read.isString() ? ErrorValueObject.create(ErrorType.VALUE) : read;
+}
+
 export const mendIf = (own: BaseFunction) =>
-  mended(own, (calculate) => (condition, ...results) => {
-    const isText = condition.isString() && !/^(true|false)$/i.test(String(condition.getValue()));
-    return isText ? ErrorValueObject.create(ErrorType.VALUE) : calculate(condition, ...results);
-  });
+  mended(
+    own,
+    (calculate) =>
+      (condition, ...results) =>
+        calculate(each(condition, truthIn), ...results),
+  );
+
+export const mendNot = (own: BaseFunction) => mended(own, (calculate) => (value) => calculate(each(value, readTruth)));
+
+/** Texts in cells and lists don't count. */
+export const JOINING_TRUTHS = ["AND", "OR", "XOR"];
+export const mendTruths = (own: BaseFunction) =>
+  mended(
+    own,
+    (calculate) =>
+      (...values) =>
+        calculate(...values.map((value) => (value.isArray() ? value : truthIn(value)))),
+  );
 
 /** Where the first year isn't whole, its other months come after the last one, and the engine knows of none. */
 export const mendDepreciation = (own: BaseFunction) =>
@@ -207,3 +234,15 @@ export const mendSearch = (own: BaseFunction) =>
     };
     return within instanceof ArrayValueObject ? within.mapValue(positionIn) : positionIn(within);
   });
+
+/** It refuses to look through a list that descends by halves, which only would take less time. */
+export const mendMatchBackwards = (own: BaseFunction) =>
+  mended(
+    own,
+    (calculate) =>
+      (wanted, list, ...modes) =>
+        calculate(
+          ...[wanted, list],
+          ...modes.map((mode, at) => (at === 1 && mode.getValue() === -2 ? NumberValueObject.create(-1) : mode)),
+        ),
+  );

@@ -10,6 +10,7 @@ import { hastenRank, RANK_FUNCTIONS } from "./columns/rank-functions.ts";
 import { hastenTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
 import { compareAllKinds, mendComparison } from "./comparisons.ts";
 import { dateFunctions } from "./dates.ts";
+import { mendDistinct } from "./distinct-lines.ts";
 import { containFailures } from "./failures.ts";
 import { findFilteredRows } from "./filtered-rows.ts";
 import { Intersection } from "./intersection.ts";
@@ -17,12 +18,15 @@ import { refuseUnknownCells } from "./linked-workbooks.ts";
 import {
   COUNTING_NUMBERS,
   COUNTING_TEXTS,
+  JOINING_TRUTHS,
   mendAreas,
   mendChoice,
   mendConditions,
   mendDepreciation,
   mendFrequency,
   mendIf,
+  mendMatchBackwards,
+  mendNot,
   mendNumberCount,
   mendSearch,
   mendSelection,
@@ -31,6 +35,7 @@ import {
   mendTextCount,
   mendTrim,
   mendTruncation,
+  mendTruths,
   SPREADS,
 } from "./mended-functions.ts";
 import { MISSING_FUNCTIONS } from "./missing-functions.ts";
@@ -95,6 +100,7 @@ export function registerFunctions(registry: IFunctionService, date1904: () => bo
     ...TOTAL_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenTotal(name, own) })),
     ...LOOKUP_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenLookup(name, own) })),
     ...RANK_FUNCTIONS.map((name) => ({ name, make: (own?: BaseFunction) => own && hastenRank(own) })),
+    { name: "XMATCH", make: (own) => own && mendMatchBackwards(own) },
     { name: "SEARCH", make: (own) => own && mendSearch(own) },
     ...COUNTING_TEXTS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendTextCount(own) })),
     ...SPREADS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendSpread(own) })),
@@ -104,13 +110,16 @@ export function registerFunctions(registry: IFunctionService, date1904: () => bo
     { name: "TRUNC", make: (own) => own && mendRounding(mendTruncation(own)) },
     { name: "COMPARE", make: (own) => own && mendComparison(own) },
     { name: "IF", make: (own) => own && mendIf(own) },
+    { name: "NOT", make: (own) => own && mendNot(own) },
+    ...JOINING_TRUTHS.map((name) => ({ name, make: (own?: BaseFunction) => own && mendTruths(own) })),
     { name: "DB", make: (own) => own && mendDepreciation(own) },
     { name: "FREQUENCY", make: (own) => own && mendCompared(() => true)(mendFrequency(own)) },
     { name: "DOLLAR", make: (own) => own && mendAmount(own) },
     { name: "RMB", make: createYuanFunction },
     ...MENDED_FUNCTIONS.map(({ name, mend }) => ({ name, make: (own?: BaseFunction) => own && mend(own) })),
     { name: "SORT", make: (own) => own && mendSort(own) },
-    { name: "SORTBY", make: (own) => own && mendSort(own) },
+    { name: "SORTBY", make: (own) => own && mendCompared((at) => at > 0)(mendSort(own)) },
+    { name: "UNIQUE", make: (own) => own && mendDistinct(own) },
     { name: "AREAS", make: (own) => own && mendAreas(own) },
     { name: "CHOOSE", make: (own) => own && mendSelection(own) },
     { name: "IFS", make: (own) => own && mendChoice((at) => at % 2 === 1)(mendConditions(own)) },

@@ -125,10 +125,13 @@ function mendProducts(own: BaseFunction): BaseFunction {
   return copy;
 }
 
+/** They ask only which numbers are equal, and which come first. */
+const COMPARING = "DELTA GESTEP MODE MODE.MULT MODE.SNGL PERCENTRANK PERCENTRANK.EXC PERCENTRANK.INC".split(" ");
+
 /** The first three would add up binary fractions, and come to another total than SUM. */
 export const SEEING_FUNCTIONS = [
   { name: "SUBTOTAL", mend: mendTotal },
   { name: "AGGREGATE", mend: mendTotal },
   { name: "SUMPRODUCT", mend: mendProducts },
-  ...["DELTA", "GESTEP"].map((name) => ({ name, mend: mendCompared(() => true) })),
+  ...COMPARING.map((name) => ({ name, mend: mendCompared(() => true) })),
 ];

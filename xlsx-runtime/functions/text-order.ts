@@ -42,8 +42,9 @@ function compareNumber(cell: BaseValueObject | undefined, wanted: number): numbe
 }
 
 /**
- * The engine would order texts by the language of the machine, where LOOKUP("座",A:A) may find no last text. Of several
- * equal ones, LOOKUP and MATCH mean the last, and it would take the first that it meets.
+ * The engine would order texts by the language of the machine, where LOOKUP("座",A:A) may find no last text, and numbers
+ * by digits that nobody sees. Of several equal ones, LOOKUP and MATCH mean the last, and it would take the first that it
+ * meets.
  */
 export function searchInOrder(): void {
   const { prototype } = ArrayValueObject;
@@ -55,7 +56,7 @@ export function searchInOrder(): void {
     const number = Number(wanted);
     const isText = value.isString() && Number.isNaN(number);
     const findsLast = isDescending === 0 && match === MATCH.orSmaller;
-    if (!isText && !findsLast) return own.call(this, value, cells, places, isDescending, match);
+    if (value.isBoolean() && !findsLast) return own.call(this, value, cells, places, isDescending, match);
     let [start, end] = [0, cells.length];
     while (start < end) {
       const middle = Math.floor((start + end - 1) / 2);

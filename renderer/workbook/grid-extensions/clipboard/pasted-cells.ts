@@ -1,6 +1,14 @@
 /** What comes from elsewhere, alone or in a table, holds what its texts would mean if they were typed. */
-import { CellValueType, type ICellData, type IStyleData, isTextFormat, ObjectMatrix } from "@univerjs/core";
+import {
+  CellValueType,
+  DEFAULT_TEXT_FORMAT_EXCEL,
+  type ICellData,
+  type IStyleData,
+  isTextFormat,
+  ObjectMatrix,
+} from "@univerjs/core";
 import { type ISheetClipboardHook, ISheetClipboardService, PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
+import { getFormatInfo } from "numfmt";
 import { isRecord } from "../../../../shared/index.ts";
 import {
   type CarriedFormula,
@@ -8,12 +16,14 @@ import {
   formulaElsewhere,
   showsDays,
 } from "../../../../xlsx-runtime/formulas/index.ts";
+import { seenNumber } from "../../../../xlsx-runtime/numbers/index.ts";
 import { type Disposer, type GridRuntime, htmlReaderOf, inReverse, wrapMethod } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { carryCells, readCarriedCells } from "./carried-cells.ts";
+import { cellsOfTexts, withoutPlainFormats } from "./named-formats.ts";
 import { WITH_FORMULAS } from "./pasted-formulas.ts";
-import { cellsWritten, typedTexts } from "./typed-texts.ts";
+import { cellsWritten, needsToBeTold, typedTexts } from "./typed-texts.ts";
 
 const { SPECIAL_PASTE_FORMULA, SPECIAL_PASTE_VALUE } = PREDEFINED_HOOK_NAME_PASTE;
 const WITH_VALUES: readonly string[] = [...WITH_FORMULAS, SPECIAL_PASTE_VALUE];
@@ -49,11 +59,13 @@ export function installPastedCells(runtime: GridRuntime, view: ViewContext): Dis
         if (values.has(cell) || isTextFormat(sheet.getComposedCellStyle(row, column).n?.pattern)) return;
         if (typeof cell.v === "number") {
           // Spreadsheet programs say the format of a cell, and the grid has read its number by it.
-          const isDay = date1904() && showsDays(styleOf(cell).n?.pattern ?? "General");
-          know(cell, { v: isDay ? cell.v - DAYS_FROM_1900 : cell.v, t: CellValueType.NUMBER });
+          const format = styleOf(cell).n?.pattern ?? "General";
+          const number = cell.v - (date1904() && showsDays(format) ? DAYS_FROM_1900 : 0);
+          // It divides by 100, which leaves 28.3% a little off 0.283.
+          know(cell, { v: getFormatInfo(format).isPercent ? seenNumber(number) : number, t: CellValueType.NUMBER });
         } else if (typeof cell.v === "string") {
           const typed = read(cell.v, undefined);
-          if (typed.cell.t === CellValueType.NUMBER) know(cell, typed.cell, typed.pattern);
+          if (needsToBeTold(typed.cell, cell.v)) know(cell, typed.cell, typed.pattern);
         }
       });
       return none;
@@ -67,8 +79,8 @@ export function installPastedCells(runtime: GridRuntime, view: ViewContext): Dis
       const [row = -1, column = -1] = [range.rows[0], range.cols[0]];
       const format = worksheetAt(runtime, unitId, subUnitId)?.getComposedCellStyle(row, column).n?.pattern;
       const { cell, pattern = format } = typedTexts(view)(text, format);
-      if (cell.f || cell.t === CellValueType.NUMBER)
-        written.setValue(row, column, { v: null, ...VALUE_ALONE, ...cell, ...(pattern && { s: { n: { pattern } } }) });
+      if (cell.f || needsToBeTold(cell, text))
+        written.setValue(row, column, { v: null, ...VALUE_ALONE, ...cell, s: { n: pattern ? { pattern } : null } });
       return cellsWritten(runtime, { unitId, subUnitId }, written);
     },
     onPasteCells(from, { unitId, subUnitId, range }, cells, { pasteType }) {
@@ -95,7 +107,10 @@ export function installPastedCells(runtime: GridRuntime, view: ViewContext): Dis
     ...(reader
       ? [
           wrapMethod(reader, "convert", (convert) => (html) => {
-            const read = convert(html);
+            const read = convert(withoutPlainFormats(html));
+            for (const [cell, text] of cellsOfTexts(html, read.cellMatrix))
+              if (!cell.p || needsToBeTold({}, text))
+                know(cell, { v: text || null, t: CellValueType.STRING }, DEFAULT_TEXT_FORMAT_EXCEL);
             for (const { row, column, cell, format, formula } of readCarriedCells(html, date1904())) {
               const found = read.cellMatrix.getValue(row, column);
               if (found) know(found, cell, format);

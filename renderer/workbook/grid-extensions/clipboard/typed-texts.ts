@@ -1,5 +1,12 @@
 /** Plain text from elsewhere comes into cells as if it was typed there: they keep their format. */
-import { CellValueType, type ICellData, type IMutationInfo, isTextFormat, ObjectMatrix } from "@univerjs/core";
+import {
+  CellValueType,
+  getNumfmtParseValueFilter,
+  type ICellData,
+  type IMutationInfo,
+  isTextFormat,
+  ObjectMatrix,
+} from "@univerjs/core";
 import { SetRangeValuesMutation, SetRangeValuesUndoMutationFactory } from "@univerjs/sheets";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { inCapitals, signedFormula, soundFormula } from "../../../../xlsx-runtime/formulas/index.ts";
@@ -37,6 +44,10 @@ export function typedTexts({
     return typed;
   };
 }
+
+/** Where it is a number, or a text like 2026.3.5 that the grid would take for one. */
+export const needsToBeTold = ({ f, t }: ICellData, text: string): boolean =>
+  !f && (t === CellValueType.NUMBER || typeof getNumfmtParseValueFilter(text.trim())?.v === "number");
 
 /** The change that writes these cells, and the one that takes it back, for the grid to make with its own. */
 export function cellsWritten(
