@@ -89,6 +89,35 @@ test("a code that is typed as a number is like those that came as texts", async 
   expect(formulasIn(sheet, "B7")).toEqual(["=LEFT(A7,2)"]);
 });
 
+/** Debits and credits, and which of them a record has. */
+async function openLedger(isCredit: (row: number) => boolean) {
+  const rows = RECORDS.map((row) => {
+    const amount = `<c r="${isCredit(row) ? "C" : "B"}${row}"><v>${row}00</v></c>`;
+    return `<row r="${row}"><c r="A${row}" t="str"><v>rent</v></c>${amount}<c r="D${row}"><f>IF(B${row}&gt;0,"D","C")</f></c></row>`;
+  });
+  const { runtime, sheet, state } = await openLoaded(smallWorkbook([{ rows: rows.join("") }]));
+  completeRecords(runtime, { current: state });
+  return sheet;
+}
+
+test("a credit gets the formula that reads the debits, as the credits above it have", async () => {
+  const sheet = await openLedger((row) => row === 4);
+  sheet.getRange("A7").setValue("rent");
+  expect(formulasIn(sheet, "D7")).toEqual([""]);
+  sheet.getRange("C7").setValue(700);
+  expect(formulasIn(sheet, "D7")).toEqual(['=IF(B7>0,"D","C")']);
+});
+
+test("debits and credits that come together all get it", async () => {
+  const sheet = await openLedger(() => false);
+  sheet.getRange("A7:C9").setValues([
+    ["rent", {}, 1],
+    ["rent", 2, {}],
+    ["rent", {}, 3],
+  ]);
+  expect(formulasIn(sheet, "D7:D9")).toEqual([7, 8, 9].map((row) => `=IF(B${row}>0,"D","C")`));
+});
+
 test("records that come together take them over from the list above", async () => {
   const { sheet } = await openInvoices();
   sheet.getRange("B20:C21").setValues([

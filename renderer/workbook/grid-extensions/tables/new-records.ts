@@ -5,7 +5,7 @@
 import { type ICellData, type IStyleData, ObjectMatrix } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { getOrCreate } from "../../../../shared/index.ts";
-import { areaContains, cellArea } from "../../../../shared/workbook/index.ts";
+import { areaContains, type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
 import { copiesBelow, readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
   areLikeRecords,
@@ -26,15 +26,27 @@ import { contentAt, followWriting, joinStep, writeAlong, writtenLines } from "./
 
 type Formulas = ReadonlyMap<number, string>;
 
-/** Whether a formula reads one of these columns in its own row. Undefined where it reads nothing there. */
-function readsEntered(sheet: FWorksheet, row: number, formula: string, columns: ReadonlySet<number>) {
-  const own = readFormulaReferences(formula).filter(
-    ({ qualifier, area }) =>
-      area.endRow === row && (qualifier === undefined || sheetNameMatches(qualifier, sheet.getSheetName())),
-  );
-  return own.length === 0
-    ? undefined
-    : own.some(({ area }) => [...columns].some((column) => areaContains(area, area.endRow, column)));
+/** The columns that a formula reads in its own row. */
+function columnsRead(sheet: FWorksheet, row: number, formula: string): readonly CellArea[] {
+  return readFormulaReferences(formula).flatMap(({ qualifier, area }) => {
+    const isHere = qualifier === undefined || sheetNameMatches(qualifier, sheet.getSheetName());
+    return isHere && area.endRow === row ? area : [];
+  });
+}
+
+/** So many records above are asked whether they have a formula that reads nothing there. */
+const RECORDS_ASKED = 200;
+
+/** As where a ledger's formula reads the debits, and records of credits have it too. */
+function standsByItself(sheet: FWorksheet, records: LastRecords, column: number, read: readonly CellArea[]): boolean {
+  const [last = 0] = records.rows;
+  for (let row = last; row >= Math.max(0, last - RECORDS_ASKED); row--) {
+    const cells = cellsInRow(sheet, row);
+    const isEmpty = ({ startColumn, endColumn }: CellArea) =>
+      !Object.keys(cells).some((at) => Number(at) >= startColumn && Number(at) <= endColumn && hasContent(cells[+at]));
+    if ((cells[column]?.f || cells[column]?.si) && read.every(isEmpty)) return true;
+  }
+  return false;
 }
 
 interface Entered {
@@ -43,21 +55,28 @@ interface Entered {
 }
 
 /**
- * The columns of those that count on what was entered in the row, also by way of each other. One that reads nothing there,
- * such as a running number, waits for an amount or a day: a text alone may be a note below the list.
+ * The columns of those that count on what was entered, also by way of each other. One that needs nothing in its row, such
+ * as a running number, waits for an amount or a day: a text alone may be a note below the list.
  */
 function columnsFor(
   sheet: FWorksheet,
   row: number,
   { entered, hasFigure }: Entered,
   formulas: Formulas,
+  records: LastRecords,
 ): readonly number[] {
   const carried = new Set<number>();
   const filled = new Set(entered);
+  const waiting = [...formulas].map(([column, formula]) => ({ column, read: columnsRead(sheet, row, formula) }));
+  const readsFilled = ({ startColumn, endColumn }: CellArea) =>
+    [...filled].some((column) => column >= startColumn && column <= endColumn);
   for (let before = 0; before < filled.size; ) {
     before = filled.size;
-    for (const [column, formula] of formulas)
-      if (!carried.has(column) && (readsEntered(sheet, row, formula, filled) ?? hasFigure)) {
+    for (const { column, read } of waiting)
+      if (
+        !carried.has(column) &&
+        (read.some(readsFilled) || (hasFigure && standsByItself(sheet, records, column, read)))
+      ) {
         carried.add(column);
         filled.add(column);
       }
@@ -106,6 +125,13 @@ export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyW
         }
       return [...columns];
     }
+    function filledFrom(first: number): number[] {
+      const columns = new Set<number>();
+      for (let row = first; written.has(row); row++)
+        for (const line of written.get(row) ?? [])
+          for (const column in line) if (hasContent(line[column])) columns.add(Number(column));
+      return [...columns];
+    }
     const isFree = (row: number, column: number) =>
       !hasContent(model.getCellRaw(row, column)) &&
       !contentAt(before, row, column) &&
@@ -125,6 +151,8 @@ export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyW
     // Records that came in together all follow those above the first of them.
     let [first, last] = [-1, -1];
     let list: ListAbove | undefined;
+    /** The columns in which any of them has something: a formula comes with all or with none. */
+    let filledTogether: readonly number[] = [];
     /** By what was entered in them: long lists have the same in each row. */
     let known = new Map<string, readonly number[]>();
     /** The last new record of each. */
@@ -141,6 +169,7 @@ export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyW
       if (!goesOn) {
         first = row;
         list = listAbove(sheet, row, entered);
+        filledTogether = list?.formulas.size ? filledFrom(row) : [];
         known = new Map();
       }
       last = row;
@@ -153,13 +182,14 @@ export function completeRecords(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyW
         continue;
       }
       joined.set(list, row);
-      const { formulas, formatOf } = list;
+      const { records, formulas, formatOf } = list;
       const missing = [...formulas].filter(([column]) => isFree(row, column));
       const hasFigure = alike.some((column) => kindAt(sheet, row, column) !== "text");
       const key = [hasFigure, alike, missing.map(([column]) => column)].join("|");
       const columns = getOrCreate(known, key, () => {
         const copies = missing.map(([column, copy]) => [column, copy(row - first)] as const);
-        return columnsFor(sheet, row, { entered: alike, hasFigure }, new Map(copies));
+        const reached = hasFigure ? [...alike, ...filledTogether] : alike;
+        return columnsFor(sheet, row, { entered: reached, hasFigure }, new Map(copies), records);
       });
       for (const column of columns)
         takeOver(row, column, formatOf(column), { f: formulas.get(column)?.(row - first) ?? null, si: null, v: null });
