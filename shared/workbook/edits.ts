@@ -68,7 +68,7 @@ export const workbookStructuralOpSchema = z
       ...span,
       size: z.number().positive().max(500).nullable(),
     }),
-    z.strictObject({ kind: z.literal("set-col-style"), ...span, style: workbookStyleEditSchema }),
+    z.strictObject({ kind: z.enum(["set-row-style", "set-col-style"]), ...span, style: workbookStyleEditSchema }),
     z.strictObject({ kind: z.enum(["set-rows-hidden", "set-cols-hidden"]), ...span, hidden: z.boolean() }),
     z.strictObject({
       kind: z.enum(["set-rows-outline", "set-cols-outline"]),

@@ -4,6 +4,7 @@ import type { WorkbookCellEdit } from "../../../shared/workbook/index.ts";
 import type { CellEdits } from "./cell-edits.ts";
 import { remainingChartEdits } from "./copied-visuals.ts";
 import type { EditJournal, SheetId } from "./edit-journal.ts";
+import { shiftsOf } from "./moving/coordinates.ts";
 import { buildSheetOps } from "./sheets.ts";
 
 /** Zero when there is nothing to save. Nothing on a removed sheet counts. */
@@ -55,11 +56,17 @@ export function sheetsWithEdits({ cells, sheets }: Pick<EditJournal, "cells" | "
   return [...cells].filter(([sheetId, entries]) => entries.size > 0 && !sheets.removed.has(sheetId));
 }
 
-/** On any sheet, for formulas read those of others too. */
-export function hasNewValues({ cells }: EditJournal): boolean {
+function hasNewValues({ cells }: EditJournal): boolean {
   for (const edits of cells.values()) for (const { hasValue } of edits.values()) if (hasValue) return true;
   return false;
 }
+
+/** Whether formulas may come to other results than the file has: on any sheet, for they read those of others too. */
+export const hasNewInputs = (journal: EditJournal): boolean =>
+  journal.sheets.removed.size > 0 ||
+  journal.definedNames.dirty ||
+  [...journal.structuralOps.values()].some((ops) => shiftsOf(ops).length > 0) ||
+  hasNewValues(journal);
 
 /** There can be millions, so nobody makes a list of them who can do without. */
 export function* journalCellEdits(journal: Pick<EditJournal, "cells" | "sheets">): Generator<WorkbookCellEdit> {

@@ -196,36 +196,43 @@ function takeChanged(recording: Recording, sheet: Worksheet, given: readonly Giv
 const isOnly = (data: unknown, ...keys: string[]) =>
   isRecord(data) && Object.keys(data).every((key) => keys.includes(key));
 
-/** The last row that has anything but format. */
-function lastUsedRow({ state }: Recording, sheetId: SheetId): number {
-  let last = (sheetExtent(state, sheetId)?.rows ?? 0) - 1;
-  for (const { row, hasValue } of state.editJournal.cells.get(sheetId)?.values() ?? [])
-    if (hasValue && row > last) last = row;
+/** The last row and column that have anything but format. */
+function lastUsed({ state }: Recording, sheetId: SheetId): { readonly row: number; readonly column: number } {
+  const { rows = 0, columns = 0 } = sheetExtent(state, sheetId) ?? {};
+  const last = { row: rows - 1, column: columns - 1 };
+  for (const { row, column, hasValue } of state.editJournal.cells.get(sheetId)?.values() ?? []) {
+    if (!hasValue) continue;
+    last.row = Math.max(last.row, row);
+    last.column = Math.max(last.column, column);
+  }
   return last;
 }
 
-/** A format given to whole columns is one entry, but for the cells that there are. */
-function columnStyles(recording: Recording, sheet: Worksheet, cells: readonly GivenCell[]) {
-  const rowCount = sheet.getRowCount();
-  const sheetId = sheet.getSheetId();
-  if (cells.length < rowCount || !cells.every(([, , data]) => isOnly(data, "s"))) return undefined;
-  const columns = [...groupBy(cells, ([, column]) => column)];
-  if (columns.some(([, one]) => one.length < rowCount)) return undefined;
-  const changes = columns.flatMap(([column, [first]]) => {
-    const style = isRecord(first?.[2]) && isRecord(first[2].s) ? gridStyleToEdit(first[2].s) : {};
-    return Object.keys(style).length > 0
-      ? [appendStructuralOp(recording.state, sheetId, { kind: "set-col-style", start: column, end: column, style })]
-      : [];
-  });
-  const last = lastUsedRow(recording, sheetId);
-  return { changes, cells: cells.filter(([row]) => row <= last) };
-}
-
-/** A format that whole columns get is told once for each of them. */
+/** A format given to whole rows or columns is one entry for each, but for the cells that there are. */
 function recordFormats(recording: Recording, sheetId: SheetId, cells: readonly GivenCell[]): JournalChange {
   const sheet = recording.workbook.getSheetBySheetId(sheetId);
-  const columns = sheet && columnStyles(recording, sheet, cells);
-  return joined([...(columns?.changes ?? []), writeCells(recording, sheetId, columns?.cells ?? cells)]);
+  const isFormat = sheet && cells.every(([, , data]) => isOnly(data, "s"));
+  const axes = [
+    { kind: "set-col-style", at: 1, length: sheet?.getRowCount() ?? 0 },
+    { kind: "set-row-style", at: 0, length: sheet?.getColumnCount() ?? 0 },
+  ] as const;
+  for (const { kind, at, length } of isFormat ? axes : []) {
+    if (cells.length < length) continue;
+    const lines = [...groupBy(cells, (cell) => cell[at])];
+    if (lines.some(([, line]) => line.length < length)) continue;
+    const changes = lines.flatMap(([line, [first]]) => {
+      const style = isRecord(first?.[2]) && isRecord(first[2].s) ? gridStyleToEdit(first[2].s) : {};
+      const op = { kind, start: line, end: line, style };
+      return Object.keys(style).length > 0 ? appendStructuralOp(recording.state, sheetId, op) : [];
+    });
+    const last = lastUsed(recording, sheetId);
+    // Where a row and a column cross that both have a format, the file knows only one of them.
+    const isThere = ([row, column]: GivenCell) =>
+      (row <= last.row && column <= last.column) || (at ? sheet?.getRowStyle(row) : sheet?.getColumnStyle(column));
+    const there = cells.filter(isThere);
+    return joined([...changes, writeCells(recording, sheetId, there)]);
+  }
+  return writeCells(recording, sheetId, cells);
 }
 
 function recordValues(params: ISetRangeValuesMutationParams, recording: Recording) {

@@ -166,14 +166,16 @@ function outlineOps(axis: Axis, lines: Lines<IRowData | IColumnData>): Structura
   ]);
 }
 
-function rowOps(rows: Lines<IRowData>): StructuralOp[] {
-  return [
-    ...Object.entries(rows).flatMap(([key, row]) => [
+function rowOps({ workbook }: Recording, rows: Lines<IRowData>): StructuralOp[] {
+  const ops = Object.entries(rows).flatMap(([key, row]) => {
+    const style = workbook.getStyles().get(row?.s);
+    return [
       ...(row?.h ? spans(+key, +key, { kind: "set-row-size", size: points(row.h) }) : []),
       ...(row && "hd" in row ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
-    ]),
-    ...outlineOps("row", rows),
-  ];
+      ...(style ? spans(+key, +key, { kind: "set-row-style", style: gridStyleToEdit(style) }) : []),
+    ];
+  });
+  return [...ops, ...outlineOps("row", rows)];
 }
 
 /** Lines that come in bring their data by their place among themselves. */
@@ -198,7 +200,7 @@ function columnOps(recording: Recording, columns: Lines<IColumnData>): Structura
 export function recordLayout(recording: Recording, sheetId: SheetId, sheet: Partial<IWorksheetData>): JournalChange {
   const { rowData = {}, columnData = {}, mergeData = [] } = sheet;
   return append(recording, sheetId, [
-    ...rowOps(rowData),
+    ...rowOps(recording, rowData),
     ...columnOps(recording, columnData),
     ...mergeData.map((range) => mergeOp("merge-cells", range)),
   ]);
@@ -208,7 +210,7 @@ export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
   // Rows and columns that a save took out of the file come back with all that they had.
   recorderOf<IInsertRowMutationParams>(InsertRowMutation, ({ subUnitId, range, rowInfo }, recording) => {
     const rows = placed(rowInfo, range.startRow);
-    const ops = recording.takesOver ? rowOps(rows) : outlineOps("row", rows);
+    const ops = recording.takesOver ? rowOps(recording, rows) : outlineOps("row", rows);
     return append(recording, subUnitId, [...splices("insert", "row", range), ...ops]);
   }),
   recorderOf<IInsertColMutationParams>(InsertColMutation, ({ subUnitId, range, colInfo }, recording) => {
@@ -253,7 +255,7 @@ export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
         : undefined,
   ),
   recorderOf<ISetRowDataMutationParams>(SetRowDataMutation, ({ subUnitId, rowData }, recording) =>
-    append(recording, subUnitId, rowOps(rowData)),
+    append(recording, subUnitId, rowOps(recording, rowData)),
   ),
   recorderOf<ISetColDataMutationParams>(SetColDataMutation, ({ subUnitId, columnData }, recording) =>
     append(recording, subUnitId, columnOps(recording, columnData)),

@@ -11,9 +11,7 @@ const setting = ({ start: _, end: __, ...rest }: SpanOp) => JSON.stringify(rest)
 
 /** A format only adds to the one before; sizes and visibility replace it. */
 function isOverruled(op: SpanOp, later: SpanOp): boolean {
-  return (
-    later.start <= op.start && later.end >= op.end && (op.kind !== "set-col-style" || setting(op) === setting(later))
-  );
+  return later.start <= op.start && later.end >= op.end && (!("style" in op) || setting(op) === setting(later));
 }
 
 /** Changes of one kind, with no rows or columns coming or going between them. */

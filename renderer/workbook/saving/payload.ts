@@ -23,11 +23,9 @@ import type { GridRuntime } from "../grid/index.ts";
 import {
   buildSheetOps,
   cellKeyOf,
-  type EditJournal,
-  hasNewValues,
+  hasNewInputs,
   remainingChartEdits,
   type SheetId,
-  shiftsOf,
   toFileIndex,
 } from "../journal/index.ts";
 import { type LazyWorkbook, type SaveRecords, unitIdOf } from "../view/index.ts";
@@ -37,11 +35,6 @@ import { compactStructuralOps } from "./compact-ops.ts";
 type Results = WorkbookSavePayload["formulaValues"];
 
 const ERRORS: ReadonlySet<unknown> = ERROR_TYPE_SET;
-
-const hasNewInputs = (journal: EditJournal) =>
-  journal.sheets.removed.size > 0 ||
-  [...journal.structuralOps.values()].some((ops) => shiftsOf(ops).length > 0) ||
-  hasNewValues(journal);
 
 /** Null leaves the cell without a result, rather than with a former one. Whoever opens the file computes it anew. */
 function sendable(value: Results[number]["value"]): Results[number]["value"] {

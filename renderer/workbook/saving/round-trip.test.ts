@@ -233,6 +233,25 @@ test("a number format of a whole column is one change, and one of its cells stay
   expect(data?.columnWidths).toHaveLength(1);
 });
 
+test("the fill of a whole row is the row's own, over the format of a column that it crosses", async () => {
+  const book = await openInGrid(BOOK);
+  const { sheet } = book;
+  sheet.getRange(0, 1, sheet.getMaxRows(), 1).setNumberFormat("0.00");
+  sheet.getRange(1, 0, 1, sheet.getMaxColumns()).setBackgroundColor("#ffee00");
+  sheet.getRange("B7").setValue(7);
+  const saved = await book.save();
+  const { cells, rows } = windowOf(saved);
+  const styleOf = (index = 0) => saved.file.styles[index];
+  expect(styleOf(rows.find(({ row }) => row === 1)?.styleIndex)).toMatchObject({ fillColor: "#FFEE00" });
+  const second = cells.filter(({ row }) => row === 1);
+  expect(
+    second.map(({ column }) => column),
+    "no others are written",
+  ).toEqual([0, 1, 2]);
+  expect(styleOf(second[1]?.styleIndex)).toMatchObject({ fillColor: "#FFEE00", numberFormat: "0.00" });
+  expect(styleOf(cells.find(({ row }) => row === 6)?.styleIndex)).toMatchObject({ numberFormat: "0.00" });
+});
+
 test("what the file had of rules, notes, names and filters stays beside what is new", async () => {
   const rules = `<autoFilter ref="A1:B3"><filterColumn colId="0"><top10 val="1" foo="kept"/></filterColumn></autoFilter><conditionalFormatting sqref="A1:A3"><cfRule type="cellIs" dxfId="0" priority="2"
     operator="lessThan" foo="kept"><formula>5</formula></cfRule></conditionalFormatting><conditionalFormatting sqref="B1:B3">

@@ -27,7 +27,7 @@ export {
 } from "./lazy-workbook.ts";
 export { afterLongWork, doLongWork, isAtLongWork, type LongWork, nextTask } from "./long-work.tsx";
 export { readyToOpen } from "./ready-to-open.ts";
-export { mayReplaceCells } from "./replace-question.ts";
+export { mayFill, mayReplaceCells } from "./replace-question.ts";
 export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
 export { growStoredTable, knownSheetIds, removeStoredTable, storedTables } from "./stored-tables.ts";
 export { storedVisuals } from "./stored-visuals.ts";

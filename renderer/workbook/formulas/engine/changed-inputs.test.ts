@@ -26,6 +26,21 @@ test("the result of a function that the engine lacks stays until something chang
   runtime.univer.dispose();
 });
 
+test.each(["the sheet", "the row"])("a total that has lost %s which it reads says so at once", async (lost) => {
+  const month = { name: "May", rows: '<row r="3"><c r="A3"><v>5</v></c></row>' };
+  const total = { name: "Year", rows: '<row r="1"><c r="A1"><f>May!A3</f><v>5</v></c></row>' };
+  const { runtime, workbook } = await openLoaded(smallWorkbook([month, total]), installFormulaEngine);
+  const [may, year] = ["May", "Year"].map((name) => workbook.getSheetByName(name));
+  const shown = () => year?.getSheet().getCell(0, 0)?.v;
+  expect(shown()).toBe(5);
+  if (lost === "the row") may?.deleteRows(2, 1);
+  else if (may) workbook.deleteSheet(may);
+  await expect.poll(shown).toBe("#REF!");
+  await workbook.undo();
+  await expect.poll(shown).toBe(5);
+  runtime.univer.dispose();
+});
+
 test("only a formula that is typed takes over the format of what it reads, but for days", async () => {
   const styles = mainXml(
     "styleSheet",

@@ -4,7 +4,7 @@ import { ERROR_TYPE_SET, ErrorType } from "@univerjs/engine-formula";
 import { INTERCEPTOR_POINT, type ISheetLocation, SheetInterceptorService } from "@univerjs/sheets";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
-import { cellKeyOf, hasNewValues, shiftsOf } from "../../journal/index.ts";
+import { cellKeyOf, hasNewInputs } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { fileFormulaAt } from "../reading/cell-formula.ts";
 
@@ -60,12 +60,7 @@ function cachedValueOf(
   { editJournal, cachedFormulaValues }: LazyWorkbook,
 ): CellScalar | undefined {
   if (v === ErrorType.VALUE && f && isConstantArithmetic(f)) return undefined;
-  // After these the file's cells are no longer where the grid's are.
-  if (shiftsOf(editJournal.structuralOps.get(subUnitId) ?? []).length > 0) return undefined;
-  const key = cellKeyOf(row, col);
-  if (editJournal.cells.get(subUnitId)?.get(key)?.hasValue) return undefined;
-  if (hasNewValues(editJournal)) return undefined;
-  return cachedFormulaValues.get(subUnitId)?.get(key);
+  return hasNewInputs(editJournal) ? undefined : cachedFormulaValues.get(subUnitId)?.get(cellKeyOf(row, col));
 }
 
 /** Programs that only write files leave the results out. Until they are there, an empty cell would pass for one. */

@@ -111,9 +111,9 @@ test("a credit gets the formula that reads the debits, as the credits above it h
 test("debits and credits that come together all get it", async () => {
   const sheet = await openLedger(() => false);
   sheet.getRange("A7:C9").setValues([
-    ["rent", {}, 1],
-    ["rent", 2, {}],
-    ["rent", {}, 3],
+    ["rent", "", 1],
+    ["rent", 2, ""],
+    ["rent", "", 3],
   ]);
   expect(formulasIn(sheet, "D7:D9")).toEqual([7, 8, 9].map((row) => `=IF(B${row}>0,"D","C")`));
 });

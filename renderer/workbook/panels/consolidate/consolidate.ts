@@ -11,7 +11,7 @@ import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
 import { ToldError } from "../../../ui-kit/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
-import type { GridTarget, ViewCommandContext } from "../../view/index.ts";
+import { type GridTarget, mayFill, type ViewCommandContext } from "../../view/index.ts";
 import { buildConsolidateByLabels, type ConsolidateFunction } from "./by-labels.ts";
 import { t } from "./texts.ts";
 
@@ -97,6 +97,7 @@ export async function consolidate(
   };
   if (sources.some((source) => source.sheet.getSheetId() === sheet.getSheetId() && areasTouch(source.area, target)))
     throw new ToldError(t.overlaps());
+  if (!(await mayFill(sheet, target))) return;
   sheet
     .getRange(destination.row, destination.column, height, width)
     .setValues(block.map((row) => row.map((content) => (content.startsWith("=") ? { f: content } : { v: content }))));

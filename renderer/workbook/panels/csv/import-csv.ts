@@ -3,8 +3,17 @@ import { cellAddress } from "../../../../shared/workbook/index.ts";
 import { showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { currentLanguage, defineMessages, wordsFor } from "../../../ui-kit/index.ts";
 import { historyOf, parseCsv, roomFor } from "../../grid/index.ts";
+import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { cellOfMeaning, readText } from "../../numbers/index.ts";
-import { type GridTarget, gridTarget, isWorkbookBusy, runWorkbookTask, type ViewContext } from "../../view/index.ts";
+import {
+  type GridTarget,
+  gridTarget,
+  isWorkbookBusy,
+  mayFill,
+  runWorkbookTask,
+  type ViewContext,
+  type WorkbookTask,
+} from "../../view/index.ts";
 import { decodeCsvBytes } from "./decode.ts";
 
 const t = defineMessages({
@@ -40,7 +49,7 @@ export async function importCsvFromFile(context: ImportContext): Promise<void> {
       const bytes = new Uint8Array(await file.arrayBuffer());
       // Another workbook may have come in the meantime, and must not get these cells.
       if (!task.isCurrent()) return context.setMessage(t.appCsvImportFailed());
-      writeCsv(context, target, decodeCsvBytes(bytes, currentLanguage() === "zh" ? "gb18030" : undefined));
+      await writeCsv(context, task, target, decodeCsvBytes(bytes, currentLanguage() === "zh" ? "gb18030" : undefined));
     });
   } catch {
     context.setMessage(t.appCsvImportFailed());
@@ -69,7 +78,12 @@ export function cellOfField(text: string, date1904: boolean): ICellData {
   return CODE.test(text.trim()) || isPerhapsDate ? { v: text, t: CellValueType.STRING } : cellOfMeaning(meaning);
 }
 
-function writeCsv(context: ImportContext, { runtime, workbook, sheet, range }: GridTarget, text: string) {
+async function writeCsv(
+  context: ImportContext,
+  task: WorkbookTask,
+  { runtime, workbook, sheet, range }: GridTarget,
+  text: string,
+): Promise<void> {
   const rows = parseCsv(text);
   const columns = rows.reduce((widest, row) => Math.max(widest, row.length), 0);
   if (columns === 0) return context.setMessage(t.appCsvEmpty());
@@ -77,10 +91,13 @@ function writeCsv(context: ImportContext, { runtime, workbook, sheet, range }: G
   const date1904 = context.lazyWorkbookRef.current?.file.date1904 === true;
   const block = rows.map((row) => Array.from({ length: columns }, (_, at) => cellOfField(row[at] ?? "", date1904)));
   const [top, left] = [range.getRow(), range.getColumn()];
-  const [endRow, endColumn] = [top + rows.length - 1, left + columns - 1];
+  const area = { startRow: top, startColumn: left, endRow: top + rows.length - 1, endColumn: left + columns - 1 };
+  if (!(await loadRangeIntoGrid(runtime, context.lazyWorkbookRef, sheet, area, context.setMessage))) return;
+  if (!(await mayFill(sheet, area))) return;
+  if (!task.isCurrent()) return context.setMessage(t.appCsvImportFailed());
   const join = historyOf(runtime).gather(workbook.getId());
   try {
-    roomFor(sheet, { startRow: top, startColumn: left, endRow, endColumn }).setValues(block);
+    roomFor(sheet, area).setValues(block);
   } catch (error) {
     return context.setMessage(wordsFor(error, t.appCsvImportFailed()));
   } finally {

@@ -20,6 +20,7 @@ import { captureWorkbookCurrency, runWorkbookTask, type ViewCommandContext } fro
 import { coveredCells, readSurface, sheetVisuals } from "../../visuals/index.ts";
 import { readHeaderFooter } from "../page/header-footer.ts";
 import { effectivePageBreaks } from "../page/page-breaks.ts";
+import { cellsInSight } from "./cells-in-sight.ts";
 import { paperOf, scaleFor, splitIntoPages } from "./paper.ts";
 
 const t = defineMessages({
@@ -63,14 +64,12 @@ export async function layOutSheet(
   const setup = state ? effectivePageSetup(state, sheetId) : {};
   const shownLines = readSurface(runtime)?.lines ?? { rows: [], columns: [] };
   const anchors = sheetVisuals(context, sheetId).map((visual) => coveredCells(shownLines, visual));
+  const seen = cellsInSight(sheet.getSheet(), workbook.getWorkbook().getStyles());
   const used = {
     ...{ startRow: 0, startColumn: 0 },
-    endRow: Math.max(
-      sheet.getLastRow(),
-      ...anchors.map(({ toRow, toRowOffset }) => (toRowOffset > 0 ? toRow : toRow - 1)),
-    ),
+    endRow: Math.max(seen.endRow, ...anchors.map(({ toRow, toRowOffset }) => (toRowOffset > 0 ? toRow : toRow - 1))),
     endColumn: Math.max(
-      sheet.getLastColumn(),
+      seen.endColumn,
       ...anchors.map(({ toColumn, toColumnOffset }) => (toColumnOffset > 0 ? toColumn : toColumn - 1)),
     ),
   };

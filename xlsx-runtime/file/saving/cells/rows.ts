@@ -113,7 +113,8 @@ function writeRow(writing: Writing, row: number, span: RowSpan | undefined): voi
   const { draft, sheet, out } = writing;
   const { bytes, prefix } = sheet.xml;
   const stored = span && scanCells(bytes, span);
-  const tag = patchAttrs(span && stored ? bytes.toString("utf8", span.start, stored.tagEnd) : `<${prefix}row>`, {
+  const storedTag = span && stored ? bytes.toString("utf8", span.start, stored.tagEnd) : `<${prefix}row>`;
+  const tag = patchAttrs(storedTag, {
     r: row + 1,
     spans: null,
     ...sheet.rows.get(row),
@@ -134,11 +135,14 @@ function writeRow(writing: Writing, row: number, span: RowSpan | undefined): voi
     if (fill.value === null || row < fill.startRow || row > fill.endRow) continue;
     for (let column = fill.startColumn; column <= fill.endColumn; column++) cells.set(column, cells.get(column));
   }
-  const rowStyle = isEdited && xmlBoolean(getAttr(tag, "customFormat")) ? intOr(getAttr(tag, "s"), 0) : 0;
+  const styleIn = (rowTag: string) =>
+    isEdited && xmlBoolean(getAttr(rowTag, "customFormat")) ? intOr(getAttr(rowTag, "s"), 0) : 0;
+  const [rowStyle, storedStyle] = [styleIn(tag), styleIn(storedTag)];
   for (const [column, cell] of [...cells].sort((a, b) => a[0] - b[0])) {
     const [address, change] = [cellAddress(row, column), changes?.get(column)];
     const content = change?.content ?? fillAt(sheet, row, column);
-    const inherited = rowStyle || (writing.columnStyle[column] ?? 0);
+    // A cell that is told its format has all that the row has got, over what the column has.
+    const inherited = (change?.styles ? storedStyle : rowStyle) || (writing.columnStyle[column] ?? 0);
     const constant = content && constantXml(writing, cell, { address, inherited, content, change });
     if (constant !== undefined) out.text(constant);
     else if (cell && !content && !change) copyCell(writing, cell, address);

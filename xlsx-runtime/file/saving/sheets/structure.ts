@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from "node:util";
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { areasTouch, cellCountOf, parseArea, type WorkbookStructuralOp } from "../../../../shared/workbook/index.ts";
 import { indexAfter, LAST_INDEX, type Shift, sheetsNamed, shiftFormula, shiftOfOp } from "../../../formulas/index.ts";
+import { rowRecord } from "../../reading/sheets/range.ts";
 import { type Draft, type DraftSheet, type RowChange, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { addressesOf } from "../references/addresses.ts";
@@ -41,6 +42,18 @@ function merge({ frame }: DraftSheet, op: Extract<WorkbookStructuralOp, { range:
   list.recount();
 }
 
+/** By row of the sheet as it is now. Few rows have a format of their own. */
+function rowStyles({ xml, rows, shifts }: DraftSheet): ReadonlyMap<number, number> {
+  const styles = new Map<number, number>();
+  for (const span of xml.rows) {
+    const style = rowRecord(xml.bytes, span)?.styleIndex;
+    const row = style && indexAfter(shifts, "row", span.row);
+    if (row !== undefined && style) styles.set(row, style);
+  }
+  for (const [row, { s }] of rows) if (typeof s === "number") styles.set(row, s);
+  return styles;
+}
+
 function changeSpan(draft: Draft, sheet: DraftSheet, op: Extract<WorkbookStructuralOp, { start: number }>): void {
   const ofRows = op.kind.startsWith("set-row");
   const changeOf = (style: number): RowChange => {
@@ -56,7 +69,11 @@ function changeSpan(draft: Draft, sheet: DraftSheet, op: Extract<WorkbookStructu
       ? { ht: op.size && Math.min(op.size, MAX_ROW_HEIGHT), customHeight: custom }
       : { width: op.size && Math.min(op.size, MAX_COLUMN_WIDTH), customWidth: custom, bestFit: null };
   };
-  if (ofRows) for (let row = op.start; row <= op.end; row++) changeRow(sheet, row, changeOf(0));
+  if (op.kind === "set-row-style") {
+    const styles = rowStyles(sheet);
+    for (let row = op.start; row <= op.end; row++)
+      changeRow(sheet, row, { s: draft.styles.edited(styles.get(row) ?? 0, op.style), customFormat: 1 });
+  } else if (ofRows) for (let row = op.start; row <= op.end; row++) changeRow(sheet, row, changeOf(0));
   else changeColumns(sheet, op.start, op.end, changeOf);
   if (!("level" in op)) return;
   // The gutter of the outline is as deep as this says.

@@ -1,0 +1,39 @@
+import type { ICellData, Nullable, Styles, Worksheet } from "@univerjs/core";
+import { hasContent } from "../../grid/index.ts";
+
+/**
+ * Where the last cells are in which there is anything to see. The fill and the lines of a whole row or column go on to the
+ * end of the sheet, and make no pages by themselves.
+ */
+export function cellsInSight(
+  sheet: Worksheet,
+  styles: Styles,
+): { readonly endRow: number; readonly endColumn: number } {
+  const cells = sheet.getCellMatrix();
+  const [lastRow, lastColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
+  const isSeen = (cell: Nullable<ICellData>) => {
+    const { bg, bd } = styles.getStyleByCell(cell) ?? {};
+    return Boolean(bg?.rgb) || Object.values(bd ?? {}).some(Boolean);
+  };
+  const wholeColumns = new Set<number>();
+  for (const [column, cell] of Object.entries(cells.getRow(lastRow) ?? {}))
+    if (!hasContent(cell) && isSeen(cell)) wholeColumns.add(Number(column));
+  const end = { endRow: -1, endColumn: -1 };
+  cells.forRow((row, columns) => {
+    const last = cells.getValue(row, lastColumn);
+    const isWhole = !hasContent(last) && isSeen(last);
+    for (const column of columns) {
+      if (row <= end.endRow && column <= end.endColumn) continue;
+      const cell = cells.getValue(row, column);
+      if (!hasContent(cell) && (isWhole || wholeColumns.has(column) || !isSeen(cell))) continue;
+      end.endRow = Math.max(end.endRow, row);
+      end.endColumn = Math.max(end.endColumn, column);
+    }
+  });
+  for (const { startRow, startColumn, endRow, endColumn } of sheet.getMergeData())
+    if (startRow <= end.endRow && startColumn <= end.endColumn) {
+      end.endRow = Math.max(end.endRow, endRow);
+      end.endColumn = Math.max(end.endColumn, endColumn);
+    }
+  return end;
+}
