@@ -25,12 +25,13 @@ import { GENERAL_CHARACTERS, generalDisplayWithin } from "./general.ts";
 
 /** Looking at more rows would hold the page up. */
 const MOST_ROWS = 2000;
+const WIDEST_TEXT = 300;
 
 /** Columns and the widths that they were given here, which may grow again, also after an undo. */
 const given = new WeakMap<Worksheet, Set<string>>();
 
 /** What a cell shows in a column that is wide enough. Without a format, a number is shortened to the width that there is. */
-export function uncutText(worksheet: Worksheet, row: number, column: number): string {
+function uncutText(worksheet: Worksheet, row: number, column: number): string {
   const cell = worksheet.getCell(row, column);
   const value = worksheet.getCellRaw(row, column)?.v;
   const { n } = worksheet.getComposedCellStyleByCellData(row, column, cell);
@@ -39,8 +40,19 @@ export function uncutText(worksheet: Worksheet, row: number, column: number): st
   return isPlain ? generalDisplayWithin(value, GENERAL_CHARACTERS) : String(cell?.v ?? "");
 }
 
+type Cells = Pick<GridTarget, "sheet" | "ranges">;
+
 /** Widens the columns in which a number of these cells would be shown as ####, unless somebody has set their width. */
-export function makeRoomForNumbers({ sheet, ranges }: Pick<GridTarget, "sheet" | "ranges">): void {
+export const makeRoomForNumbers = (cells: Cells): void => widenColumns(cells, { forTexts: false, overSet: false });
+
+interface Widening {
+  /** And not for numbers alone. */
+  readonly forTexts: boolean;
+  /** Also where somebody has set the width. */
+  readonly overSet: boolean;
+}
+
+export function widenColumns({ sheet, ranges }: Cells, { forTexts, overSet }: Widening): void {
   const worksheet = sheet.getSheet();
   const columns = worksheet.getColumnManager();
   const own = getOrCreate(given, worksheet, () => new Set());
@@ -48,13 +60,14 @@ export function makeRoomForNumbers({ sheet, ranges }: Pick<GridTarget, "sheet" |
     const lastRow = Math.min(endRow, startRow + MOST_ROWS);
     for (let column = startColumn; column <= endColumn; column++) {
       const set = columns.getColumn(column)?.w;
-      if (set !== undefined && !own.has(`${column}:${set}`)) continue;
+      if (set !== undefined && !overSet && !own.has(`${column}:${set}`)) continue;
       const now = columns.getColumnWidth(column);
       let needed = now;
       for (let row = startRow; row <= lastRow; row++) {
         const raw = worksheet.getCellRaw(row, column);
-        const cell = typeof raw?.v === "number" ? worksheet.getCell(row, column) : undefined;
-        if (cell?.t !== CellValueType.NUMBER || worksheet.getMergedCell(row, column)) continue;
+        const cell = forTexts || typeof raw?.v === "number" ? worksheet.getCell(row, column) : undefined;
+        const isNumber = cell?.t === CellValueType.NUMBER;
+        if (!cell || (!isNumber && !forTexts) || worksheet.getMergedCell(row, column)) continue;
         const style = worksheet.getComposedCellStyleByCellData(row, column, cell);
         const isPlain = (style.n?.pattern ?? "General") === "General";
         // Without a format, a result is shortened to the width that there is.
@@ -63,7 +76,8 @@ export function makeRoomForNumbers({ sheet, ranges }: Pick<GridTarget, "sheet" |
           uncutText(worksheet, row, column),
           getFontStyleString(style).fontCache,
         );
-        needed = Math.max(needed, Math.ceil(width) + DEFAULT_PADDING_DATA.l + DEFAULT_PADDING_DATA.r + 1);
+        const room = Math.ceil(width) + DEFAULT_PADDING_DATA.l + DEFAULT_PADDING_DATA.r + 1;
+        needed = Math.max(needed, isNumber ? room : Math.min(room, WIDEST_TEXT));
       }
       if (needed <= now) continue;
       sheet.setColumnWidths(column, 1, needed);

@@ -1,16 +1,16 @@
 /** What people do with pivot tables. */
 import type { IRange } from "@univerjs/core";
-import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString } from "@univerjs/engine-render";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import {
   areaAddress,
+  areaContains,
   type CellArea,
   cellAddress,
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
 import { showDialog, ToldError, wordsFor } from "../../ui-kit/index.ts";
 import { keepTyping } from "../grid/index.ts";
-import { uncutText } from "../numbers/index.ts";
+import { widenColumns } from "../numbers/index.ts";
 import { changeFile, type FileChangeContext, type PlanTarget, sheetOf } from "../plans/index.ts";
 import { dataAreaOf } from "../tables/index.ts";
 import {
@@ -18,6 +18,7 @@ import {
   filePivotAt,
   filePivots,
   onSelection,
+  pivotAreas,
   readyToOpen,
   sessionPivotAt,
   sourceOf,
@@ -44,27 +45,6 @@ import type { PivotRefusal } from "./refusal.ts";
 import { SlicerPicker, TimelinePicker } from "./slicers/pickers.tsx";
 import { createFilter, openFilterPicker } from "./slicers/slicing.ts";
 import { t } from "./texts.ts";
-
-const MOST_ROWS = 2000;
-const MOST_WIDTH = 300;
-
-/** Widens the columns of a new pivot table that are too narrow for what it shows, but none that somebody has sized. */
-function makeRoomForPivot(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: CellArea): void {
-  const worksheet = sheet.getSheet();
-  const columns = worksheet.getColumnManager();
-  for (let column = startColumn; column <= endColumn; column++) {
-    if (columns.getColumn(column)?.w !== undefined) continue;
-    let needed = columns.getColumnWidth(column);
-    for (let row = startRow; row <= Math.min(endRow, startRow + MOST_ROWS); row++) {
-      const shown = uncutText(worksheet, row, column);
-      if (shown === "") continue;
-      const style = worksheet.getComposedCellStyleByCellData(row, column, worksheet.getCell(row, column));
-      const { width } = FontCache.getMeasureText(shown, getFontStyleString(style).fontCache);
-      needed = Math.max(needed, Math.ceil(width) + DEFAULT_PADDING_DATA.l + DEFAULT_PADDING_DATA.r + 4);
-    }
-    if (needed > columns.getColumnWidth(column)) sheet.setColumnWidths(column, 1, Math.min(needed, MOST_WIDTH));
-  }
-}
 
 function operationOf({ source, columns, layout }: PivotChoice) {
   const fields = pivotSpecCheck(layout, columns);
@@ -104,7 +84,7 @@ export async function insertPivotFromDialog(context: ViewCommandContext, choice:
         : {},
     );
     const sheet = sheetOf(target, sheetId);
-    makeRoomForPivot(sheet, location);
+    widenColumns({ sheet, ranges: [location] }, { forTexts: true, overSet: false });
     target.workbook.setActiveSheet(sheet);
     sheet.getRange(startRow, startColumn).activate();
   });
@@ -130,8 +110,12 @@ export async function updatePivotLayout(
   if (isChanged && typeof refusal === "string") throw new ToldError(refusal);
   await changeFile(context, async (target) => {
     const change = received && { source: choice.source, before: received.layout, after: choice.layout };
-    if (change && (await changePivot(target, received.pivot, change))) return;
-    await buildPivot(target, { ...operationOf(choice), targetCell, targetSheetId: sheetId }, { replaced });
+    if (!change || !(await changePivot(target, received.pivot, change)))
+      await buildPivot(target, { ...operationOf(choice), targetCell, targetSheetId: sheetId }, { replaced });
+    const { startRow, startColumn } = location;
+    const ranges = pivotAreas(target.state, sheetId).filter((area) => areaContains(area, startRow, startColumn));
+    // They were as wide as what stood there before.
+    widenColumns({ sheet: sheetOf(target, sheetId), ranges }, { forTexts: true, overSet: true });
   });
   context.setMessage(t.appPivotLayoutUpdated());
 }
@@ -281,7 +265,13 @@ const refreshSheets =
   (sheetIds: readonly string[]): Refreshing =>
   async (target, onRefused) => {
     let refreshed = 0;
-    for (const sheetId of sheetIds) refreshed += await refreshSheetPivots(target, sheetId, onRefused);
+    for (const sheetId of sheetIds) {
+      refreshed += await refreshSheetPivots(target, sheetId, onRefused);
+      const cells = { sheet: sheetOf(target, sheetId), ranges: pivotAreas(target.state, sheetId) };
+      widenColumns(cells, { forTexts: true, overSet: false });
+      // Somebody may have cut names short, but not totals.
+      widenColumns(cells, { forTexts: false, overSet: true });
+    }
     return refreshed;
   };
 

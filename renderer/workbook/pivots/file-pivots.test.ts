@@ -192,6 +192,40 @@ test("numbers are grouped from their own column, also when another has come in b
   expect(caches.map((path) => saved.parts.text(path))).toEqual([expect.stringContaining('minValue="3" maxValue="5"')]);
 });
 
+test.each([
+  [{ kind: "range", field: "Units", rangeStep: 5 }, ["5-10", "10-15", "40-45", "总计"]],
+  [{ kind: "date", field: "Units", dateUnit: "month" }, ["1月", "2月", "总计"]],
+] as const)("groups that a pivot table gets are in order, and its file tells of them: %o", async (grouping, groups) => {
+  const made = await openForAgents(SALES);
+  await made.change({
+    ...({ op: "add_pivot", sheetId, sourceRange: "A1:C4", targetCell: "A1", targetSheetId: report } as const),
+    ...{ rowFields: ["Units"], columnField: ["Region"], values: [{ field: "Item", agg: "count" }] },
+    groupings: [grouping],
+  });
+  const book = await openBook((await made.save()).bytes);
+  await book.change(
+    { op: "set_range", sheetId, start: "A2", values: [["West", "Cup", 40]] },
+    { op: "set_range", sheetId, start: "C4", values: [[12]] },
+    { op: "refresh_pivot", sheetId: report },
+  );
+  const saved = await book.save();
+  const shown = cellsOf(saved, report);
+  const { path = "", cachePath } = saved.file.sheets[1]?.pivotTables[0] ?? {};
+  const { fields, fieldItems, rowLines, colLines } = saved.readPivotDefinition({ path, cachePath: cachePath ?? "" });
+  const labels = (field: number, lines: typeof rowLines) =>
+    lines.map(({ t, members }) =>
+      t === "grand" ? "总计" : fields[field]?.sharedItems[fieldItems[field]?.[members[0] ?? -1]?.x ?? -1],
+    );
+  const rows = Object.keys(shown).flatMap((at) => (/^A[3-9]/.test(at) ? [shown[at]] : []));
+  const columns = Object.keys(shown).flatMap((at) => (/^[B-F]2/.test(at) ? [shown[at]] : []));
+  expect(rows).toEqual(groups);
+  expect([labels(2, rowLines), labels(0, colLines)]).toEqual([rows, columns]);
+
+  const again = await openBook(saved.bytes);
+  await again.change({ op: "refresh_pivot", sheetId: report });
+  expect(cellsOf(await again.save(), report)).toEqual(shown);
+});
+
 /** The headers and the totals. */
 const BOLD_ROWS = [1, 3, 6, 7];
 

@@ -1,10 +1,11 @@
+import { FontCache } from "@univerjs/engine-render";
 import { afterEach, expect, test, vi } from "vitest";
 import { parsePivotRequest } from "../../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { area, cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, type SmallPart, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../agents/testing/agent-on-file.ts";
-import { pivotToEdit, updatePivotLayout } from "./commands.tsx";
+import { pivotToEdit, refreshAllPivots, updatePivotLayout } from "./commands.tsx";
 import type { PivotLayout } from "./dialog/specification.ts";
 
 const sheetRows = (rows: readonly (readonly (string | number | null)[])[]) =>
@@ -129,6 +130,22 @@ test.each([
   expect(cellsOf(await book.save(), report)).toMatchObject({ A5: "North", B5: 3 });
 });
 
+test("tables on one cache tell of the members that have come to both", async () => {
+  const book = await openReceived(received(pivot(1, "A3:B5"), pivot(2, "D3:E5")));
+  await book.change(
+    { op: "set_range", sheetId, start: "A2", values: [["West"]] },
+    { op: "refresh_pivot", sheetId: report },
+  );
+  const saved = await book.save();
+  const shown = cellsOf(saved, report);
+  for (const [at, { path, cachePath }] of saved.file.sheets[1]!.pivotTables.entries()) {
+    const { fields, fieldItems, rowLines } = saved.readPivotDefinition({ path, cachePath: cachePath ?? "" });
+    expect(fields[0]?.sharedItems).toEqual(["North", "East", "West"]);
+    const labels = rowLines.map(({ members }) => fields[0]?.sharedItems[fieldItems[0]?.[members[0] ?? -1]?.x ?? -1]);
+    expect(labels).toEqual([shown[at ? "D4" : "A4"], shown[at ? "D5" : "A5"]]);
+  }
+});
+
 const PAGES = { A1: "Item", B1: "(Multiple Items)" };
 
 test.each<[string, (layout: PivotLayout) => PivotLayout, Record<string, unknown>]>([
@@ -189,6 +206,23 @@ test.each<[string, (layout: PivotLayout) => PivotLayout, Record<string, unknown>
   await book.runtime.api.undo();
   expect(book.pending()).toBe(0);
   expect(own(cellsOf(await book.save(), report))).toEqual(own(before));
+});
+
+test("columns that somebody has sized grow for totals, and for names only where other fields were chosen", async () => {
+  const measured = vi.spyOn(FontCache, "getMeasureText");
+  measured.mockImplementation((text: string) => ({ width: text.length * 10 }) as never);
+  const book = await openReceived(received(pivot(1, "A3:B5")));
+  const sheet = book.workbook.getSheetBySheetId(report)!;
+  const widths = () => [0, 1].map((column) => sheet.getColumnWidth(column));
+  sheet.setColumnWidths(0, 2, 30);
+  await book.change({ op: "set_range", sheetId, start: "C3", values: [[5_000_000]] });
+  const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} } as never;
+  await refreshAllPivots(context);
+  expect(widths()).toEqual([30, 75]);
+  await book.edit((layout) => ({ ...layout, values: [{ field: "Units", agg: "max" }] }));
+  expect(widths()).toEqual([105, 105]);
+  await book.runtime.api.undo();
+  expect(widths()).toEqual([30, 75]);
 });
 
 test("members that are left out stay so in the file when their field comes to the rows, and goes back", async () => {

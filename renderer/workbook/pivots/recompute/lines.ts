@@ -35,16 +35,31 @@ function formOf(lines: readonly PivotLayoutLine[], levels: number) {
   return { opens, closings };
 }
 
+type Order = (a: number, b: number) => number;
+
+/** Groups follow each other by their numbers, so that a month that comes later finds its place among the others. */
+function ownOrder({ fields, fieldItems }: WorkbookPivotDefinition, field: number): Order {
+  const { grouping, sharedItems = [] } = fields[field] ?? {};
+  if (!grouping) return (a, b) => a - b;
+  const numbers = fieldItems[field]?.map(({ x }) => {
+    const label = String(sharedItems[x ?? -1] ?? "").replace(/^Q/, "");
+    const number = label.startsWith("<") ? -Infinity : Number.parseFloat(label);
+    return Number.isNaN(number) ? Infinity : number;
+  });
+  // Names of months have none, but are all there, and in order.
+  return (a, b) => (numbers?.[a] ?? 0) - (numbers?.[b] ?? 0) || a - b;
+}
+
 /** Where members don't stand in the order of the field, they were sorted by a value, and stay as they are. */
-function orderOf(lines: readonly PivotLayoutLine[], level: number): (a: number, b: number) => number {
+function orderOf(lines: readonly PivotLayoutLine[], level: number, own: Order): Order {
   const places = new Map<number, number>();
   for (const { members } of lines) {
     const member = members[level];
     if (member !== undefined && member !== null && !places.has(member)) places.set(member, places.size);
   }
   const seen = [...places.keys()];
-  const isInOrder = seen.every((member, at) => at === 0 || member > (seen[at - 1] ?? 0));
-  const placeOf = (member: number) => (isInOrder ? member : (places.get(member) ?? places.size + member));
+  if (seen.every((member, at) => at === 0 || own(seen[at - 1] ?? 0, member) < 0)) return own;
+  const placeOf = (member: number) => places.get(member) ?? places.size + member;
   return (a, b) => placeOf(a) - placeOf(b);
 }
 
@@ -58,7 +73,7 @@ export function rebuildLines(
   const before = definition[`${axis}Lines`];
   if (fields.length === 0) return before;
   const { opens, closings } = formOf(before, fields.length);
-  const orders = fields.map((_, level) => orderOf(before, level));
+  const orders = fields.map((field, level) => orderOf(before, level, ownOrder(definition, field)));
   const itemOf = new Map(
     fields.map((field) => [
       field,

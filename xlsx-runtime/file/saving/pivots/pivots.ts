@@ -24,7 +24,7 @@ import { officeType } from "../draft/parts.ts";
 import { tablesOf } from "../sheets/tables.ts";
 import { cacheContentXml, sourceXml } from "./cache.ts";
 import { isLaidOutAs, writeLayout } from "./relaid.ts";
-import { writeShown } from "./shown.ts";
+import { completeMembers, writeShown } from "./shown.ts";
 import { pivotTableXml } from "./table.ts";
 
 const CACHE = "pivotCacheDefinition";
@@ -130,6 +130,7 @@ function restoreLayout(draft: Draft, path: string, cachePath: string, isAlone: b
   if (isSame) place(parts.tree(cache))?.set({ sheet, ref, name });
 }
 
+/** Gives back the fields that have got members. */
 function update(
   draft: Draft,
   {
@@ -143,7 +144,7 @@ function update(
     source,
     hiddenItems = [],
   }: WorkbookSavePayload["pivotRefreshUpdates"][number],
-): void {
+): { readonly cachePath: string; readonly fields: readonly number[] } | undefined {
   const [{ parts }, sheet] = [draft, worksheetOf(draft, sheetId)];
   const area = parseArea(newOutputRef) ?? refuse(`"${newOutputRef}" is no range.`);
   const users = usersOf(draft, cachePath);
@@ -155,7 +156,7 @@ function update(
   const root = parts.tree(path);
   if (removePivotPath && !asOpened)
     for (const home of draft.sheets) parts.unlink(home.path, ({ target }) => target === path);
-  if (removePivotPath && !relayout && !asOpened) return;
+  if (removePivotPath && !relayout && !asOpened) return undefined;
   checkRoom(draft, sheet, area, path);
   if (!relayout) {
     root.ensure("location").set({ ref: newOutputRef });
@@ -169,7 +170,6 @@ function update(
     }
     const cache = parts.tree(itsCache);
     if (source) cache.child("cacheSource")?.put(sourceXml(draft, source));
-    // Other tables on the cache know only the members that it had.
     if (layout) {
       writeLayout(draft, root, cache, layout);
       // They know nothing of members that a field has got.
@@ -177,10 +177,10 @@ function update(
         parts.write(records, XML_DECLARATION + parts.inDialect(NO_RECORDS));
       cache.set({ recordCount: 0 });
     }
-    if (shown && isOwn) writeShown(root, cache, shown);
+    const grown = shown ? writeShown(root, cache, shown) : [];
     for (const { field, items } of hiddenItems) hideItems(root, field, items);
     cache.set({ refreshOnLoad: 1 });
-    return;
+    return { cachePath: itsCache, fields: grown };
   }
   if (removePivotPath) parts.link(sheet.path, "pivotTable", path);
   let cacheId = root.int("cacheId") ?? 0;
@@ -196,6 +196,7 @@ function update(
         pivotTableXml(draft, { ...relayout, name: root.attr("name") ?? relayout.name, location: area }, cacheId),
       ),
   );
+  return undefined;
 }
 
 export function applyPivots(
@@ -207,7 +208,10 @@ export function applyPivots(
     if (parts.tree(path).name !== CACHE) refuse(`${path} is no pivot cache.`);
     parts.tree(path).set({ refreshOnLoad: 1 });
   }
-  for (const one of pivotRefreshUpdates) update(draft, one);
+  // The other tables on a cache follow once all have said what they know.
+  for (const { cachePath, fields } of pivotRefreshUpdates.flatMap((one) => update(draft, one) ?? []))
+    for (const pivot of usersOf(draft, cachePath))
+      for (const field of fields) completeMembers(parts.tree(pivot), parts.tree(cachePath), field);
   for (const pivot of pivotAdditions) {
     const sheet = worksheetOf(draft, pivot.sheetId);
     checkRoom(draft, sheet, pivot.location);

@@ -5,12 +5,11 @@ import { filterOf } from "../../reading/pivots/definition.ts";
 import type { Draft } from "../draft/draft.ts";
 import { listTag, on, storedText } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
-import { PIVOT_ORDER } from "./shown.ts";
+import { FIELD_ORDER, PIVOT_ORDER } from "./shown.ts";
 import { filterXml } from "./table.ts";
 
 type Layout = NonNullable<PivotShown["layout"]>;
 
-const FIELD_ORDER = ["items", "autoSortScope", "extLst"];
 /** Stands for the values where formats name a field. */
 const VALUES_REFERENCE = 4294967294;
 

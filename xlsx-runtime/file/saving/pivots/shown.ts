@@ -1,7 +1,8 @@
 /** What a refreshed pivot table shows by now: the members of its fields, and its lines. */
 import { xmlTag } from "../../../../ooxml/index.ts";
-import { maxOf, minOf } from "../../../../shared/index.ts";
+import { getOrCreate, maxOf, minOf } from "../../../../shared/index.ts";
 import type { CellScalar, PivotLayoutLine, PivotShown } from "../../../../shared/workbook/index.ts";
+import { unescaped } from "../../reading/attributes.ts";
 import { listTag, on, storedText } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
 
@@ -10,6 +11,7 @@ export const PIVOT_ORDER = [
   ...["formats", "conditionalFormats", "chartFormats", "pivotHierarchies", "pivotTableStyleInfo", "filters"],
   ...["rowHierarchiesUsage", "colHierarchiesUsage", "extLst"],
 ];
+export const FIELD_ORDER = ["items", "autoSortScope", "extLst"];
 const STORED_DATE = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}$/;
 
 const DAY_MS = 86_400_000;
@@ -21,6 +23,12 @@ function itemXml(value: CellScalar): string {
   if (typeof value === "boolean") return xmlTag("b", { v: Number(value) });
   if (typeof value === "number") return xmlTag("n", { v: value });
   return isDate(value) ? xmlTag("d", { v: value }) : xmlTag("s", { v: storedText(value) });
+}
+
+function memberOf(item: XmlNode): CellScalar {
+  const value = item.attr("v");
+  if (value === undefined) return null;
+  return item.name === "n" ? Number(value) : item.name === "b" ? ["1", "true"].includes(value) : unescaped(value);
 }
 
 /** A list of members tells which kinds there are in it. */
@@ -59,28 +67,60 @@ function lineXml({ t, members, depth, dataField }: PivotLayoutLine): string {
   );
 }
 
-/** Leaves all as it is where a field's members are groups, which follow from how they are made. */
-export function writeShown(pivot: XmlNode, cache: XmlNode, { fields, rowLines, colLines }: PivotShown): void {
+const isMember = (item: XmlNode) => item.attr("x") !== undefined;
+
+function addMembers(field: XmlNode | undefined, members: readonly number[]): void {
+  if (!field || members.length === 0) return;
+  const items = field.ensure("items", FIELD_ORDER);
+  // Those of the subtotals stay last.
+  const totals = items.children.filter((item) => !isMember(item));
+  for (const total of totals) total.remove();
+  for (const x of members) items.add(xmlTag("item", { x }));
+  for (const total of totals) items.add(total);
+  items.recount();
+}
+
+/** Values that are grouped stay in a list of their own. */
+function membersIn(cached: XmlNode): { readonly list: XmlNode; readonly areGroups: boolean } {
+  const groups = cached.child("fieldGroup")?.child("groupItems");
+  return groups ? { list: groups, areGroups: true } : { list: cached.ensure("sharedItems"), areGroups: false };
+}
+
+/** Gives back the fields that have got members. */
+export function writeShown(pivot: XmlNode, cache: XmlNode, { fields, rowLines, colLines }: PivotShown): number[] {
   const grown = fields.flatMap(({ field, sharedItems, items }) => {
+    const own = pivot.child("pivotFields")?.children[field];
     const cached = cache.child("cacheFields")?.children[field];
-    const [shared, own] = [cached?.child("sharedItems"), pivot.child("pivotFields")?.children[field]?.child("items")];
-    const known = own?.children.filter((item) => item.attr("x") !== undefined).length ?? 0;
-    if (items.length <= known) return [];
-    return { shared: cached?.child("fieldGroup") ? undefined : shared, own, sharedItems, added: items.slice(known) };
+    const added = items.slice(own?.child("items")?.children.filter(isMember).length ?? 0);
+    if (!cached || added.length === 0) return [];
+    const { list, areGroups } = membersIn(cached);
+    const places = new Map(list.children.map((item, at) => [memberOf(item), at]));
+    const members = added.map((at) => {
+      const member = sharedItems[at] ?? null;
+      // Another table on the cache may have brought it already.
+      return getOrCreate(places, member, () => {
+        list.add(itemXml(member));
+        return list.children.length - 1;
+      });
+    });
+    list.set({ ...(!areGroups && kindsOf(list.children.map(memberOf))), count: list.children.length });
+    addMembers(own, members);
+    return field;
   });
-  if (grown.some(({ shared, own }) => !shared || !own)) return;
-  for (const { shared, own, sharedItems, added } of grown) {
-    if (!shared || !own) continue;
-    const isNew = sharedItems.length > shared.children.length;
-    for (const value of sharedItems.slice(shared.children.length)) shared.add(itemXml(value));
-    if (isNew) shared.set({ ...kindsOf(sharedItems), count: sharedItems.length });
-    // Those of the subtotals stay last.
-    const totals = own.children.filter((item) => item.attr("x") === undefined);
-    for (const total of totals) total.remove();
-    for (const x of added) own.add(xmlTag("item", { x }));
-    for (const total of totals) own.add(total);
-    own.recount();
-  }
   if (rowLines.length > 0) pivot.put(listTag("rowItems", rowLines.map(lineXml)), PIVOT_ORDER);
   if (colLines.length > 0) pivot.put(listTag("colItems", colLines.map(lineXml)), PIVOT_ORDER);
+  return grown;
+}
+
+/** A table has all members of a field, also those that another one on its cache has brought. */
+export function completeMembers(pivot: XmlNode, cache: XmlNode, field: number): void {
+  const own = pivot.child("pivotFields")?.children[field];
+  const cached = cache.child("cacheFields")?.children[field];
+  const known = new Set(own?.child("items")?.children.map((item) => item.int("x")));
+  if (!cached || known.size === 0) return;
+  const members = membersIn(cached).list.children.map((_, x) => x);
+  addMembers(
+    own,
+    members.filter((x) => !known.has(x)),
+  );
 }
