@@ -92,6 +92,28 @@ test("a filter that is asked for while the list still comes in covers all of it"
   await close();
 });
 
+test("what is typed before the recommended charts are there gets into no cell", async () => {
+  const opened = await openHalfRead(longWorkbook());
+  const { page, host, problems, readOn, close } = opened;
+  await goTo(opened, "A2:A9");
+  await page.getByRole("tab", { name: "插入" }).click();
+  await page.getByRole("button", { name: "推荐的图表" }).click();
+  await page.keyboard.type("7");
+  await page.getByText("列表还在读取").first().waitFor();
+  readOn();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^柱形图/ })
+    .click();
+  await page.locator("[data-visual]").waitFor();
+  await page.keyboard.press("ControlOrMeta+s");
+  await expect.poll(() => host.saved.length).toBe(1);
+  const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");
+  expect(saved.file.visuals[0]?.chart?.series[0]?.values).toEqual([2, 3, 4, 5, 6, 7, 8, 9]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("of a workbook that is too large for the grid, cells that nobody has looked at are copied too", async () => {
   const opened = await openWorkbookPage({
     bytes: longWorkbook(),

@@ -97,6 +97,21 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
   await page.keyboard.press("Enter");
   await page.locator(".chart-legend").getByText("支出").waitFor();
 
+  // One more record comes into all series at once.
+  await goTo("A5");
+  for (const value of ["四", "60", "50"]) {
+    await page.keyboard.type(value);
+    await page.keyboard.press("Tab");
+  }
+  await page.getByRole("group", { name: /^图表 全年/ }).click();
+  await page.getByRole("tab", { name: "图表" }).click();
+  await press("选择数据");
+  const whole = page.getByRole("textbox", { name: "图表数据区域" });
+  expect(await whole.inputValue()).toBe("'季度'!$A$1:$C$4");
+  await whole.fill("A1:C5");
+  await page.keyboard.press("Enter");
+  await page.locator('[data-chart-part*="category-axis"]').getByText("四").waitFor();
+
   const { file } = await save();
   expect(
     file.visuals.map(({ kind, shapeType, lineEnd, mediaType }) => [kind, shapeType ?? mediaType, lineEnd]),
@@ -110,8 +125,8 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
   expect(saved?.chart).toMatchObject({
     title: "全年",
     series: [
-      { name: "收入", values: [900, 180, 90] },
-      { name: "支出", nameRef: expect.stringMatching(/!\$C\$1$/) },
+      { name: "收入", values: [900, 180, 90, 60] },
+      { name: "支出", nameRef: expect.stringMatching(/!\$C\$1$/), categories: ["一", "二", "三", "四"] },
     ],
   });
   expect(file.sheets[0]?.sparklines.map(({ type, cells }) => [type, cells.length])).toEqual([["column", 3]]);

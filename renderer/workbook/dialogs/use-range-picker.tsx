@@ -102,14 +102,18 @@ function useDraggableDialog() {
 const NOTHING: IDisposable = { dispose() {} };
 
 /** Tells of each new selection, on whichever sheet it is. */
-function followSelection({ gridRef }: ViewContext, onRange: (sheet: FWorksheet, area: CellArea) => void): IDisposable {
+function followSelection(
+  { gridRef }: ViewContext,
+  onRanges: (sheet: FWorksheet, areas: readonly CellArea[]) => void,
+): IDisposable {
   const api = gridRef.current?.api;
   if (!api) return NOTHING;
   function report(): void {
     try {
       const sheet = api?.getActiveWorkbook()?.getActiveSheet();
-      const range = sheet?.getActiveRange()?.getRange();
-      if (sheet && range) onRange(sheet, range);
+      const ranges = sheet?.getSelection()?.getActiveRangeList() ?? [];
+      const areas = ranges.map((range) => range.getRange());
+      if (sheet && areas.length > 0) onRanges(sheet, areas);
     } catch {
       // The workbook is just being replaced; the dialog ends with it.
     }
@@ -127,6 +131,7 @@ function followSelection({ gridRef }: ViewContext, onRange: (sheet: FWorksheet, 
 
 interface Pick {
   readonly title: string;
+  readonly takesSeveral: boolean;
   /** What the field held before, and holds again after Escape. */
   readonly value: string;
   readonly onChange: (value: string) => void;
@@ -138,6 +143,8 @@ interface RangeFieldProps {
   readonly placeholder?: string;
   /** A picture of which cells are meant. */
   readonly legend?: ReactNode;
+  /** Those that are marked with Ctrl, too. */
+  readonly takesSeveral?: boolean;
   readonly onChange: (value: string) => void;
 }
 
@@ -150,11 +157,15 @@ export function useRangePicker(context: ViewContext): {
   readonly rangeField: (props: RangeFieldProps) => ReactNode;
 } {
   const [pick, setPick] = useState<Pick>();
-  const rangeField = ({ label, value, placeholder, legend, onChange }: RangeFieldProps) => (
+  const rangeField = ({ label, value, placeholder, legend, takesSeveral = false, onChange }: RangeFieldProps) => (
     <div className={styles.field}>
       {legend}
       <TextInput label={label} value={value} placeholder={placeholder} spellCheck={false} onValueChange={onChange} />
-      <IconButton icon="select" label={t.pick()} onClick={() => setPick({ title: label, value, onChange })} />
+      <IconButton
+        icon="select"
+        label={t.pick()}
+        onClick={() => setPick({ title: label, value, takesSeveral, onChange })}
+      />
     </div>
   );
   const picker = pick && <Picking key={pick.title} context={context} onEnd={() => setPick(undefined)} {...pick} />;
@@ -178,7 +189,7 @@ interface PickingProps extends Pick {
   readonly onEnd: () => void;
 }
 
-function Picking({ context, title, value, onChange, onEnd }: PickingProps) {
+function Picking({ context, title, value, takesSeveral, onChange, onEnd }: PickingProps) {
   const [text, setText] = useState(value);
   const latest = useRef({ onChange, onEnd });
   latest.current = { onChange, onEnd };
@@ -192,8 +203,11 @@ function Picking({ context, title, value, onChange, onEnd }: PickingProps) {
   });
   useEffect(() => {
     const goBack = returnToSelection(context);
-    const selection = followSelection(context, (sheet, area) => {
-      const next = `=${sheetPrefix(sheet.getSheetName())}${areaAddress(area).replace(/([A-Z]+)(\d+)/g, "$$$1$$$2")}`;
+    const selection = followSelection(context, (sheet, areas) => {
+      const name = sheetPrefix(sheet.getSheetName());
+      const next = `=${(takesSeveral ? areas : areas.slice(-1))
+        .map((area) => `${name}${areaAddress(area).replace(/([A-Z]+)(\d+)/g, "$$$1$$$2")}`)
+        .join(",")}`;
       setText(next);
       latest.current.onChange(next);
     });
@@ -210,7 +224,7 @@ function Picking({ context, title, value, onChange, onEnd }: PickingProps) {
       goBack();
       window.removeEventListener("keydown", onKeyDown, { capture: true });
     };
-  }, [context]);
+  }, [context, takesSeveral]);
   return (
     <RangePickerDialog title={title} value={text} onChange={change} onDone={onEnd} onCancel={() => cancel.current()} />
   );

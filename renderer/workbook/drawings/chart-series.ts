@@ -8,8 +8,9 @@ import {
   chartValue,
 } from "../../../shared/workbook/index.ts";
 
-const MAX_CATEGORIES = 1000;
-const MAX_SERIES = 24;
+/** As many as other programs draw. */
+const MAX_CATEGORIES = 32_000;
+const MAX_SERIES = 255;
 const MAX_TEXT = 255;
 
 interface DetectedSeries {
@@ -19,11 +20,14 @@ interface DetectedSeries {
   readonly column: number;
 }
 
-export interface DetectedChartData {
+export interface ChartLayout {
   /** Series run along rows. */
   readonly byRow: boolean;
   readonly hasHeaderRow: boolean;
   readonly hasCategoryColumn: boolean;
+}
+
+export interface DetectedChartData extends ChartLayout {
   readonly categories: readonly string[];
   readonly series: readonly DetectedSeries[];
 }
@@ -38,31 +42,33 @@ function isNumeric(cell: Cell): boolean {
 
 const textOf = (cell: Cell) => (isEmpty(cell) ? "" : String(cell)).slice(0, MAX_TEXT);
 
-interface Detecting {
+/** What is known of the layout. The block says the rest. */
+interface Detecting extends Partial<ChartLayout> {
   readonly numericCategoryColumn?: boolean;
-  /** The shape of the block says it otherwise. */
-  readonly byRow?: boolean | undefined;
 }
 
 export function detectChartSeries(
   block: readonly (readonly Cell[])[],
-  { numericCategoryColumn = false, byRow: isGivenByRow }: Detecting = {},
+  { numericCategoryColumn = false, ...known }: Detecting = {},
 ): DetectedChartData | undefined {
   const width = block[0]?.length ?? 0;
   if (width === 0) return undefined;
-  const byRow = isGivenByRow ?? (width > 1 && block.length <= width);
+  const byRow = known.byRow ?? (width > 1 && block.length <= width);
   const rows = byRow ? Array.from({ length: width }, (_, at) => block.map((row) => row[at])) : block;
   const [first = []] = rows;
   const isWord = (cell: Cell) => !isEmpty(cell) && !isNumeric(cell);
   const hasEmptyCorner = first.length > 1 && isEmpty(first[0]) && !first.slice(1).some(isEmpty);
-  const hasHeaderRow = rows.length > 1 && (hasEmptyCorner || (first.length > 1 ? first.slice(1) : first).some(isWord));
+  const hasHeaderRow =
+    rows.length > 1 &&
+    (known.hasHeaderRow ?? (hasEmptyCorner || (first.length > 1 ? first.slice(1) : first).some(isWord)));
   const data = rows.slice(hasHeaderRow ? 1 : 0, (hasHeaderRow ? 1 : 0) + MAX_CATEGORIES);
   if (data.length === 0) return undefined;
   const hasCategoryColumn =
     first.length > 1 &&
-    ((hasHeaderRow && hasEmptyCorner) ||
-      data.some(([cell]) => isWord(cell)) ||
-      (numericCategoryColumn && data.some(([cell]) => isNumeric(cell))));
+    (known.hasCategoryColumn ??
+      ((hasHeaderRow && hasEmptyCorner) ||
+        data.some(([cell]) => isWord(cell)) ||
+        (numericCategoryColumn && data.some(([cell]) => isNumeric(cell)))));
   const series: DetectedSeries[] = [];
   for (let column = hasCategoryColumn ? 1 : 0; column < first.length && series.length < MAX_SERIES; column++) {
     if (!data.some((row) => isNumeric(row[column]))) continue;

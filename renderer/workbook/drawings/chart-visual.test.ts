@@ -12,7 +12,7 @@ const ROWS = [
 
 type Place = Parameters<typeof buildChartVisual>[0];
 
-function chartOf(addresses: readonly string[], others: Place["others"] = [], clear: Pick<Place, "lastFilledIn"> = {}) {
+function chartOf(addresses: readonly string[], others: Place["others"] = []) {
   const areas = addresses.flatMap((address) => parseArea(address) ?? []);
   const area = areas.reduce(areaAround);
   return buildChartVisual({
@@ -25,7 +25,6 @@ function chartOf(addresses: readonly string[], others: Place["others"] = [], cle
     marked: markedLines(areas),
     formatAt: () => undefined,
     others,
-    ...clear,
   });
 }
 
@@ -77,16 +76,5 @@ test("a new chart stands below those that are there", () => {
     [0, 15],
     [16, 31],
     [32, 47],
-  ]);
-});
-
-test("a new chart covers neither filled cells nor other charts", () => {
-  const lastFilledIn = ({ startColumn, endColumn }: CellArea) =>
-    [6, 3].find((column) => column >= startColumn && column <= endColumn);
-  const first = chartOf(["A1:B4"], [], { lastFilledIn });
-  const second = first && chartOf(["A1:B4"], [first], { lastFilledIn });
-  expect([first, second].map((visual) => [visual?.anchor.fromRow, visual?.anchor.fromColumn])).toEqual([
-    [0, 8],
-    [16, 8],
   ]);
 });

@@ -1,16 +1,15 @@
 import { compact } from "../../../shared/index.ts";
 import type {
   CellArea,
-  CellScalar,
   ChartSeries,
   ChartSummary,
   DrawingAnchor,
   VisualObject,
   WorkbookOperationOf,
 } from "../../../shared/workbook/index.ts";
-import { absoluteReference, columnArea, detectChartSeries, headerArea } from "./chart-series.ts";
-import { dateCategories, type FormatAt, withDateLabels } from "./date-labels.ts";
-import { type MarkedLines, onlyMarked } from "./marked-lines.ts";
+import { type ChartBlock, chartCells } from "./chart-cells.ts";
+import { absoluteReference } from "./chart-series.ts";
+import { dateCategories, type FormatAt } from "./date-labels.ts";
 import { type IsHidden, pointsInSight } from "./points-in-sight.ts";
 
 export type ChartKind = WorkbookOperationOf<"add_chart">["chartType"];
@@ -61,8 +60,8 @@ interface ChartPlace {
   readonly anchorCell?: { readonly row: number; readonly column: number };
   /** What is on the sheet already. */
   readonly others: readonly VisualObject[];
-  /** The last column in an area that holds something, for a chart that is to cover no cells. */
-  readonly lastFilledIn?: (area: CellArea) => number | undefined;
+  /** Where else it is to be. */
+  readonly anchor?: DrawingAnchor | undefined;
 }
 
 /** Moved down until it covers none of the charts. */
@@ -77,22 +76,8 @@ function clearOfCharts(anchor: DrawingAnchor, others: readonly VisualObject[]): 
   return clearOfCharts({ ...anchor, fromRow, toRow: fromRow + anchor.toRow - anchor.fromRow }, others);
 }
 
-/** Moved to the right until it covers no cells that hold something. */
-function clearOfCells(anchor: DrawingAnchor, lastFilledIn: ChartPlace["lastFilledIn"]): DrawingAnchor {
-  const { fromRow, toRow, fromColumn, toColumn } = anchor;
-  const covered = { startRow: fromRow, endRow: toRow - 1, startColumn: fromColumn, endColumn: toColumn - 1 };
-  const last = lastFilledIn?.(covered);
-  if (last === undefined) return anchor;
-  return clearOfCells({ ...anchor, fromColumn: last + 2, toColumn: last + 2 + toColumn - fromColumn }, lastFilledIn);
-}
-
-function clearPlace(anchor: DrawingAnchor, place: Pick<ChartPlace, "others" | "lastFilledIn">): DrawingAnchor {
-  const clear = clearOfCells(clearOfCharts(anchor, place.others), place.lastFilledIn);
-  return clear === anchor ? anchor : clearPlace(clear, place);
-}
-
 export function chartVisual(
-  { id, sheetId, chartType, area, anchorCell, others, lastFilledIn }: ChartPlace,
+  { id, sheetId, chartType, area, anchorCell, others, ...given }: ChartPlace,
   title: string | undefined,
   series: ChartSeries[],
 ): VisualObject {
@@ -102,7 +87,7 @@ export function chartVisual(
     id,
     sheetId,
     kind: "chart",
-    anchor: anchorCell ? anchor : clearPlace(anchor, { others, ...(lastFilledIn && { lastFilledIn }) }),
+    anchor: given.anchor ?? (anchorCell ? anchor : clearOfCharts(anchor, others)),
     chart: withAutoTitle({
       ...PLOTS[chartType],
       title: title ?? "",
@@ -114,11 +99,8 @@ export function chartVisual(
   };
 }
 
-interface NewChartVisual extends ChartPlace {
+interface NewChartVisual extends ChartPlace, ChartBlock {
   readonly sheetName: string;
-  /** Of the whole area. */
-  readonly values: readonly (readonly CellScalar[])[];
-  readonly marked?: MarkedLines | undefined;
   readonly formatAt: FormatAt;
   readonly isHidden?: IsHidden;
   readonly date1904?: boolean | undefined;
@@ -127,34 +109,27 @@ interface NewChartVisual extends ChartPlace {
 
 /** Absent when the cells hold nothing that can be drawn. */
 export function buildChartVisual(chart: NewChartVisual): VisualObject | undefined {
-  const { sheetName, chartType, area, values, marked, formatAt, isHidden, date1904, title } = chart;
-  // The points of a scatter chart need numbers to stand at.
+  const { sheetName, chartType, area, values, formatAt, isHidden, date1904, title } = chart;
   const isScatter = chartType === "scatter";
-  const labelled = isScatter ? values : withDateLabels(values, area, formatAt, date1904);
-  const data = detectChartSeries(onlyMarked(labelled, marked), {
-    numericCategoryColumn: isScatter,
-    byRow: marked?.byRow,
-  });
+  const data = chartCells(chart, { isScatter, formatAt, date1904 });
   if (!data) return undefined;
-  const labels = columnArea(area, data, 0);
+  const { labels } = data;
   const labelValues = values
     .slice(labels.startRow - area.startRow, labels.endRow - area.startRow + 1)
     .flatMap((row) => row.slice(labels.startColumn - area.startColumn, labels.endColumn - area.startColumn + 1));
   const dates = data.hasCategoryColumn && !isScatter ? dateCategories(labelValues, labels, formatAt) : undefined;
-  const series = data.series.map(({ name, values: points, column }): ChartSeries => {
-    const line = marked?.lines[column] ?? column;
-    const cells = columnArea(area, data, line);
-    const header = headerArea(area, data, line);
-    return compact({
-      name,
-      nameRef: header && absoluteReference(sheetName, header),
-      values: pointsInSight(points, cells, isHidden),
-      valuesRef: absoluteReference(sheetName, cells),
-      numberFormat: formatAt(cells.startRow, cells.startColumn),
-      ...dates,
-      categories: pointsInSight(dates?.categories ?? data.categories, labels, isHidden),
-      categoriesRef: data.hasCategoryColumn ? absoluteReference(sheetName, labels) : undefined,
-    });
-  });
+  const series = data.series.map(
+    ({ name, values: points, cells, header }): ChartSeries =>
+      compact({
+        name,
+        nameRef: header && absoluteReference(sheetName, header),
+        values: pointsInSight(points, cells, isHidden),
+        valuesRef: absoluteReference(sheetName, cells),
+        numberFormat: formatAt(cells.startRow, cells.startColumn),
+        ...dates,
+        categories: pointsInSight(dates?.categories ?? data.categories, labels, isHidden),
+        categoriesRef: data.hasCategoryColumn ? absoluteReference(sheetName, labels) : undefined,
+      }),
+  );
   return chartVisual(chart, title ?? (series.length === 1 ? undefined : ""), series);
 }

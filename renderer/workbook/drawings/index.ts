@@ -1,8 +1,9 @@
 /** Charts, pictures, shapes and sparklines as records: made from cells, found in the file, and changed. */
 export { addedId } from "./added-ids.ts";
 export { changeVisual } from "./change-visual.ts";
+export { type ChartBlock, chartCells } from "./chart-cells.ts";
 export { type ChartKind, EDITABLE_KINDS, isRoundKind, kindOfChart, linesOfCombo } from "./chart-kind.ts";
-export { absoluteReference, type DetectedChartData, detectChartSeries } from "./chart-series.ts";
+export { absoluteReference, type ChartLayout, type DetectedChartData, detectChartSeries } from "./chart-series.ts";
 export { buildChartVisual, chartVisual, frameAt, plotsOfKind } from "./chart-visual.ts";
 export { CHART_EXECUTORS, editOneChart } from "./charts.ts";
 export { dateCategories, dateLabel, formatsOf, withDateLabels } from "./date-labels.ts";

@@ -35,8 +35,22 @@ function withoutSeriesEdits(edit: ChartEdit): ChartEdit {
   return rest;
 }
 
-export function mergeChartEdit({ chartEdits }: EditJournal, chartPath: string, edit: ChartEdit): void {
-  const previous = chartEdits.get(chartPath) ?? {};
+/** A file takes nothing beside a full set of series, so that has the later changes, too. */
+function changedSet(
+  { seriesSet, ...previous }: ChartEdit,
+  { series = [], seriesColors = {}, ...edit }: ChartEdit,
+): [previous: ChartEdit, edit: ChartEdit] {
+  const changed = seriesSet?.map((one, at) => {
+    const { index: _, ...data } = series.find(({ index }) => index === at) ?? { index: at };
+    const color = seriesColors[at];
+    return { ...rewrittenSeries(one, data), ...(color && { color }) };
+  });
+  return [{ ...previous, ...(changed && { seriesSet: changed }) }, edit];
+}
+
+export function mergeChartEdit({ chartEdits }: EditJournal, chartPath: string, change: ChartEdit): void {
+  const known = chartEdits.get(chartPath) ?? {};
+  const [previous, edit] = known.seriesSet && !change.seriesSet ? changedSet(known, change) : [known, change];
   // A full set of series comes with its own looks.
   const kept = edit.seriesSet ? withoutSeriesEdits(previous) : previous;
   const collections: Partial<ChartEdit> = {

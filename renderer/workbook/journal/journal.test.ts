@@ -64,6 +64,11 @@ test("later changes of a chart or a drawing join the earlier ones", () => {
   const seriesSet = [{ name: "S", values: [1] }];
   mergeChartEdit(journal, path, { seriesSet });
   expect(journal.chartEdits.get(path)).toEqual({ title: "T", seriesSet });
+  mergeChartEdit(journal, path, { series: [{ index: 0, values: [1, 2] }], seriesColors: { 0: "#666666" } });
+  expect(journal.chartEdits.get(path)).toEqual({
+    title: "T",
+    seriesSet: [{ name: "S", values: [1, 2], color: "#666666" }],
+  });
 
   const visual = { id: "v", sheetId: "s", drawingPath: "xl/drawings/drawing1.xml", drawingIndex: 2 };
   mergeVisualEdit(journal, visual, { remove: true });

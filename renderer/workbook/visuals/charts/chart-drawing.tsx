@@ -73,7 +73,13 @@ export function ChartDrawing({ chart: stored, ...rest }: ChartDrawingProps) {
       )}
       {chart.series.length > 0 && <Plot {...props} kind={kind} legendNames={legendNames} />}
       {!isRoundKind(kind) && <AxisTitles {...props} frame={frame} />}
-      <Legend entries={entries} side={chart.legend} frame={frame} selected={selected} />
+      <Legend
+        entries={entries}
+        more={isRoundKind(kind) ? t.moreSlices : t.appMoreSeries}
+        side={chart.legend}
+        frame={frame}
+        selected={selected}
+      />
     </svg>
   );
 }

@@ -2,22 +2,20 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import {
   areaAddress,
-  areaAround,
-  areaContains,
   boundedArea,
   type CellArea,
-  type CellScalar,
   type DrawingAnchor,
+  type VisualObject,
 } from "../../../../shared/workbook/index.ts";
 import { wordsFor } from "../../../ui-kit/index.ts";
 import {
   addedId,
   buildChartVisual,
+  type ChartBlock,
   type ChartKind,
   chartVisual,
   formatsOf,
   hiddenIn,
-  type MarkedLines,
   markedLines,
   onlyMarked,
   withDateLabels,
@@ -28,11 +26,15 @@ import { readRangeValues } from "../../reading/index.ts";
 import { dataAreaOf } from "../../tables/index.ts";
 import { engine } from "../../untitled/index.ts";
 import { runWorkbookTask, setMessage, type ViewCommandContext, type ViewContext } from "../../view/index.ts";
+import { type ReadValues, readBlock } from "../data/read-block.ts";
 import { addVisual } from "../editing/visual-changes.ts";
-import { refreshVisuals, selectVisual } from "../layer/visual-store.ts";
+import { anchorOfBox, boxOfAnchor, boxOfVisual, lineAt } from "../layer/placement.ts";
+import { seenOf } from "../layer/surface.ts";
+import { refreshVisuals, selectVisual, visualStore } from "../layer/visual-store.ts";
 import { openSheet } from "../new-visual.ts";
 import { sheetVisuals } from "../shown-visuals.ts";
 import { CHART_NAMES, t } from "../texts.ts";
+import { placeForChart } from "./chart-place.ts";
 import { type RecommendedCharts, recommendCharts } from "./recommend-charts.ts";
 
 function isChartKind(kind: string): kind is ChartKind {
@@ -63,58 +65,38 @@ export function insertChartThroughPlan(context: ViewContext, kind: string) {
   }
 }
 
-interface ChartCells {
-  readonly area: CellArea;
-  readonly values: CellScalar[][];
-  readonly marked?: MarkedLines;
+interface ChartCells extends ChartBlock {
   readonly pivot?: PivotChart;
 }
-
-type ReadValues = (area: CellArea) => Promise<CellScalar[][]>;
 
 /** A lone cell means the data around it, whole columns what they hold, and cells of a pivot table all of it but totals. */
 async function readSelection(context: ViewCommandContext) {
   const target = openSheet(context);
   const runtime = context.gridRef.current;
   if (!target || !runtime) {
-    setMessage(t.appSelectDataRangeFirst());
+    context.setMessage(t.appSelectDataRangeFirst());
     return undefined;
   }
   const { lazy, sheet, range } = target;
-  const readValues: ReadValues = async (area) =>
+  const readValues = async (area: CellArea) =>
     (await readRangeValues(lazy, runtime, sheet.getSheetId(), areaAddress(area))).map((row) =>
       row.map((value) => value ?? null),
     );
   const found = await pivotChartAt(lazy, sheet.getSheetId(), range.getRange(), readValues);
   const cells: ChartCells = found
     ? { area: found.location, values: blockOf(found.chart), pivot: found.chart }
-    : ((await readMarked(sheet, readValues)) ?? (await readArea(await dataAreaOf(target, context), readValues)));
+    : ((await readMarked(sheet, readValues)) ??
+      (await readBlock([await dataAreaOf(target, context)], undefined, readValues)));
   return { ...target, ...cells };
 }
 
-async function readArea(area: CellArea, readValues: ReadValues): Promise<ChartCells> {
-  return { area, values: await readValues(area) };
-}
-
-/** Several areas that were marked with Ctrl. What lies between them may be much, and isn't read. */
+/** Several areas that were marked with Ctrl. */
 async function readMarked(sheet: FWorksheet, readValues: ReadValues): Promise<ChartCells | undefined> {
   const areas = (sheet.getSelection()?.getActiveRangeList() ?? []).map((range) =>
     boundedArea(range.getRange(), sheet.getLastRow() + 1, sheet.getLastColumn() + 1),
   );
   const marked = markedLines(areas);
-  if (!marked) return undefined;
-  const area = areas.reduce(areaAround);
-  const read = await Promise.all(areas.map(async (part) => ({ part, values: await readValues(part) })));
-  const valueAt = (row: number, column: number) => {
-    const found = read.find(({ part }) => areaContains(part, row, column));
-    return found?.values[row - found.part.startRow]?.[column - found.part.startColumn] ?? null;
-  };
-  const values = Array.from({ length: area.endRow - area.startRow + 1 }, (_, down) =>
-    Array.from({ length: area.endColumn - area.startColumn + 1 }, (__, right) =>
-      valueAt(area.startRow + down, area.startColumn + right),
-    ),
-  );
-  return { area, values, marked };
+  return marked && readBlock(areas, marked, readValues);
 }
 
 const blockOf = ({ series, categories }: PivotChart) => [
@@ -122,23 +104,36 @@ const blockOf = ({ series, categories }: PivotChart) => [
   ...categories.map((category, at) => [category, ...series.map(({ values }) => values[at] ?? null)]),
 ];
 
-/** A new chart stands beside its data, which may be past the edge of the window. As much of the data as can stays. */
-function bringIntoView(sheet: FWorksheet, { fromRow, fromColumn, toRow, toColumn }: DrawingAnchor): void {
-  const seen = sheet.getVisibleRange();
-  if (!seen) return;
-  // The last lines in sight may be cut.
-  const startFor = (from: number, to: number, first: number, last: number) =>
-    Math.min(from, first + Math.max(0, to + 1 - last));
-  const row = startFor(fromRow, toRow, seen.startRow, seen.endRow);
-  const column = startFor(fromColumn, toColumn, seen.startColumn, seen.endColumn);
-  if (row !== seen.startRow || column !== seen.startColumn) sheet.scrollToCell(row, column);
+/** Where there is room for a chart on the screen. Absent before the sheet is drawn, and where nothing is free. */
+function placeInSight(sheet: FWorksheet, data: CellArea, others: readonly VisualObject[]): DrawingAnchor | undefined {
+  const { surface } = visualStore.getState();
+  const seen = surface && seenOf(surface);
+  if (!seen || surface.sheetId !== sheet.getSheetId()) return undefined;
+  const { lines } = surface;
+  const cells = sheet.getSheet().getCellMatrix();
+  const box = placeForChart({
+    ...{ lines, seen, data },
+    others: others.map((visual) => boxOfVisual(lines, visual)),
+    isFilled: (row, column) => hasContent(cells.getValue(row, column)),
+  });
+  return box && anchorOfBox(lines, box);
 }
 
-function lastFilledColumn(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: CellArea) {
-  const cells = sheet.getSheet().getCellMatrix();
-  for (let column = endColumn; column >= startColumn; column--)
-    for (let row = startRow; row <= endRow; row++) if (hasContent(cells.getValue(row, column))) return column;
-  return undefined;
+/** The window goes no further than it must, so that as much of the data as can stays in it. */
+function bringIntoView(sheet: FWorksheet, anchor: DrawingAnchor): void {
+  const { surface } = visualStore.getState();
+  const seen = surface && seenOf(surface);
+  if (!seen) return;
+  const { lines } = surface;
+  const { left, top, width, height } = boxOfAnchor(lines, anchor);
+  const startFor = (start: number, length: number, from: number, room: number) =>
+    Math.min(start, Math.max(from, start + length - room));
+  const x = startFor(left, width, seen.left, seen.width);
+  const y = startFor(top, height, seen.top, seen.height);
+  if (x === seen.left && y === seen.top) return;
+  // The line before it may be cut.
+  const lineFrom = (ends: readonly number[], place: number) => (place > 0 ? lineAt(ends, place - 1) + 1 : 0);
+  sheet.scrollToCell(lineFrom(lines.rows, y), lineFrom(lines.columns, x));
 }
 
 export async function insertChart(context: ViewCommandContext, kind: string): Promise<void> {
@@ -152,8 +147,7 @@ export async function insertChart(context: ViewCommandContext, kind: string): Pr
       const id = addedId("added-chart-", lazy.editJournal.visualAdds.length);
       const sheetId = sheet.getSheetId();
       const others = sheetVisuals(context, sheetId);
-      const lastFilledIn = (covered: CellArea) => lastFilledColumn(sheet, covered);
-      const place = { id, sheetId, chartType: kind, area, others, lastFilledIn };
+      const place = { id, sheetId, chartType: kind, area, others, anchor: placeInSight(sheet, area, others) };
       const sheetName = sheet.getSheetName();
       const visual = pivot
         ? chartVisual(place, pivot.title, pivotSeries(pivot, sheet))
@@ -182,10 +176,10 @@ export async function readRecommendedCharts(context: ViewCommandContext): Promis
       ? values
       : onlyMarked(withDateLabels(values, area, formatsOf(sheet), lazy.file.date1904), marked);
     const recommended = recommendCharts(labelled, marked?.byRow);
-    if (!recommended) setMessage(t.appChartNeedsNumericColumn());
+    if (!recommended) context.setMessage(t.appChartNeedsNumericColumn());
     return recommended;
   } catch (error) {
-    setMessage(wordsFor(error));
+    context.setMessage(wordsFor(error));
     return undefined;
   }
 }

@@ -1,6 +1,5 @@
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import { classNames } from "../../../ui-kit/index.ts";
-import { t } from "../texts.ts";
 import { type ChartDrawingProps, partOf } from "./drawing-context.ts";
 import { legendWidth, type PlotFrame } from "./plot-frame.ts";
 import { cutText, textWidth } from "./texts.ts";
@@ -18,17 +17,19 @@ export interface LegendEntry {
 
 interface Props extends Pick<ChartDrawingProps, "selected"> {
   readonly entries: readonly LegendEntry[];
+  /** Tells of those that there is no room for. */
+  readonly more: (rest: { readonly n: number }) => string;
   readonly side: ChartSummary["legend"];
   readonly frame: PlotFrame;
 }
 
-export function Legend({ entries, side, frame, selected }: Props) {
+export function Legend({ entries, more, side, frame, selected }: Props) {
   if (!side || side === "none" || entries.length === 0) return null;
   const shown = entries
     .slice(0, MOST_ENTRIES)
     .map(({ name, color }) => ({ name: cutText(name, MOST_CHARACTERS), color }));
   const rest = entries.length - shown.length;
-  const items = rest > 0 ? [...shown, { name: t.appMoreSeries({ n: rest }), color: "none" }] : shown;
+  const items = rest > 0 ? [...shown, { name: more({ n: rest }), color: "none" }] : shown;
   const places = side === "left" || side === "right" ? column(items, side, frame) : row(items, side, frame);
   return (
     <g

@@ -2,7 +2,7 @@
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import { Button, Dialog, defineMessages, showDialog } from "../../../ui-kit/index.ts";
 import { type ChartKind, chartPalette, isRoundKind, plotsOfKind } from "../../drawings/index.ts";
-import { type ViewCommandContext, view } from "../../view/index.ts";
+import { readyToOpen, type ViewCommandContext, view } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
 import { CHART_NAMES } from "../texts.ts";
 import { ChartDrawing } from "./chart-drawing.tsx";
@@ -82,7 +82,7 @@ function RecommendedChartsDialog({ recommended, onPick, onClose }: Props) {
 }
 
 export async function openRecommendedCharts(context: ViewCommandContext): Promise<void> {
-  const recommended = await readRecommendedCharts(context);
+  const recommended = await readyToOpen(context, readRecommendedCharts);
   if (!recommended) return;
   void showDialog((close) => (
     <RecommendedChartsDialog

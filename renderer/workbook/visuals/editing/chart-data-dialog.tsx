@@ -1,6 +1,6 @@
 /** The cells from which each series of a chart is drawn. */
-import { useState } from "react";
-import { type ChartSeries, chartValue, parseArea, type VisualObject } from "../../../../shared/workbook/index.ts";
+import { useEffect, useState } from "react";
+import { type ChartSeries, chartValue, type VisualObject } from "../../../../shared/workbook/index.ts";
 import {
   Button,
   Dialog,
@@ -12,17 +12,20 @@ import {
   wordsFor,
 } from "../../../ui-kit/index.ts";
 import { useRangePicker } from "../../dialogs/index.ts";
-import { absoluteReference, dateCategories, formatsOf } from "../../drawings/index.ts";
+import { dateCategories, formatsOf } from "../../drawings/index.ts";
 import type { ChartEdit } from "../../journal/index.ts";
 import { view } from "../../view/index.ts";
 import { readPoints } from "../data/chart-points.ts";
 import { locateSource } from "../data/source-cells.ts";
+import { type SeriesCells, seriesInRange, wholeRange, withSheet } from "../data/whole-chart.ts";
+import { t as common } from "../texts.ts";
 import styles from "./editing.module.css";
 import { useShownVisual } from "./shown-visual.ts";
 import { editChart } from "./visual-changes.ts";
 
 const t = defineMessages({
   title: ["选择图表数据", "Select chart data"],
+  whole: ["图表数据区域", "Chart data range"],
   name: ["系列名称", "Name"],
   values: ["值", "Values"],
   categories: ["类别", "Categories"],
@@ -30,25 +33,27 @@ const t = defineMessages({
   remove: ["删除系列 {name}", "Remove series {name}"],
   ok: ["确定", "OK"],
   needed: ["图表至少需要一个系列", "A chart needs at least one series"],
-  unreadable: ["无法识别“{range}”：请输入一个区域，例如 Sheet1!B2:B9", "“{range}” is no range, such as Sheet1!B2:B9"],
 });
 
-interface Row {
+interface Row extends SeriesCells {
   readonly key: number;
-  readonly name: string;
-  readonly valuesRef: string;
-  readonly categoriesRef: string;
-  readonly before?: ChartSeries | undefined;
+  /** As the chart has it, in this place. */
+  readonly before?: (ChartSeries & { readonly index: number }) | undefined;
 }
 
-/** A range that says no sheet is one of the chart's own. Files take a name only together with where it belongs. */
-function withSheet(typed: string, { sheetId }: VisualObject): string {
-  const reference = typed.trim().replaceAll("：", ":");
-  if (reference.includes("!")) return reference;
-  const area = parseArea(reference);
-  const source = area ? { sheetId, area } : locateSource(view, reference);
-  const sheet = source && view.gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(source.sheetId);
-  return sheet ? absoluteReference(sheet.getSheetName(), source.area) : reference;
+const rowsOf = ({ chart }: VisualObject): Row[] =>
+  (chart?.series ?? []).map((one, key) => ({
+    key,
+    name: one.name,
+    nameRef: one.nameRef,
+    valuesRef: one.valuesRef ?? "",
+    categoriesRef: one.categoriesRef ?? "",
+    before: { ...one, index: key },
+  }));
+
+async function rowsIn(range: string, visual: VisualObject, rows: readonly Row[]): Promise<Row[]> {
+  const series = await seriesInRange(view, visual, range, rows);
+  return series.map(({ was, ...one }, key) => ({ ...one, key, before: was?.before }));
 }
 
 type SeriesSet = NonNullable<ChartEdit["seriesSet"]>;
@@ -56,7 +61,7 @@ type SeriesSet = NonNullable<ChartEdit["seriesSet"]>;
 async function readCells(reference: string, { chart }: VisualObject) {
   const lazy = view.lazyWorkbookRef.current;
   const source = locateSource(view, reference);
-  if (!lazy || !source) throw new ToldError(t.unreadable({ range: reference }));
+  if (!lazy || !source) throw new ToldError(common.rangeUnreadable({ range: reference }));
   const points = await readPoints(view, lazy, source, chart?.drawsHidden);
   return { source, values: points.map((value) => value ?? null) };
 }
@@ -71,7 +76,7 @@ async function readNumbers(
   const { source, values } = await readCells(reference, visual);
   const sheet = view.gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(source.sheetId);
   const numberFormat = sheet && formatsOf(sheet)(source.area.startRow, source.area.startColumn);
-  return { values: values.map(chartValue), ...(numberFormat && { numberFormat }) };
+  return { values: values.map(chartValue), numberFormat: numberFormat ?? "General" };
 }
 
 type Categories = Pick<SeriesSet[number], "categories" | "categoryFormat">;
@@ -84,7 +89,7 @@ async function readCategories(reference: string, visual: VisualObject): Promise<
 }
 
 async function seriesOf(
-  { name, valuesRef, categoriesRef, before }: Row,
+  { name, nameRef, valuesRef, categoriesRef, before }: Row,
   visual: VisualObject,
 ): Promise<SeriesSet[number]> {
   const hasSameValues = before && before.valuesRef === (valuesRef || undefined);
@@ -97,7 +102,7 @@ async function seriesOf(
       : { categories: [] };
   return {
     name: caption(name),
-    ...(before?.nameRef && before.name === name && { nameRef: before.nameRef }),
+    ...(nameRef && { nameRef }),
     values,
     ...(numberFormat && { numberFormat }),
     ...(categories && { categories: categories.map(caption) }),
@@ -108,6 +113,45 @@ async function seriesOf(
   };
 }
 
+const isChanged = ({ before, ...row }: Row) =>
+  row.name !== before?.name ||
+  row.nameRef !== before.nameRef ||
+  row.valuesRef !== (before.valuesRef ?? "") ||
+  row.categoriesRef !== (before.categoriesRef ?? "");
+
+/** Series that stay keep all else that they have, such as trend lines. Absent when nothing is to change. */
+async function editOf(rows: readonly Row[], visual: VisualObject): Promise<ChartEdit | undefined> {
+  const isSameSet = rows.length === visual.chart?.series.length && rows.every(({ before }, at) => before?.index === at);
+  if (!isSameSet) return { seriesSet: await Promise.all(rows.map((row) => seriesOf(row, visual))) };
+  const changed = rows.filter(isChanged);
+  const series = changed.map(async (row) => {
+    const { color: _, ...data } = await seriesOf(row, visual);
+    // Otherwise numbers would be shown as the dates that were there before.
+    const categoryFormat = row.before?.categoryFormat && (data.categoryFormat ?? "General");
+    return { index: rows.indexOf(row), ...data, ...(categoryFormat && { categoryFormat }) };
+  });
+  return changed.length > 0 ? { series: await Promise.all(series) } : undefined;
+}
+
+/** The series that follow from a range, once it can be read. */
+function useRowsIn(range: string | undefined, visual: VisualObject, own: readonly Row[]): readonly Row[] | undefined {
+  const [found, setFound] = useState<readonly Row[]>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a chart that is drawn anew has the same series
+  useEffect(() => {
+    let isWanted = true;
+    const show = (rows: readonly Row[] | undefined) => isWanted && setFound(rows);
+    if (range?.trim())
+      rowsIn(range, visual, own).then(show, () => {
+        // People are still typing. What is wrong is said when they are done.
+      });
+    else show(undefined);
+    return () => {
+      isWanted = false;
+    };
+  }, [range, own]);
+  return range === undefined ? undefined : found;
+}
+
 interface Props {
   readonly visual: VisualObject;
   readonly onClose: () => void;
@@ -115,31 +159,31 @@ interface Props {
 
 export function ChartDataDialog({ visual: opened, onClose }: Props) {
   const visual = useShownVisual(opened);
-  const [rows, setRows] = useState<readonly Row[]>(() =>
-    (visual.chart?.series ?? []).map((one, key) => ({
-      key,
-      name: one.name,
-      valuesRef: one.valuesRef ?? "",
-      categoriesRef: one.categoriesRef ?? "",
-      before: one,
-    })),
-  );
+  const [own, setOwn] = useState<readonly Row[]>(() => rowsOf(visual));
+  const [range, setRange] = useState<string>();
+  const found = useRowsIn(range, visual, own);
+  const rows = found ?? own;
   const [failure, setFailure] = useState<string>();
   const { picker, rangeField } = useRangePicker(view);
+  function setRows(next: readonly Row[]): void {
+    setRange(undefined);
+    setOwn(next);
+  }
   const change = (key: number, part: Partial<Row>) =>
-    setRows((all) => all.map((row) => (row.key === key ? { ...row, ...part } : row)));
-  const withoutSign = (range: string) => range.replace(/^=/, "");
+    setRows(rows.map((row) => (row.key === key ? { ...row, ...part } : row)));
+  const withoutSign = (typed: string) => typed.replace(/^=/, "");
 
   async function submit(): Promise<void> {
-    if (rows.length === 0) return setFailure(t.needed());
     try {
-      const whole = rows.map((row) => ({
+      const chosen = range?.trim() ? await rowsIn(range, visual, own) : rows;
+      if (chosen.length === 0) return setFailure(t.needed());
+      const whole = chosen.map((row) => ({
         ...row,
-        valuesRef: withSheet(row.valuesRef, visual),
-        categoriesRef: withSheet(row.categoriesRef, visual),
+        valuesRef: withSheet(view, row.valuesRef, visual.sheetId),
+        categoriesRef: withSheet(view, row.categoriesRef, visual.sheetId),
       }));
-      const seriesSet = await Promise.all(whole.map((row) => seriesOf(row, visual)));
-      editChart(view, visual, { seriesSet });
+      const edit = await editOf(whole, visual);
+      if (edit) editChart(view, visual, edit);
       onClose();
     } catch (error) {
       setFailure(wordsFor(error));
@@ -150,6 +194,14 @@ export function ChartDataDialog({ visual: opened, onClose }: Props) {
   return (
     <Dialog title={t.title()} width={720} onClose={onClose} onSubmit={() => void submit()} submitLabel={t.ok()}>
       <div className={styles.form}>
+        <Field label={t.whole()}>
+          {rangeField({
+            label: t.whole(),
+            value: range ?? wholeRange(view, own),
+            takesSeveral: true,
+            onChange: (typed) => setRange(withoutSign(typed)),
+          })}
+        </Field>
         <div className={styles.series}>
           <span className={styles.head}>{t.name()}</span>
           <span className={styles.head}>{t.values()}</span>
@@ -158,7 +210,11 @@ export function ChartDataDialog({ visual: opened, onClose }: Props) {
         </div>
         {rows.map((row) => (
           <div key={row.key} className={styles.series}>
-            <TextInput label={t.name()} value={row.name} onValueChange={(name) => change(row.key, { name })} />
+            <TextInput
+              label={t.name()}
+              value={row.name}
+              onValueChange={(name) => change(row.key, { name, nameRef: undefined })}
+            />
             {rangeField({
               label: t.values(),
               value: row.valuesRef,

@@ -57,15 +57,21 @@ export function boxOfArea({ rows, columns }: SheetLines, area: CellArea): Box {
   };
 }
 
-/** The line in which a place lies, and how far into it. */
-function locate(ends: readonly number[], place: number): [index: number, offset: number] {
+/** The line in which a place lies. */
+export function lineAt(ends: readonly number[], place: number): number {
   let [low, high] = [0, ends.length - 1];
   while (low < high) {
     const middle = (low + high) >>> 1;
     if ((ends[middle] ?? 0) > place) high = middle;
     else low = middle + 1;
   }
-  return [low, Math.round((place - startOf(ends, low)) * EMU_PER_PX)];
+  return low;
+}
+
+/** The line in which a place lies, and how far into it. */
+function locate(ends: readonly number[], place: number): [index: number, offset: number] {
+  const line = lineAt(ends, place);
+  return [line, Math.round((place - startOf(ends, line)) * EMU_PER_PX)];
 }
 
 export function anchorOfBox({ rows, columns }: SheetLines, { left, top, width, height }: Box): DrawingAnchor {

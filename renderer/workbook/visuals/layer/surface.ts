@@ -3,7 +3,7 @@ import { BooleanNumber } from "@univerjs/core";
 import { IRenderManagerService, SHEET_VIEWPORT_KEY } from "@univerjs/engine-render";
 import { SheetSkeletonManagerService } from "@univerjs/sheets-ui";
 import type { GridRuntime } from "../../grid/index.ts";
-import type { SheetLines } from "./placement.ts";
+import type { Box, SheetLines } from "./placement.ts";
 
 /** One of up to four parts into which frozen rows and columns cut the sheet; CSS pixels of the grid's element. */
 export interface Pane {
@@ -71,6 +71,22 @@ export function readSurface(runtime: GridRuntime): Surface | undefined {
   const lines = { rows: skeleton.rowHeightAccumulation, columns: skeleton.columnWidthAccumulation };
   const isMirrored = skeleton.worksheet.isRightToLeft() === BooleanNumber.TRUE;
   return { element, canvas, sheetId, zoom, isMirrored, lines, panes };
+}
+
+/** Lies over the last cells in the window. */
+const SCROLL_BAR = 12;
+
+/** The part of the sheet that is in the window, in the sheet's own pixels. Frozen lines are left out. */
+export function seenOf({ panes, zoom }: Surface): Box | undefined {
+  const pane = panes.find(({ key }) => key === SHEET_VIEWPORT_KEY.VIEW_MAIN);
+  return (
+    pane && {
+      left: -pane.originX / zoom,
+      top: -pane.originY / zoom,
+      width: (pane.width - SCROLL_BAR) / zoom,
+      height: (pane.height - SCROLL_BAR) / zoom,
+    }
+  );
 }
 
 function isSameSurface(one: Surface, other: Surface): boolean {

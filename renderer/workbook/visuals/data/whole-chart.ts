@@ -1,0 +1,206 @@
+/** One range for all of a chart: found from its series, which follow from any other that takes its place. */
+import {
+  areaAround,
+  areaHolds,
+  boundedArea,
+  type CellArea,
+  isSameArea,
+  parseArea,
+  type VisualObject,
+} from "../../../../shared/workbook/index.ts";
+import { ToldError } from "../../../ui-kit/index.ts";
+import {
+  absoluteReference,
+  type ChartLayout,
+  chartCells,
+  formatsOf,
+  kindOfChart,
+  markedLines,
+} from "../../drawings/index.ts";
+import type { ViewContext } from "../../view/index.ts";
+import { t } from "../texts.ts";
+import { readBlock } from "./read-block.ts";
+import { locateSource, readSource, type SourceCells } from "./source-cells.ts";
+
+export interface SeriesCells {
+  readonly name: string;
+  /** The cell that holds the name. */
+  readonly nameRef?: string | undefined;
+  readonly valuesRef: string;
+  readonly categoriesRef: string;
+}
+
+interface WholeChart extends ChartLayout {
+  readonly sheetId: string;
+  readonly areas: readonly CellArea[];
+}
+
+/** With its rows for columns. */
+const turned = ({ startRow, endRow, startColumn, endColumn }: CellArea): CellArea => ({
+  startRow: startColumn,
+  endRow: endColumn,
+  startColumn: startRow,
+  endColumn: endRow,
+});
+
+/** Lines that follow each other make one area. */
+function areasOf(columns: readonly number[], startRow: number, endRow: number): CellArea[] {
+  const sorted = [...new Set(columns)].sort((a, b) => a - b);
+  const starts = sorted.filter((column) => !sorted.includes(column - 1));
+  return starts.map((startColumn, at) => {
+    const endColumn = sorted.findLast((column) => column < (starts[at + 1] ?? Number.POSITIVE_INFINITY));
+    return { startRow, endRow, startColumn, endColumn: endColumn ?? startColumn };
+  });
+}
+
+type Located = Readonly<Record<"name" | "values" | "categories", SourceCells | undefined>>;
+
+/** Absent when the series don't run beside each other, below their names and after their categories. */
+function wholeRunning(byRow: boolean, series: readonly Located[]): WholeChart | undefined {
+  const areaOf = (source: SourceCells | undefined) => source && (byRow ? turned(source.area) : source.area);
+  const [first] = series;
+  const [values, categories] = [areaOf(first?.values), areaOf(first?.categories)];
+  if (!first?.values || !values) return undefined;
+  const { sheetId } = first.values;
+  const { startRow, endRow } = values;
+  const isLine = (area: CellArea | undefined) =>
+    area?.startColumn === area?.endColumn && area?.startRow === startRow && area.endRow === endRow;
+  const fits = (one: Located) => {
+    const [cells, name, labels] = [areaOf(one.values), areaOf(one.name), areaOf(one.categories)];
+    const sources = [one.values, one.name, one.categories].filter((source) => source !== undefined);
+    return (
+      sources.every((source) => source.sheetId === sheetId && !source.isGrowing) &&
+      cells &&
+      isLine(cells) &&
+      (labels && categories
+        ? isSameArea(labels, categories) && isLine(labels) && labels.startColumn < cells.startColumn
+        : labels === categories) &&
+      (!name || isSameArea(name, { ...cells, startRow: startRow - 1, endRow: startRow - 1 }))
+    );
+  };
+  if (!series.every(fits)) return undefined;
+  const hasHeaderRow = series.some(({ name }) => name);
+  const columns = [categories, ...series.map((one) => areaOf(one.values))].flatMap((area) => area?.startColumn ?? []);
+  const areas = areasOf(columns, hasHeaderRow ? startRow - 1 : startRow, endRow);
+  return {
+    sheetId,
+    areas: byRow ? areas.map(turned) : areas,
+    byRow,
+    hasHeaderRow,
+    hasCategoryColumn: categories !== undefined,
+  };
+}
+
+function wholeChart(view: ViewContext, series: readonly SeriesCells[]): WholeChart | undefined {
+  const located = series.map(({ nameRef, valuesRef, categoriesRef }) => ({
+    name: locateSource(view, nameRef),
+    values: locateSource(view, valuesRef),
+    categories: locateSource(view, categoriesRef),
+  }));
+  return wholeRunning(false, located) ?? wholeRunning(true, located);
+}
+
+const sheetOf = ({ gridRef }: ViewContext, sheetId: string) =>
+  gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(sheetId) ?? undefined;
+
+/** Empty when the series lie apart. */
+export function wholeRange(view: ViewContext, series: readonly SeriesCells[]): string {
+  const whole = wholeChart(view, series);
+  const sheet = whole && sheetOf(view, whole.sheetId);
+  return sheet ? whole.areas.map((area) => absoluteReference(sheet.getSheetName(), area)).join(",") : "";
+}
+
+/** A range that says no sheet is one of the given. Files take a name only together with where it belongs. */
+export function withSheet(view: ViewContext, typed: string, sheetId: string): string {
+  const reference = typed.trim().replaceAll("：", ":");
+  if (reference.includes("!")) return reference;
+  const area = parseArea(reference);
+  const source = area ? { sheetId, area } : locateSource(view, reference);
+  const sheet = source && view.gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(source.sheetId);
+  return sheet ? absoluteReference(sheet.getSheetName(), source.area) : reference;
+}
+
+const COMMA = /[,，](?=(?:[^']*'[^']*')*[^']*$)/;
+
+function locateAreas(view: ViewContext, { sheetId }: VisualObject, range: string) {
+  const sources = range.split(COMMA).map((part) => locateSource(view, withSheet(view, part, sheetId)));
+  const sheet = sources[0] && sheetOf(view, sources[0].sheetId);
+  const areas = sources.flatMap((source) =>
+    sheet && source?.sheetId === sheet.getSheetId()
+      ? boundedArea(source.area, sheet.getLastRow() + 1, sheet.getLastColumn() + 1)
+      : [],
+  );
+  const marked = markedLines(areas);
+  if (!sheet || areas.length < sources.length) throw new ToldError(t.rangeUnreadable({ range }));
+  if (areas.length > 1 && !marked) throw new ToldError(t.rangesApart());
+  return { sheet, areas, marked };
+}
+
+/** A chart may have more cells than can be read at once, but no series has. */
+function linesOf(area: CellArea): CellArea[] {
+  const { startRow, endRow, startColumn, endColumn } = area;
+  return endRow - startRow < endColumn - startColumn
+    ? Array.from({ length: endRow - startRow + 1 }, (_, at) => ({
+        ...area,
+        startRow: startRow + at,
+        endRow: startRow + at,
+      }))
+    : Array.from({ length: endColumn - startColumn + 1 }, (_, at) => ({
+        ...area,
+        startColumn: startColumn + at,
+        endColumn: startColumn + at,
+      }));
+}
+
+/** `was` is the series of `before` that begins in the same cell, and goes on. */
+export async function seriesInRange<Series extends SeriesCells>(
+  view: ViewContext,
+  visual: VisualObject,
+  range: string,
+  before: readonly Series[],
+): Promise<(SeriesCells & { readonly was: Series | undefined })[]> {
+  const lazy = view.lazyWorkbookRef.current;
+  const { sheet, areas, marked } = locateAreas(view, visual, range);
+  const sheetId = sheet.getSheetId();
+  const block = lazy
+    ? await readBlock(areas.flatMap(linesOf), marked, (area) => readSource(view, lazy, { sheetId, area }))
+    : undefined;
+  const whole = wholeChart(view, before);
+  const old = whole?.sheetId === sheetId ? whole.areas.reduce(areaAround) : undefined;
+  const data =
+    block &&
+    chartCells(block, {
+      isScatter: visual.chart !== undefined && kindOfChart(visual.chart) === "scatter",
+      formatAt: formatsOf(sheet),
+      date1904: lazy?.file.date1904,
+      ...(whole && old && { known: layoutAfter(whole, old, block.area) }),
+    });
+  if (!data) throw new ToldError(t.appChartNeedsNumericColumn());
+  const name = sheet.getSheetName();
+  const located = before.map((series) => ({ series, source: locateSource(view, series.valuesRef) }));
+  return data.series.map((one) => {
+    const { startRow, startColumn } = one.cells;
+    const was = located.find(
+      ({ source }) =>
+        source?.sheetId === sheetId && source.area.startRow === startRow && source.area.startColumn === startColumn,
+    )?.series;
+    // People named it themselves.
+    const keepsName = was && was.nameRef === undefined && (!one.header || whole?.hasHeaderRow);
+    return {
+      ...(keepsName
+        ? { name: was.name }
+        : { name: one.name, nameRef: one.header && absoluteReference(name, one.header) }),
+      valuesRef: absoluteReference(name, one.cells),
+      categoriesRef: data.hasCategoryColumn ? absoluteReference(name, data.labels) : "",
+      was,
+    };
+  });
+}
+
+/** A chart that grows or shrinks stays as it is laid out, whatever the new shape would suggest. */
+function layoutAfter(whole: WholeChart, old: CellArea, area: CellArea): Partial<ChartLayout> {
+  if (!areaHolds(old, area) && !areaHolds(area, old)) return {};
+  const { byRow, hasHeaderRow, hasCategoryColumn } = whole;
+  const hasSameStart = old.startRow === area.startRow && old.startColumn === area.startColumn;
+  return { byRow, ...(hasSameStart && { hasHeaderRow, hasCategoryColumn }) };
+}
