@@ -130,6 +130,32 @@ test("what other programs copied means what it would mean if it was typed", asyn
   await book.close();
 });
 
+test("figures take the place of formulas, however they are written", async () => {
+  const book = await open();
+  const { keyboard } = book.page;
+  const TEXTS = ["1,250.50", "12.5%", "¥300", "2026-12-01", "3000"];
+  await book.goTo("B1:F2");
+  await keyboard.insertText("=1+1");
+  await keyboard.press("ControlOrMeta+Enter");
+  await expect.poll(book.cells).toMatchObject({ F2: "=1+1" });
+  const ways = { B1: { text: `${TEXTS.join("\t")}\n` }, B2: { html: `<table><tr><td>${TEXTS.join("<td>")}</table>` } };
+  for (const [cell, clipboard] of Object.entries(ways)) {
+    await book.goTo(cell);
+    book.host.clipboard = { text: TEXTS.join("\t"), ...clipboard };
+    await keyboard.press("ControlOrMeta+v");
+  }
+  const row = (at: number) => ({
+    [`B${at}`]: 1250.5,
+    [`C${at}`]: 0.125,
+    [`D${at}`]: 300,
+    [`E${at}`]: 46357,
+    [`F${at}`]: 3000,
+  });
+  await expect.poll(book.cells).toMatchObject({ ...row(1), ...row(2) });
+  expect(book.problems).toEqual([]);
+  await book.close();
+});
+
 test("a paste counts before the workbook can be seen", async () => {
   const book = await openWorkbookPage({ bytes: smallWorkbook([{ rows: ROWS }]), name: "a.xlsx" });
   book.host.clipboard = { text: "17" };

@@ -78,6 +78,8 @@ export function pasteTextsAsTyped(
   let pasted: readonly (readonly string[])[] = [];
   const hook = clipboard.addClipboardHook({
     id: AS_TYPED,
+    // The grid has hooks of its own for cells with formulas, which write the texts as they are.
+    priority: 11,
     specialPasteInfo: { label: "" },
     onPasteCells(_from, { unitId, subUnitId, range: { rows, cols } }) {
       const sheet = worksheetAt(runtime, unitId, subUnitId);
