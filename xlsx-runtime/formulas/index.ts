@@ -3,7 +3,7 @@ export { type CarriedFormula, formulaElsewhere, withinItsSheet } from "./carried
 export { DAYS_FROM_1900, showsDays } from "./day-counts.ts";
 export { type FormulaFault, formulaFault, mendFormula, soundFormula } from "./form.ts";
 export { formulaShifter } from "./formula-shifter.ts";
-export { claimName, claimTableName, grownTable, shiftTable, type TableShape } from "./moved-tables.ts";
+export { claimName, claimTableName, grownTable, shiftSource, shiftTable, type TableShape } from "./moved-tables.ts";
 export { qualifyNames, type SheetOwnName, spellOutNames, spellOutSheetNames } from "./names.ts";
 export { formulasInOrder, type SheetArea } from "./order.ts";
 export {

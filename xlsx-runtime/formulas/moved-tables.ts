@@ -1,5 +1,5 @@
 /** Where a table is and what its columns are called after rows and columns have come, gone or moved. */
-import { type CellArea, grownArea, readsAsCell, type TableGrowthSize } from "../../shared/workbook/index.ts";
+import { areaHolds, type CellArea, grownArea, readsAsCell, type TableGrowthSize } from "../../shared/workbook/index.ts";
 import { type Shift, shiftArea, shiftIndex } from "./shifts.ts";
 
 /** Takes the wanted name, or the first free one with a number after it. */
@@ -75,4 +75,21 @@ export function shiftTable<Table extends TableShape>(table: Table, shift: Shift)
   // A table has at least one row of data.
   const endRow = Math.max(lastRow, startRow + headerRows + totalsRows);
   return { ...table, headerRows, totalsRows, area: { ...after, startRow, endRow } };
+}
+
+/**
+ * Where the source of a pivot table goes. One that has all records of a table also takes in those that come right above the
+ * table's totals.
+ */
+export function shiftSource(source: CellArea, shift: Shift, tables: readonly TableShape[]): CellArea | undefined {
+  const table = tables.find(
+    ({ area, totalsRows }) =>
+      totalsRows > 0 &&
+      source.startRow === area.startRow &&
+      source.endRow === area.endRow - totalsRows &&
+      areaHolds(area, source),
+  );
+  const after = table && shiftTable(table, shift);
+  const moved = shiftArea(source, shift);
+  return moved && after ? { ...moved, endRow: Math.max(moved.endRow, after.area.endRow - after.totalsRows) } : moved;
 }

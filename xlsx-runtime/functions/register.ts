@@ -11,6 +11,7 @@ import { hastenTotal, TOTAL_FUNCTIONS } from "./columns/total-functions.ts";
 import { compareAllKinds, mendComparison } from "./comparisons.ts";
 import { dateFunctions } from "./dates.ts";
 import { mendDistinct } from "./distinct-lines.ts";
+import { keepEmptyTexts } from "./empty-texts.ts";
 import { containFailures } from "./failures.ts";
 import { findFilteredRows } from "./filtered-rows.ts";
 import { Intersection } from "./intersection.ts";
@@ -81,6 +82,7 @@ export function teachEngine(): void {
   findSheetsInAnyCase();
   keepOwnRanges();
   followAllAreas();
+  keepEmptyTexts();
   findFilteredRows();
   computeWithChineseNumbers();
   shortenWholeColumns();

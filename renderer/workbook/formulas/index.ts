@@ -12,7 +12,7 @@ export type { SheetSize } from "./cost/estimate.ts";
 export { checkFillCost, checkFormulaCost } from "./cost/guard.ts";
 export { outdatedFormulas } from "./engine/affected-formulas.ts";
 export { adoptFileArrays } from "./engine/file-arrays.ts";
-export { FIXED_ARRAY, type FixedArray, fixedArraysOf, isContent } from "./engine/fixed-arrays.ts";
+export { FIXED_ARRAY, type FixedArray, fixedArraysOf, fixedSizeOf, isContent } from "./engine/fixed-arrays.ts";
 export { cellsWithFormulas, formulasToCompute, sharedFormulasOn } from "./engine/formula-cells.ts";
 export { readFormulaTexts } from "./engine/formula-runs.ts";
 export { installFormulaEngine } from "./engine/install.ts";

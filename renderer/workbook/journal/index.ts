@@ -36,6 +36,7 @@ export {
   mapRangeToCurrent,
   mapScreenToCurrent,
   shiftsOf,
+  tableAfter,
   toCurrentIndex,
   toFileIndex,
 } from "./moving/coordinates.ts";

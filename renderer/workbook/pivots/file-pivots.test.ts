@@ -157,6 +157,44 @@ test.each(["of a new table", "new", "saved", "saved before there was a table"] a
   },
 );
 
+const TOTALLED = smallWorkbook([
+  {
+    ...SALES_SHEET,
+    rows: `${SALES_SHEET.rows}<row r="5">${text("A5", "Total")}<c r="C5"><f>SUBTOTAL(109,Orders[Units])</f><v>12</v></c></row>`,
+    after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
+    parts: [
+      {
+        kind: "table",
+        path: "xl/tables/table1.xml",
+        content: mainXml(
+          "table",
+          `<tableColumns>${["Region", "Item", "Units"].map((name, at) => `<tableColumn id="${at + 1}" name="${name}"/>`).join("")}</tableColumns>`,
+          'id="1" name="Orders" displayName="Orders" ref="A1:C5" totalsRowCount="1"',
+        ),
+      },
+    ],
+  },
+  { name: "Report", rows: "" },
+]);
+
+test.each(["new", "saved"])("a record that comes above its table's total reaches a %s pivot table", async (kind) => {
+  const made = await openForAgents(TOTALLED);
+  await made.change({
+    ...({ op: "add_pivot", sheetId, sourceRange: "A1:C4", targetCell: "A1", targetSheetId: report } as const),
+    ...{ rowFields: ["Item"], values: [{ field: "Units", agg: "sum" }] },
+  });
+  const book = kind === "new" ? made : await openBook((await made.save()).bytes);
+  await book.change(
+    { op: "insert_rows", sheetId, row: 5, count: 1 },
+    { op: "set_range", sheetId, start: "A5", values: [["West", "Cup", 40]] },
+    { op: "refresh_pivot", sheetId: report },
+  );
+  const saved = await book.save();
+  expect(cellsOf(saved, report)).toMatchObject({ A4: "总计", B4: 52 });
+  const { path = "", cachePath } = saved.file.sheets[1]?.pivotTables[0] ?? {};
+  expect(saved.readPivotDefinition({ path, cachePath: cachePath ?? "" }).sourceRef).toBe("A1:C5");
+});
+
 test.each(["new", "saved"])("a %s pivot table finds its fields after a column came in between them", async (kind) => {
   const made = await openForAgents(SALES);
   await made.change({

@@ -1,9 +1,10 @@
 import { Dimension } from "@univerjs/core";
-import { MoveRangeCommand } from "@univerjs/sheets";
+import { AutoFillCommand, MoveRangeCommand } from "@univerjs/sheets";
 import { afterAll, expect, test, vi } from "vitest";
 import { cellsOf, sheetXml } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { agentsOf } from "../agents/testing/agent-on-file.ts";
+import { installFileNames } from "../features/index.ts";
 import { installFormulaEngine } from "../formulas/index.ts";
 import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { changeFile } from "../plans/index.ts";
@@ -166,4 +167,21 @@ test("what would write into a part of them is refused as a whole", async () => {
     expect(await propose(op)).toMatchObject({ ok: false, message: expect.stringContaining("array formula") });
   expect(await propose({ op: "set_range", sheetId, start: "B1", values: [[7], [8], [9]] })).toMatchObject({ ok: true });
   await expect.poll(() => sheet.getRange("B1:B4").getValues().flat()).toEqual([7, 8, 9, 24]);
+});
+
+test("an array formula of one cell that is filled down stays one in the file", async () => {
+  const formula = '<c r="B1"><f t="array" ref="B1">MIN(IF(Amounts&gt;A1,Amounts))</f><v>2</v></c>';
+  const amounts = [1, 2, 3].map(
+    (row) => `<row r="${row}"><c r="A${row}"><v>${row}</v></c>${row === 1 ? formula : ""}</row>`,
+  );
+  const names = '<definedNames><definedName name="Amounts">Data!$A$1:$A$3</definedName></definedNames>';
+  const bytes = smallWorkbook([{ name: "Data", rows: amounts.join("") }], { after: names });
+  const { runtime, workbook, sheet, state, save } = await openLoaded(bytes, installFormulaEngine);
+  installFileNames(runtime, state);
+  const [sourceRange, targetRange] = [1, 2].map((rows) => sheet.getRange(0, 1, rows, 1).getRange());
+  const place = { unitId: workbook.getId(), subUnitId: sheet.getSheetId() };
+  await runtime.api.executeCommand(AutoFillCommand.id, { ...place, sourceRange, targetRange });
+  await expect.poll(() => sheet.getRange("B2").getValue()).toBe(3);
+  expect(sheetXml(await save(true))).toMatch(/r="B2"><f t="array" ref="B2">MIN/);
+  runtime.univer.dispose();
 });

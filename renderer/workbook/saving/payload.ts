@@ -18,7 +18,7 @@ import {
   readBackFilters,
   readBackNotes,
 } from "../features/index.ts";
-import { cellsWithFormulas, computesArrays, outdatedFormulas } from "../formulas/index.ts";
+import { cellsWithFormulas, computesArrays, fixedSizeOf, outdatedFormulas } from "../formulas/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import {
   buildSheetOps,
@@ -123,7 +123,8 @@ function computedByGrid(
       const isArray = areas?.[row]?.[column] || (cell && computesArrays(cell) && !takesRanges(edit?.formula ?? ""));
       // In the file it fills other cells, or none yet.
       const isNew = edit?.hasValue || !beside.every(isInFile);
-      const isSpill = isArray && isNew && !isOutdated && !cell?.custom?.isFixedArray;
+      const isKept = fixedSizeOf(cell) !== undefined && !edit?.hasValue;
+      const isSpill = isArray && isNew && !isOutdated && !isKept;
       const { startRow, startColumn, endRow, endColumn } = filled ?? cellArea(row, column);
       const spill = isSpill ? { startRow, startColumn, endRow, endColumn } : undefined;
       if (!spill && !withResults) return;

@@ -8,7 +8,8 @@ import {
   type WorkbookPivotAdd,
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
-import { mapAreaToCurrent } from "../journal/index.ts";
+import { shiftSource, shiftTable } from "../../../xlsx-runtime/formulas/index.ts";
+import { mapAreaToCurrent, shiftsOf, tableAfter } from "../journal/index.ts";
 import type { LazyWorkbook } from "./lazy-workbook.ts";
 
 /** Where the cells are that a pivot table sums up. */
@@ -81,13 +82,18 @@ export function sourceOf(
 ): PivotSource | undefined {
   if (source) return editJournal.sheets.removed.has(source.sheetId) ? undefined : source;
   const sheet = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase());
-  let stored = sheet && parseArea(sourceRef);
+  let area = sheet && parseArea(sourceRef);
+  if (!sheet || !area || editJournal.sheets.removed.has(sheet.id)) return undefined;
   for (const { sheetId, name, rows, columns } of editJournal.tableGrowths.values()) {
-    const table = sheetId === sheet?.id ? sheet.tables.find((one) => one.name === name) : undefined;
-    if (!table || !stored) continue;
+    const table = sheetId === sheet.id ? sheet.tables.find((one) => one.name === name) : undefined;
+    if (!table) continue;
     const before = grownArea(table.range, { rows: -rows - (table.totalsRowCount ?? 0), columns: -columns });
-    stored = grownWithTable(stored, before, { rows, columns });
+    area = grownWithTable(area, before, { rows, columns });
   }
-  const area = sheet && stored && mapAreaToCurrent(editJournal.structuralOps.get(sheet.id) ?? [], stored);
-  return sheet && area && !editJournal.sheets.removed.has(sheet.id) ? { sheetId: sheet.id, area } : undefined;
+  let tables = sheet.tables.flatMap((table) => tableAfter([], table) ?? []);
+  for (const shift of shiftsOf(editJournal.structuralOps.get(sheet.id) ?? [])) {
+    area = area && shiftSource(area, shift, tables);
+    tables = tables.flatMap((table) => shiftTable(table, shift) ?? []);
+  }
+  return area && { sheetId: sheet.id, area };
 }

@@ -10,6 +10,7 @@ import {
   type IRuntimeUnitDataType,
   NullValueObject,
 } from "@univerjs/engine-formula";
+import { asComputed } from "../empty-texts.ts";
 import { countUsedRows } from "../used-rows.ts";
 import { type CellSource, ColumnCells } from "./column-cells.ts";
 
@@ -104,7 +105,7 @@ function sourceOf(range: BaseReferenceObject, column: number): CellSource {
   return {
     cellAt: isSpilled
       ? (row) => range.getCellData(row, column)
-      : (row) => results?.getValue(row, column) || cells?.getValue(row, column),
+      : (row) => asComputed(results?.getValue(row, column)) || cells?.getValue(row, column),
     valueOf(cell) {
       if (isNullCell(cell)) return null;
       const value = range.getCellValueObject(cell);

@@ -41,6 +41,29 @@ test.each(["the sheet", "the row"])("a total that has lost %s which it reads say
   runtime.univer.dispose();
 });
 
+test("a result without characters is a text for all that read it, whenever they are computed", async () => {
+  const formulas = [
+    "=5",
+    '=""',
+    '=IF(1=2,1,"")',
+    '=IF(A2<=A1,"less","more")',
+    "=A2+A1",
+    "=COUNTA(A2:A3)",
+    "=ISBLANK(A2)",
+  ];
+  const others = ['=COUNTIF(A2:A3,"")', "=SUMPRODUCT(--ISTEXT(A2:A3))", '=IF({1;2}=1,"","x")', "", "=COUNTA(A10:A11)"];
+  const { runtime, sheet } = await openLoaded(smallWorkbook([{ rows: "" }]), installFormulaEngine);
+  const range = sheet.getRange("A1:A12");
+  const values = () => range.getValues().flat();
+  const expected = [5, "", "", "more", "#VALUE!", 2, 0, 2, 2, "", "x", 2];
+  range.setValues([...formulas, ...others].map((f) => [f]));
+  await expect.poll(values).toEqual(expected);
+  runtime.api.getFormula().executeCalculation();
+  await runtime.api.getFormula().onCalculationEnd();
+  expect(values()).toEqual(expected);
+  runtime.univer.dispose();
+});
+
 test("only a formula that is typed takes over the format of what it reads, but for days", async () => {
   const styles = mainXml(
     "styleSheet",

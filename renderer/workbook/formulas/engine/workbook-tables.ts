@@ -1,6 +1,6 @@
 /** The tables that formulas may name, where they are now. */
-import { claimName, type FormulaTable, shiftTable, type TableShape } from "../../../../xlsx-runtime/formulas/index.ts";
-import { cellKeyOf, type EditJournal, shiftsOf } from "../../journal/index.ts";
+import { claimName, type FormulaTable, type TableShape } from "../../../../xlsx-runtime/formulas/index.ts";
+import { cellKeyOf, type EditJournal, shiftsOf, tableAfter } from "../../journal/index.ts";
 import { knownSheetIds, type LazyWorkbook, storedTables } from "../../view/index.ts";
 
 export interface GridTable extends FormulaTable {
@@ -35,12 +35,9 @@ export function tablesOf(lazy: Pick<LazyWorkbook, "file" | "editJournal">): Grid
   const ofFile = knownSheetIds(lazy).flatMap((sheetId) => {
     const sheetName = nameOfSheet(sheetId, file.sheets, sheets);
     if (sheetName === undefined) return [];
-    return storedTables(lazy, sheetId).flatMap(({ name, range, headerRowCount, totalsRowCount = 0, columns = [] }) => {
-      const ofFile = { area: range, headerRows: headerRowCount, totalsRows: totalsRowCount, columns };
-      const now = shiftsOf(structuralOps.get(sheetId) ?? []).reduce<TableShape | undefined>(
-        (table, shift) => table && shiftTable(table, shift),
-        ofFile,
-      );
+    const shifts = shiftsOf(structuralOps.get(sheetId) ?? []);
+    return storedTables(lazy, sheetId).flatMap((table) => {
+      const [{ name }, now] = [table, tableAfter(shifts, table)];
       return name && now ? [headed(sheetId, { ...now, name, sheetName })] : [];
     });
   });

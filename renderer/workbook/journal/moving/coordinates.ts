@@ -2,7 +2,7 @@
  * From the cells of the file to those of the grid and back, through the rows and columns that were put in, taken out
  * and moved since the file was read.
  */
-import type { CellArea, WorkbookRangeResult } from "../../../../shared/workbook/index.ts";
+import type { CellArea, SheetTable, WorkbookRangeResult } from "../../../../shared/workbook/index.ts";
 import {
   type Axis,
   type Interval,
@@ -11,6 +11,8 @@ import {
   type Shift,
   shiftArea,
   shiftOfOp,
+  shiftTable,
+  type TableShape,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { StructuralOp } from "../edit-journal.ts";
 
@@ -31,6 +33,15 @@ export function toFileIndex(ops: readonly StructuralOp[], axis: Axis, index: num
 /** Whole rows and columns stay whole. */
 export function mapAreaToCurrent(ops: readonly StructuralOp[], area: CellArea): CellArea | undefined {
   return shiftsOf(ops).reduce<CellArea | undefined>((current, shift) => current && shiftArea(current, shift), area);
+}
+
+/** Absent for a table of which nothing is left. */
+export function tableAfter(
+  shifts: readonly Shift[],
+  { range: area, headerRowCount: headerRows, totalsRowCount: totalsRows = 0, columns = [] }: SheetTable,
+): TableShape | undefined {
+  const ofFile: TableShape = { area, headerRows, totalsRows, columns };
+  return shifts.reduce<TableShape | undefined>((table, shift) => table && shiftTable(table, shift), ofFile);
 }
 
 export type LoadedScreen = Pick<WorkbookRangeResult, "cells" | "rows" | "merges" | "hyperlinks">;

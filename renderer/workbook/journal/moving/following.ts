@@ -3,6 +3,7 @@ import { invertShift, type Shift } from "../../../../xlsx-runtime/formulas/index
 import { CellEdits } from "../cell-edits.ts";
 import type { CellKey, SheetId } from "../edit-journal.ts";
 import { type JournalChange, type JournaledWorkbook, joined, sheetNames } from "../journal-change.ts";
+import { shiftsOf, tableAfter } from "./coordinates.ts";
 import {
   type Moving,
   movedAddedVisual,
@@ -110,7 +111,11 @@ function movedLink<Target>([key, target]: readonly [CellKey, Target], moving: Mo
 /** Moves every record of the journal that the shift of a sheet concerns. */
 export function followShift(workbook: JournaledWorkbook, sheetId: SheetId, shift: Shift): JournalChange {
   const journal = workbook.editJournal;
-  const moving = { sheetId, sheetName: sheetNames(workbook).get(sheetId) ?? "", shift };
+  // The shift itself is the last of them already.
+  const before = shiftsOf(journal.structuralOps.get(sheetId) ?? []).slice(0, -1);
+  const ofFile = workbook.file.sheets.find(({ id }) => id === sheetId)?.tables ?? [];
+  const tables = ofFile.flatMap((table) => tableAfter(before, table) ?? []);
+  const moving = { sheetId, sheetName: sheetNames(workbook).get(sheetId) ?? "", shift, tables };
   const cells = [...journal.cells].map(([id, edits]) => followCells(edits, id === sheetId, moving));
   const links = [journal.hyperlinks.get(sheetId), workbook.hyperlinkTargets?.get(sheetId)];
   return joined([

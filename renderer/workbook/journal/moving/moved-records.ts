@@ -1,7 +1,6 @@
 /** Where the journal's records belong after rows or columns of a sheet came, went or moved. */
 import {
   areaAddress,
-  type CellArea,
   cellAddress,
   parseArea,
   parseCell,
@@ -14,7 +13,9 @@ import {
   shiftArea,
   shiftFormula,
   shiftIndex,
+  shiftSource,
   shiftTable,
+  type TableShape,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
   type AddedTable,
@@ -35,6 +36,8 @@ export interface Moving {
   readonly sheetId: SheetId;
   readonly sheetName: string;
   readonly shift: Shift;
+  /** The file's own on that sheet, before the shift. */
+  readonly tables: readonly TableShape[];
 }
 
 type Position = readonly [row: number, column: number];
@@ -135,10 +138,10 @@ export function movedTable(table: AddedTable, { sheetId, shift }: Moving): Added
   return moved ? [{ ...table, area: moved.area, columnNames: [...moved.columns] }] : [];
 }
 
-export function movedPivot(pivot: WorkbookPivotAdd, { sheetId, shift }: Moving): WorkbookPivotAdd[] {
-  const moved = (id: SheetId, area: CellArea) => (id === sheetId ? shiftArea(area, shift) : area);
-  const location = moved(pivot.sheetId, pivot.location);
-  const sourceArea = moved(pivot.sourceSheetId, pivot.sourceArea);
+export function movedPivot(pivot: WorkbookPivotAdd, { sheetId, shift, tables }: Moving): WorkbookPivotAdd[] {
+  const { location: from, sourceArea: source } = pivot;
+  const location = pivot.sheetId === sheetId ? shiftArea(from, shift) : from;
+  const sourceArea = pivot.sourceSheetId === sheetId ? shiftSource(source, shift, tables) : source;
   return location && sourceArea ? [{ ...pivot, location, sourceArea }] : [];
 }
 
@@ -148,7 +151,7 @@ export function movedPivotUpdate(update: PivotRefreshUpdate, moving: Moving): Pi
   const area = sheetId === moving.sheetId && output ? shiftArea(output, moving.shift) : output;
   const [layout] = relayout ? movedPivot(relayout, moving) : [];
   // Whoever refreshes it is told when its source is gone.
-  const summed = source?.sheetId === moving.sheetId && shiftArea(source.area, moving.shift);
+  const summed = source?.sheetId === moving.sheetId && shiftSource(source.area, moving.shift, moving.tables);
   return area && !relayout === !layout
     ? [
         {

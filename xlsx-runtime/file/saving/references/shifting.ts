@@ -7,6 +7,7 @@ import {
   sheetNameMatches,
   shiftAreaPieces,
   shiftIndex,
+  shiftSource,
 } from "../../../formulas/index.ts";
 import type { Draft, DraftSheet } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
@@ -14,7 +15,7 @@ import type { XmlNode } from "../draft/node.ts";
 import { shiftAnchor } from "../drawings/anchors.ts";
 import { shiftColumns } from "../sheets/columns.ts";
 import { shiftNotes } from "../sheets/notes.ts";
-import { shiftTables } from "../sheets/tables.ts";
+import { shiftTables, tableShapes } from "../sheets/tables.ts";
 import { shiftedAddress, shiftedAddresses, shiftRef } from "./addresses.ts";
 import { pivotSources } from "./everywhere.ts";
 import { shiftFilters } from "./filters.ts";
@@ -81,6 +82,7 @@ function shiftLayout(frame: XmlNode, shift: Shift): void {
 export function shiftSheet(draft: Draft, sheet: DraftSheet, shift: Shift): void {
   const { parts } = draft;
   const { frame, path } = sheet;
+  const tables = tableShapes(draft, sheet);
   shiftTables(draft, sheet, shift);
   shiftFilters(frame, shift);
   shiftLists(frame, shift);
@@ -101,7 +103,11 @@ export function shiftSheet(draft: Draft, sheet: DraftSheet, shift: Shift): void 
         refuse("Rows or columns that hold a whole pivot table can't be removed."),
     });
   // A pivot whose source is gone lives on from its cache.
-  for (const node of sources) node.set({ ref: shiftedAddress(node.attr("ref"), [shift]) });
+  for (const node of sources) {
+    const source = parseArea(node.attr("ref"));
+    const after = source && shiftSource(source, shift, tables);
+    node.set({ ref: after && areaAddress(after) });
+  }
   if (shift.axis === "column") shiftColumns(sheet, shift);
   else {
     const moved = [...sheet.rows].map(([row, change]) => [shiftIndex(row, shift) ?? -1, change] as const);

@@ -20,6 +20,7 @@ import {
   type Shift,
   sheetNameMatches,
   shiftTable,
+  type TableShape,
 } from "../../../formulas/index.ts";
 import { unescaped } from "../../reading/attributes.ts";
 import { changeAt, finalValue, newContent } from "../cells/changes.ts";
@@ -47,6 +48,13 @@ export function tablesOf({ parts }: Draft, sheet: DraftSheet): Table[] {
     return area ? [{ path, root, area, name: root.attr("displayName") ?? root.attr("name") ?? "" }] : [];
   });
 }
+
+function shapeOf({ root, area }: Table): TableShape {
+  const [headerRows, totalsRows] = [root.int("headerRowCount") ?? 1, root.int("totalsRowCount") ?? 0];
+  return { area, headerRows, totalsRows, columns: root.find("tableColumn").map(columnName) };
+}
+
+export const tableShapes = (draft: Draft, sheet: DraftSheet): TableShape[] => tablesOf(draft, sheet).map(shapeOf);
 
 const allTables = (draft: Draft) => draft.sheets.flatMap((sheet) => tablesOf(draft, sheet));
 const columnName = (column: XmlNode) => unescaped(column.attr("name") ?? "");
@@ -123,15 +131,13 @@ export function removeTable(
   if (!table) refuse(`There is no table "${name}".`);
   dropTable(draft, sheet, table.path);
   if (comesBack) return;
-  const [headerRows, totalsRows] = [table.root.int("headerRowCount") ?? 1, table.root.int("totalsRowCount") ?? 0];
-  const { area } = table;
-  const columns = table.root.find("tableColumn").map(columnName);
-  const known = { name: table.name, sheetName: sheet.name, area, headerRows, totalsRows, columns };
+  const shape = shapeOf(table);
+  const known = { name: table.name, sheetName: sheet.name, ...shape };
   const isNamed = (text: string) => text.toLowerCase().includes(table.name.toLowerCase());
   rewriteAllFormulas(draft, (formula, { sheet: own, row }) =>
     isNamed(formula) ? resolveTableReferences(formula, [known], { sheetName: own?.name, row }) : formula,
   );
-  const ref = areaAddress({ ...area, endRow: area.endRow - totalsRows });
+  const ref = areaAddress({ ...shape.area, endRow: shape.area.endRow - shape.totalsRows });
   for (const source of pivotSources(draft))
     if (source.attr("name")?.toLowerCase() === table.name.toLowerCase())
       source.set({ name: null, ref, sheet: sheet.name });
@@ -167,18 +173,17 @@ export function growTable(
 
 export function shiftTables(draft: Draft, sheet: DraftSheet, shift: Shift): void {
   for (const table of tablesOf(draft, sheet)) {
-    const { root, area, name, path } = table;
-    const [headerRows, totalsRows] = [root.int("headerRowCount") ?? 1, root.int("totalsRowCount") ?? 0];
-    const columns = root.find("tableColumn").map(columnName);
-    const after = shiftTable({ area, headerRows, totalsRows, columns }, shift);
+    const { root, name, path } = table;
+    const shape = shapeOf(table);
+    const after = shiftTable(shape, shift);
     if (!after) {
       dropTable(draft, sheet, path);
       rewriteAllFormulas(draft, (formula) => renameTable(formula, name, undefined));
       continue;
     }
     if (shift.axis === "column") placeTableColumns(draft, sheet, table, after.columns);
-    if (after.totalsRows !== totalsRows) root.set({ totalsRowCount: null });
-    if (after.headerRows !== headerRows) root.set({ headerRowCount: 0 }).drop("autoFilter");
+    if (after.totalsRows !== shape.totalsRows) root.set({ totalsRowCount: null });
+    if (after.headerRows !== shape.headerRows) root.set({ headerRowCount: 0 }).drop("autoFilter");
     root.set({ ref: areaAddress(after.area) });
     shiftFilters(root, shift);
     root
