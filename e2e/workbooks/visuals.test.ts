@@ -220,15 +220,28 @@ test("keys mean the selected object, and leave the cells that were marked before
 });
 
 test("what is typed after inserting a text box is its text, and a note stays the only one when it is sorted away", async () => {
-  const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "季度.xlsx" });
+  const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
+    bytes: QUARTERS,
+    name: "季度.xlsx",
+  });
   await untilOpen();
   const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
   await goTo("E2");
   await page.getByRole("tab", { name: "插入" }).click();
   await press("文本框");
   await compose(page, ["s", "shuo"], "说明");
-  await press("确定");
-  await page.getByText("说明", { exact: true }).waitFor();
+  await page.keyboard.press("Escape");
+  const text = page.getByText("说明", { exact: true });
+  await text.waitFor();
+  await page.keyboard.press("ControlOrMeta+z");
+  await page.locator("[data-visual]").waitFor({ state: "detached" });
+  await page.keyboard.press("ControlOrMeta+y");
+  await text.dblclick();
+  await page.keyboard.type("1");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("2");
+  const { file } = await save();
+  expect(file.visuals.map((visual) => visual.text)).toEqual(["说明1\n2"]);
 
   await goTo("B2");
   await press("新建批注");

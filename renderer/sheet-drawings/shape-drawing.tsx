@@ -1,5 +1,5 @@
 /** A shape of the sheet: its outline as SVG, and its text over it. */
-import type { CSSProperties } from "react";
+import type { CSSProperties, ReactNode } from "react";
 import {
   connectorBezier,
   connectorPoints,
@@ -11,12 +11,20 @@ import {
 import type { VisualObject } from "../../shared/workbook/index.ts";
 import { arrowHeadPath, roundPathCoord, shapeOutlinePath } from "./shape-outline.ts";
 
+export interface TextLook {
+  readonly box: CSSProperties;
+  /** Of its beginning. */
+  readonly text: CSSProperties;
+}
+
 interface Props {
   readonly shape: VisualObject;
   readonly width: number;
   readonly height: number;
   /** Of the workbook's theme; new lines take it. */
   readonly accent: string;
+  /** Stands in the place of the text while people type it. */
+  readonly field?: ((look: TextLook) => ReactNode) | undefined;
 }
 
 const PX_PER_PT = 4 / 3;
@@ -32,7 +40,7 @@ function outlineOf({ customPath, shapeType = "rect" }: VisualObject, w: number, 
   );
 }
 
-export function ShapeDrawing({ shape, width, height, accent }: Props) {
+export function ShapeDrawing({ shape, width, height, accent, field }: Props) {
   const { shapeType = "rect", customPath, id } = shape;
   const isLine = !customPath && (isConnectorPreset(shapeType) || shapeType.startsWith("line"));
   const gradient = `fill-${id}`;
@@ -65,7 +73,9 @@ export function ShapeDrawing({ shape, width, height, accent }: Props) {
           </g>
         )}
       </svg>
-      {!isLine && <ShapeText shape={shape} margins={presetTextMargins(shapeType, { w: width, h: height })} />}
+      {!isLine && (
+        <ShapeText shape={shape} margins={presetTextMargins(shapeType, { w: width, h: height })} field={field} />
+      )}
     </div>
   );
 }
@@ -121,7 +131,7 @@ function Gradient({
 
 const OWN_LINES: Readonly<Record<string, string>> = { lineBent: "bentConnector3", lineCurved: "curvedConnector3" };
 
-interface LineProps extends Omit<Props, "accent"> {
+interface LineProps extends Omit<Props, "accent" | "field"> {
   readonly stroke: Stroke;
 }
 
@@ -159,49 +169,53 @@ function LineDrawing({ shape, width, height, stroke }: LineProps) {
 const ALIGNMENT: Readonly<Record<string, CSSProperties["textAlign"]>> = { ctr: "center", r: "right", just: "justify" };
 const ANCHORS: Readonly<Record<string, CSSProperties["justifyContent"]>> = { ctr: "center", b: "flex-end" };
 
-interface TextProps {
-  readonly shape: VisualObject;
+interface TextProps extends Pick<Props, "shape" | "field"> {
   /** What the outline takes off the box. */
   readonly margins: ReturnType<typeof presetTextMargins>;
 }
 
-function ShapeText({ shape, margins }: TextProps) {
-  const { text, textColor } = shape;
-  if (!text) return null;
+type Paragraph = NonNullable<VisualObject["paragraphs"]>[number];
+
+const paragraphStyle = ({ align }: Paragraph): CSSProperties => ({ textAlign: ALIGNMENT[align ?? ""] });
+const runStyle = (run: Paragraph["runs"][number]): CSSProperties => ({
+  color: run.color ?? undefined,
+  fontWeight: run.bold ? 700 : undefined,
+  fontStyle: run.italic ? "italic" : undefined,
+  textDecoration: run.underline ? "underline" : undefined,
+  fontSize: run.size ? `${run.size * PX_PER_PT}px` : undefined,
+});
+
+function ShapeText({ shape, margins, field }: TextProps) {
+  const { text = "", textColor } = shape;
+  if (!text && !field) return null;
   const isTextBox = shape.name === "TextBox" && shape.drawingPath === undefined;
   const isOwn = shape.drawingPath === undefined;
-  const paragraphs: NonNullable<VisualObject["paragraphs"]> =
+  const paragraphs: readonly Paragraph[] =
     shape.paragraphs ??
     text.split("\n").map((line) => ({ ...(!isTextBox && { align: "ctr" }), runs: [{ text: line }] }));
   const anchor = shape.textAnchor ?? (isOwn && !isTextBox ? "ctr" : "t");
+  const box: CSSProperties = {
+    color: textColor ?? "#000000",
+    justifyContent: ANCHORS[anchor] ?? "flex-start",
+    ...(margins && { inset: `${margins.t}px ${margins.r}px ${margins.b}px ${margins.l}px` }),
+  };
+  if (field) {
+    const [first] = paragraphs;
+    const [run] = first?.runs ?? [];
+    return field({ box, text: { ...(first && paragraphStyle(first)), ...(run && runStyle(run)) } });
+  }
   return (
-    <div
-      className="shape-text"
-      style={{
-        color: textColor ?? "#000000",
-        justifyContent: ANCHORS[anchor] ?? "flex-start",
-        ...(margins && { inset: `${margins.t}px ${margins.r}px ${margins.b}px ${margins.l}px` }),
-      }}
-    >
-      {paragraphs.map(({ align, runs }, at) => (
+    <div className="shape-text" style={box}>
+      {paragraphs.map((paragraph, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph is known by its place
-        <p key={at} style={{ textAlign: ALIGNMENT[align ?? ""] }}>
-          {runs.map((run, place) => (
-            <span
-              // biome-ignore lint/suspicious/noArrayIndexKey: a run is known by its place
-              key={place}
-              style={{
-                color: run.color ?? undefined,
-                fontWeight: run.bold ? 700 : undefined,
-                fontStyle: run.italic ? "italic" : undefined,
-                textDecoration: run.underline ? "underline" : undefined,
-                fontSize: run.size ? `${run.size * PX_PER_PT}px` : undefined,
-              }}
-            >
+        <p key={at} style={paragraphStyle(paragraph)}>
+          {paragraph.runs.map((run, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a run is known by its place
+            <span key={place} style={runStyle(run)}>
               {run.text}
             </span>
           ))}
-          {runs.every((run) => run.text === "") && <br />}
+          {paragraph.runs.every((run) => run.text === "") && <br />}
         </p>
       ))}
     </div>

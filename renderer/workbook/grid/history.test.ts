@@ -64,6 +64,27 @@ test.each([0, 150])(
   },
 );
 
+test("a text that is written again and again is one step, until something else is done", async () => {
+  const { api, sheet, history, column } = open();
+  let step = history.topOf("book");
+  const write = (text: string) => {
+    step = history.renew("book", step, () => sheet.getRange("A1").setValue(text));
+  };
+  for (const text of ["a", "ab", "abc"]) write(text);
+  sheet.getRange("A2").setValue("other");
+  write("abcd");
+  for (const before of [
+    ["abc", "other"],
+    ["abc", "second"],
+    ["first", "second"],
+  ]) {
+    await api.undo();
+    expect(column().slice(0, 2)).toEqual(before);
+  }
+  for (let at = 0; at < 3; at++) await api.redo();
+  expect(column().slice(0, 2)).toEqual(["abcd", "other"]);
+});
+
 test("a hundred steps can be taken back, but of long ones only the last twenty", async () => {
   const { api, sheet, column } = open();
   for (let value = 1; value <= 120; value++) sheet.getRange("A1").setValue(value);

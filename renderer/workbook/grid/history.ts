@@ -83,6 +83,24 @@ export class GridHistory extends LocalUndoRedoService {
     return toDisposable(this.gather(unitId));
   }
 
+  /**
+   * For changes that each put all of one thing as it is to be. One that comes right after `earlier` takes its place, and
+   * then leads back to what was before both. Answers the last step of these.
+   */
+  renew(unitId: string, earlier: IUndoRedoItem | undefined, change: () => void): IUndoRedoItem | undefined {
+    const isLast = earlier !== undefined && this.topOf(unitId) === earlier;
+    const before = this.topOf(unitId);
+    change();
+    const step = this.topOf(unitId);
+    if (!step || step === before) return earlier;
+    if (isLast) {
+      step.undoMutations = earlier.undoMutations;
+      this._getUndoStack(unitId)?.splice(-2, 1);
+      this._updateStatus();
+    }
+    return step;
+  }
+
   readonly #long = new WeakSet<IUndoRedoItem>();
 
   readonly #takenBack = new WeakSet<IUndoRedoItem>();

@@ -51,3 +51,15 @@ export async function untilTyped(workbook: Typing): Promise<boolean> {
   await keepTyping(workbook);
   return isCutShort;
 }
+
+const openTexts = new Set<() => void>();
+
+/** For a text that people type elsewhere than in a cell. `keep` puts it into the workbook as far as it has come. */
+export function openText(keep: () => void): () => void {
+  openTexts.add(keep);
+  return () => void openTexts.delete(keep);
+}
+
+export function keepOpenTexts(): void {
+  for (const keep of openTexts) keep();
+}

@@ -1,7 +1,7 @@
 /** The menu on the right button over an object. */
 import { CommandProvider, defineMessages, MenuAt, type MenuEntry } from "../../ui-kit/index.ts";
 import { EDITABLE_KINDS } from "../drawings/index.ts";
-import { CHART_NAMES, onSelectedVisual, openVisualEditor, visualStore } from "../visuals/index.ts";
+import { CHART_NAMES, onSelectedVisual, openShapeDialog, visualStore } from "../visuals/index.ts";
 import { defineCommand, sends } from "./command.ts";
 import { copy, cut } from "./commands/clipboard.ts";
 import { editTitle, formatChart, removeVisual, selectData, setChartType } from "./commands/visuals.tsx";
@@ -22,7 +22,7 @@ const editVisual = defineCommand("visual-edit", {
   enabled: hasVisual,
   label: t.editShape,
   icon: "edit",
-  run: onSelectedVisual((visual) => openVisualEditor(visual)),
+  run: onSelectedVisual((visual) => openShapeDialog(visual)),
 });
 
 function entriesFor(kind: "chart" | "image" | "shape"): Entries {

@@ -3,7 +3,7 @@
 import { AsyncMutex, withDeadline } from "../../../shared/index.ts";
 import type { WorkbookBridge, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { wordsFor } from "../../ui-kit/index.ts";
-import { type GridRuntime, keepTyping } from "../grid/index.ts";
+import { type GridRuntime, keepOpenTexts, keepTyping } from "../grid/index.ts";
 import { countPendingEdits } from "../journal/index.ts";
 import { settleLastEntry } from "../reading/index.ts";
 import {
@@ -56,6 +56,7 @@ async function saveOnce(
   keepTyped: typeof endCellEditing,
 ): Promise<boolean> {
   const { setMessage, setPendingEdits, reopen, onSaved } = host;
+  keepOpenTexts();
   if (!(await keepTyped(runtime, state))) {
     setMessage(t.appSaveNeedsEditing());
     return false;

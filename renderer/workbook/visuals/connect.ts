@@ -37,6 +37,8 @@ interface VisualsHost {
 /** A cell and an object are not selected at once, and what is typed goes into the cell. */
 function leaveVisual(focusGrid: () => void): void {
   if (visualStore.getState().selectedId === undefined) return;
+  // The selection also moves with its cells when others change them, and whoever is typing in an object goes on there.
+  if (document.activeElement?.matches("[data-visual] textarea")) return;
   selectVisual(undefined);
   requestAnimationFrame(() => {
     if (document.activeElement?.closest("[data-visual]")) focusGrid();

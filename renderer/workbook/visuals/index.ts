@@ -3,7 +3,7 @@ export { ChartDrawing } from "./charts/chart-drawing.tsx";
 export { insertChart } from "./charts/insert-chart.ts";
 export { openRecommendedCharts } from "./charts/recommended-dialog.tsx";
 export { connectVisuals } from "./connect.ts";
-export { openChartData, openChartFormat, openChartTitle, openVisualEditor } from "./editing/open-editor.tsx";
+export { openChartData, openChartFormat, openChartTitle, openShapeDialog } from "./editing/open-editor.tsx";
 export { setChartTitle } from "./editing/text-dialogs.tsx";
 export { deleteVisual, editChart } from "./editing/visual-changes.ts";
 export { openEquationDialog, openIconDialog } from "./late-dialogs.ts";

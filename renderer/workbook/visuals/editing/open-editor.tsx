@@ -3,7 +3,7 @@ import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import { showDialog } from "../../../ui-kit/index.ts";
 import { isRoundKind, kindOfChart, ownVisual } from "../../drawings/index.ts";
 import { setMessage, view } from "../../view/index.ts";
-import type { ChartElement } from "../layer/visual-store.ts";
+import { type ChartElement, typeInVisual } from "../layer/visual-store.ts";
 import { t } from "../texts.ts";
 import { ChartDataDialog } from "./chart-data-dialog.tsx";
 import { ChartFormatDialog } from "./chart-format-dialog.tsx";
@@ -23,9 +23,21 @@ export function openChartTitle(visual: VisualObject, target: TitleTarget): void 
   void showDialog((close) => <ChartTitleDialog visual={visual} target={target} onClose={() => close()} />);
 }
 
-/** People go on with its words, which replace those that it begins with. */
-export async function openNewText(visual: VisualObject): Promise<void> {
-  await showDialog((close) => <ShapeDialog visual={visual} isNew onClose={() => close()} />);
+/** Members of a group can't be changed one by one. Says so when nothing in the shape can be. */
+function mayEditShape(visual: VisualObject): boolean {
+  const lazy = view.lazyWorkbookRef.current;
+  if (!lazy) return false;
+  const isOfFile = visual.drawingPath !== undefined && !isLine(visual);
+  if (isOfFile || ownVisual(lazy, visual)) return true;
+  setMessage(t.appShapeNotEditable({ id: visual.name ?? visual.id }));
+  return false;
+}
+
+/** They have no room for a text. */
+const isLine = ({ shapeType = "" }: VisualObject) => /^line|Connector/.test(shapeType);
+
+export function openShapeDialog(visual: VisualObject): void {
+  if (mayEditShape(visual)) void showDialog((close) => <ShapeDialog visual={visual} onClose={() => close()} />);
 }
 
 export function openVisualEditor(visual: VisualObject, element?: ChartElement): void {
@@ -33,11 +45,8 @@ export function openVisualEditor(visual: VisualObject, element?: ChartElement): 
   if (visual.kind === "chart") {
     if (element?.kind === "title") openChartTitle(visual, "title");
     else openChartFormat(visual);
-  } else if (visual.kind === "shape" && view.lazyWorkbookRef.current) {
-    // Members of a group can't be changed one by one, and lines have neither text nor fill.
-    const isOfFile = visual.drawingPath !== undefined && !/^line|Connector/.test(visual.shapeType ?? "");
-    if (!isOfFile && !ownVisual(view.lazyWorkbookRef.current, visual))
-      setMessage(t.appShapeNotEditable({ id: visual.name ?? visual.id }));
-    else void showDialog((close) => <ShapeDialog visual={visual} onClose={() => close()} />);
+  } else if (visual.kind === "shape") {
+    if (isLine(visual)) openShapeDialog(visual);
+    else if (mayEditShape(visual)) typeInVisual(visual.id);
   }
 }

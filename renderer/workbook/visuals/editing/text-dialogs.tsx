@@ -51,7 +51,7 @@ export function ChartTitleDialog({ visual, target, onClose }: Props & { readonly
   );
 }
 
-export function ShapeDialog({ visual, isNew, onClose }: Props & { readonly isNew?: boolean }) {
+export function ShapeDialog({ visual, onClose }: Props) {
   const [text, setText] = useState(visual.text ?? "");
   const before = visual.fillColor ?? "#DDEBF7";
   const [fillColor, setFillColor] = useState(before);
@@ -65,14 +65,7 @@ export function ShapeDialog({ visual, isNew, onClose }: Props & { readonly isNew
   return (
     <Dialog title={t.shape()} onClose={onClose} onSubmit={submit} submitLabel={t.ok()}>
       <Field label={t.text()}>
-        <TextArea
-          autoFocus
-          rows={4}
-          maxLength={MAX_CELL_TEXT}
-          value={text}
-          onValueChange={setText}
-          onFocus={({ currentTarget }) => isNew && currentTarget.select()}
-        />
+        <TextArea autoFocus rows={4} maxLength={MAX_CELL_TEXT} value={text} onValueChange={setText} />
       </Field>
       <Field label={t.fill()}>
         <ColorButton label={t.fill()} value={fillColor} onPick={({ color }) => setFillColor(color)} />

@@ -17,6 +17,8 @@ interface Props {
   readonly box: Box;
   readonly surface: Surface;
   readonly isSelected: boolean;
+  /** Its text has the keys. */
+  readonly isTyping: boolean;
   readonly label: string;
   readonly children: (size: Pick<Box, "width" | "height">) => ReactNode;
   readonly onEdit?: (() => void) | undefined;
@@ -39,13 +41,15 @@ export function uprightBox(box: Box, rotation = 0): Box {
 }
 
 export function VisualFrame(props: Props) {
-  const { visual, box, surface, isSelected, label, children, onEdit, onContextMenu } = props;
+  const { visual, box, surface, isSelected, isTyping, label, children, onEdit, onContextMenu } = props;
   const [drag, setDrag] = useState<FrameDrag>();
   const frame = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isSelected) return;
     // A dialog that is just closing gives the focus back first.
-    const later = requestAnimationFrame(() => frame.current?.focus({ preventScroll: true }));
+    const later = requestAnimationFrame(() => {
+      if (!visualStore.getState().typing) frame.current?.focus({ preventScroll: true });
+    });
     return () => cancelAnimationFrame(later);
   }, [isSelected]);
   const keepsRatio = visual.kind === "image";
@@ -62,7 +66,7 @@ export function VisualFrame(props: Props) {
   };
 
   function press(event: KeyboardEvent): void {
-    if (isComposing(event.nativeEvent)) return;
+    if (isComposing(event.nativeEvent) || event.target !== event.currentTarget) return;
     const arrow = ARROWS[event.key];
     if (arrow) {
       const step = event.ctrlKey || event.metaKey ? 1 : 10;
@@ -118,11 +122,11 @@ export function VisualFrame(props: Props) {
         onContextMenu({ x: event.clientX, y: event.clientY });
       }}
       // An input method writes where the caret is, and that was in a cell.
-      onFocus={() => getSelection()?.removeAllRanges()}
+      onFocus={({ target, currentTarget }) => target === currentTarget && getSelection()?.removeAllRanges()}
       onKeyDown={press}
     >
       {/* The label tells what it is; the words in a drawing would be read in no order. */}
-      <div aria-hidden className="visual-drawing">
+      <div aria-hidden={!isTyping} className="visual-drawing">
         {children(shown)}
       </div>
       {isSelected && CORNERS.map((corner) => <span key={corner} className="visual-handle" data-corner={corner} />)}

@@ -8,6 +8,7 @@ import { view } from "../../view/index.ts";
 import { ChartDrawing } from "../charts/chart-drawing.tsx";
 import { chartElementLabel } from "../charts/element-label.ts";
 import { openVisualEditor } from "../editing/open-editor.tsx";
+import { ShapeTextField } from "../editing/text-field.tsx";
 import { placeCellPictures } from "../pictures/cell-pictures.ts";
 import { WorkbookPicture } from "../pictures/workbook-picture.tsx";
 import { sheetVisuals } from "../shown-visuals.ts";
@@ -111,6 +112,8 @@ const PaneContent = memo(function PaneContent({ surface, revision, ...seen }: Co
     }),
     [lazy, sheetId, revision],
   );
+  // Scrolled out of sight, it keeps the keys.
+  const typedId = visualStore(({ selectedId, typing }) => typing && selectedId);
   const boxOfCell = ({ row, column }: CellPosition): Box | undefined => {
     if (row >= lines.rows.length || column >= lines.columns.length) return undefined;
     return boxOfArea(lines, mergedArea(sheetId, row, column));
@@ -145,7 +148,8 @@ const PaneContent = memo(function PaneContent({ surface, revision, ...seen }: Co
       })}
       {content.visuals.map((visual) => {
         const box = boxOfVisual(lines, visual);
-        return intersects(box, seen) && <ShownVisual key={visual.id} visual={visual} bounds={box} surface={surface} />;
+        const isShown = intersects(box, seen) || visual.id === typedId;
+        return isShown && <ShownVisual key={visual.id} visual={visual} bounds={box} surface={surface} />;
       })}
     </>
   );
@@ -192,6 +196,7 @@ const KIND_NAMES = { chart: t.chart, image: t.picture, shape: t.shape } as const
 function ShownVisual({ visual, bounds, surface }: ShownVisualProps) {
   const isSelected = visualStore((state) => state.selectedId === visual.id);
   const element = visualStore((state) => (state.selectedId === visual.id ? state.element : undefined));
+  const isTyping = visualStore(({ selectedId, typing }) => selectedId === visual.id && typing !== undefined);
   const { chart, kind } = visual;
   const palette = chartPalette(view.lazyWorkbookRef.current?.file);
   const title = chart?.title || visual.name || visual.text || "";
@@ -202,6 +207,7 @@ function ShownVisual({ visual, bounds, surface }: ShownVisualProps) {
       box={uprightBox(bounds, visual.rotation)}
       surface={surface}
       isSelected={isSelected}
+      isTyping={isTyping}
       label={`${KIND_NAMES[kind]()}${title ? ` ${title}` : ""}${part}`}
       onEdit={() => openVisualEditor(visual, element)}
       onContextMenu={(menuAt) => visualStore.setState({ menuAt })}
@@ -212,7 +218,13 @@ function ShownVisual({ visual, bounds, surface }: ShownVisualProps) {
         ) : kind === "image" ? (
           <WorkbookPicture file={view.lazyWorkbookRef.current?.file} visual={visual} />
         ) : (
-          <ShapeDrawing shape={visual} width={width} height={height} accent={palette[0] ?? "#4472c4"} />
+          <ShapeDrawing
+            shape={visual}
+            width={width}
+            height={height}
+            accent={palette[0] ?? "#4472c4"}
+            field={isTyping ? (look) => <ShapeTextField visual={visual} look={look} /> : undefined}
+          />
         )
       }
     </VisualFrame>

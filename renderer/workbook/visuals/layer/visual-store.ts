@@ -1,4 +1,5 @@
 /** What is laid over the grid, and what of it is selected. */
+import type { IUndoRedoItem } from "@univerjs/core";
 import { create } from "zustand";
 import type { Surface } from "./surface.ts";
 
@@ -8,12 +9,19 @@ export type ChartElement =
   | { readonly kind: "series"; readonly seriesIndex: number }
   | { readonly kind: "point"; readonly seriesIndex: number; readonly pointIndex: number };
 
+/** Of the text in the selected object. */
+interface Typing {
+  /** The step of the history that put in the object, when that is new: typing its text belongs to it. */
+  readonly inserted?: IUndoRedoItem | undefined;
+}
+
 interface VisualState {
   readonly surface: Surface | undefined;
   /** Grows whenever something over the grid may look different. */
   readonly revision: number;
   readonly selectedId: string | undefined;
   readonly element: ChartElement | undefined;
+  readonly typing: Typing | undefined;
   /** Where the selected object's menu is open; window pixels. */
   readonly menuAt: { readonly x: number; readonly y: number } | undefined;
 }
@@ -23,6 +31,7 @@ export const visualStore = create<VisualState>(() => ({
   revision: 0,
   selectedId: undefined,
   element: undefined,
+  typing: undefined,
   menuAt: undefined,
 }));
 
@@ -31,5 +40,10 @@ export function refreshVisuals(): void {
 }
 
 export function selectVisual(selectedId: string | undefined, element?: ChartElement): void {
-  visualStore.setState({ selectedId, element });
+  visualStore.setState({ selectedId, element, typing: undefined });
+}
+
+/** Selects the object, with the caret in its text. */
+export function typeInVisual(selectedId: string, typing: Typing = {}): void {
+  visualStore.setState({ selectedId, element: undefined, typing });
 }

@@ -1,9 +1,9 @@
 import type { DrawingAnchor, VisualObject } from "../../../../shared/workbook/index.ts";
 import { frameAt } from "../../drawings/index.ts";
+import { historyOf } from "../../grid/index.ts";
 import { isWorkbookBusy, setMessage, type ViewContext } from "../../view/index.ts";
-import { openNewText } from "../editing/open-editor.tsx";
 import { addVisual, refusesChange } from "../editing/visual-changes.ts";
-import { selectVisual } from "../layer/visual-store.ts";
+import { selectVisual, typeInVisual } from "../layer/visual-store.ts";
 import { newVisualId, openSheet } from "../new-visual.ts";
 import { t } from "../texts.ts";
 
@@ -34,7 +34,8 @@ export function insertShapeHere(context: ViewContext, shapeType: string) {
   if (target) insertShape(context, shapeType, frameAt(target.row, target.column, SIZE.rows, SIZE.columns));
 }
 
-export async function insertTextBox(context: ViewContext, shapeType = "rect"): Promise<void> {
+/** People go on with its text. */
+export function insertTextBox(context: ViewContext, shapeType = "rect") {
   const grid = context.gridRef.current;
   if (!grid) return;
   if (!context.lazyWorkbookRef.current) return setMessage(t.appShapeNeedsFile());
@@ -54,7 +55,5 @@ export async function insertTextBox(context: ViewContext, shapeType = "rect"): P
   };
   addVisual(context, textBox);
   setMessage(t.appTextBoxInserted());
-  await openNewText(textBox);
-  // Selected any sooner, it would take the keys from its text.
-  selectVisual(textBox.id);
+  typeInVisual(textBox.id, { inserted: historyOf(grid).topOf(grid.api.getActiveWorkbook()?.getId() ?? "") });
 }

@@ -1,0 +1,133 @@
+/** The text of a shape, typed in its place. What people type is in the workbook as soon as they pause. */
+import type { IUndoRedoItem } from "@univerjs/core";
+import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef } from "react";
+import { MAX_CELL_TEXT, type VisualObject } from "../../../../shared/workbook/index.ts";
+import type { TextLook } from "../../../sheet-drawings/index.ts";
+import { defineMessages, isChrome, isComposing, isTextField } from "../../../ui-kit/index.ts";
+import { historyOf, openText } from "../../grid/index.ts";
+import { view } from "../../view/index.ts";
+import { visualStore } from "../layer/visual-store.ts";
+import { findShownVisual } from "../shown-visuals.ts";
+import { editShape } from "./visual-changes.ts";
+
+const t = defineMessages({ text: ["形状中的文字", "Text in the shape"] });
+
+const PAUSE_MS = 300;
+
+const endTyping = () => visualStore.setState({ typing: undefined });
+
+/** Beside frozen cells, an object is drawn in several panes, and may be out of sight in some. */
+function isMostSeen(field: HTMLElement, id: string): boolean {
+  const seenOf = (one: Element) => {
+    const [box, pane] = [one, one.closest(".visual-pane") ?? one].map((part) => part.getBoundingClientRect());
+    if (!box || !pane) return 0;
+    const width = Math.min(box.right, pane.right) - Math.max(box.left, pane.left);
+    return Math.max(0, width) * Math.max(0, Math.min(box.bottom, pane.bottom) - Math.max(box.top, pane.top));
+  };
+  const frames = [...document.querySelectorAll(`[data-visual="${CSS.escape(id)}"]`)];
+  const own = field.closest("[data-visual]");
+  return own === frames.reduce((most, one) => (seenOf(one) > seenOf(most) ? one : most), frames[0] ?? field);
+}
+
+interface Props {
+  readonly visual: VisualObject;
+  readonly look: TextLook;
+}
+
+export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  /** What the workbook has of it. */
+  const kept = useRef(text);
+  const isNew = useRef(visualStore.getState().typing?.inserted !== undefined).current;
+
+  useLayoutEffect(() => {
+    const element = field.current;
+    if (!element) return;
+    let step: IUndoRedoItem | undefined = visualStore.getState().typing?.inserted;
+    let pause: ReturnType<typeof setTimeout> | undefined;
+    let [hasTyped, isInWord] = [false, false];
+    const keep = () => {
+      clearTimeout(pause);
+      const shown = findShownVisual(view, id);
+      const { gridRef } = view;
+      const unitId = gridRef.current?.api.getActiveWorkbook()?.getId();
+      if (!hasTyped || isInWord || element.value === kept.current || !shown || !gridRef.current || !unitId) return;
+      kept.current = element.value;
+      const change = () => editShape(view, shown, { text: element.value });
+      step = historyOf(gridRef.current).renew(unitId, step, change);
+    };
+    const listeners = {
+      input() {
+        hasTyped = true;
+        clearTimeout(pause);
+        pause = setTimeout(keep, PAUSE_MS);
+      },
+      compositionstart() {
+        isInWord = true;
+      },
+      compositionend() {
+        isInWord = false;
+      },
+    };
+    for (const [type, listener] of Object.entries(listeners)) element.addEventListener(type, listener);
+    const close = openText(keep);
+    if (isMostSeen(element, id)) element.focus({ preventScroll: true });
+    element.selectionStart = element.value.length;
+    return () => {
+      isInWord = false;
+      keep();
+      close();
+      // The history can take the shape away, and bring it back when people are elsewhere.
+      if (!findShownVisual(view, id)) endTyping();
+      for (const [type, listener] of Object.entries(listeners)) element.removeEventListener(type, listener);
+    };
+  }, [id]);
+
+  // The history may take it back meanwhile.
+  useLayoutEffect(() => {
+    if (!field.current || kept.current === text) return;
+    kept.current = text;
+    field.current.value = text;
+  }, [text]);
+
+  function press(event: KeyboardEvent): void {
+    if (event.key !== "Escape" || isComposing(event.nativeEvent)) return;
+    event.preventDefault();
+    field.current?.closest<HTMLElement>("[data-visual]")?.focus({ preventScroll: true });
+    endTyping();
+  }
+  /** Around the lines, too, a press is meant for the text. */
+  function pressAround(event: MouseEvent): void {
+    if (event.target === field.current) return;
+    event.preventDefault();
+    field.current?.focus({ preventScroll: true });
+  }
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only leads to the field
+    <div
+      className="shape-text"
+      style={look.box}
+      onPointerDown={(event) => event.stopPropagation()}
+      onMouseDown={pressAround}
+      onDoubleClick={(event) => event.stopPropagation()}
+      onContextMenu={(event) => event.stopPropagation()}
+    >
+      <textarea
+        ref={field}
+        rows={1}
+        aria-label={t.text()}
+        spellCheck={false}
+        maxLength={MAX_CELL_TEXT}
+        defaultValue={isNew ? "" : text}
+        placeholder={isNew ? text : undefined}
+        style={look.text}
+        onKeyDown={press}
+        onBlur={({ currentTarget, relatedTarget }) => {
+          // The ribbon's buttons only borrow the focus, and so does another window.
+          const isBorrowed = isChrome(relatedTarget) && !isTextField(relatedTarget);
+          if (document.activeElement !== currentTarget && !isBorrowed) endTyping();
+        }}
+      />
+    </div>
+  );
+}
