@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { cellAddress } from "../../shared/workbook/index.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
@@ -12,9 +13,9 @@ const ROWS = `<row r="1"><c r="A1" s="1"><v>-21341.987</v></c></row><row r="2"><
   <row r="3"><c r="A3" s="1"><f>A1*2</f><v>-42683.974</v></c></row>`;
 const COPIED = { A1: -21341.987, A2: "0012", A3: "=A1*2" };
 
-async function open() {
+async function open(before = "", rows = ROWS) {
   const parts = [{ kind: "styles", path: "xl/styles.xml", content: mainXml("styleSheet", STYLES) }];
-  const bytes = smallWorkbook([{ rows: ROWS }], { parts });
+  const bytes = smallWorkbook([{ before, rows }], { parts });
   const book = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await book.untilOpen();
   /** What is pasted comes a moment after the keys, and without it there is nothing to save. */
@@ -154,6 +155,52 @@ test("figures take the place of formulas, however they are written", async () =>
   await expect.poll(book.cells).toMatchObject({ ...row(1), ...row(2) });
   expect(book.problems).toEqual([]);
   await book.close();
+});
+
+test("whole columns keep their widths, here and in another workbook", async () => {
+  const column = (at: number, width: number) => `<col min="${at}" max="${at}" width="${width}" customWidth="1"/>`;
+  const from = await open(`<cols>${column(1, 30)}${column(2, 5)}</cols>`);
+  const to = await open("", "");
+  const paste = async (book: typeof from, cell: string) => {
+    await book.goTo(cell);
+    await book.page.keyboard.press("ControlOrMeta+v");
+  };
+  const widths = async (book: typeof from) => {
+    const [sheet] = (await book.saved()).file.sheets;
+    return sheet?.columnWidths.map(({ startColumn, width }) => [startColumn, width]);
+  };
+  const own = [
+    [0, 30],
+    [1, 5],
+  ];
+  // The second copy has so many cells that they go another way.
+  for (const [columns, there, elsewhere] of [
+    ["A:B", 3, 1],
+    ["A:U", 30, 40],
+  ] as const) {
+    await from.goTo(columns);
+    await from.page.keyboard.press("ControlOrMeta+c");
+    await paste(from, cellAddress(0, there));
+    const pasted = (first: number) => [
+      [first, 30],
+      [first + 1, 5],
+    ];
+    await expect.poll(() => widths(from)).toEqual(expect.arrayContaining([...own, ...pasted(there)]));
+    to.host.clipboard = from.host.clipboard;
+    await paste(to, cellAddress(0, elsewhere));
+    await expect.poll(() => widths(to)).toEqual(expect.arrayContaining(pasted(elsewhere)));
+    for (const book of [from, to]) await book.page.keyboard.press("ControlOrMeta+z");
+    await expect.poll(() => widths(from)).not.toContainEqual([there, 30]);
+    await expect.poll(() => widths(to)).not.toContainEqual([elsewhere, 30]);
+  }
+  // Cells alone leave the columns as they are.
+  await from.goTo("A1:B3");
+  await from.page.keyboard.press("ControlOrMeta+c");
+  await paste(from, "D1");
+  await expect.poll(from.cells).toMatchObject({ D2: "0012" });
+  expect(await widths(from)).not.toContainEqual([3, 30]);
+  expect([...from.problems, ...to.problems]).toEqual([]);
+  await Promise.all([from.close(), to.close()]);
 });
 
 test("a paste counts before the workbook can be seen", async () => {

@@ -7,22 +7,28 @@ const LETTER = String.raw`\p{L}\p{N}_.\\`;
 const SHEET = String.raw`'(?:[^']|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!`;
 // A sheet in quotes that stands before anything else is passed over as a whole.
 const NAMED = new RegExp(
-  String.raw`(?<![${LETTER}$#!'\]])(?:(${SHEET})?([\p{L}_\\][${LETTER}?]*)(?![${LETTER}?(!'\[])|'(?:[^']|'')+'!)`,
+  String.raw`(?<![${LETTER}$#!'\]])(?:(${SHEET})?([\p{L}_\\][${LETTER}?]*)(?![${LETTER}?!'\[])|'(?:[^']|'')+'!)`,
   "gu",
 );
 const COLUMN = /^[A-Za-z]{1,3}$/;
 
-/** What `meaning` leaves undefined stays as it is: it is also asked about cells, functions' words and sheets. */
-export function replaceNames(
+/** What `meaning` leaves undefined stays as it is: it is also asked about cells, functions and sheets. */
+function replaceNames(
   code: string,
-  meaning: (name: string, sheet: string | undefined) => string | undefined,
+  meaning: (name: string, sheet: string | undefined, isCalled: boolean) => string | undefined,
 ): string {
   return code.replace(NAMED, (token, prefix?: string, name?: string, at = 0) => {
     const isColumn = COLUMN.test(name ?? "") && (code[at + token.length] === ":" || code[at - 1] === ":");
     if (name === undefined || isColumn) return token;
-    return meaning(name, prefix && qualifierOf(prefix)) ?? token;
+    return meaning(name, prefix && qualifierOf(prefix), code[at + token.length] === "(") ?? token;
   });
 }
+
+const LAMBDA = /^=?LAMBDA\(/i;
+
+/** A name before a bracket is a function of people's own, or else it has nothing to do with RATE(...). */
+const isMeant = (meaning: string | undefined, isCalled: boolean): meaning is string =>
+  meaning !== undefined && (!isCalled || LAMBDA.test(meaning));
 
 /** A name that only its sheet knows. */
 export interface SheetOwnName {
@@ -31,11 +37,18 @@ export interface SheetOwnName {
   readonly formula: string;
 }
 
-/** Puts the sheet before its own names, so that whoever reads the formula elsewhere knows which are meant. */
-export function qualifyNames(formula: string, sheetName: string, isOwn: (name: string) => boolean): string {
+/**
+ * Puts the sheet before its own names, so that whoever reads the formula elsewhere knows which are meant. `meaningOf` gives
+ * the formula of each.
+ */
+export function qualifyNames(
+  formula: string,
+  sheetName: string,
+  meaningOf: (name: string) => string | undefined,
+): string {
   return rewriteCode(formula, (code) =>
-    replaceNames(code, (name, sheet) =>
-      sheet === undefined && isOwn(name) ? sheetPrefix(sheetName) + name : undefined,
+    replaceNames(code, (name, sheet, isCalled) =>
+      sheet === undefined && isMeant(meaningOf(name), isCalled) ? sheetPrefix(sheetName) + name : undefined,
     ),
   );
 }
@@ -43,7 +56,7 @@ export function qualifyNames(formula: string, sheetName: string, isOwn: (name: s
 const MAX_NESTING = 8;
 /** An area in brackets would be no area any more to some functions. */
 const inPlaceOfName = (formula: string) =>
-  /[-+*/^&=<> ]/.test(formula.replace(/'[^']*'/g, "")) ? `(${formula})` : formula;
+  !LAMBDA.test(formula) && /[-+*/^&=<> ]/.test(formula.replace(/'[^']*'/g, "")) ? `(${formula})` : formula;
 
 const bySheets = new WeakMap<readonly SheetOwnName[], ReadonlyMap<string, SheetOwnName>>();
 const keyOf = (sheet: string, name: string) => `${sheet.toLowerCase()}!${name.toLowerCase()}`;
@@ -61,12 +74,16 @@ export function spellOutSheetNames(
 ): string {
   if (!formula.includes("!") || nesting === MAX_NESTING) return formula;
   return rewriteCode(formula, (code) =>
-    replaceNames(code, (name, sheet) => {
+    replaceNames(code, (name, sheet, isCalled) => {
       if (sheet === undefined) return undefined;
       const names = findIn(own);
       const found = names.get(keyOf(sheet, name));
-      if (!found) return isOfWorkbook(name) ? name : undefined;
-      const meant = qualifyNames(found.formula.replace(/^=/, ""), sheet, (one) => names.has(keyOf(sheet, one)));
+      if (!found || !isMeant(found.formula, isCalled)) return isOfWorkbook(name) ? name : undefined;
+      const meant = qualifyNames(
+        found.formula.replace(/^=/, ""),
+        sheet,
+        (one) => names.get(keyOf(sheet, one))?.formula,
+      );
       return inPlaceOfName(spellOutSheetNames(meant, own, isOfWorkbook, nesting + 1));
     }),
   );
@@ -90,16 +107,16 @@ export function spellOutNames(
       : rewriteCode(
           spellOutSheetNames(text, own, (name) => meaningOf(name) !== undefined),
           (code) =>
-            replaceNames(code, (name, sheet) => {
+            replaceNames(code, (name, sheet, isCalled) => {
               const meaning = sheet === undefined ? meaningOf(name) : undefined;
-              return meaning === undefined
-                ? undefined
-                : inPlaceOfName(spellOut(meaning.replace(/^=/, ""), nesting + 1));
+              return isMeant(meaning, isCalled)
+                ? inPlaceOfName(spellOut(meaning.replace(/^=/, ""), nesting + 1))
+                : undefined;
             }),
         );
   const names = findIn(own);
   return spellOut(
-    qualifyNames(formula, sheetName, (name) => names.has(keyOf(sheetName, name))),
+    qualifyNames(formula, sheetName, (name) => names.get(keyOf(sheetName, name))?.formula),
     0,
   );
 }

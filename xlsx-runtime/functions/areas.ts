@@ -13,6 +13,7 @@ import {
   type FunctionVariantType,
 } from "@univerjs/engine-formula";
 import { asValue } from "./columns/column-memory.ts";
+import { setFilteredRows } from "./filtered-rows.ts";
 import { mended } from "./mended-functions.ts";
 import { firstValue } from "./values.ts";
 
@@ -82,10 +83,8 @@ class AreaList extends BaseReferenceObject {
     return this.references[0]?.getSheetId() ?? super.getSheetId();
   }
 
-  /** The engine asks for those of one sheet. */
   override setFilteredOutRows(rows: number[]): void {
-    const sheetId = this.getSheetId();
-    for (const area of this.references) if (area.getSheetId() === sheetId) area.setFilteredOutRows(rows);
+    setFilteredRows(this.references, rows);
   }
 
   override toUnitRange(): UnitRange {

@@ -3,7 +3,7 @@
  * its own, and nodes for whatever has parts. The engine's own reader takes formulas apart letter by letter and loses its
  * way where signs, brackets and blanks come together: "=2*--3", "=(A1-(A2-1))%" and "=- 5" would be errors.
  */
-import { ErrorType, LexerNode, type LexerTreeBuilder } from "@univerjs/engine-formula";
+import { ALL_IMPLEMENTED_FUNCTIONS_SET, ErrorType, LexerNode, type LexerTreeBuilder } from "@univerjs/engine-formula";
 import { spellOutSumRanges } from "../formulas/index.ts";
 
 type Names = NonNullable<Parameters<LexerTreeBuilder["treeBuilder"]>[2]>;
@@ -57,7 +57,6 @@ const ELEMENT = /"(?:[^"]|"")*"|[^\s",;{}]+/g;
 const KNOWING_UNIONS = /^(AREAS|INDEX|RANK(\..*)?)$/i;
 /** What the engine calls a union. */
 const UNION = "CUBE";
-const MAX_NESTING = 20;
 
 class Unreadable extends Error {}
 
@@ -138,7 +137,8 @@ export function readFormula(formula: string, names?: Names): LexerNode | ErrorTy
   }
 }
 
-function partsOf(formula: string, reading: Reading, nesting = 0): Part[] {
+/** `within` are the names of which it is a part. None can mean itself. */
+function partsOf(formula: string, reading: Reading, within: readonly string[] = []): Part[] {
   const tokens = tokensOf(formula);
   let at = 0;
   const isNext = (sign: string) => tokens[at]?.text === sign;
@@ -265,10 +265,13 @@ function partsOf(formula: string, reading: Reading, nesting = 0): Part[] {
     return values;
   }
 
-  /** The function that a name from LET stands for. */
+  /** The function that a name from LET or of the workbook stands for. */
   function lambdaMeant(name: string, scope: Scope): LexerNode | undefined {
     const lambda = scope.get(name.toLowerCase())?.lambda;
-    if (!lambda) return undefined;
+    if (!lambda) {
+      const [named] = (!ALL_IMPLEMENTED_FUNCTIONS_SET.has(name.toUpperCase()) && meaningOfName(name)) || [];
+      return isLambda(named) ? named : undefined;
+    }
     const end = at;
     at = lambda.start;
     const [meant] = readExpression(lambda.scope);
@@ -280,12 +283,17 @@ function partsOf(formula: string, reading: Reading, nesting = 0): Part[] {
     const parameter = scope.get(word.toLowerCase());
     if (parameter) return [parameter.name];
     if (word.endsWith(ErrorType.REF)) return [ErrorType.REF];
+    return meaningOfName(word) ?? [word];
+  }
+
+  function meaningOfName(word: string): Part[] | undefined {
     const { names, usedNames } = reading;
     const found = CELL.test(word) || names?.unitId == null ? undefined : names.getValueByName(names.unitId, word);
-    if (!found) return [word];
-    if (nesting > MAX_NESTING) return [ErrorType.NAME];
+    if (!found) return undefined;
+    const name = word.toLowerCase();
+    if (within.includes(name)) return [ErrorType.NAME];
     usedNames.add(word);
-    return partsOf(found.formulaOrRefString, reading, nesting + 1);
+    return partsOf(found.formulaOrRefString, reading, [...within, name]);
   }
 
   // A name may mean several areas, without brackets.

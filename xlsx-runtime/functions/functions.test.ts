@@ -21,6 +21,16 @@ const ROWS = `<row r="1"><c r="A1"><v>1</v></c><c r="B1" t="str"><v>华东</v></
   <row r="9"><c r="A9"><v>-21.5</v></c><c r="B9" t="str"><v>?</v></c>
   <c r="C9" t="str"><v>丙</v></c><c r="D9"><v>3</v></c></row>`;
 
+/** Functions of the workbook's own. The last one would never end. */
+const NAMES = {
+  税: "_xlpm.x,_xlpm.x*Sheet1!$F$1%",
+  含税: "_xlpm.x,_xlpm.x+税(_xlpm.x)",
+  环: "_xlpm.x,环(_xlpm.x)+环(_xlpm.x)",
+};
+const after = `<definedNames>${Object.entries(NAMES)
+  .map(([name, text]) => `<definedName name="${name}">_xlfn.LAMBDA(${text})</definedName>`)
+  .join("")}</definedNames>`;
+
 const LONG = "x".repeat(64);
 
 const RESULTS: Readonly<Record<string, string>> = {
@@ -121,6 +131,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   'XLOOKUP(1,#REF!,A1:A3,"none")': "#REF!",
   "FREQUENCY(A1:A3,#REF!)": "#REF!",
   "LAMBDA(SUM(1),2)": "#VALUE!",
+  '含税(税(100))&SUM(MAP({1,2},税))&IFERROR(环(1),"?")&IFERROR(没有(1),"?")': "9.810.27??",
   'TEXT(67,"[DBNum2]0角0分;;"&"整")': "陆角柒分",
   'LOOKUP("座",{"张伟","abc","陈静"})&MATCH("座",{"张伟";"王芳"})&MATCH("李",{"陈","王","张"},1)': "陈静21",
   'XLOOKUP("b",{"z";"aa";"a";"c"},{1;2;3;4},,-1)&XMATCH("b",{"z";"aa";"a";"c"},1)&MATCH("b",{"d";"c";"a"},-1)': "242",
@@ -140,7 +151,7 @@ const RESULTS: Readonly<Record<string, string>> = {
 test("functions give what people know from other spreadsheets", async () => {
   const sheetId = "sheet-1";
   const formulas = Object.keys(RESULTS);
-  const { cells } = await recalculate(await openWorkbookBytes(smallWorkbook([{ rows: ROWS }]), "a.xlsx"), {
+  const { cells } = await recalculate(await openWorkbookBytes(smallWorkbook([{ rows: ROWS }], { after }), "a.xlsx"), {
     edits: formulas.map((formula, row) => ({ sheetId, row, column: 4, input: `=${formula}` })),
     reads: [{ sheetId, range: { startRow: 0, endRow: formulas.length - 1, startColumn: 4, endColumn: 4 } }],
   });

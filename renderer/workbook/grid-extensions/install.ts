@@ -2,6 +2,7 @@
 import { IUniverInstanceService, UniverInstanceType, type Workbook } from "@univerjs/core";
 import { type Disposer, type GridRuntime, inReverse, installWholeCells, whenSheetsStart } from "../grid/index.ts";
 import type { LazyWorkbook, Ref, ViewContext } from "../view/index.ts";
+import { pasteColumnWidths } from "./clipboard/column-widths.ts";
 import { installComputedCopies } from "./clipboard/computed-copies.ts";
 import { patchMergedCopyText } from "./clipboard/copy-text.ts";
 import { adoptDefaultFont } from "./clipboard/default-font.ts";
@@ -140,6 +141,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         makeRoomBeforePaste(runtime),
         installFilteredCopyHook(runtime),
         installPastedCells(runtime, view),
+        pasteColumnWidths(runtime),
         leaveMarksBehind(runtime),
         pasteFormulas(runtime, view),
         installManyCopied(runtime, view),

@@ -16,15 +16,18 @@ const monthRows = (n: number) => `
   <row r="2">${text("B2", "交通")}<c r="C2"><v>${n * 10}</v></c></row>
   <row r="3">${text("B3", "餐饮")}<c r="C3"><f>C1*100</f><v>${n * 100}</v></c></row>`;
 
-/** With their results, also after C1 of the last month has become 1000. A filter hides the second row of the first month. */
+/**
+ * With their results, also after C1 of the last month has become 1000. Filters hide the second row of the first month, and
+ * the third one of the second.
+ */
 const FORMULAS: readonly (readonly [formula: string, result: unknown, later?: unknown])[] = [
   ['=SUMPRODUCT(SUMIF(INDIRECT(A1:A3&"!B:B"),"餐饮",INDIRECT(A1:A3&"!C:C")))', 606, 101303],
   ['=SUM(COUNTIF(INDIRECT({1,2,3}&"月!C1:C16"),">=100"))', 3, 4],
   ['=SUMPRODUCT(SUMIFS(INDIRECT(A1:A3&"!C:C"),INDIRECT(A1:A3&"!B:B"),"交通"))', 60],
   ['=SUM(SUMIF(INDIRECT(A1:A3&"!B:B"),D1:E1,INDIRECT(A1:A3&"!C:C")))', 666, 101363],
-  ['=SUMPRODUCT(SUBTOTAL(9,INDIRECT(A1:A3&"!C1:C3")))', 656, 101353],
+  ['=SUMPRODUCT(SUBTOTAL(9,INDIRECT(A1:A3&"!C1:C3")))', 456, 101153],
   ["=SUBTOTAL(9,'1月'!C1:C3)&SUM(SUBTOTAL(9,OFFSET('1月'!C1,ROW(1:3)-1,0)))", "101101"],
-  ["=SUMPRODUCT(SUBTOTAL(3,OFFSET('2月'!C1,ROW(1:3)-1,0))*('2月'!B1:B3=\"餐饮\"))", 2],
+  ["=SUMPRODUCT(SUBTOTAL(3,OFFSET('2月'!C1,ROW(1:3)-1,0))*('2月'!B1:B3=\"餐饮\"))", 1],
   ["=SUMPRODUCT(N(OFFSET('3月'!C1,ROW(1:3)-1,0)))&SUM(N(OFFSET('3月'!C1,{0,2},0)))", "333303", "101030101000"],
   ['=SUMPRODUCT(N(INDIRECT(A1:A3&"!C1")))&T(INDIRECT(A1&"!B2"))&SUM(N({1,2,3}))', "6交通6", "1003交通6"],
   // A list with an empty cell, or of a month that isn't there yet, and what has more than one value.
@@ -51,9 +54,9 @@ test("functions of a range have a result for each that a list of texts or places
   await new Promise((resolve) => setTimeout(resolve, 20));
   const workbook = runtime.api.createWorkbook(data);
   const sheet = workbook.getActiveSheet();
-  const filtered = workbook.getSheetByName("1月")?.getSheetId();
+  const filtered = ["1月", "2月"].map((name) => workbook.getSheetByName(name)?.getSheetId());
   const rows = runtime.univer.__getInjector().get(ISheetRowFilteredService);
-  rows.register((_, sheetId, row) => sheetId === filtered && row === 1);
+  rows.register((_, sheetId, row) => row > 0 && sheetId === filtered[row - 1]);
   const shown = () =>
     Object.fromEntries(FORMULAS.map(([formula], row) => [formula, sheet.getRange(row, 6).getValue()]));
 

@@ -24,15 +24,17 @@ export function wordsOf(workbook: LazyWorkbook): (sheet: SheetKey) => Words | un
   return ({ unitId, sheetId }) => {
     const sheet =
       renamed.get(sheetId) ?? added.get(sheetId)?.name ?? file.sheets.find(({ id }) => id === sheetId)?.name;
-    const names = new Set(own.flatMap((one) => (one.sheetName === sheet ? one.name.toLowerCase() : [])));
+    const names = new Map(
+      own.flatMap((one) => (one.sheetName === sheet ? [[one.name.toLowerCase(), one.formula] as const] : [])),
+    );
     if (unitId !== unitIdOf(file) || sheet === undefined || (names.size === 0 && tables.length === 0)) return undefined;
     const ofSheet = tables.filter(({ sheetName }) => sheetName === sheet);
     const isInTable = (row: number) =>
       ofSheet.some(({ area, headerRows }) => row >= area.startRow + headerRows && row <= area.endRow);
     return {
-      key: [sheet, ...names, tableWords].join(" "),
+      key: [sheet, ...names.keys(), tableWords].join(" "),
       spellOut(formula, row) {
-        const named = names.size > 0 ? qualifyNames(formula, sheet, (one) => names.has(one.toLowerCase())) : formula;
+        const named = names.size > 0 ? qualifyNames(formula, sheet, (one) => names.get(one.toLowerCase())) : formula;
         if (tables.length === 0 || !readsTable.test(named)) return named;
         return resolveTableReferences(named, tables, { sheetName: sheet, ...(isInTable(row) && { row }) });
       },

@@ -1,5 +1,5 @@
-/** The plain text of copied cells, which is what editors and chats take from the clipboard. */
-import type { Worksheet } from "@univerjs/core";
+/** Copied cells as other programs get them: a plain text for editors and chats, and a table that names the right font. */
+import { DEFAULT_STYLES, type Worksheet } from "@univerjs/core";
 import type { IDiscreteRange } from "@univerjs/sheets";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
@@ -14,11 +14,20 @@ export function patchMergedCopyText(runtime: GridRuntime): Disposer {
     const sheet = worksheetAt(runtime, unitId, sheetId);
     if (!content || !isPlainCopy || !sheet) return content;
     try {
-      return { ...content, plain: copiedText(sheet, content.discreteRange) };
+      const html = content.html.replace(GRIDS_FONT, () => defaultFont(sheet));
+      return { ...content, html, plain: copiedText(sheet, content.discreteRange) };
     } catch {
       return content;
     }
   });
+}
+
+/** Cells that name no font of their own would have this one wherever they are pasted. */
+const GRIDS_FONT = "font-size:10pt;font-family:Arial;";
+
+function defaultFont(sheet: Worksheet): string {
+  const { ff, fs } = { ...DEFAULT_STYLES, ...sheet.getDefaultCellStyleInternal() };
+  return `font-size:${fs}pt;font-family:${ff?.replaceAll('"', "'")};`;
 }
 
 function copiedText(sheet: Worksheet, { rows, cols }: IDiscreteRange): string {

@@ -63,6 +63,9 @@ export function installPastedCells(runtime: GridRuntime, view: ViewContext): Dis
           const number = cell.v - (date1904() && showsDays(format) ? DAYS_FROM_1900 : 0);
           // It divides by 100, which leaves 28.3% a little off 0.283.
           know(cell, { v: getFormatInfo(format).isPercent ? seenNumber(number) : number, t: CellValueType.NUMBER });
+        } else if (cell.v === "") {
+          // A text without letters would be counted.
+          know(cell, { v: null, t: null });
         } else if (typeof cell.v === "string") {
           const typed = read(cell.v, undefined);
           if (needsToBeTold(typed.cell, cell.v)) know(cell, typed.cell, typed.pattern);

@@ -20,6 +20,8 @@ interface Head {
   /** Where it stood. Absent where a filter parted its rows, and formulas stay behind. */
   readonly copied?: CellArea;
   readonly columnWidths: readonly number[];
+  /** Whether they are whole columns, which keep these widths. */
+  readonly isOfColumns: boolean;
 }
 
 interface Block {

@@ -21,6 +21,7 @@ import { formulasForOthers } from "../../formulas/index.ts";
 import { carryAlong, type Disposer, type GridRuntime, inReverse, MANY_CELLS, wrapMethod } from "../../grid/index.ts";
 import { doLongWork, type LazyWorkbook, type LongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { contentOf, daysBefore } from "../clipboard/carried-cells.ts";
+import { widthsOfColumns } from "../clipboard/column-widths.ts";
 import { areaOf, wholeArea } from "../clipboard/copied-area.ts";
 import { quoted, shownText } from "../clipboard/copy-text.ts";
 import { ListWriter } from "./carried-list.ts";
@@ -92,6 +93,7 @@ function* gather(
     columns: cols.length,
     merged: hasMerges ? copiedMerges(sheet, { rows, cols }) : [],
     columnWidths: cols.map((column) => sheet.getColumnWidth(column)),
+    isOfColumns: widthsOfColumns(sheet, { rows, cols }) !== undefined,
     ...(copied && { copied }),
   });
   const writtenIn = formulasOf(runtime, sheet);

@@ -27,6 +27,7 @@ import {
 import { PLAIN_STYLE, toGridStyle } from "../../journal/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { daysBefore, resultAt } from "../clipboard/carried-cells.ts";
+import { widthsOfColumns } from "../clipboard/column-widths.ts";
 import { areaOf, wholeArea } from "../clipboard/copied-area.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
 import { comesAsValues } from "../clipboard/pasted-formulas.ts";
@@ -47,7 +48,7 @@ interface PasteOfCopy {
   _pasteInternal(copyId: string, pasteType: string): Promise<boolean>;
 }
 
-interface Block extends Pick<CellsToPut, "cellAt"> {
+interface Block extends Pick<CellsToPut, "cellAt" | "columnWidths"> {
   readonly rows: number;
   readonly columns: number;
   /** Counted from its first cell. */
@@ -93,6 +94,7 @@ function copiedBlock(
   return {
     rows: rows.length,
     columns: cols.length,
+    columnWidths: widthsOfColumns(source, copied.range),
     cellAt(at, across, row, column) {
       const [fromRow = 0, fromColumn = 0] = [rows[at], cols[across]];
       const { s, p, f, si, ...own } = matrix.getValue(at, across) ?? {};
@@ -142,6 +144,7 @@ function carriedBlock(list: CarriedList, styles: Styles, target: Worksheet, date
   const ids = new Map<IStyleData, ICellData["s"]>();
   return {
     ...list,
+    columnWidths: list.isOfColumns ? list.columnWidths : undefined,
     cellAt(at, across, row, column) {
       const { value = null, look = null, formula: text } = list.cellAt(at, across) ?? {};
       const isPlain = look === null && (target.getRowStyle(row) || target.getColumnStyle(column));
@@ -208,6 +211,7 @@ function repeated(block: Block, { startRow, startColumn, endRow, endColumn }: Ce
   return {
     rows: block.rows * down,
     columns: block.columns * across,
+    columnWidths: block.columnWidths,
     cellAt: (row, column, ...place) => block.cellAt(row % block.rows, column % block.columns, ...place),
     merged: merged.flat(),
   };
@@ -262,6 +266,7 @@ export function installManyPasted(runtime: GridRuntime, view: ViewContext): Disp
       ...target,
       range,
       cellAt: block.cellAt,
+      columnWidths: block.columnWidths,
       merged: mergesIn(range, block.merged),
     });
     const isDone = await runWorkbookTask(view, () => doLongWork(t.pasting(), work, { startedAt }));

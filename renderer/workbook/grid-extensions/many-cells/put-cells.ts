@@ -4,6 +4,7 @@ import { AddWorksheetMergeMutation, type IDiscreteRange, RemoveWorksheetMergeMut
 import { areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
 import { type GridRuntime, type WholeCells, wholeCellsChange } from "../../grid/index.ts";
 import type { LongWork } from "../../view/index.ts";
+import { widthsChange } from "../clipboard/column-widths.ts";
 import { areaOf } from "../clipboard/copied-area.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { changeInSlices, type Slice } from "./slices.ts";
@@ -17,12 +18,14 @@ export interface CellsToPut {
   /** `at` and `across` count from the range's first cell. `now` is what stands there, and goes away. */
   cellAt(at: number, across: number, row: number, column: number, now: Nullable<ICellData>): Nullable<ICellData>;
   readonly merged?: readonly CellArea[];
+  /** Of whole columns. */
+  readonly columnWidths?: readonly number[];
 }
 
 type Merging = typeof AddWorksheetMergeMutation | typeof RemoveWorksheetMergeMutation;
 
 function* slicesOf(runtime: GridRuntime, cells: CellsToPut): Generator<Slice> {
-  const { unitId, subUnitId, range, cellAt, merged = [] } = cells;
+  const { unitId, subUnitId, range, cellAt, merged = [], columnWidths } = cells;
   const { rows, cols } = range;
   const sheet = worksheetAt(runtime, unitId, subUnitId);
   const matrix = sheet?.getCellMatrix();
@@ -54,6 +57,8 @@ function* slicesOf(runtime: GridRuntime, cells: CellsToPut): Generator<Slice> {
       undo: merging(RemoveWorksheetMergeMutation, merged),
       done: 1,
     };
+  const widths = sheet && columnWidths ? widthsChange(sheet, cols, columnWidths) : undefined;
+  if (widths) yield { ...widths, done: 1 };
 }
 
 export function putCells(runtime: GridRuntime, cells: CellsToPut): LongWork<boolean> {
