@@ -10,11 +10,13 @@ type PageField = WorkbookPivotDefinition["pageFields"][number];
 
 function chosenOf({ fields, fieldItems }: WorkbookPivotDefinition, { field, item }: PageField): string {
   const items = fieldItems[field] ?? [];
-  if (item !== null) return memberText(fields[field]?.sharedItems[items[item]?.x ?? -1]) || t.appBlank();
-  return items.some(({ hidden }) => hidden) ? t.someMembers() : t.allMembers();
+  const shown = item === null ? items.filter(({ x, hidden }) => x !== null && !hidden) : [items[item]];
+  if (item === null && !items.some(({ hidden }) => hidden)) return t.allMembers();
+  if (shown.length !== 1) return t.someMembers();
+  return memberText(fields[field]?.sharedItems[shown[0]?.x ?? -1]) || t.appBlank();
 }
 
-/** Those that stay keep their texts. What else stands there is not written over. */
+/** Those that stay keep their texts, as long as these say what is chosen. What else stands there is not written over. */
 export async function movePageLabels(
   target: PlanTarget,
   { sheetId, location: { startRow, startColumn } }: Pick<FilePivot, "sheetId" | "location">,
@@ -22,7 +24,9 @@ export async function movePageLabels(
   after: WorkbookPivotDefinition,
 ): Promise<void> {
   const [former, pages] = [before.pageFields, after.pageFields];
-  if (former === pages || (former.length === 0 && pages.length === 0)) return;
+  const formerlyChosen = new Map(former.map((page) => [page.field, chosenOf(before, page)]));
+  const isChosenAnew = (page: PageField) => formerlyChosen.get(page.field) !== chosenOf(after, page);
+  if ((former === pages && !pages.some(isChosenAnew)) || (former.length === 0 && pages.length === 0)) return;
   const rowsAbove = pages.length > 0 ? pages.length + 1 : 0;
   if (startRow < rowsAbove)
     throw new PivotRefusal(`Report filters stand above the pivot table, which needs ${rowsAbove} rows for them.`, () =>
@@ -42,7 +46,8 @@ export async function movePageLabels(
     if (!page) return [null, null] as const;
     const known = former.findIndex(({ field }) => field === page.field);
     const shown = known >= 0 && isFormer(firstFormer + known) ? read(firstFormer + known) : undefined;
-    return shown ?? [after.fields[page.field]?.name ?? "", chosenOf(after, page)];
+    const [name, chosen] = shown ?? [after.fields[page.field]?.name ?? "", null];
+    return [name, shown && !isChosenAnew(page) ? chosen : chosenOf(after, page)] as const;
   });
   const written = texts.flatMap((line, at) =>
     line.map((value, right) => ({ row: top + at, column: startColumn + right, data: gridContent({ value }) })),

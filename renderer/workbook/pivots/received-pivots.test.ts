@@ -7,6 +7,8 @@ import { mainXml, type SmallPart, smallWorkbook } from "../../../xlsx-runtime/te
 import { openForAgents } from "../agents/testing/agent-on-file.ts";
 import { pivotToEdit, refreshAllPivots, updatePivotLayout } from "./commands.tsx";
 import type { PivotLayout } from "./dialog/specification.ts";
+import { slicerMembers, toggleSlicerMember } from "./slicers/slicing.ts";
+import { filtersOf, putSlicer } from "./slicers/store.ts";
 
 const sheetRows = (rows: readonly (readonly (string | number | null)[])[]) =>
   rows
@@ -208,6 +210,31 @@ test.each<[string, (layout: PivotLayout) => PivotLayout, Record<string, unknown>
   expect(own(cellsOf(await book.save(), report))).toEqual(own(before));
 });
 
+test.each([
+  ["several members", (xml: string) => xml],
+  ["one alone", (xml: string) => xml.replace('hier="-1"', 'hier="-1" item="1"').replace('<item h="1"', "<item")],
+])("a report filter names what a slicer leaves of %s", async (_, change) => {
+  const given = pivot(1, "A3:B5");
+  const book = await openReceived(received({ ...given, content: change(String(given.content)) }));
+  const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} };
+  const [{ path = "", cachePath = "" } = {}] = book.opened.file.sheets[1]?.pivotTables ?? [];
+  const members = slicerMembers(book.opened.readPivotDefinition({ path, cachePath: cachePath ?? "" }), 1);
+  expect(members.selected).toEqual([1]);
+  putSlicer(book.state, { id: "one", sheetId: report, pivotPath: path, field: 1, fieldName: "Item", ...members });
+  const choose = async (member: number) => {
+    const [slicer] = filtersOf(book.state).slicers;
+    if (slicer) await toggleSlicerMember(context, slicer, member);
+    return cellsOf(await book.save(), report);
+  };
+  expect(await choose(0)).toMatchObject({ A1: "Item", B1: "(全部)", B5: 7 });
+  expect(await choose(1)).toMatchObject({ A1: "Item", B1: "Cup", A4: "North", B4: 4 });
+  const saved = await book.save();
+  expect(saved.readPivotDefinition({ path, cachePath: cachePath ?? "" })).toMatchObject({
+    pageFields: [{ field: 1, item: null }],
+    fieldItems: [{}, [{ hidden: false }, { hidden: true }, {}], {}, {}],
+  });
+});
+
 test("columns that somebody has sized grow for totals, and for names only where other fields were chosen", async () => {
   const measured = vi.spyOn(FontCache, "getMeasureText");
   measured.mockImplementation((text: string) => ({ width: text.length * 10 }) as never);
@@ -232,7 +259,7 @@ test("members that are left out stay so in the file when their field comes to th
   const again = await openReceived((await book.save()).bytes);
   await again.edit(swapped);
   const saved = await again.save();
-  expect(cellsOf(saved, report)).toMatchObject({ A1: "Item", B1: "(多项)", A4: "East", B4: 5, A5: "North", B5: 3 });
+  expect(cellsOf(saved, report)).toMatchObject({ A1: "Item", B1: "Pen", A4: "East", B4: 5, A5: "North", B5: 3 });
   expect(pivotXml(saved)).toMatch(
     /<pivotField (?=[^>]*axisPage)[^>]*multipleItemSelectionAllowed="1"[^>]*><items[^>]*><item h="1"/,
   );

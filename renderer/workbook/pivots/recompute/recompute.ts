@@ -150,8 +150,16 @@ export function applySlicerSelection(
   const next = items.map((item, at) =>
     item.x === null ? item : { ...item, hidden: selected !== null && !selected.includes(at) },
   );
-  if (next.every(({ hidden }, at) => hidden === items[at]?.hidden)) return definition;
+  // A report filter may have chosen a single member by itself.
+  const isAlone = definition.pageFields.some((page) => page.field === field && page.item !== null);
+  if (!isAlone && next.every(({ hidden }, at) => hidden === items[at]?.hidden)) return definition;
   const rows = source.slice(1);
-  const sliced = { ...definition, fieldItems: definition.fieldItems.with(field, next) };
+  const sliced = {
+    ...definition,
+    fieldItems: definition.fieldItems.with(field, next),
+    ...(isAlone && {
+      pageFields: definition.pageFields.map((page) => (page.field === field ? { field, item: null } : page)),
+    }),
+  };
   return withLines(sliced, rows, membersOfRows(sliced, rows));
 }

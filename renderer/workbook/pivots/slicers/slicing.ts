@@ -79,12 +79,14 @@ function definitionOf(context: FileChangeContext, pivot: FilePivot): Promise<Wor
   });
 }
 
-export function slicerMembers({ fields, fieldItems }: WorkbookPivotDefinition, field: number) {
+export function slicerMembers({ fields, fieldItems, pageFields }: WorkbookPivotDefinition, field: number) {
   const items = fieldItems[field] ?? [];
+  const only = pageFields.find((page) => page.field === field)?.item ?? null;
   const members = items.flatMap(({ x }, member): SlicerMember | [] =>
     x === null ? [] : { member, label: memberText(fields[field]?.sharedItems[x]) || t.appBlank() },
   );
-  return { members, selected: members.flatMap(({ member }) => (items[member]?.hidden ? [] : member)) };
+  const isShown = (member: number) => (only === null ? !items[member]?.hidden : member === only);
+  return { members, selected: members.flatMap(({ member }) => (isShown(member) ? member : [])) };
 }
 
 /** Adds the slicer or timeline for the picked field. */

@@ -105,8 +105,8 @@ function usersOf({ parts, sheets }: Draft, cache: string): string[] {
 function hideItems(pivot: XmlNode, index: number, hidden: readonly number[]): void {
   const field = pivot.child("pivotFields")?.children[index];
   for (const [at, item] of (field?.child("items")?.children ?? []).entries())
-    if (item.attr("t") === undefined) item.set({ h: on(hidden.includes(at)) });
-  if (field?.attr("axis") === "axisPage") field.set({ multipleItemSelectionAllowed: on(hidden.length > 0) });
+    if (item.attr("t") === undefined) item.set({ h: on(hidden.includes(at)) ?? null });
+  if (field?.attr("axis") === "axisPage") field.set({ multipleItemSelectionAllowed: on(hidden.length > 0) ?? null });
 }
 
 /** Without the file from before, as after a crash, whoever opens the saved one lays the table out as it was last. */

@@ -112,9 +112,12 @@ export function writeLayout(draft: Draft, pivot: XmlNode, cache: XmlNode, layout
   const formerPages = itemsOf(pivot, "pageFields");
   put(
     "pageFields",
-    pages.map(
-      (fld) => `${formerPages.find((page) => page.int("fld") === fld) ?? xmlTag("pageField", { fld, hier: -1 })}`,
-    ),
+    pageFields.map(({ field: fld, item }) => {
+      const former = formerPages.find((page) => page.int("fld") === fld);
+      return former
+        ? `${former.set({ item })}`
+        : xmlTag("pageField", { fld, ...(item !== null && { item }), hier: -1 });
+    }),
   );
   put(
     "dataFields",
