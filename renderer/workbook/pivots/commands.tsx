@@ -266,7 +266,9 @@ const refreshSheets =
   async (target, onRefused) => {
     let refreshed = 0;
     for (const sheetId of sheetIds) {
-      refreshed += await refreshSheetPivots(target, sheetId, onRefused);
+      const count = await refreshSheetPivots(target, sheetId, onRefused);
+      refreshed += count;
+      if (count === 0) continue;
       const cells = { sheet: sheetOf(target, sheetId), ranges: pivotAreas(target.state, sheetId) };
       widenColumns(cells, { forTexts: true, overSet: false });
       // Somebody may have cut names short, but not totals.

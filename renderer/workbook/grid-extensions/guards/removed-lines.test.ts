@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { cellsOf, sheetXml } from "../../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFormulaEngine } from "../../formulas/engine/install.ts";
+import { type Disposer, inReverse } from "../../grid/index.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { installRemovedLines } from "./removed-lines.ts";
 
@@ -20,10 +21,11 @@ test("whatever has a range follows the rows that a filter shows, and those alone
     const cells = `<c r="A${at + 1}"><v>${isHidden ? 0 : 1}</v></c><c r="B${at + 1}"><v>${at + 1}</v></c>${sum}`;
     return `<row r="${at + 1}"${isHidden ? ' hidden="1"' : ""}>${cells}</row>`;
   });
-  const { runtime, sheet, save } = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }]), (grid, ref) =>
-    installFormulaEngine(grid, ref),
-  );
-  const dispose = installRemovedLines(runtime);
+  const disposers: Disposer[] = [];
+  const { runtime, sheet, save } = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }]), (grid, ref) => {
+    disposers.push(installFormulaEngine(grid, ref));
+  });
+  disposers.push(installRemovedLines(runtime));
   const seen = async () => {
     const saved = await save();
     const places = [...sheetXml(saved).matchAll(/ (?:sq)?ref="([^"]+)"|<(?:formula1?|f)>([^<]+)/g)];
@@ -40,6 +42,6 @@ test("whatever has a range follows the rows that a filter shows, and those alone
   expect(await seen()).toBe(before);
   await runtime.api.redo();
   expect(await seen()).toBe(after7);
-  dispose();
+  inReverse(disposers)();
   runtime.univer.dispose();
 });

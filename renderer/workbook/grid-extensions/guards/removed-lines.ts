@@ -11,7 +11,7 @@ import {
   SheetsSelectionsService,
 } from "@univerjs/sheets";
 import { followOnce } from "../../formulas/index.ts";
-import { type Disposer, type GridRuntime, historyOf, inReverse, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, historyOf, inReverse, layOutOnce, wrapMethod } from "../../grid/index.ts";
 
 /**
  * Rows that a filter hides stay when those around them go. The grid itself takes out the right ones, but lets merged cells,
@@ -33,7 +33,8 @@ export function installRemovedLines(runtime: GridRuntime): Disposer {
       if (pieces.length > 1) {
         const join = historyOf(runtime).gather(unitId);
         try {
-          followOnce(runtime, { id: RemoveRowCommand.id, params }, pieces.length, remove);
+          const removeAll = () => followOnce(runtime, { id: RemoveRowCommand.id, params }, pieces.length, remove);
+          layOutOnce(runtime, unitId, removeAll);
         } finally {
           join();
         }

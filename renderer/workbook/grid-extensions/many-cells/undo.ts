@@ -6,6 +6,7 @@ import {
   type Disposer,
   type GridRuntime,
   inReverse,
+  layOutOnce,
   MANY_CELLS,
   replacesCells,
   takeLongStep,
@@ -34,12 +35,14 @@ export function installLongUndo(runtime: GridRuntime, view: ViewContext): Dispos
   return inReverse([
     wrapMethod(UndoCommand, "handler", (undo) => (accessor) => {
       const step = accessor.get(IUndoRedoService) === history ? history.pitchTopUndoElement() : undefined;
-      if (!step || !isLong(step.undoMutations)) return undo(accessor);
+      if (!step) return undo(accessor);
+      if (!isLong(step.undoMutations)) return layOutOnce(runtime, step.unitID, () => undo(accessor));
       return take(t.undoing(), step.undoMutations, () => history.popUndoToRedo()) as never;
     }),
     wrapMethod(RedoCommand, "handler", (redo) => (accessor) => {
       const step = accessor.get(IUndoRedoService) === history ? history.pitchTopRedoElement() : undefined;
-      if (!step || !isLong(step.redoMutations)) return redo(accessor);
+      if (!step) return redo(accessor);
+      if (!isLong(step.redoMutations)) return layOutOnce(runtime, step.unitID, () => redo(accessor));
       return take(t.redoing(), step.redoMutations, () => history.popRedoToUndo()) as never;
     }),
   ]);

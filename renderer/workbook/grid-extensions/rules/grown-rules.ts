@@ -16,7 +16,7 @@ interface Change {
 }
 
 interface Growth {
-  /** Nothing where they stay. The rule can't have cells among `taken` besides: they have it, or another validation. */
+  /** Nothing where they stay. A cell has one validation at most, which `taken` tells of: the rule's own and all others. */
   ranges(
     ranges: readonly IRange[],
     taken: readonly IRange[],
@@ -63,7 +63,7 @@ export function rulesGrown(
   });
 
   const lookChanges = (formats?.getSubunitRules(unitId, subUnitId) ?? []).flatMap((rule) => {
-    const places = growRanges(rule.ranges, rule.ranges);
+    const places = growRanges(rule.ranges, []);
     const before = { ...rule, ranges: [...(places?.before ?? rule.ranges)] };
     const after = { ...rule, ranges: [...(places?.after ?? rule.ranges)], rule: grownRule(rule.rule, grow) };
     const mutation = (rule: IConditionFormattingRule) => ({

@@ -194,8 +194,8 @@ test("new records have the colours and drop-downs of those above them, and no lo
     (row) =>
       `<row r="${row}">${["A", "B", "C", "D"].map((column) => `<c r="${column}${row}"><v>${row}</v></c>`).join("")}</row>`,
   );
-  // In pieces, a single cell's own, those of a list beside it, and one that someone gave to the next record before.
-  const places = ["A2:C5 A6:C6", "B6", "F2:F6"];
+  // In pieces, a single cell's own, those of a list beside it, and one that somebody gave to the next record before.
+  const places = ["A2:C5 A6:C6 A7", "B6", "F2:F6"];
   const validated = ["C2:C6", "D2:D6", "D7"];
   const after = `${places.map(colours).join("")}<dataValidations count="3">${validated.map(list).join("")}</dataValidations>`;
   const { runtime, workbook, sheet, state, save } = await openLoaded(smallWorkbook([{ rows: rows.join(""), after }]));

@@ -1,3 +1,4 @@
+import { Rectangle } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
 import { FEWEST_ALIKE, type LastRecords } from "../../formulas/index.ts";
@@ -24,11 +25,17 @@ export function rulesTakenOver(
               one.startRow <= row && one.endRow >= row && one.startColumn <= startColumn && one.endColumn >= endColumn,
           ),
         ).length >= FEWEST_ALIKE;
-      const after = before.map((range) => {
-        const isFree = !taken.some((one) => areasTouch(one, { ...range, startRow: last + 1, endRow }));
+      const grown = before.map((range) => {
+        const joining = { ...range, startRow: last + 1, endRow };
+        // Copies that were put there have brought some of it.
+        const isFree =
+          before.every((one) => !areasTouch(one, joining) || Rectangle.contains(joining, one)) &&
+          !taken.some((one) => areasTouch(one, joining) && !before.includes(one));
         return isOfList(range) && isFree && isShared(range) ? { ...range, endRow } : range;
       });
-      return { before, after };
+      const isGrown = (range: CellArea) => !before.includes(range);
+      const isWithin = (range: CellArea) => grown.some((one) => isGrown(one) && Rectangle.contains(one, range));
+      return { before, after: grown.filter((range) => isGrown(range) || !isWithin(range)) };
     },
   });
 }
