@@ -101,6 +101,10 @@ test("what other programs copied means what it would mean if it was typed", asyn
     await keyboard.insertText(text);
     await keyboard.press("Enter");
   }
+  const column = async (name: string) => {
+    const cells = await book.cells();
+    return TEXTS.map((_, at) => cells[`${name}${at + 1}`]);
+  };
   const sheet = `td {mso-number-format:General;} .share {mso-number-format:"0\\.0%";} .text {mso-number-format:"\\@";}
     .day {mso-number-format:"yyyy\\.m\\.d";}`;
   const table = (rows: readonly string[]) => `<style>${sheet}</style><table><tr>${rows.join("</tr><tr>")}</tr></table>`;
@@ -115,6 +119,8 @@ test("what other programs copied means what it would mean if it was typed", asyn
         "<td class=text><font color=red>3</font>-1</td><td class=text>5.7%</td>",
       ]),
     },
+    // It holds a date.
+    F2: { text: "as shown", html: table(["<td>2026.3.6</td>"]) },
   };
   for (const [cell, content] of Object.entries(pasted)) {
     await book.goTo(cell);
@@ -122,11 +128,11 @@ test("what other programs copied means what it would mean if it was typed", asyn
     await keyboard.press("ControlOrMeta+v");
     await expect.poll(book.cells).toHaveProperty(cell);
   }
-  const cells = await book.cells();
-  const column = (name: string) => TEXTS.map((_, at) => cells[`${name}${at + 1}`]);
-  expect(column("B").slice(0, 3)).toEqual([0.283, 1234.57, "2026.3.5"]);
-  expect(column("C")).toEqual(column("B"));
-  expect(cells).toMatchObject({ D1: "2026.3.5", E1: "007", F1: 0.283, F2: 46086, E3: "3-1", F3: "5.7%" });
+  const others = { D1: "2026.3.5", E1: "007", F1: 0.283, F2: 46087, E3: "3-1", F3: "5.7%" };
+  await expect.poll(book.cells).toMatchObject(others);
+  const typed = await column("B");
+  expect(typed.slice(0, 3)).toEqual([0.283, 1234.57, "2026.3.5"]);
+  expect(await column("C")).toEqual(typed);
   expect(book.problems).toEqual([]);
   await book.close();
 });

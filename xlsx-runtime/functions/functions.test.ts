@@ -142,6 +142,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   'COUNTIF(A1:A4,">=0.50")&COUNTIF(A1:A4,B4)': "11",
   'TEXTJOIN(" ",1,SORT({"陈静";"产品一";"apple";"产品A";"A10";"周杰";"A2";7}))':
     "7 A10 A2 apple 产品A 产品一 陈静 周杰",
+  'CONCAT(SORT({"b",1;"a",2;"b",3;"a",4},{1,2},{1,-1}))&CONCAT(SORT({2,1,2;3,4,1},{1;2},1,TRUE))': "a4a2b3b1122413",
   'TEXTJOIN("",1,SORTBY({1;2;3;4},{"陈";"b";"阿";2},-1))': "1324",
   // The engine's short names for these two long formulas are the same.
   [`RIGHT("${LONG}ysd4whxx",8)`]: "ysd4whxx",

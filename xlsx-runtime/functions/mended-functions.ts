@@ -54,6 +54,31 @@ export function mendSort(own: BaseFunction): BaseFunction {
   return copy;
 }
 
+const cellsIn = (value: BaseValueObject): readonly BaseValueObject[] =>
+  value instanceof ArrayValueObject
+    ? value.getArrayValue().flatMap((row) => row.map((one) => one || NullValueObject.create()))
+    : [value];
+
+/** It knows one column to sort by. Those that are equal stay in their order, so the last column comes first. */
+export const mendSortColumns = (own: BaseFunction) =>
+  mended(own, (calculate) => (list, columns, orders, ...options) => {
+    const [places, directions] = [columns, orders].map((value) => (value ? cellsIn(value) : []));
+    if (!places || !directions || places.length < 2) return calculate(list, columns, orders, ...options);
+    if (directions.length > 1 && directions.length !== places.length) return ErrorValueObject.create(ErrorType.VALUE);
+    return places.reduceRight<BaseValueObject>(
+      (sorted, place, at) =>
+        sorted.isError()
+          ? sorted
+          : (calculate(
+              sorted,
+              place,
+              directions[at] ?? directions[0] ?? NumberValueObject.create(1),
+              ...options,
+            ) as BaseValueObject),
+      list,
+    );
+  });
+
 /** They take an empty cell for a missing result. `isResult` tells by its place which argument is one. */
 export const mendChoice = (isResult: (index: number, count: number) => boolean) => (own: BaseFunction) =>
   mended(

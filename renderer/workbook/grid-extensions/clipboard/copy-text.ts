@@ -26,7 +26,7 @@ export function patchMergedCopyText(runtime: GridRuntime): Disposer {
 const GRIDS_FONT = "font-size:10pt;font-family:Arial;";
 
 function defaultFont(sheet: Worksheet): string {
-  const { ff, fs } = { ...DEFAULT_STYLES, ...sheet.getDefaultCellStyleInternal() };
+  const { ff = DEFAULT_STYLES.ff, fs = DEFAULT_STYLES.fs } = sheet.getDefaultCellStyleInternal() ?? {};
   return `font-size:${fs}pt;font-family:${ff?.replaceAll('"', "'")};`;
 }
 

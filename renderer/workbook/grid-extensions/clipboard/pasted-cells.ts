@@ -56,7 +56,8 @@ export function installPastedCells(runtime: GridRuntime, view: ViewContext): Dis
       const read = typedTexts(view);
       cells.forValue((down, across, cell) => {
         const [row = -1, column = -1] = [range.rows[down], range.cols[across]];
-        if (values.has(cell) || isTextFormat(sheet.getComposedCellStyle(row, column).n?.pattern)) return;
+        const own = sheet.getComposedCellStyle(row, column).n?.pattern;
+        if (values.has(cell) || isTextFormat(own)) return;
         if (typeof cell.v === "number") {
           // Spreadsheet programs say the format of a cell, and the grid has read its number by it.
           const format = styleOf(cell).n?.pattern ?? "General";
@@ -67,7 +68,10 @@ export function installPastedCells(runtime: GridRuntime, view: ViewContext): Dis
           // A text without letters would be counted.
           know(cell, { v: null, t: null });
         } else if (typeof cell.v === "string") {
-          const typed = read(cell.v, undefined);
+          const plain = read(cell.v, undefined);
+          // Where days are expected, 2026.3.5 is one.
+          const isDay = plain.cell.t !== CellValueType.NUMBER && own && showsDays(own);
+          const typed = isDay ? { pattern: own, ...read(cell.v, own) } : plain;
           if (needsToBeTold(typed.cell, cell.v)) know(cell, typed.cell, typed.pattern);
         }
       });
