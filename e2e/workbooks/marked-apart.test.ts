@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
-import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
+import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
@@ -13,7 +13,11 @@ const sheetOf = async ({ page }: WorkbookPage) => {
 };
 
 test("Ctrl+Enter fills all that is marked", async () => {
-  const book = await openWorkbookPage({ bytes: smallWorkbook([{}]), name: "a.xlsx" });
+  const bold = '<fonts><font/><font><b/></font></fonts><cellXfs><xf/><xf fontId="1"/></cellXfs>';
+  const bytes = smallWorkbook([{ rows: '<row r="1"><c r="D1" s="1"/></row>' }], {
+    parts: [{ kind: "styles", path: "xl/styles.xml", content: mainXml("styleSheet", bold) }],
+  });
+  const book = await openWorkbookPage({ bytes, name: "a.xlsx" });
   const { mouse, keyboard } = book.page;
   await book.untilOpen();
   const sheet = await sheetOf(book);
@@ -31,9 +35,19 @@ test("Ctrl+Enter fills all that is marked", async () => {
   await keyboard.type("9");
   await keyboard.press("ControlOrMeta+Enter");
   await book.goTo("B1:B2,D1");
-  await keyboard.type("5");
+  await keyboard.type("5%");
   await keyboard.press("ControlOrMeta+Enter");
-  expect(cellsOf(await book.save())).toEqual({ A6: 9, B7: 9, B8: 9, D6: 9, B1: 5, B2: 5, D1: 5 });
+  const saved = await book.save();
+  expect(cellsOf(saved)).toEqual({ A6: 9, B7: 9, B8: 9, D6: 9, B1: 0.05, B2: 0.05, D1: 0.05 });
+  // All are shares now, and none takes over the look of another.
+  const looks = windowOf(saved).cells.flatMap(({ row, styleIndex = 0 }) =>
+    row < 2 ? saved.file.styles[styleIndex] : [],
+  );
+  expect(looks.map((look) => [look?.bold ?? false, look?.numberFormat])).toEqual([
+    [false, "0%"],
+    [true, "0%"],
+    [false, "0%"],
+  ]);
   expect(book.problems).toEqual([]);
   await book.close();
 });

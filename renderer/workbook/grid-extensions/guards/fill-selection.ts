@@ -5,12 +5,13 @@ import { KeyCode, MetaKeys } from "@univerjs/ui";
 import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
+import { worksheetAt } from "../worksheet-at.ts";
 
 const FILLING_KEYS: readonly unknown[] = [MetaKeys.CTRL_COMMAND, MetaKeys.MAC_CTRL].map((key) => key | KeyCode.ENTER);
 
 /**
  * Ctrl+Enter puts what was typed into all selected cells. The grid would fill the last selected area only, and with the
- * very same formula. Rows that a filter hides keep what they have.
+ * very same formula, and give all the look of the one that was typed into. Rows that a filter hides keep what they have.
  */
 export function installSelectionFill(runtime: GridRuntime): Disposer {
   const injector = runtime.univer.__getInjector();
@@ -27,7 +28,9 @@ export function installSelectionFill(runtime: GridRuntime): Disposer {
       .map(({ range }) => range);
     if (areas.every(isOneCell) && areas.length < 2) return;
     const hidden = areas.flatMap((area) => filteredOutRows(runtime, typed.unitId, typed.sheetId, area));
-    entry.value = spread(entry.value as ICellData, typed, areas, new Set(hidden));
+    const sheet = worksheetAt(runtime, typed.unitId, typed.sheetId);
+    const formatOf = (row: number, column: number) => sheet?.getComposedCellStyle(row, column).n?.pattern ?? "General";
+    entry.value = spread(entry.value as ICellData, typed, areas, new Set(hidden), formatOf);
   });
   return () => hook.dispose();
 }
@@ -40,14 +43,27 @@ function spread(
   typed: { readonly row: number; readonly column: number },
   areas: readonly IRange[],
   hidden: ReadonlySet<number>,
+  formatOf: (row: number, column: number) => string,
 ): IObjectMatrixPrimitiveType<ICellData> {
+  const { s, ...content } = cell;
+  // The one in which a share or a day was typed goes where there is none yet.
+  const format = typeof s === "object" ? s?.n : undefined;
+  const written = format?.pattern !== formatOf(typed.row, typed.column) ? format : undefined;
+  const cellAt = (row: number, column: number): ICellData => {
+    if (row === typed.row && column === typed.column) return cell;
+    const f = cell.f && offsetFormula(cell.f, row - typed.row, column - typed.column);
+    return {
+      ...content,
+      ...(f && { f }),
+      ...(written && formatOf(row, column) === "General" && { s: { n: written } }),
+    };
+  };
   const filled: IObjectMatrixPrimitiveType<ICellData> = {};
   for (const { startRow, endRow, startColumn, endColumn } of areas)
     for (let row = startRow; row <= endRow; row += 1) {
       if (hidden.has(row)) continue;
       const cells = { ...filled[row] };
-      for (let column = startColumn; column <= endColumn; column += 1)
-        cells[column] = cell.f ? { ...cell, f: offsetFormula(cell.f, row - typed.row, column - typed.column) } : cell;
+      for (let column = startColumn; column <= endColumn; column += 1) cells[column] = cellAt(row, column);
       filled[row] = cells;
     }
   return filled;
