@@ -275,6 +275,37 @@ test("what is typed is seen whole: a line break wraps its cell, and the row's fo
   await close();
 });
 
+test("rows fit titles beside a validation, and turned days that are yet to be computed", async () => {
+  const content = mainXml(
+    "styleSheet",
+    `<numFmts><numFmt numFmtId="200" formatCode="yyyy-mm-dd"/></numFmts>
+    <fonts><font><sz val="11"/><name val="Arial"/></font><font><sz val="14"/><name val="Arial"/></font></fonts>
+    <fills><fill/></fills><borders><border/></borders><cellStyleXfs><xf/></cellStyleXfs>
+    <cellXfs><xf/><xf fontId="1" applyFont="1"/><xf numFmtId="200" applyNumberFormat="1" applyAlignment="1">
+    <alignment textRotation="90"/></xf></cellXfs>`,
+  );
+  const rows = `<row r="1"><c r="A1" s="1" t="str"><v>新厂房建设项目</v></c></row>
+    <row r="2"><c r="A2" s="2"><f>DATE(2026,3,2)</f><v>0</v></c></row>`;
+  const after = `<dataValidations count="1"><dataValidation type="list" sqref="B3:B9">
+    <formula1>"完成,延期"</formula1></dataValidation></dataValidations>`;
+  const bytes = smallWorkbook([{ rows, after }], {
+    parts: [{ kind: "styles", path: "xl/styles.xml", content }],
+    after: '<calcPr fullCalcOnLoad="1"/>',
+  });
+  const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await untilOpen();
+  const cellAt = async (y: number) => {
+    await goTo("H9");
+    await page.mouse.click(90, y);
+    return page.getByRole("textbox", { name: "名称框" }).inputValue();
+  };
+  // Empty rows would have ended there.
+  await expect.poll(() => cellAt(222)).toBe("A1");
+  await expect.poll(() => cellAt(280)).toBe("A2");
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("a row becomes high enough for a merged title of larger letters", async () => {
   const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows: '<row r="1"><c r="A1" t="str"><v>费用预算总表</v></c></row>' }]),

@@ -453,10 +453,13 @@ test("keys choose from a cell's list, filter a column and enter today's date", a
   await place.fill("C1");
   await place.press("Enter");
   await expect.poll(() => place.inputValue()).toBe("C1");
-  await page.keyboard.press("Alt+ArrowDown");
-  await page.getByText("Open", { exact: true }).waitFor();
-  for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key);
-  await page.getByText("Open", { exact: true }).waitFor({ state: "hidden" });
+  // The second time, the list goes on from what the cell has.
+  for (let time = 0; time < 2; time++) {
+    await page.keyboard.press("Alt+ArrowDown");
+    await page.getByText("Open", { exact: true }).waitFor();
+    for (const key of ["ArrowDown", "Enter"]) await page.keyboard.press(key);
+    await page.getByText("Open", { exact: true }).waitFor({ state: "hidden" });
+  }
   await page.keyboard.press("Tab");
   await page.keyboard.press("ControlOrMeta+;");
   await page.keyboard.press("ControlOrMeta+s");

@@ -39,6 +39,29 @@ test("texts are split over filled cells only when people agree", async () => {
   await close();
 });
 
+test("an imported statement has room for its days and amounts, but where a column has a width", async () => {
+  const before = '<cols><col min="2" max="2" width="5" customWidth="1"/></cols>';
+  const { page, untilOpen, save, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ before }]),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  await page.getByRole("tab", { name: "数据" }).click();
+  const chosen = page.waitForEvent("filechooser");
+  await page.getByRole("button", { name: "导入文本/CSV" }).click();
+  const buffer = Buffer.from("日期,余额,支出\n2026-12-01 08:30:00,1234567.50,3\n");
+  await (await chosen).setFiles({ name: "流水.csv", mimeType: "text/csv", buffer });
+  await page.getByTestId("status").getByText("已导入 2 行 3 列，从 A1 开始。").waitFor();
+  const { file } = await save();
+  const widths = file.sheets[0]?.columnWidths.map(({ startColumn, width }) => [startColumn, (width ?? 0) > 12]);
+  expect(widths).toEqual([
+    [0, true],
+    [1, false],
+  ]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("a record that is typed above the totals is whole, and stays in them when the list is sorted", async () => {
   const records = [30, 10, 20].map(
     (amount, at) =>

@@ -15,6 +15,7 @@ import {
 import { asValue } from "./columns/column-memory.ts";
 import { setFilteredRows } from "./filtered-rows.ts";
 import { mended } from "./mended-functions.ts";
+import { isLost } from "./sheet-names.ts";
 import { firstValue } from "./values.ts";
 
 type Area = BaseReferenceObject | BaseValueObject;
@@ -148,16 +149,13 @@ const mendOffset = (own: BaseFunction) =>
     return new AreaList(areas);
   });
 
-/** Of a sheet that isn't there. */
-const isLost = (area: Area) =>
-  area instanceof BaseReferenceObject && area.getForcedSheetName() !== "" && !area.getForcedSheetId();
-
 /** A single row or column of them goes with each of the others. */
 function placeIn(value: FunctionVariantType, row: number, column: number): FunctionVariantType {
   const at = (places: number, place: number) => (places === 1 ? 0 : place);
   if (value instanceof AreaList) {
     const area = value.areas[at(value.areas.length, row)]?.[at(value.areas[0]?.length ?? 0, column)];
-    return area && !isLost(area) ? area : ErrorValueObject.create(area ? ErrorType.REF : ErrorType.NA);
+    if (!area) return ErrorValueObject.create(ErrorType.NA);
+    return area instanceof BaseReferenceObject && isLost(area) ? ErrorValueObject.create(ErrorType.REF) : area;
   }
   if (!(value instanceof ArrayValueObject)) return value;
   return (

@@ -50,7 +50,7 @@ import { type Replacement, registerExecutors } from "./registry.ts";
 import { compareCellsThemselves } from "./result-index.ts";
 import { mendRounding, ROUNDING_FUNCTIONS } from "./rounding.ts";
 import { computeBySeenDigits, mendCompared, SEEING_FUNCTIONS } from "./seen-digits.ts";
-import { findSheetsInAnyCase } from "./sheet-names.ts";
+import { findSheetsByName } from "./sheet-names.ts";
 import { SingleFunction } from "./single-function.ts";
 import { SpilledArea } from "./spilled-area.ts";
 import { searchInOrder } from "./text-order.ts";
@@ -80,7 +80,7 @@ export function teachEngine(): void {
   compareCellsThemselves();
   compareAllKinds();
   computeBySeenDigits();
-  findSheetsInAnyCase();
+  findSheetsByName();
   keepOwnRanges();
   followAllAreas();
   keepEmptyTexts();

@@ -117,6 +117,9 @@ export function chineseDisplay(pattern: string, value: number): string | undefin
     if (!numerals) return format(plain, value);
     // Else it would be written with an exponent from some length on.
     const whole = Number.isSafeInteger(value) ? plain.replaceAll("General", "0") : plain;
-    return inNumerals(format(whole, value), numerals, getFormatInfo(whole).isDate);
+    const { isDate } = getFormatInfo(whole);
+    // A number is read out only as a whole. Each placeholder takes a digit.
+    const isRead = isDate || plain.includes("General");
+    return isRead ? inNumerals(format(whole, value), numerals, isDate) : digitByDigit(format(whole, value), numerals);
   }, undefined);
 }

@@ -64,6 +64,7 @@ function hasNewValues({ cells }: EditJournal): boolean {
 /** Whether formulas may come to other results than the file has: on any sheet, for they read those of others too. */
 export const hasNewInputs = (journal: EditJournal): boolean =>
   journal.sheets.removed.size > 0 ||
+  journal.sheets.renamed.size > 0 ||
   journal.definedNames.dirty ||
   [...journal.structuralOps.values()].some((ops) => shiftsOf(ops).length > 0) ||
   hasNewValues(journal);

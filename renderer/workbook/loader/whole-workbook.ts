@@ -145,7 +145,10 @@ async function handToEngine({ state: lazy, runtime, isCurrent }: LoadTask, workb
   void fitComputedRows({ state: lazy, runtime, isCurrent }, workbook);
 }
 
-/** Some programs leave it to the next one to compute what is written in turned letters, and how high they stand. */
+/**
+ * Some programs leave it to the next one to compute what is written in turned letters, and how high they stand. Others
+ * write zeros for the results, and ask for them to be computed.
+ */
 async function fitComputedRows(
   { state: lazy, runtime, isCurrent }: Pick<LoadTask, "state" | "runtime" | "isCurrent">,
   workbook: FWorkbook,
@@ -156,7 +159,8 @@ async function fitComputedRows(
     const rows = new Set<number>();
     for (const [key, result] of lazy.cachedFormulaValues.get(sheetId) ?? []) {
       const [row = 0, column = 0] = key.split(":").map(Number);
-      if (result !== null || rows.has(row) || lazy.rowRecords.get(sheetId)?.get(row)?.height !== undefined) continue;
+      const isKnown = result !== null && !lazy.file.calculateOnLoad;
+      if (isKnown || rows.has(row) || lazy.rowRecords.get(sheetId)?.get(row)?.height !== undefined) continue;
       if (sheet.getSheet().getComposedCellStyle(row, column).tr?.a) rows.add(row);
     }
     return rows.size > 0 ? [{ sheet, rows: [...rows].sort((a, b) => a - b) }] : [];

@@ -41,6 +41,37 @@ test.each(["the sheet", "the row"])("a total that has lost %s which it reads say
   runtime.univer.dispose();
 });
 
+test("formulas that look for sheets by name follow sheets that come, go and change theirs", async () => {
+  const month = (name: string, value: number) => ({
+    name,
+    rows: `<row r="1"><c r="A1"><v>${value}</v></c></row>`,
+  });
+  const cell = (column: string, formula: string, value: string) =>
+    `<c r="${column}1"${value.startsWith("#") ? ' t="e"' : ""}><f>${formula}</f><v>${value}</v></c>`;
+  const total = [
+    cell("A", 'INDIRECT("3月!A1")', "30"),
+    cell("B", 'INDIRECT("5月!A1")', "#REF!"),
+    cell("C", 'IFERROR(SUM(INDIRECT("5月!A:A")),"缺")', "缺"),
+  ];
+  const bytes = smallWorkbook([{ name: "汇总", rows: `<row r="1">${total.join("")}</row>` }, month("3月", 30)]);
+  const { runtime, workbook, sheet } = await openLoaded(bytes, installFormulaEngine);
+  const shown = () => [0, 1, 2, 3].map((column) => sheet.getSheet().getCell(0, column)?.v);
+  expect(shown()).toEqual([30, "#REF!", "缺", undefined]);
+  workbook.getSheetByName("3月")?.setName("5月");
+  await expect.poll(shown).toEqual(["#REF!", 30, 30, undefined]);
+  workbook.insertDefinedName("本月", 'INDIRECT("3月!A1")');
+  sheet.getRange("D1").setValue({ f: "=SUM(本月)+1" });
+  await expect.poll(shown).toEqual(["#REF!", 30, 30, "#REF!"]);
+  workbook.create("3月", 20, 10);
+  await expect.poll(shown).toEqual([0, 30, 30, 1]);
+  const renamed = workbook.getSheetByName("5月");
+  if (renamed) workbook.deleteSheet(renamed);
+  await expect.poll(shown).toEqual([0, "#REF!", "缺", 1]);
+  await workbook.undo();
+  await expect.poll(shown).toEqual([0, 30, 30, 1]);
+  runtime.univer.dispose();
+});
+
 test("a result without characters is a text for all that read it, whenever they are computed", async () => {
   const formulas = [
     "=5",

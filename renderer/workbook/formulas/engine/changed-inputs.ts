@@ -82,6 +82,7 @@ export class ChangedInputs {
       this.#edited.size > 0 ||
       journal.definedNames.dirty ||
       journal.sheets.removed.size > 0 ||
+      journal.sheets.renamed.size > 0 ||
       workbook.getSheets().some((sheet) => this.#isRearranged(sheet.getSheetId()));
   }
 

@@ -19,7 +19,7 @@ import {
   LexerTreeBuilder,
   SetFormulaCalculationStartMutation,
 } from "@univerjs/engine-formula";
-import { SetWorksheetOrderMutation } from "@univerjs/sheets";
+import { SetWorksheetNameMutation, SetWorksheetOrderMutation } from "@univerjs/sheets";
 import {
   type FormulaTable,
   formulaFault,
@@ -33,6 +33,7 @@ import {
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { createEditJournal } from "../../journal/index.ts";
 import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
+import { formulaUsesName } from "../reading/dependencies.ts";
 import { ColumnSpans } from "../sources/column-spans.ts";
 import { followRenamedColumns } from "./renamed-columns.ts";
 import { ownNamesOfSheets } from "./sheet-names.ts";
@@ -53,7 +54,9 @@ export function installTableReferences(runtime: GridRuntime, lazyWorkbookRef: Re
   const hook = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
     if (id !== SetFormulaCalculationStartMutation.id) return;
     const current = lazyWorkbookRef.current ?? undefined;
-    const sheets = workbooks.getCurrentUnitOfType<Workbook>(UniverInstanceType.UNIVER_SHEET)?.getSheets() ?? [];
+    const unit = workbooks.getCurrentUnitOfType<Workbook>(UniverInstanceType.UNIVER_SHEET);
+    const sheets = unit?.getSheets() ?? [];
+    if (unit) forgetRemovedSheets(unit, params as IFormulaDirtyData | undefined);
     const now: Known = {
       tables: current ? tablesOf(current) : [],
       sheetNames: sheets.map((sheet) => sheet.getName()),
@@ -72,14 +75,15 @@ export function installTableReferences(runtime: GridRuntime, lazyWorkbookRef: Re
     }
     const isOutdated = [
       ...(isSame(now.tables, before.tables) ? [] : [readsTable(now.tables)]),
-      ...(isSame(now.sheetNames, before.sheetNames) ? [] : [readsSpan]),
+      ...(isSame(now.sheetNames, before.sheetNames) ? [] : [readsSpan, findsSheets(injector, workbook)]),
     ];
     if (isOutdated.length > 0 && params)
       computeFormulas(injector, params as IFormulaDirtyData, (formula) => isOutdated.some((is) => is(formula)));
   });
-  // The engine takes no notice of sheets that change places.
+  // The engine takes no notice of sheets that change their places or names.
   const dirty = injector.get(IActiveDirtyManagerService);
-  dirty.register(SetWorksheetOrderMutation.id, { commandId: SetWorksheetOrderMutation.id, getDirtyData: () => ({}) });
+  for (const { id } of [SetWorksheetOrderMutation, SetWorksheetNameMutation])
+    dirty.register(id, { commandId: id, getDirtyData: () => ({}) });
   const names = injector.get(IDefinedNamesService);
   const isOfWorkbook = (name: string) => !!workbook && names.getValueByName(unitIdOf(workbook.file), name) !== null;
   const restoreLexer = patchFormulaLexer(injector.get(LexerTreeBuilder), () => known, isOfWorkbook);
@@ -114,6 +118,24 @@ function readsTable(tables: readonly FormulaTable[]): (formula: string) => boole
   const names = tables.map(({ name }) => name.toLowerCase());
   // "=COUNT(Sales)" has no brackets.
   return (formula) => BRACKET.test(formula) || names.some((name) => formula.toLowerCase().includes(name));
+}
+
+/** As no sheet can be called. */
+const NO_NAME = "/";
+
+/** The engine takes changed sheets for some that are there, and would find a removed one by its name. */
+function forgetRemovedSheets(workbook: Workbook, calculation: IFormulaDirtyData | undefined): void {
+  const changed = calculation?.dirtyNameMap?.[workbook.getUnitId()] ?? {};
+  for (const sheetId of Object.keys(changed)) if (!workbook.getSheetBySheetId(sheetId)) changed[sheetId] = NO_NAME;
+}
+
+const FINDS_SHEETS = /\b(INDIRECT|SHEETS?|CELL)\s*\(/i;
+
+/** Whether a formula looks for sheets by their names or places, itself or by way of a name. */
+function findsSheets(injector: Injector, workbook: LazyWorkbook | undefined): (formula: string) => boolean {
+  const names = workbook && injector.get(IDefinedNamesService).getDefinedNameMap(unitIdOf(workbook.file));
+  const isNamed = Object.values(names ?? {}).some(({ formulaOrRefString }) => FINDS_SHEETS.test(formulaOrRefString));
+  return (formula) => FINDS_SHEETS.test(formula) || (isNamed && formulaUsesName(formula));
 }
 
 function computeFormulas(

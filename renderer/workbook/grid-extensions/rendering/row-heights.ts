@@ -1,6 +1,6 @@
-import { type IStyleData, WrapStrategy } from "@univerjs/core";
-import { DataValidationModel } from "@univerjs/data-validation";
+import { DataValidationRenderMode, DataValidationType, type IStyleData, WrapStrategy } from "@univerjs/core";
 import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString, SpreadsheetSkeleton } from "@univerjs/engine-render";
+import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
 
 /** The grid measures lines of Latin letters. Chinese ones reach beyond them, and rows of office programs are airier too. */
@@ -14,8 +14,7 @@ const LINE = 1.6;
 const FITS = 1.2;
 
 let isPatched = false;
-/** Boxes and lists in cells have heights of their own. */
-let validations: DataValidationModel | undefined;
+let validations: SheetDataValidationModel | undefined;
 
 /**
  * A row that fits its content is never lower than an empty one, and so does not shrink when something is typed. It also
@@ -52,9 +51,8 @@ export function patchRowHeights(): void {
   );
 }
 
-/** Without them, every cell is measured in the grid's own way. */
 export function installValidationHeights({ univer }: GridRuntime): Disposer {
-  validations = univer.__getInjector().get(DataValidationModel);
+  validations = univer.__getInjector().get(SheetDataValidationModel);
   return () => {
     validations = undefined;
   };
@@ -71,7 +69,7 @@ function isTitle({ worksheet }: SpreadsheetSkeleton, row: number, column: number
  * compute how the cell looks, which took most of the time that a long list needed to be sorted.
  */
 function lineHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: number): number | null | undefined {
-  if (validations?.getRules(worksheet.getUnitId(), worksheet.getSheetId()).length !== 0) return undefined;
+  if (isDrawnByRule(worksheet, row, column)) return undefined;
   const cell = worksheet.getCellRaw(row, column);
   if (cell?.p) return undefined;
   if (cell?.v === undefined || cell.v === null) return null;
@@ -79,6 +77,18 @@ function lineHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: num
   const style = worksheet.getComposedCellStyleByCellData(row, column, cell);
   const isLine = style.tb !== WrapStrategy.WRAP && !style.tr?.a && !style.tr?.v;
   return isLine && !isMerged && !isMergedMainCell ? heightOfLine(style) : undefined;
+}
+
+const DRAWN: readonly string[] = [
+  DataValidationType.CHECKBOX,
+  DataValidationType.LIST,
+  DataValidationType.LIST_MULTIPLE,
+];
+
+/** Boxes, and the entries of lists shown as labels, have heights of their own. */
+function isDrawnByRule(worksheet: SpreadsheetSkeleton["worksheet"], row: number, column: number): boolean {
+  const rule = validations?.getRuleByLocation(worksheet.getUnitId(), worksheet.getSheetId(), row, column);
+  return rule !== undefined && DRAWN.includes(rule.type) && rule.renderMode !== DataValidationRenderMode.ARROW;
 }
 
 /** Of a line of text that is turned, which the grid takes for one that lies. */

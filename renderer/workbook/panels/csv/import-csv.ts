@@ -4,7 +4,7 @@ import { showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { currentLanguage, defineMessages, wordsFor } from "../../../ui-kit/index.ts";
 import { historyOf, parseCsv, roomFor } from "../../grid/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
-import { cellOfMeaning, readText } from "../../numbers/index.ts";
+import { cellOfMeaning, readText, widenColumns } from "../../numbers/index.ts";
 import {
   type GridTarget,
   gridTarget,
@@ -98,6 +98,7 @@ async function writeCsv(
   const join = historyOf(runtime).gather(workbook.getId());
   try {
     roomFor(sheet, area).setValues(block);
+    widenColumns({ sheet, ranges: [area] }, { forTexts: true, overSet: false });
   } catch (error) {
     return context.setMessage(wordsFor(error, t.appCsvImportFailed()));
   } finally {

@@ -30,8 +30,10 @@ function listKey(choices: readonly HTMLElement[], key: string, close: () => void
   if (key === "Escape") return close;
   if (key === "Enter") return () => (choices[now] ? choices[now].click() : close());
   if (key !== "ArrowDown" && key !== "ArrowUp") return undefined;
-  const chosen = choices.findIndex((choice) => choice.querySelector("svg"));
-  const next = choices[now < 0 ? Math.max(chosen, 0) : now + (key === "ArrowDown" ? 1 : -1)];
+  // They go on from the item that the cell has.
+  const from = now < 0 ? choices.findIndex((choice) => choice.querySelector("svg")) : now;
+  const to = from + (key === "ArrowDown" ? 1 : -1);
+  const next = choices[Math.min(Math.max(to, 0), choices.length - 1)];
   return () => {
     if (!next) return;
     for (const choice of choices) choice.toggleAttribute("data-highlighted", choice === next);
