@@ -233,6 +233,7 @@ test("what is typed after inserting a text box is its text, and a note stays the
   await page.keyboard.press("Escape");
   const text = page.getByText("说明", { exact: true });
   await text.waitFor();
+  await save();
   await page.keyboard.press("ControlOrMeta+z");
   await page.locator("[data-visual]").waitFor({ state: "detached" });
   await page.keyboard.press("ControlOrMeta+y");

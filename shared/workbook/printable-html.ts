@@ -16,7 +16,8 @@ export function printableHtml({
       : (landscape ? [pageSize.height, pageSize.width] : [pageSize.width, pageSize.height]).map(inches).join(" ");
   const { top, right, bottom, left } = margins;
   const margin = [top, right, bottom, left].map(inches).join(" ");
-  const style = `<style>@page{size:${size};margin:${margin}}html{zoom:${scale}}</style>`;
+  // The zoom of the document itself would change the margins, too.
+  const style = `<style>@page{size:${size};margin:${margin}}body{zoom:${scale}}</style>`;
   // Given as a function, since the layout may hold "$&" and its like.
   return /<\/head>/i.test(html) ? html.replace(/<\/head>/i, (end) => style + end) : style + html;
 }

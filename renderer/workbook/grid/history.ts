@@ -95,11 +95,17 @@ export class GridHistory extends LocalUndoRedoService {
     if (!step || step === before) return earlier;
     if (isLast) {
       step.undoMutations = earlier.undoMutations;
+      // The first may have made the thing itself.
+      const first = this.#firstRedos.get(earlier) ?? earlier.redoMutations;
+      this.#firstRedos.set(step, first);
+      step.redoMutations = [...first, ...step.redoMutations];
       this._getUndoStack(unitId)?.splice(-2, 1);
       this._updateStatus();
     }
     return step;
   }
+
+  readonly #firstRedos = new WeakMap<IUndoRedoItem, IUndoRedoItem["redoMutations"]>();
 
   readonly #long = new WeakSet<IUndoRedoItem>();
 

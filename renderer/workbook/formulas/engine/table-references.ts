@@ -51,6 +51,7 @@ export function installTableReferences(runtime: GridRuntime, lazyWorkbookRef: Re
   const workbooks = injector.get(IUniverInstanceService);
   let workbook: LazyWorkbook | undefined;
   let known: Known = { tables: [], sheetNames: [], ownNames: [] };
+  let file: LazyWorkbook["file"] | undefined;
   const hook = injector.get(ICommandService).beforeCommandExecuted(({ id, params }) => {
     if (id !== SetFormulaCalculationStartMutation.id) return;
     const current = lazyWorkbookRef.current ?? undefined;
@@ -64,8 +65,9 @@ export function installTableReferences(runtime: GridRuntime, lazyWorkbookRef: Re
     };
     // The results in a file were computed with the tables and sheets that it has.
     const isNew = current !== workbook;
-    const before = isNew && current ? knownInFile(current) : known;
+    const before = isNew && current ? knownInFile(current) : file === current?.file ? known : afterSave(known);
     workbook = current;
+    file = current?.file;
     if (!isSame(now, known)) {
       known = now;
       if (!isNew) followRenamedColumns(runtime, before.tables, now.tables);
@@ -104,6 +106,12 @@ const knownInFile = ({ file }: LazyWorkbook): Known => ({
   tables: tablesOf({ file, editJournal: createEditJournal() }),
   sheetNames: file.sheets.map(({ name }) => name),
   ownNames: ownNamesOfSheets({ file, editJournal: createEditJournal() }),
+});
+
+/** The file has the names by then that were typed before. */
+const afterSave = (known: Known): Known => ({
+  ...known,
+  tables: known.tables.map((table) => ({ ...table, formerNames: table.columns })),
 });
 
 /** Not the one of another workbook, as in "[1]Data!A1". A table with such a column is found by its name. */

@@ -152,6 +152,7 @@ export async function layOutSheet(
         headings: setup.printHeadings ?? false,
         isCentered: { across: placement?.centerHorizontally ?? false, down: placement?.centerVertically ?? false },
         pageHeight: paper.height / scale,
+        scale,
         headerFooter,
         names: { file, sheet: sheet.getSheetName() },
       }),

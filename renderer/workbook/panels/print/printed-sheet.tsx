@@ -37,6 +37,8 @@ interface PrintedSheetProps extends SheetContents {
   /** Between the margins. */
   readonly isCentered: { readonly across: boolean; readonly down: boolean };
   readonly headerFooter: HeaderFooterState;
+  /** Of the header and footer, which grow and shrink with the cells. */
+  readonly scale: number;
   /** What the codes in the header and footer stand for. */
   readonly names: { readonly file: string; readonly sheet: string };
 }
@@ -82,28 +84,28 @@ function marginBoxes(
   edge: "top" | "bottom",
   parts: HeaderFooterParts | null,
   looks: HeaderFooterLooks = {},
-  names: PrintedSheetProps["names"],
+  { names, scale }: Pick<PrintedSheetProps, "names" | "scale">,
 ): string {
   return (["left", "center", "right"] as const)
     .flatMap((section) => {
       const text = parts?.[section];
-      const look = sectionCss(looks[section]);
+      const look = sectionCss(looks[section], scale);
       return text ? `@${edge}-${section} { content: ${contentOf(text, names)}; ${look} white-space: pre; }` : [];
     })
     .join("\n");
 }
 
-function sectionCss({ font, size = 10, color, bold, italic }: SectionLook = {}): string {
+function sectionCss({ font, size = 10, color, bold, italic }: SectionLook = {}, scale: number): string {
   const family = font ? `${quoted(font)}, sans-serif` : "sans-serif";
-  const style = [italic && "italic", bold && "bold", `${size}pt`, family].filter(Boolean).join(" ");
+  const style = [italic && "italic", bold && "bold", `${size * scale}pt`, family].filter(Boolean).join(" ");
   return `font: ${style};${color ? ` color: ${color};` : ""}`;
 }
 
-export function PrintedSheet({ areas, headerFooter, names, isCentered, ...contents }: PrintedSheetProps) {
+export function PrintedSheet({ areas, headerFooter, names, scale, isCentered, ...contents }: PrintedSheetProps) {
   const { header, footer, looks } = headerFooter;
   const margins = `@page {
-    ${marginBoxes("top", header, looks?.header, names)}
-    ${marginBoxes("bottom", footer, looks?.footer, names)}
+    ${marginBoxes("top", header, looks?.header, { names, scale })}
+    ${marginBoxes("bottom", footer, looks?.footer, { names, scale })}
   }`;
   // A page that is filled to the last pixel would be followed by an empty one.
   const placement = [
