@@ -11,10 +11,11 @@ import {
 import type { VisualObject } from "../../shared/workbook/index.ts";
 import { arrowHeadPath, roundPathCoord, shapeOutlinePath } from "./shape-outline.ts";
 
+export type ShapeParagraph = NonNullable<VisualObject["paragraphs"]>[number];
+
 export interface TextLook {
   readonly box: CSSProperties;
-  /** Of its beginning. */
-  readonly text: CSSProperties;
+  readonly paragraphs: readonly ShapeParagraph[];
 }
 
 interface Props {
@@ -174,10 +175,8 @@ interface TextProps extends Pick<Props, "shape" | "field"> {
   readonly margins: ReturnType<typeof presetTextMargins>;
 }
 
-type Paragraph = NonNullable<VisualObject["paragraphs"]>[number];
-
-const paragraphStyle = ({ align }: Paragraph): CSSProperties => ({ textAlign: ALIGNMENT[align ?? ""] });
-const runStyle = (run: Paragraph["runs"][number]): CSSProperties => ({
+export const paragraphStyle = ({ align }: ShapeParagraph): CSSProperties => ({ textAlign: ALIGNMENT[align ?? ""] });
+export const runStyle = (run: ShapeParagraph["runs"][number]): CSSProperties => ({
   color: run.color ?? undefined,
   fontWeight: run.bold ? 700 : undefined,
   fontStyle: run.italic ? "italic" : undefined,
@@ -190,7 +189,7 @@ function ShapeText({ shape, margins, field }: TextProps) {
   if (!text && !field) return null;
   const isTextBox = shape.name === "TextBox" && shape.drawingPath === undefined;
   const isOwn = shape.drawingPath === undefined;
-  const paragraphs: readonly Paragraph[] =
+  const paragraphs: readonly ShapeParagraph[] =
     shape.paragraphs ??
     text.split("\n").map((line) => ({ ...(!isTextBox && { align: "ctr" }), runs: [{ text: line }] }));
   const anchor = shape.textAnchor ?? (isOwn && !isTextBox ? "ctr" : "t");
@@ -199,11 +198,7 @@ function ShapeText({ shape, margins, field }: TextProps) {
     justifyContent: ANCHORS[anchor] ?? "flex-start",
     ...(margins && { inset: `${margins.t}px ${margins.r}px ${margins.b}px ${margins.l}px` }),
   };
-  if (field) {
-    const [first] = paragraphs;
-    const [run] = first?.runs ?? [];
-    return field({ box, text: { ...(first && paragraphStyle(first)), ...(run && runStyle(run)) } });
-  }
+  if (field) return field({ box, paragraphs });
   return (
     <div className="shape-text" style={box}>
       {paragraphs.map((paragraph, at) => (

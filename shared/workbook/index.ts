@@ -13,6 +13,7 @@ export * from "./print-title-spans.ts";
 export { printableHtml } from "./printable-html.ts";
 export * from "./read-requests.ts";
 export * from "./read-results.ts";
+export { retypedText } from "./retyped-text.ts";
 export * from "./save.ts";
 export * from "./save-handoff.ts";
 export * from "./shape-types.ts";

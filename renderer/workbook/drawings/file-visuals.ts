@@ -1,5 +1,10 @@
 /** The charts, pictures and shapes of an opened file as they are now. */
-import type { ChartSummary, DrawingAnchor, VisualObject } from "../../../shared/workbook/index.ts";
+import {
+  type ChartSummary,
+  type DrawingAnchor,
+  retypedText,
+  type VisualObject,
+} from "../../../shared/workbook/index.ts";
 import { currentReference, shiftAnchor, shiftsOf, type VisualEdit, withReferences } from "../journal/index.ts";
 import { type LazyWorkbook, storedVisuals } from "../view/index.ts";
 import { editedChart } from "./edited-chart.ts";
@@ -18,17 +23,11 @@ function withCurrentReferences(lazy: LazyWorkbook, chart: ChartSummary, sheetId:
   return { ...chart, series };
 }
 
-/** The new text looks like the beginning of the old one. */
 function withShapeEdit(visual: VisualObject, { text, fillColor }: NonNullable<VisualEdit["shape"]>): VisualObject {
   const { fillGradient, ...plain } = visual;
-  const [first] = visual.paragraphs ?? [];
-  const lines = text?.split(/\r?\n/).map((line) => ({
-    ...first,
-    runs: [{ ...first?.runs[0], text: line }],
-  }));
   return {
     ...(fillColor ? { ...plain, fillColor } : visual),
-    ...(text !== undefined && lines && { text, paragraphs: lines }),
+    ...(text !== undefined && { text, paragraphs: retypedText(visual.paragraphs ?? [], text) }),
   };
 }
 

@@ -1,13 +1,14 @@
 /** The text of a shape, typed in its place. What people type is in the workbook as soon as they pause. */
 import type { IUndoRedoItem } from "@univerjs/core";
 import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef } from "react";
-import { MAX_CELL_TEXT, type VisualObject } from "../../../../shared/workbook/index.ts";
+import type { VisualObject } from "../../../../shared/workbook/index.ts";
 import type { TextLook } from "../../../sheet-drawings/index.ts";
 import { defineMessages, isChrome, isComposing, isTextField } from "../../../ui-kit/index.ts";
 import { historyOf, openText } from "../../grid/index.ts";
-import { view } from "../../view/index.ts";
+import { storedVisuals, view } from "../../view/index.ts";
 import { visualStore } from "../layer/visual-store.ts";
 import { findShownVisual } from "../shown-visuals.ts";
+import { openShapeText, type ShapeTextView } from "./shape-text-view.ts";
 import { editShape } from "./visual-changes.ts";
 
 const t = defineMessages({ text: ["形状中的文字", "Text in the shape"] });
@@ -29,65 +30,72 @@ function isMostSeen(field: HTMLElement, id: string): boolean {
   return own === frames.reduce((most, one) => (seenOf(one) > seenOf(most) ? one : most), frames[0] ?? field);
 }
 
+function paragraphsInFile(id: string): VisualObject["paragraphs"] {
+  const lazy = view.lazyWorkbookRef.current;
+  return lazy && storedVisuals(lazy).find((visual) => visual.id === id)?.paragraphs;
+}
+
 interface Props {
   readonly visual: VisualObject;
   readonly look: TextLook;
 }
 
 export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
-  const field = useRef<HTMLTextAreaElement>(null);
+  const field = useRef<HTMLDivElement>(null);
+  const typed = useRef<ShapeTextView>(undefined);
   /** What the workbook has of it. */
   const kept = useRef(text);
   const isNew = useRef(visualStore.getState().typing?.inserted !== undefined).current;
+  const shown = useRef(look.paragraphs);
+  shown.current = look.paragraphs;
 
   useLayoutEffect(() => {
     const element = field.current;
     if (!element) return;
     let step: IUndoRedoItem | undefined = visualStore.getState().typing?.inserted;
     let pause: ReturnType<typeof setTimeout> | undefined;
-    let [hasTyped, isInWord] = [false, false];
+    let [hasTyped, isEnding] = [false, false];
     const keep = () => {
       clearTimeout(pause);
-      const shown = findShownVisual(view, id);
+      const shape = findShownVisual(view, id);
       const { gridRef } = view;
       const unitId = gridRef.current?.api.getActiveWorkbook()?.getId();
-      if (!hasTyped || isInWord || element.value === kept.current || !shown || !gridRef.current || !unitId) return;
-      kept.current = element.value;
-      const change = () => editShape(view, shown, { text: element.value });
+      const now = opened.text();
+      const isInWord = opened.isComposing() && !isEnding;
+      if (!hasTyped || isInWord || now === kept.current || !shape || !gridRef.current || !unitId) return;
+      kept.current = now;
+      const change = () => editShape(view, shape, { text: now });
       step = historyOf(gridRef.current).renew(unitId, step, change);
     };
-    const listeners = {
-      input() {
+    const opened = openShapeText(element, {
+      text: isNew ? "" : kept.current,
+      placeholder: isNew ? kept.current : undefined,
+      label: t.text(),
+      earlier: () => paragraphsInFile(id) ?? shown.current,
+      onChange() {
         hasTyped = true;
         clearTimeout(pause);
         pause = setTimeout(keep, PAUSE_MS);
       },
-      compositionstart() {
-        isInWord = true;
-      },
-      compositionend() {
-        isInWord = false;
-      },
-    };
-    for (const [type, listener] of Object.entries(listeners)) element.addEventListener(type, listener);
+    });
+    typed.current = opened;
     const close = openText(keep);
-    if (isMostSeen(element, id)) element.focus({ preventScroll: true });
-    element.selectionStart = element.value.length;
+    if (isMostSeen(element, id)) opened.focus();
     return () => {
-      isInWord = false;
+      isEnding = true;
       keep();
       close();
+      opened.close();
       // The history can take the shape away, and bring it back when people are elsewhere.
       if (!findShownVisual(view, id)) endTyping();
-      for (const [type, listener] of Object.entries(listeners)) element.removeEventListener(type, listener);
     };
-  }, [id]);
+  }, [id, isNew]);
 
   // The history may take it back meanwhile.
   useLayoutEffect(() => {
-    if (!field.current || kept.current === text) return;
+    if (kept.current === text) return;
     kept.current = text;
-    field.current.value = text;
+    typed.current?.show(text);
   }, [text]);
 
   function press(event: KeyboardEvent): void {
@@ -98,9 +106,9 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
   }
   /** Around the lines, too, a press is meant for the text. */
   function pressAround(event: MouseEvent): void {
-    if (event.target === field.current) return;
+    if (event.target !== event.currentTarget) return;
     event.preventDefault();
-    field.current?.focus({ preventScroll: true });
+    typed.current?.focus();
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only leads to the field
@@ -112,15 +120,9 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
       onDoubleClick={(event) => event.stopPropagation()}
       onContextMenu={(event) => event.stopPropagation()}
     >
-      <textarea
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the editor makes a text box of it */}
+      <div
         ref={field}
-        rows={1}
-        aria-label={t.text()}
-        spellCheck={false}
-        maxLength={MAX_CELL_TEXT}
-        defaultValue={isNew ? "" : text}
-        placeholder={isNew ? text : undefined}
-        style={look.text}
         onKeyDown={press}
         onBlur={({ currentTarget, relatedTarget }) => {
           // The ribbon's buttons only borrow the focus, and so does another window.

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { readZipSync } from "../../../../ooxml/index.ts";
 import { savedAndReopened } from "../../../testing/saves.ts";
 import { smallWorkbook } from "../../../testing/small-workbook.ts";
 import { openWorkbookBytes } from "../../index.ts";
@@ -9,13 +10,10 @@ const shape = (id: number, text: string) =>
   `<xdr:sp><xdr:nvSpPr><xdr:cNvPr id="${id}" name="Box ${id}"/><xdr:cNvSpPr/></xdr:nvSpPr><xdr:spPr><m:xfrm rot="600000"/><m:prstGeom prst="rect"><m:avLst/></m:prstGeom><m:gradFill><m:gsLst><m:gs pos="0"><m:srgbClr val="FF0000"/></m:gs><m:gs pos="100000"><m:srgbClr val="00FF00"/></m:gs></m:gsLst></m:gradFill><m:ln w="25400"/></xdr:spPr>${text}</xdr:sp>`;
 const anchored = (object: string, at: number) =>
   `<xdr:twoCellAnchor>${corner("from", at)}${corner("to", at + 3)}${object}<xdr:clientData/></xdr:twoCellAnchor>`;
-const DRAWING = `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:m="http://schemas.openxmlformats.org/drawingml/2006/main">${anchored(
-  shape(
-    2,
-    '<xdr:txBody><m:bodyPr anchor="ctr"/><m:p><m:pPr algn="ctr"/><m:r><m:rPr lang="en-US" sz="2000" b="1"/><m:t>Old</m:t></m:r><m:r><m:t> text</m:t></m:r></m:p></xdr:txBody>',
-  ),
-  1,
-)}${anchored(shape(3, ""), 6)}</xdr:wsDr>`;
+const UNTOUCHED =
+  '<m:p><m:pPr lvl="0"/><m:r><m:rPr lang="en-US" b="0"><m:latin typeface="Arial"/></m:rPr><m:t>Costs fell</m:t></m:r><m:endParaRPr lang="de-DE"/></m:p>';
+const TEXT = `<xdr:txBody><m:bodyPr anchor="ctr"/><m:p><m:pPr algn="ctr"/><m:r><m:rPr sz="2000" b="1"/><m:t>Old</m:t></m:r></m:p>${UNTOUCHED}<m:p><m:r><m:t>Sales: </m:t></m:r><m:r><m:rPr i="1"/><m:t>5%</m:t></m:r></m:p></xdr:txBody>`;
+const DRAWING = `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:m="http://schemas.openxmlformats.org/drawingml/2006/main">${anchored(shape(2, TEXT), 1)}${anchored(shape(3, ""), 6)}</xdr:wsDr>`;
 
 test("a shape of the file gets new text and another fill, and keeps the rest of its looks", async () => {
   const drawing = { kind: "drawing", path: "xl/drawings/drawing1.xml", content: DRAWING };
@@ -28,17 +26,18 @@ test("a shape of the file gets new text and another fill, and keeps the rest of 
     drawingIndex,
   }));
   const visualEdits = [
-    { ...first!, shape: { text: "Up & away\nsoon" } },
+    { ...first!, shape: { text: "Up & away\nCosts fell\nSales: 12%\nsoon" } },
     { ...second!, shape: { text: "New", fillColor: "#0070C0" } },
   ];
-  const { file } = await savedAndReopened(book, { visualEdits });
-  const run = { bold: true, size: 20 };
+  const { file, bytes } = await savedAndReopened(book, { visualEdits });
+  const figure = { italic: true };
   expect(file.visuals).toMatchObject([
     {
-      text: "Up & away\nsoon",
       paragraphs: [
-        { align: "ctr", runs: [{ ...run, text: "Up & away" }] },
-        { align: "ctr", runs: [{ ...run, text: "soon" }] },
+        { align: "ctr", runs: [{ bold: true, size: 20, text: "Up & away" }] },
+        { runs: [{ text: "Costs fell" }] },
+        { runs: [{ text: "Sales: " }, { ...figure, text: "12%" }] },
+        { runs: [{ ...figure, text: "soon" }] },
       ],
       fillGradient: {},
       textAnchor: "ctr",
@@ -47,4 +46,5 @@ test("a shape of the file gets new text and another fill, and keeps the rest of 
     { text: "New", fillColor: "#0070C0", lineWidth: 2 },
   ]);
   expect(file.visuals[1]?.fillGradient).toBeUndefined();
+  expect(Buffer.from(readZipSync(bytes).get(drawing.path) ?? []).toString()).toContain(UNTOUCHED);
 });

@@ -1,5 +1,5 @@
 /** New text and fill for a shape that the file has. All else about it stays. */
-import type { WorkbookVisualEdit } from "../../../../shared/workbook/index.ts";
+import { retypedText, type WorkbookVisualEdit } from "../../../../shared/workbook/index.ts";
 import { refuse } from "../draft/errors.ts";
 import { textTag } from "../draft/markup.ts";
 import { withPrefix, XmlNode } from "../draft/node.ts";
@@ -33,15 +33,41 @@ export function editShape(anchor: XmlNode, { text, fillColor }: NonNullable<Work
   if (text === undefined) return;
   const body = shape.ensure("txBody", SHAPE);
   if (!body.child("bodyPr")) body.add(own("<bodyPr/>"), ["bodyPr", "lstStyle", "p"]);
-  const [first] = body.all("p");
-  const [paragraph, run] = [first?.child("pPr"), first?.child("r")?.child("rPr") ?? first?.child("endParaRPr")];
-  run?.rename("rPr");
+  const paragraphs = body.all("p").map((node) => ({ node, runs: runsOf(node) }));
   body.drop("p");
-  for (const line of text.split(/\r?\n/)) {
+  for (const paragraph of retypedText<TypedParagraph>(paragraphs, text)) {
+    const { node, runs } = paragraph;
+    if (node && paragraphs.some((one) => one === paragraph)) {
+      body.add(copied(node));
+      continue;
+    }
     const added = body.add(own("<p/>"));
-    if (paragraph) added.add(XmlNode.parse(String(paragraph)));
-    const words = added.add(own("<r/>"));
-    if (run) words.add(XmlNode.parse(String(run)));
-    words.add(own(textTag("t", line)));
+    const properties = node?.child("pPr");
+    if (properties) added.add(copied(properties));
+    for (const { node: run, text: words } of runs) {
+      if (run && textOf(run) === words) {
+        added.add(copied(run));
+        continue;
+      }
+      const typed = added.add(own("<r/>"));
+      // A paragraph without text says, too, how one would look.
+      const look = run?.child("rPr") ?? node?.child("endParaRPr");
+      if (look) typed.add(copied(look)).rename("rPr");
+      typed.add(own(textTag("t", words)));
+    }
+    const end = node?.child("endParaRPr");
+    if (end) added.add(copied(end));
   }
 }
+
+interface TypedParagraph {
+  readonly node?: XmlNode;
+  readonly runs: readonly { readonly node?: XmlNode; readonly text: string }[];
+}
+
+const copied = (node: XmlNode) => XmlNode.parse(String(node));
+const textOf = (run: XmlNode) => (run.name === "br" ? "\n" : (run.child("t")?.text ?? ""));
+const runsOf = (paragraph: XmlNode) =>
+  paragraph.children
+    .filter(({ name }) => ["r", "fld", "br"].includes(name))
+    .map((node) => ({ node, text: textOf(node) }));

@@ -1,0 +1,203 @@
+/** New wording for a text whose parts look unlike: whatever was not touched keeps its look. */
+
+interface Run {
+  readonly text: string;
+}
+
+interface Paragraph {
+  readonly runs: readonly Run[];
+}
+
+/** Where a character of the earlier text stands. */
+interface Place {
+  readonly paragraph: number;
+  readonly run: number;
+  readonly line: number;
+}
+
+interface Line {
+  readonly text: string;
+  /** One for each character. An empty line has one, too. */
+  readonly places: readonly Place[];
+  /** Parts it from the next line of the same paragraph. */
+  readonly lineBreak?: Place;
+}
+
+interface Piece extends Run {
+  readonly place: Place;
+}
+
+/** Words and numbers as wholes, and any other character by itself. */
+const TOKEN = /[\p{Script=Latin}\p{M}]+|\p{N}+|./gsu;
+/** People are typing meanwhile. */
+const MOST_PAIRS = 4_000_000;
+const START: Place = { paragraph: 0, run: 0, line: 0 };
+
+/**
+ * Words look like those in whose place they stand. A new line looks like the one above it, but right below the first, which
+ * tends to be a heading, like the next. A paragraph with no change is answered as it is.
+ */
+export function retypedText<Text extends Paragraph>(earlier: readonly Text[], text: string): Text[] {
+  const before = linesOf(earlier);
+  const lines = text.split(/\r?\n/);
+  const places = placesOfNewLines(placesOfLines(before, lines), lines);
+  const paragraphs: Piece[][] = [];
+  for (const [at, line] of lines.entries()) {
+    const own = places[at] ?? [START];
+    const above = places[at - 1]?.at(-1);
+    const lineBreak = above && own[0]?.line === above.line + 1 ? before[above.line]?.lineBreak : undefined;
+    if (lineBreak) paragraphs.at(-1)?.push({ text: "\n", place: lineBreak }, ...piecesOf(line, own));
+    else paragraphs.push(piecesOf(line, own));
+  }
+  return paragraphs.map((pieces) => {
+    const paragraph = pieces[0]?.place.paragraph ?? 0;
+    const source = earlier[paragraph];
+    const isSame =
+      pieces.every(({ place }) => place.paragraph === paragraph) &&
+      source &&
+      wordsOf(source) === wordsOf({ runs: pieces });
+    if (isSame) return source;
+    const runs = pieces.map(({ text, place }) => ({ ...earlier[place.paragraph]?.runs[place.run], text }));
+    return { ...source, runs } as unknown as Text;
+  });
+}
+
+const wordsOf = ({ runs }: Paragraph) => runs.map(({ text }) => text).join("");
+
+function linesOf(paragraphs: readonly Paragraph[]): Line[] {
+  const lines: Line[] = [];
+  for (const [paragraph, { runs }] of paragraphs.entries()) {
+    let [text, places]: [string, Place[]] = ["", []];
+    const end = (lineBreak?: Place) => {
+      if (places.length === 0) places.push({ paragraph, run: 0, line: lines.length });
+      lines.push({ text, places, ...(lineBreak && { lineBreak }) });
+      [text, places] = ["", []];
+    };
+    for (const [run, { text: words }] of runs.entries()) {
+      for (const [at, part] of words.split("\n").entries()) {
+        if (at > 0) end({ paragraph, run, line: lines.length });
+        const place = { paragraph, run, line: lines.length };
+        text += part;
+        for (let count = part.length; count > 0; count--) places.push(place);
+      }
+    }
+    end();
+  }
+  return lines;
+}
+
+function piecesOf(line: string, places: readonly Place[]): Piece[] {
+  const starts = [...places.keys()].filter((at) => {
+    const [place, previous] = [places[at], places[at - 1]];
+    return place?.run !== previous?.run || place?.paragraph !== previous?.paragraph;
+  });
+  return starts.map((start, index) => ({ text: line.slice(start, starts[index + 1]), place: places[start] ?? START }));
+}
+
+type KnownPlaces = readonly (Place | undefined)[];
+
+/** Lines without a change first, so that none of those goes with what was written elsewhere. */
+function placesOfLines(before: readonly Line[], lines: readonly string[]): KnownPlaces[] {
+  const texts = before.map(({ text }) => text);
+  const kept = keptAmong(texts, lines);
+  const places: KnownPlaces[] = [];
+  let next = 0;
+  while (places.length < lines.length) {
+    const at = places.length;
+    const same = kept[at];
+    if (same === undefined) {
+      const found = kept.findIndex((one, index) => index > at && one !== undefined);
+      const end = found < 0 ? lines.length : found;
+      places.push(...placesOfWords(before.slice(next, kept[end]), lines.slice(at, end)));
+    } else {
+      places.push(before[same]?.places ?? []);
+      next = same + 1;
+    }
+  }
+  return places;
+}
+
+/** For changed lines that stand where others did. */
+function placesOfWords(before: readonly Line[], lines: readonly string[]): KnownPlaces[] {
+  const earlier = before.flatMap(({ text, places }, line) => [
+    ...(line > 0 ? [{ text: "\n", places: [] }] : []),
+    ...Array.from(text.matchAll(TOKEN), ({ 0: word, index }) => ({
+      text: word,
+      places: places.slice(index, index + word.length),
+    })),
+  ]);
+  const tokens = lines.join("\n").match(TOKEN) ?? [];
+  const texts = earlier.map(({ text }) => text);
+  const kept = keptAmong(texts, tokens);
+  /** Where what each stands in the place of ends. */
+  const ends: number[] = [];
+  for (let at = tokens.length - 1; at >= 0; at--) ends[at] = kept[at] ?? ends[at + 1] ?? earlier.length;
+  let next = 0;
+  const places: (Place | undefined)[][] = [[]];
+  for (const [at, token] of tokens.entries()) {
+    const [same, end = 0] = [kept[at], ends[at]];
+    if (token === "\n") {
+      places.push([]);
+      const lineEnd = same ?? texts.indexOf("\n", next);
+      next = lineEnd < 0 || lineEnd > end ? end : lineEnd + 1;
+    } else if (same === undefined) {
+      const replaced = next < end ? earlier[next]?.places[0] : undefined;
+      places.at(-1)?.push(...Array.from({ length: token.length }, () => replaced));
+    } else {
+      places.at(-1)?.push(...(earlier[same]?.places ?? []));
+      next = same + 1;
+    }
+  }
+  return places;
+}
+
+function placesOfNewLines(places: readonly KnownPlaces[], lines: readonly string[]): Place[][] {
+  const firsts = places.map((line) => line.find((place) => place !== undefined));
+  let above: Place | undefined;
+  return lines.map((line, at) => {
+    const below = firsts.find((place, index) => index > at && place !== undefined);
+    let latest = firsts[at] ?? (at === 1 ? below : undefined) ?? above ?? below ?? START;
+    const own = Array.from({ length: Math.max(1, line.length) }, (_, index) => {
+      latest = places[at]?.[index] ?? latest;
+      return latest;
+    });
+    above = latest;
+    return own;
+  });
+}
+
+/** For each of the later texts, where the earlier ones have the same, in their order and as much as can be. */
+function keptAmong(earlier: readonly string[], later: readonly string[]): (number | undefined)[] {
+  const shorter = Math.min(earlier.length, later.length);
+  let start = 0;
+  while (start < shorter && earlier[start] === later[start]) start++;
+  let end = 0;
+  while (end < shorter - start && earlier.at(-1 - end) === later.at(-1 - end)) end++;
+  const kept = later.map((_, at) => {
+    if (at < start) return at;
+    return at >= later.length - end ? at + earlier.length - later.length : undefined;
+  });
+  const [rows, columns] = [earlier.length - start - end, later.length - start - end];
+  if (rows * columns > MOST_PAIRS) return kept;
+  const width = columns + 1;
+  /** How much the rest of both can share, from each pair on. */
+  const most = new Uint32Array((rows + 1) * width);
+  const withPair = (row: number, column: number) => {
+    const text = earlier[start + row] ?? "";
+    return text === later[start + column] ? (most[(row + 1) * width + column + 1] ?? 0) + text.length : -1;
+  };
+  for (let row = rows - 1; row >= 0; row--) {
+    for (let column = columns - 1; column >= 0; column--) {
+      const at = row * width + column;
+      most[at] = Math.max(most[at + width] ?? 0, most[at + 1] ?? 0, withPair(row, column));
+    }
+  }
+  let [row, column] = [0, 0];
+  while (row < rows && column < columns) {
+    const at = row * width + column;
+    if (withPair(row, column) === most[at]) kept[start + column++] = start + row++;
+    else if (most[at + 1] === most[at]) column++;
+    else row++;
+  }
+  return kept;
+}
