@@ -328,7 +328,7 @@ test("the first record behind a frozen heading stays in sight while one types in
   });
   const before = `<sheetViews><sheetView workbookViewId="0"><pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/></sheetView></sheetViews>`;
   const bytes = smallWorkbook([{ before, rows: rows.join("") }]);
-  const { page, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
   const place = page.getByRole("textbox", { name: "名称框" });
   const press = async (key: string, cell: string) => {
@@ -350,6 +350,9 @@ test("the first record behind a frozen heading stays in sight while one types in
   await press("ControlOrMeta+ArrowDown", "A60");
   await press("ControlOrMeta+Home", "A7");
   await press("ArrowDown", "A8");
+  await clickFirst();
+  // A jump to another column leaves the rows where they are.
+  for (const cell of ["AZ12", "A12"]) await goTo(cell);
   await clickFirst();
   expect(problems).toEqual([]);
   await close();

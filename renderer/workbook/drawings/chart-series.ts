@@ -28,6 +28,8 @@ export interface ChartLayout {
 }
 
 export interface DetectedChartData extends ChartLayout {
+  /** How many cells name each series. */
+  readonly headerRows: number;
   readonly categories: readonly string[];
   readonly series: readonly DetectedSeries[];
 }
@@ -38,6 +40,21 @@ const isEmpty = (cell: Cell) => cell === null || cell === undefined || cell === 
 
 function isNumeric(cell: Cell): boolean {
   return typeof cell === "number" || (typeof cell === "string" && cell.trim() !== "" && Number.isFinite(Number(cell)));
+}
+
+const isWord = (cell: Cell) => !isEmpty(cell) && !isNumeric(cell);
+
+const LETTERS = /^[^#]*\p{L}/u;
+
+/**
+ * Whether the first of the rows names the series as well, as an item beside a department does. A month in which nothing has
+ * been sold yet is one like the others.
+ */
+function goesOnNaming([row = [], ...others]: readonly (readonly Cell[])[]): boolean {
+  const [heading, ...cells] = row;
+  const hasDigit = (cell: Cell) => /\d/.test(textOf(cell));
+  if (!isWord(heading) || hasDigit(heading) || cells.some(isNumeric) || others.length === 0) return false;
+  return cells.some((cell) => LETTERS.test(textOf(cell))) || others.every(([cell]) => hasDigit(cell));
 }
 
 const textOf = (cell: Cell) => (isEmpty(cell) ? "" : String(cell)).slice(0, MAX_TEXT);
@@ -56,12 +73,13 @@ export function detectChartSeries(
   const byRow = known.byRow ?? (width > 1 && block.length <= width);
   const rows = byRow ? Array.from({ length: width }, (_, at) => block.map((row) => row[at])) : block;
   const [first = []] = rows;
-  const isWord = (cell: Cell) => !isEmpty(cell) && !isNumeric(cell);
   const hasEmptyCorner = first.length > 1 && isEmpty(first[0]) && !first.slice(1).some(isEmpty);
   const hasHeaderRow =
     rows.length > 1 &&
     (known.hasHeaderRow ?? (hasEmptyCorner || (first.length > 1 ? first.slice(1) : first).some(isWord)));
-  const data = rows.slice(hasHeaderRow ? 1 : 0, (hasHeaderRow ? 1 : 0) + MAX_CATEGORIES);
+  let headerRows = hasHeaderRow ? 1 : 0;
+  while (byRow && hasHeaderRow && goesOnNaming(rows.slice(headerRows))) headerRows++;
+  const data = rows.slice(headerRows, headerRows + MAX_CATEGORIES);
   if (data.length === 0) return undefined;
   const hasCategoryColumn =
     first.length > 1 &&
@@ -72,46 +90,47 @@ export function detectChartSeries(
   const series: DetectedSeries[] = [];
   for (let column = hasCategoryColumn ? 1 : 0; column < first.length && series.length < MAX_SERIES; column++) {
     if (!data.some((row) => isNumeric(row[column]))) continue;
-    const name = (hasHeaderRow && textOf(first[column])) || `Series ${series.length + 1}`;
+    const names = rows.slice(0, headerRows).map((row) => textOf(row[column]));
+    const name = names.join(" ").trim().slice(0, MAX_TEXT) || `Series ${series.length + 1}`;
     series.push({ name, values: data.map((row) => chartValue(row[column])), column });
   }
   if (series.length === 0) return undefined;
   const categories = data.map(([cell], at) => (hasCategoryColumn ? textOf(cell) : String(at + 1)));
-  return { byRow, hasHeaderRow, hasCategoryColumn, categories, series };
+  return { byRow, hasHeaderRow, headerRows, hasCategoryColumn, categories, series };
 }
 
 /** The cells of one column of the block, its header left out, where they stand on the sheet. */
 export function columnArea(
   area: CellArea,
-  { byRow, hasHeaderRow, categories }: DetectedChartData,
+  { byRow, headerRows, categories }: DetectedChartData,
   column: number,
 ): CellArea {
-  const skipped = hasHeaderRow ? 1 : 0;
-  const last = skipped + categories.length - 1;
+  const last = headerRows + categories.length - 1;
   const { startRow, startColumn } = area;
   return byRow
     ? {
         startRow: startRow + column,
         endRow: startRow + column,
-        startColumn: startColumn + skipped,
+        startColumn: startColumn + headerRows,
         endColumn: startColumn + last,
       }
     : {
-        startRow: startRow + skipped,
+        startRow: startRow + headerRows,
         endRow: startRow + last,
         startColumn: startColumn + column,
         endColumn: startColumn + column,
       };
 }
 
-/** The cell above a column of the block, where the series is named. */
+/** The cells before a column of the block, where the series is named. */
 export function headerArea(
   { startRow, startColumn }: CellArea,
-  { byRow, hasHeaderRow }: DetectedChartData,
+  { byRow, headerRows }: DetectedChartData,
   column: number,
 ): CellArea | undefined {
-  if (!hasHeaderRow) return undefined;
-  return byRow ? cellArea(startRow + column, startColumn) : cellArea(startRow, startColumn + column);
+  if (headerRows === 0) return undefined;
+  if (!byRow) return cellArea(startRow, startColumn + column);
+  return { ...cellArea(startRow + column, startColumn), endColumn: startColumn + headerRows - 1 };
 }
 
 /** "'Sales 2024'!$B$2:$B$9", as charts and sparklines name their cells. */

@@ -43,6 +43,53 @@ test.each([
   expect(new Set(series.map(({ categoriesRef }) => categoriesRef))).toEqual(new Set([reference(categories)]));
 });
 
+test.each([
+  {
+    what: "items",
+    rows: [
+      ["部门", "科目", "收入", "支出"],
+      ["销售", "", 5, 3],
+      ["", "差旅", 1, 2],
+    ],
+    names: ["销售", "差旅"],
+  },
+  {
+    what: "items of subtotals",
+    rows: [
+      ["部门", "科目", "1月", "2月"],
+      ["销售小计", "", 5, 3],
+    ],
+    names: ["销售小计"],
+  },
+  {
+    what: "a month without sales",
+    rows: [
+      ["部门", "1月", "2月", "3月"],
+      ["销售", "", 5, 3],
+    ],
+    names: ["销售"],
+    first: "B",
+  },
+  {
+    what: "a region without sales",
+    rows: [
+      ["部门", "华北", "华东", "华南"],
+      ["销售", "", 5, 3],
+    ],
+    names: ["销售"],
+    first: "B",
+  },
+])("of rows with $what in their second column, it is a point only where it can have a figure", (given) => {
+  const { rows, names, first = "C" } = given;
+  const area = { startRow: 0, endRow: rows.length - 1, startColumn: 0, endColumn: 3 };
+  const place = { id: "new", sheetId: "s", sheetName: "Data", chartType: "line", others: [] } as const;
+  const series = buildChartVisual({ ...place, area, values: rows, formatAt: () => undefined })?.chart?.series ?? [];
+  expect(series.map(({ name }) => name)).toEqual(names);
+  expect(series[0]?.valuesRef).toBe(`'Data'!$${first}$2:$D$2`);
+  expect(series[0]?.categoriesRef).toBe(`'Data'!$${first}$1:$D$1`);
+  expect(series[0]?.nameRef).toBe(first === "C" ? "'Data'!$A$2:$B$2" : "'Data'!$A$2");
+});
+
 test.each(['yyyy"年"m"月"d"日"', "[$-804]aaaa;@", "m/d/yy h:mm"])(
   "days shown as %s name the points of a chart",
   (format) => {

@@ -28,12 +28,13 @@ export function isCellInSight(sheet: FWorksheet, row: number, column: number): b
   );
 }
 
-/** Brings the cell in sight, with one row above it. */
+/** Brings the cell in sight, with one row above it. A row or column that is in sight stays where it is. */
 export async function scrollCellIntoView(sheet: FWorksheet, row: number, column: number): Promise<void> {
   const scroll = ++newestScroll;
   const seen = visibleRange(sheet);
   const { isRowFrozen, isColumnFrozen } = frozenAt(sheet, row, column);
-  const wantedTop = seen && isRowFrozen ? seen.startRow : Math.max(0, row - 1);
+  const isRowSeen = seen && (isRowFrozen || (row >= seen.startRow && row < seen.endRow));
+  const wantedTop = isRowSeen ? seen.startRow : Math.max(0, row - 1);
   const isColumnSeen = seen && (isColumnFrozen || (column >= seen.startColumn && column < seen.endColumn));
   let target = { row: wantedTop, column: isColumnSeen ? seen.startColumn : column };
   let before: { readonly row: number; readonly column: number } | undefined;

@@ -24,7 +24,7 @@ import { locateSource, readSource, type SourceCells } from "./source-cells.ts";
 
 export interface SeriesCells {
   readonly name: string;
-  /** The cell that holds the name. */
+  /** The cells that hold the name. */
   readonly nameRef?: string | undefined;
   readonly valuesRef: string;
   readonly categoriesRef: string;
@@ -63,6 +63,8 @@ function wholeRunning(byRow: boolean, series: readonly Located[]): WholeChart | 
   if (!first?.values || !values) return undefined;
   const { sheetId } = first.values;
   const { startRow, endRow } = values;
+  const hasHeaderRow = series.some(({ name }) => name);
+  const firstRow = Math.min(startRow, ...series.flatMap(({ name }) => areaOf(name)?.startRow ?? []));
   const isLine = (area: CellArea | undefined) =>
     area?.startColumn === area?.endColumn && area?.startRow === startRow && area.endRow === endRow;
   const fits = (one: Located) => {
@@ -75,13 +77,12 @@ function wholeRunning(byRow: boolean, series: readonly Located[]): WholeChart | 
       (labels && categories
         ? isSameArea(labels, categories) && isLine(labels) && labels.startColumn < cells.startColumn
         : labels === categories) &&
-      (!name || isSameArea(name, { ...cells, startRow: startRow - 1, endRow: startRow - 1 }))
+      (!name || isSameArea(name, { ...cells, startRow: firstRow, endRow: startRow - 1 }))
     );
   };
   if (!series.every(fits)) return undefined;
-  const hasHeaderRow = series.some(({ name }) => name);
   const columns = [categories, ...series.map((one) => areaOf(one.values))].flatMap((area) => area?.startColumn ?? []);
-  const areas = areasOf(columns, hasHeaderRow ? startRow - 1 : startRow, endRow);
+  const areas = areasOf(columns, firstRow, endRow);
   return {
     sheetId,
     areas: byRow ? areas.map(turned) : areas,
