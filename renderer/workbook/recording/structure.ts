@@ -171,16 +171,18 @@ function rowOps({ workbook }: Recording, rows: Lines<IRowData>): StructuralOp[] 
     const style = workbook.getStyles().get(row?.s);
     return [
       ...(row?.h ? spans(+key, +key, { kind: "set-row-size", size: points(row.h) }) : []),
-      ...(row && "hd" in row ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
+      ...(row?.hd !== undefined ? spans(+key, +key, { kind: "set-rows-hidden", hidden: row.hd === 1 }) : []),
       ...(style ? spans(+key, +key, { kind: "set-row-style", style: gridStyleToEdit(style) }) : []),
     ];
   });
   return [...ops, ...outlineOps("row", rows)];
 }
 
-/** Lines that come in bring their data by their place among themselves. */
-function placed<Line>(lines: Lines<Line> | undefined, start: number): Lines<Line> {
-  return Object.fromEntries(Object.entries(lines ?? {}).map(([key, line]) => [start + Number(key), line]));
+/** Lines that come in bring their data by their place among themselves. They are in sight unless it says otherwise. */
+function placed<Line extends IRowData | IColumnData>(lines: Lines<Line> | undefined, start: number): Lines<Line> {
+  return Object.fromEntries(
+    Object.entries(lines ?? {}).map(([key, line]) => [start + Number(key), { ...line, hd: line?.hd || undefined }]),
+  );
 }
 
 function columnOps(recording: Recording, columns: Lines<IColumnData>): StructuralOp[] {
@@ -189,7 +191,7 @@ function columnOps(recording: Recording, columns: Lines<IColumnData>): Structura
     const style = recording.workbook.getStyles().get(column?.s);
     return [
       ...(column?.w ? spans(+key, +key, { kind: "set-col-size", size: unitsOf(column.w) }) : []),
-      ...(column && "hd" in column ? spans(+key, +key, { kind: "set-cols-hidden", hidden: column.hd === 1 }) : []),
+      ...(column?.hd !== undefined ? spans(+key, +key, { kind: "set-cols-hidden", hidden: column.hd === 1 }) : []),
       ...(style ? spans(+key, +key, { kind: "set-col-style", style: gridStyleToEdit(style) }) : []),
     ];
   });
@@ -210,13 +212,18 @@ export const STRUCTURE_RECORDERS: readonly NamedRecorder[] = [
   // Rows and columns that a save took out of the file come back with all that they had.
   recorderOf<IInsertRowMutationParams>(InsertRowMutation, ({ subUnitId, range, rowInfo }, recording) => {
     const rows = placed(rowInfo, range.startRow);
-    const ops = recording.takesOver ? rowOps(recording, rows) : outlineOps("row", rows);
+    const before = recording.workbook
+      .getSheetBySheetId(subUnitId)
+      ?.getRowManager()
+      .getRow(range.startRow - 1);
+    // A row that fits itself to its text goes on doing so.
+    const isSized = recording.takesOver || before?.ia === BooleanNumber.FALSE;
+    const ops = isSized ? rowOps(recording, rows) : outlineOps("row", rows);
     return append(recording, subUnitId, [...splices("insert", "row", range), ...ops]);
   }),
   recorderOf<IInsertColMutationParams>(InsertColMutation, ({ subUnitId, range, colInfo }, recording) => {
     const columns = placed(colInfo, range.startColumn);
-    const ops = recording.takesOver ? columnOps(recording, columns) : outlineOps("col", columns);
-    return append(recording, subUnitId, [...splices("insert", "col", range), ...ops]);
+    return append(recording, subUnitId, [...splices("insert", "col", range), ...columnOps(recording, columns)]);
   }),
   recorderOf<IRemoveRowsMutationParams>(RemoveRowMutation, ({ subUnitId, range }, recording) =>
     append(recording, subUnitId, splices("remove", "row", range)),

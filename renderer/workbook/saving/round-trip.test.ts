@@ -1,9 +1,10 @@
 import { CommandType, ICommandService } from "@univerjs/core";
 import { SetRangeValuesMutation } from "@univerjs/sheets";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { cellsOf, sheetXml, windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installFileNames, installFileNotes, installSheetFeatures } from "../features/index.ts";
+import { openLoaded } from "../loader/testing/open-loaded.ts";
 import { buildSavePayload } from "./payload.ts";
 import { openInGrid } from "./testing/file-in-grid.ts";
 
@@ -231,6 +232,25 @@ test("a number format of a whole column is one change, and one of its cells stay
   expect(book.payload().structuralOps).toMatchObject([{ kind: "set-col-style", start: 1, end: 1 }]);
   expect(book.payload().edits.map(({ row }) => row)).toEqual([0, 1, 2, 3, 4]);
   expect(data?.columnWidths).toHaveLength(1);
+});
+
+test("lines that come in are as wide and high as their neighbour, also in the file", async () => {
+  const sized = '<row r="1" ht="40" customHeight="1"><c r="A1"><v>1</v></c></row>';
+  const cols = '<cols><col min="1" max="1" width="30" customWidth="1"/></cols>';
+  const book = await openLoaded(smallWorkbook([{ rows: sized + row(2, cell("A2", 2)), before: cols }]));
+  book.sheet.insertColumnsAfter(0, 1);
+  book.sheet.insertRowsAfter(0, 1);
+  book.sheet.insertRowsAfter(2, 1);
+  const saved = await book.save();
+  expect(saved.file.sheets[0]?.columnWidths.map(({ endColumn, width }) => [endColumn, width])).toEqual([
+    [0, 30],
+    [1, 30],
+  ]);
+  expect(windowOf(saved).rows.map(({ row, height }) => [row, Math.round(height ?? 0)])).toEqual([
+    [0, 40],
+    [1, 40],
+  ]);
+  vi.unstubAllGlobals();
 });
 
 test("the fill of a whole row is the row's own, over the format of a column that it crosses", async () => {
