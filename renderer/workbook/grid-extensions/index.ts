@@ -9,3 +9,4 @@ export { type CrossHighlightTracker, createCrossHighlightTracker } from "./highl
 export { installGridExtensions } from "./install.ts";
 export { numberWithin } from "./rendering/narrow-numbers.ts";
 export { computeRuleFormulas } from "./rules/rule-formulas.ts";
+export { followRecords } from "./tables/growing-references.ts";

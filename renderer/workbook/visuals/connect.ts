@@ -5,6 +5,7 @@ import type { GridRuntime } from "../grid/index.ts";
 import type { ViewContext } from "../view/index.ts";
 import { renewCharts } from "./data/chart-sync.ts";
 import { followCells } from "./data/follow-cells.ts";
+import { growCharts } from "./data/grown-charts.ts";
 import { followSurface } from "./layer/surface.ts";
 import { refreshVisuals, selectVisual, visualStore } from "./layer/visual-store.ts";
 import { followObjectPaste } from "./object-clipboard.ts";
@@ -63,6 +64,7 @@ export function connectVisuals(runtime: GridRuntime, view: ViewContext, host: Vi
     if (surface) void ended(renewCharts(view));
   });
   followCells(runtime, view);
+  growCharts(runtime, view);
   hidePictureNames(runtime, view);
   const { api } = runtime;
   const leave = () => leaveVisual(host.focusGrid);

@@ -4,6 +4,7 @@
  */
 import { type ICellData, type IRange, type IUndoRedoItem, ObjectMatrix } from "@univerjs/core";
 import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-formula";
+import { getOrCreate } from "../../../../shared/index.ts";
 import { type CellArea, parseArea } from "../../../../shared/workbook/index.ts";
 import {
   cornersOf,
@@ -15,7 +16,7 @@ import {
   sheetNameMatches,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasToCompute } from "../../formulas/index.ts";
-import { type GridRuntime, targetOf } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, targetOf } from "../../grid/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 import { rulesGrown } from "../rules/grown-rules.ts";
 import { joinStep, writeAlong } from "./writing-steps.ts";
@@ -63,6 +64,18 @@ function namesGrown({ univer }: GridRuntime, unitId: string, growth: Growth) {
   return { redos: grown.map(({ after }) => mutation(after)), undos: grown.map(({ before }) => mutation(before)) };
 }
 
+/** `grow` gives a reference as it is with the new records. */
+type Follower = (step: IUndoRedoItem, state: LazyWorkbook, grow: (reference: string) => string) => void;
+
+const followers = new WeakMap<GridRuntime["univer"], Set<Follower>>();
+
+/** For what knows of the grid while the grid knows nothing of it, such as charts. */
+export function followRecords({ univer }: GridRuntime, follower: Follower): Disposer {
+  const all = getOrCreate(followers, univer, () => new Set());
+  all.add(follower);
+  return () => void all.delete(follower);
+}
+
 /** As a part of the step that has put the records there. */
 export function growReferences(runtime: GridRuntime, state: LazyWorkbook, step: IUndoRedoItem, growth: Growth): void {
   const workbook = runtime.api.getWorkbook(step.unitID);
@@ -96,6 +109,8 @@ export function growReferences(runtime: GridRuntime, state: LazyWorkbook, step: 
       });
       writeAlong(runtime, { step, sheet }, cells);
     }
+    for (const follow of followers.get(runtime.univer) ?? [])
+      follow(step, state, (reference) => grownFormula(reference, "", growth));
   } finally {
     state.flags.appliesPlan = appliesPlan;
   }

@@ -30,6 +30,7 @@ import {
   type Disposer,
   type GridRuntime,
   hasContent,
+  historyOf,
   inReverse,
   refuseCommand,
   runMutation,
@@ -198,8 +199,12 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
     const { area, totalsRows } = table;
     if (isSheetProtected(state, sheet.getSheetId())) return false;
     const row = area.endRow - totalsRows + 1;
-    if (totalsRows > 0) sheet.insertRowsBefore(row, 1);
-    else {
+    if (totalsRows > 0) {
+      sheet.insertRowsBefore(row, 1);
+      const step = historyOf(runtime).topOf(targetOf(sheet).unitId);
+      const records = { ...table, area: { ...area, endRow: row - 1 }, totalsRows: 0 };
+      if (step) growReferences(runtime, state, step, { table: records, rows: 1 });
+    } else {
       const isFree =
         row < sheet.getMaxRows() &&
         !columnsOf(area).some((column) => hasContent(sheet.getSheet().getCellRaw(row, column))) &&

@@ -49,6 +49,7 @@ const isOn = (line: Nullable<{ readonly s?: number }>) => line?.s === 1;
 export function cellCss(style: IStyleData, type: Nullable<CellValueType>): CSSProperties {
   const lines = [isOn(style.ul) && "underline", isOn(style.st) && "line-through"].filter(Boolean).join(" ");
   const isNumber = type === CellValueType.NUMBER;
+  const isWrapped = style.tb === WrapStrategy.WRAP;
   return {
     fontFamily: style.ff ? `"${fileFontFamily(style.ff).replace(/["\\]/g, "")}", sans-serif` : undefined,
     fontSize: `${style.fs ?? 11}pt`,
@@ -59,7 +60,9 @@ export function cellCss(style: IStyleData, type: Nullable<CellValueType>): CSSPr
     background: style.bg?.rgb || undefined,
     textAlign: HORIZONTAL[style.ht ?? HorizontalAlign.UNSPECIFIED] ?? (isNumber ? "right" : "left"),
     verticalAlign: VERTICAL[style.vt ?? VerticalAlign.UNSPECIFIED] ?? "bottom",
-    whiteSpace: style.tb === WrapStrategy.WRAP ? "pre-wrap" : "pre",
+    whiteSpace: isWrapped ? "pre-wrap" : "pre",
+    // Chinese characters would touch the line above them where a page is shrunk.
+    lineHeight: isWrapped ? 1.2 : 1,
     paddingLeft: style.pd?.l ? `${style.pd.l}px` : undefined,
     borderTop: edge(style.bd?.t),
     borderBottom: edge(style.bd?.b),

@@ -40,6 +40,6 @@ export function CellText({ cell, style, width, before, after }: CellTextProps): 
   const [paddingLeft, paddingRight] =
     align === HorizontalAlign.CENTER ? [Math.max(0, left - right), Math.max(0, right - left)] : [0, 0];
   return (
-    <div style={{ overflow: "clip", marginLeft: -left, marginRight: -right, paddingLeft, paddingRight }}>{shown}</div>
+    <div style={{ overflowX: "clip", marginLeft: -left, marginRight: -right, paddingLeft, paddingRight }}>{shown}</div>
   );
 }

@@ -51,7 +51,7 @@ body { margin: 0; print-color-adjust: exact; }
 table { border-collapse: collapse; table-layout: fixed; width: 0; }
 .across + .across { break-before: page; }
 tr { break-inside: avoid; }
-td { overflow: visible; padding: 0 2px; line-height: 1.2; }
+td { overflow: visible; padding: 0 2px; }
 .object { break-inside: avoid; position: absolute; z-index: 1; font-weight: normal; white-space: normal; }
 .object > div { position: absolute; }
 .object > div > * { height: 100%; }
