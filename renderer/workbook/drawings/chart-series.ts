@@ -50,11 +50,11 @@ const LETTERS = /^[^#]*\p{L}/u;
  * Whether the first of the rows names the series as well, as an item beside a department does. A month in which nothing has
  * been sold yet is one like the others.
  */
-function goesOnNaming([row = [], ...others]: readonly (readonly Cell[])[]): boolean {
+function goesOnNaming([row = [], next]: readonly (readonly Cell[])[]): boolean {
   const [heading, ...cells] = row;
   const hasDigit = (cell: Cell) => /\d/.test(textOf(cell));
-  if (!isWord(heading) || hasDigit(heading) || cells.some(isNumeric) || others.length === 0) return false;
-  return cells.some((cell) => LETTERS.test(textOf(cell))) || others.every(([cell]) => hasDigit(cell));
+  if (!isWord(heading) || hasDigit(heading) || cells.some(isNumeric) || !next) return false;
+  return cells.some((cell) => LETTERS.test(textOf(cell))) || hasDigit(next[0]);
 }
 
 const textOf = (cell: Cell) => (isEmpty(cell) ? "" : String(cell)).slice(0, MAX_TEXT);
