@@ -3,9 +3,16 @@ import { DocSimpleSkeleton, Documents, FontCache, Text } from "@univerjs/engine-
 
 let isPatched = false;
 
+function hasOneLine(text: Documents): boolean {
+  const [page, ...pages] = text.getSkeleton()?.getSkeletonData()?.pages ?? [];
+  const lines = page?.sections.flatMap(({ columns }) => columns.flatMap((column) => column.lines)) ?? [];
+  return pages.length === 0 && lines.length === 1;
+}
+
 /**
  * A text that is taller than its cell shows its beginning. Under middle and bottom alignment the grid would push its
- * first lines out of the cell, and show the middle or the end.
+ * first lines out of the cell, and show the middle or the end. A single line that hardly fits, as of a font with tall lines,
+ * keeps its baseline where its neighbours have theirs.
  */
 export function patchVerticalAlign(): void {
   if (isPatched) return;
@@ -14,7 +21,8 @@ export function patchVerticalAlign(): void {
   Reflect.set(Documents.prototype, "_verticalHandler", function (this: Documents, ...args: unknown[]): number {
     const offset = offsetOf.apply(this, args);
     const [, paddingTop] = args;
-    return offset >= 0 ? offset : typeof paddingTop === "number" ? paddingTop : 0;
+    if (offset >= 0 || hasOneLine(this)) return offset;
+    return typeof paddingTop === "number" ? paddingTop : 0;
   });
   const draw = Text.drawWith;
   Text.drawWith = function (this: typeof Text, context, props, given) {
@@ -23,7 +31,6 @@ export function patchVerticalAlign(): void {
     const layout = given ?? new DocSimpleSkeleton(text, fontStyle, Boolean(warp), width, Number.POSITIVE_INFINITY);
     const lines = layout.calculate();
     const [first] = lines;
-    // A single line that hardly fits keeps its baseline where its neighbours have theirs.
     if (!first || lines.length < 2 || layout.getTotalHeight() <= height) return draw.call(this, context, props, layout);
     // Letters that another font must lend may stand out above the line.
     const { actualBoundingBoxAscent } = FontCache.getMeasureText(first.text, fontStyle);
