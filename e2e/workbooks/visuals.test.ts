@@ -48,7 +48,12 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
   await page.mouse.down();
   await page.mouse.move(before.x + 20, before.y + 120, { steps: 4 });
   await page.mouse.up();
-  await expect.poll(async () => Math.round(((await chart.boundingBox())?.y ?? 0) - before.y)).toBe(100);
+  const moved = async () => Math.round(((await chart.boundingBox())?.y ?? 0) - before.y);
+  await expect.poll(moved).toBe(100);
+  await page.keyboard.press("ControlOrMeta+z");
+  await expect.poll(moved).toBe(0);
+  await page.keyboard.press("ControlOrMeta+y");
+  await expect.poll(moved).toBe(100);
 
   await page.getByRole("tab", { name: "图表" }).click();
   await press("标题");
@@ -243,6 +248,11 @@ test("what is typed after inserting a text box is its text, and a note stays the
   await page.keyboard.type("2");
   const { file } = await save();
   expect(file.visuals.map((visual) => visual.text)).toEqual(["说明1\n2"]);
+  await goTo("E12");
+  await press("文本框");
+  await page.getByRole("textbox", { name: "形状中的文字" }).waitFor();
+  // One without a text has none in the file.
+  expect((await save()).file.visuals.map((visual) => visual.text)).toEqual(["说明1\n2", undefined]);
 
   await goTo("B2");
   await press("新建批注");

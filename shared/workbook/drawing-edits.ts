@@ -133,6 +133,8 @@ const newChart = chartOptions.extend({
   valueAxis: axisBoundsSchema.optional(),
   blanks: z.enum(["zero", "span"]).optional(),
   drawsHidden: optionalFlag,
+  /** The line of a combination has a value axis of its own. */
+  secondaryAxis: optionalFlag,
 });
 
 const newShape = z.strictObject({

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { areaAround, type CellArea, parseArea } from "../../../shared/workbook/index.ts";
-import { buildChartVisual } from "./chart-visual.ts";
+import { buildChartVisual, secondaryAxisOf } from "./chart-visual.ts";
 import { markedLines } from "./marked-lines.ts";
 
 const ROWS = [
@@ -124,4 +124,16 @@ test("a new chart stands below those that are there", () => {
     [16, 31],
     [32, 47],
   ]);
+});
+
+test.each([
+  { what: "shares beside amounts", line: [0.11, 0.4], numberFormat: "0.0%", expected: true },
+  { what: "amounts of another size", line: [5000, 9000], numberFormat: "0", expected: true },
+  { what: "amounts of a like size", line: [50, 90], numberFormat: "0", expected: false },
+])("the line of a combination has an axis of its own for $what: $expected", ({ line, numberFormat, expected }) => {
+  const series = [
+    { values: [10, 20], numberFormat: "0" },
+    { values: line, numberFormat },
+  ];
+  expect(secondaryAxisOf("combo", series).secondaryYAxis !== undefined).toBe(expected);
 });

@@ -1,4 +1,4 @@
-import { compact } from "../../../shared/index.ts";
+import { compact, maxOf } from "../../../shared/index.ts";
 import type {
   CellArea,
   ChartSeries,
@@ -29,6 +29,27 @@ const PLOTS: Readonly<Record<ChartKind, Pick<ChartSummary, "chartTypes" | "barDi
 
 export function plotsOfKind(kind: ChartKind): Pick<ChartSummary, "chartTypes" | "barDirection"> {
   return PLOTS[kind];
+}
+
+/** As many times larger or smaller, one series makes a flat line of another on the same axis. */
+export const OTHER_SCALE = 10;
+
+type Measured = Pick<ChartSeries, "values" | "numberFormat">;
+
+/** The line of a combination, its last series, gets an axis of its own when the columns are another kind of number. */
+export function secondaryAxisOf(kind: ChartKind, series: readonly Measured[]): Pick<ChartSummary, "secondaryYAxis"> {
+  const [line, columns] = [series.at(-1), series.slice(0, -1)];
+  if (kind !== "combo" || !line || columns.length === 0) return {};
+  const sizeOf = ({ values }: Measured) =>
+    maxOf(
+      values.map((value) => (typeof value === "number" ? Math.abs(value) : 0)),
+      0,
+    );
+  const isShare = ({ numberFormat = "" }: Measured) => numberFormat.includes("%");
+  const [size, others] = [sizeOf(line), maxOf(columns.map(sizeOf), 0)];
+  const isApart = size > 0 && others > 0 && (size / others > OTHER_SCALE || others / size > OTHER_SCALE);
+  if (!isApart && columns.every((one) => isShare(one) === isShare(line))) return {};
+  return { secondaryYAxis: { majorGridlines: false, hidden: false } };
 }
 
 const FRAME = { rows: 15, columns: 8 } as const;
@@ -90,6 +111,7 @@ export function chartVisual(
     anchor: given.anchor ?? (anchorCell ? anchor : clearOfCharts(anchor, others)),
     chart: withAutoTitle({
       ...PLOTS[chartType],
+      ...secondaryAxisOf(chartType, series),
       title: title ?? "",
       ...(title === undefined && { autoTitle: true }),
       series: chartType === "pie" || chartType === "doughnut" ? series.slice(0, 1) : series,

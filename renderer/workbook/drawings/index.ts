@@ -4,7 +4,7 @@ export { changeVisual } from "./change-visual.ts";
 export { type ChartBlock, chartCells } from "./chart-cells.ts";
 export { type ChartKind, EDITABLE_KINDS, isRoundKind, kindOfChart, linesOfCombo } from "./chart-kind.ts";
 export { absoluteReference, type ChartLayout, type DetectedChartData, detectChartSeries } from "./chart-series.ts";
-export { buildChartVisual, chartVisual, frameAt, plotsOfKind } from "./chart-visual.ts";
+export { buildChartVisual, chartVisual, frameAt, OTHER_SCALE, plotsOfKind, secondaryAxisOf } from "./chart-visual.ts";
 export { CHART_EXECUTORS, editOneChart } from "./charts.ts";
 export { dateCategories, dateLabel, formatsOf, withDateLabels } from "./date-labels.ts";
 export { editedChart } from "./edited-chart.ts";

@@ -49,7 +49,7 @@ function newSeries(series: ChartSeries): NewChart["series"][number] {
 
 function newChart(chart: ChartSummary): NewChart {
   const { title, legend, dataLabels, dataLabelPosition, dataLabelFormat, gridlines, gapWidthPct, holeSizePct } = chart;
-  const { autoTitle, axisTitles, grouping, valueAxis, blanks, drawsHidden } = chart;
+  const { autoTitle, axisTitles, grouping, valueAxis, blanks, drawsHidden, secondaryYAxis } = chart;
   return compact<NewChart>({
     chartType: chartTypeOf(chart),
     title: captionOf(title),
@@ -72,6 +72,7 @@ function newChart(chart: ChartSummary): NewChart {
     valueAxis,
     blanks,
     drawsHidden,
+    secondaryAxis: secondaryYAxis && !secondaryYAxis.hidden ? true : undefined,
   });
 }
 

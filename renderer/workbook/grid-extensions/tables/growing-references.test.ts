@@ -1,10 +1,13 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { cellsOf } from "../../../../xlsx-runtime/testing/saves.ts";
+import { ANCHOR } from "../../../../xlsx-runtime/testing/full-workbook.ts";
+import { cellsOf, savedAndReopened } from "../../../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { shownVisuals } from "../../drawings/index.ts";
 import { installFileNames } from "../../features/index.ts";
 import { installFormulaEngine } from "../../formulas/engine/install.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { followCalculation } from "../../saving/testing/shown-results.ts";
+import { growCharts } from "../../visuals/data/grown-charts.ts";
 import { growTables } from "./growing-tables.ts";
 
 afterEach(() => vi.unstubAllGlobals());
@@ -21,13 +24,17 @@ const grown = {
   B5: ["=SUM(Goods!B2:B3)+SUM(Goods!A2:D4)", "=SUM(Goods!B2:B3)+SUM(Goods!A2:D4)"],
 } as const;
 
-function book() {
+function book(totals: 0 | 1) {
   const records = ["pen", "ink", "pad"].map(
     (name, at) => `<row r="${at + 2}">${text(`A${at + 2}`, name)}<c r="B${at + 2}"><v>${(at + 1) * 10}</v></c></row>`,
   );
   const columns =
     '<tableColumns count="2"><tableColumn id="1" name="Name"/><tableColumn id="2" name="Price"/></tableColumns>';
-  const table = mainXml("table", columns, 'id="1" name="Goods" displayName="Goods" ref="A1:B4"');
+  const table = mainXml(
+    "table",
+    columns,
+    `id="1" name="Goods" displayName="Goods" ref="A1:B${4 + totals}" totalsRowCount="${totals}"`,
+  );
   const rule =
     '<conditionalFormatting sqref="A2:B4"><cfRule type="expression" priority="1"><formula>COUNTIF($A$2:$A$4,$A2)&gt;1</formula></cfRule></conditionalFormatting>';
   const list =
@@ -40,7 +47,7 @@ function book() {
     [
       {
         name: "Goods",
-        rows: `<row r="1">${text("A1", "Name")}${text("B1", "Price")}</row>${records.join("")}`,
+        rows: `<row r="1">${text("A1", "Name")}${text("B1", "Price")}</row>${records.join("")}${totals ? `<row r="5">${text("A5", "Total")}</row>` : ""}`,
         after: `${rule}<tableParts count="1"><tablePart r:id="rId1"/></tableParts>`,
         parts: [{ kind: "table", path: "xl/tables/table1.xml", content: table }],
       },
@@ -50,34 +57,62 @@ function book() {
   );
 }
 
-test("what takes in all records of a table takes in those that join it", async () => {
-  const { runtime, workbook, sheet, state, save } = await openLoaded(book(), installFormulaEngine);
-  installFileNames(runtime, state);
-  const dispose = growTables(runtime, { current: state });
-  const { settled } = followCalculation(runtime);
-  const orders = workbook.getSheetByName("Orders");
-  const formulas = () => Object.keys(grown).map((at) => orders?.getRange(at).getFormula());
-  const values = () => ["B1", "B2", "B3"].map((at) => orders?.getRange(at).getValue());
-  sheet.getRange("A5:B5").setValues([["cup", 40]]);
-  await settled();
-  expect(formulas()).toEqual(Object.values(grown).map(([, after]) => after));
-  expect(values()).toEqual([40, 5, 100]);
+const chart = {
+  sheetId: "sheet-2",
+  anchor: ANCHOR,
+  chart: {
+    chartType: "column" as const,
+    title: "",
+    series: [
+      {
+        ...{ name: "Price", values: [10, 20, 30], valuesRef: "Goods!$B$2:$B$4" },
+        ...{ categories: ["pen", "ink", "pad"], categoriesRef: "Goods!$A$2:$A$4" },
+      },
+    ],
+  },
+};
 
-  await workbook.undo();
-  await settled();
-  expect(formulas()).toEqual(Object.values(grown).map(([before]) => before));
-  await workbook.redo();
-  await settled();
-  expect(values()).toEqual([40, 5, 100]);
+test.each([0, 1] as const)(
+  "what takes in all records of a table takes in those that join it, above %i totals",
+  async (totals) => {
+    const { bytes } = await savedAndReopened(book(totals), { visualAdditions: [chart] });
+    const { runtime, workbook, sheet, state, save } = await openLoaded(bytes, installFormulaEngine);
+    installFileNames(runtime, state);
+    const dispose = growTables(runtime, { current: state });
+    growCharts(runtime, { gridRef: { current: runtime }, lazyWorkbookRef: { current: state } });
+    const { settled } = followCalculation(runtime);
+    const orders = workbook.getSheetByName("Orders");
+    const formulas = () => Object.keys(grown).map((at) => orders?.getRange(at).getFormula());
+    const charted = () => shownVisuals(state, "sheet-2")[0]?.chart?.series[0]?.valuesRef;
+    const values = () => ["B1", "B2", "B3"].map((at) => orders?.getRange(at).getValue());
+    if (totals) sheet.insertRowsBefore(4, 1);
+    sheet.getRange("A5:B5").setValues([["cup", 40]]);
+    await settled();
+    expect(formulas()).toEqual(Object.values(grown).map(([, after]) => after));
+    expect(values()).toEqual([40, 5, 100]);
+    expect(charted()).toBe("Goods!$B$2:$B$5");
 
-  const saved = await save(true);
-  expect(cellsOf(saved, "sheet-2")).toMatchObject(
-    Object.fromEntries(Object.entries(grown).map(([at, [, f]]) => [at, f])),
-  );
-  expect(saved.file.definedNames[0]?.formula).toBe("Goods!$B$2:$B$5");
-  const [goods, others] = saved.package.sheets.map(({ xml }) => String(xml.bytes));
-  expect(goods).toMatch(/sqref="A2:B5".*COUNTIF\(\$A\$2:\$A\$5,/s);
-  expect(others).toContain("Goods!$A$2:$A$5");
-  dispose();
-  runtime.univer.dispose();
-});
+    await workbook.undo();
+    await settled();
+    expect(charted()).toBe("Goods!$B$2:$B$4");
+    expect(formulas()).toEqual(Object.values(grown).map(([before]) => before));
+    await workbook.redo();
+    await settled();
+    expect(values()).toEqual([40, 5, 100]);
+
+    const saved = await save(true);
+    expect(cellsOf(saved, "sheet-2")).toMatchObject(
+      Object.fromEntries(Object.entries(grown).map(([at, [, f]]) => [at, f])),
+    );
+    expect(saved.file.visuals[0]?.chart?.series[0]).toMatchObject({
+      valuesRef: "Goods!$B$2:$B$5",
+      categoriesRef: "Goods!$A$2:$A$5",
+    });
+    expect(saved.file.definedNames[0]?.formula).toBe("Goods!$B$2:$B$5");
+    const [goods, others] = saved.package.sheets.map(({ xml }) => String(xml.bytes));
+    expect(goods).toMatch(/sqref="A2:B5".*COUNTIF\(\$A\$2:\$A\$5,/s);
+    expect(others).toContain("Goods!$A$2:$A$5");
+    dispose();
+    runtime.univer.dispose();
+  },
+);

@@ -30,7 +30,6 @@ import {
   type Disposer,
   type GridRuntime,
   hasContent,
-  historyOf,
   inReverse,
   refuseCommand,
   runMutation,
@@ -141,6 +140,22 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
     return rows;
   }
 
+  /** How many empty rows right above the table's totals this step filled. */
+  function filledAboveTotals({ step, sheet }: OnTables, { area, ...table }: FormulaTable, written: WrittenLines) {
+    const before = writtenLines(step.undoMutations, sheet.getSheetId());
+    const last = area.endRow - table.totalsRows;
+    const isFilled = (row: number) =>
+      columnsOf(area).some((column) => contentAt(written, row, column)) &&
+      columnsOf(area).every(
+        (column) =>
+          !contentAt(before, row, column) &&
+          (contentAt(written, row, column) || !hasContent(sheet.getSheet().getCellRaw(row, column))),
+      );
+    let rows = 0;
+    while (last - rows > area.startRow + table.headerRows && isFilled(last - rows)) rows++;
+    return rows;
+  }
+
   /** As a part of the step. Columns without a heading get one, as their names in formulas and in the file. */
   function addColumns({ step, sheet, state }: OnTables, table: FormulaTable, columns: number) {
     const { name, area, headerRows } = table;
@@ -199,12 +214,8 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
     const { area, totalsRows } = table;
     if (isSheetProtected(state, sheet.getSheetId())) return false;
     const row = area.endRow - totalsRows + 1;
-    if (totalsRows > 0) {
-      sheet.insertRowsBefore(row, 1);
-      const step = historyOf(runtime).topOf(targetOf(sheet).unitId);
-      const records = { ...table, area: { ...area, endRow: row - 1 }, totalsRows: 0 };
-      if (step) growReferences(runtime, state, step, { table: records, rows: 1 });
-    } else {
+    if (totalsRows > 0) sheet.insertRowsBefore(row, 1);
+    else {
       const isFree =
         row < sheet.getMaxRows() &&
         !columnsOf(area).some((column) => hasContent(sheet.getSheet().getCellRaw(row, column))) &&
@@ -241,8 +252,15 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
     if (tables().length === 0) return;
     const written = writtenLines(step.redoMutations, sheet.getSheetId());
     for (const table of tables()) {
-      const rows = table.totalsRows === 0 ? newRecords({ step, sheet, state }, table, written) : 0;
-      if (rows > 0) addRecords({ step, sheet, state }, table, rows, written);
+      const { area, totalsRows } = table;
+      const on = { step, sheet, state };
+      const rows = totalsRows === 0 ? newRecords(on, table, written) : filledAboveTotals(on, table, written);
+      if (rows === 0) continue;
+      if (totalsRows === 0) addRecords(on, table, rows, written);
+      else {
+        const records = { ...area, endRow: area.endRow - totalsRows - rows };
+        growReferences(runtime, state, step, { table: { ...table, area: records }, rows });
+      }
     }
     for (const table of tables()) {
       const filtered = filters.getFilterModel(targetOf(sheet).unitId, sheet.getSheetId())?.getRange();

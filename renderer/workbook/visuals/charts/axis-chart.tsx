@@ -48,6 +48,8 @@ export function AxisChart({ kind, chart, width, height, palette, legendNames, se
       )
     : scale;
   const format = grouping === "percentStacked" ? percent : axisFormat(chart);
+  const line = series.find((_, at) => lineSeries.has(at));
+  const ownFormat = axisFormat({ ...chart, yAxis: chart.secondaryYAxis, series: line ? [line] : series });
   const room = maxOf(
     scale.ticks.map((tick) => textWidth(format(tick))),
     0,
@@ -69,7 +71,7 @@ export function AxisChart({ kind, chart, width, height, palette, legendNames, se
   return (
     <>
       <ValueAxis scale={scale} frame={frame} format={format} gridlines={chart.gridlines} hidden={chart.yAxis?.hidden} />
-      {isOnOwnAxis && <ValueAxis scale={ownScale} frame={frame} format={format} side="right" />}
+      {isOnOwnAxis && <ValueAxis scale={ownScale} frame={frame} format={ownFormat} side="right" />}
       {columns.map((at, place) => (
         <Columns
           key={at}
@@ -201,7 +203,7 @@ function DataLabel({ chart, index, at, x, start, end }: DataLabelProps) {
   }[position];
   return (
     <text className="data-label" x={x} y={y} textAnchor="middle">
-      {labelFormat(chart)(value)}
+      {labelFormat(chart, index)(value)}
     </text>
   );
 }

@@ -44,7 +44,14 @@ function withFormattedCategories(chart: ChartSummary): ChartSummary {
   return { ...chart, series };
 }
 
-export function ChartDrawing({ chart: stored, ...rest }: ChartDrawingProps) {
+/** The copy of what deleted cells held is nobody's any more. */
+function withoutDeleted(chart: ChartSummary): ChartSummary {
+  const series = chart.series.map((one) => (one.valuesRef?.endsWith("#REF!") ? { ...one, values: [] } : one));
+  return { ...chart, series };
+}
+
+export function ChartDrawing({ chart: given, ...rest }: ChartDrawingProps) {
+  const stored = withoutDeleted(given);
   const kind = kindOfChart(stored);
   const chart = withBlanks(kind === "scatter" ? stored : withFormattedCategories(stored));
   const props = { ...rest, chart };

@@ -8,6 +8,7 @@ import { isTimeLikeCategories, recommendCharts } from "./recommend-charts.ts";
 import { stackValues } from "./stacking.ts";
 import { splitCategory } from "./texts.ts";
 import { fitLine } from "./trend-line.tsx";
+import { ticksWithRoom } from "./value-axis.tsx";
 
 test.each([
   { what: "the bottom", values: [87, 4], options: {}, min: 0, max: 100, ticks: [0, 25, 50, 75, 100] },
@@ -26,6 +27,13 @@ test.each([
   { largest: 0, smallest: 0, ticks: [0, 0.5, 1] },
 ])("even steps from $smallest to $largest", ({ largest, smallest, ticks }) => {
   expect(scaleValueAxisFromExtent(largest, {}, smallest).ticks).toEqual(ticks);
+});
+
+test("an axis from left to right has fewer steps where its figures are wide", () => {
+  const ticks = [-10, -5, 0, 5, 10, 15, 20];
+  const millions = (value: number) => `${value},000,000`;
+  expect(ticksWithRoom(ticks, 300, String)).toEqual(ticks);
+  expect(ticksWithRoom(ticks, 300, millions)).toEqual([-10, 0, 10, 20]);
 });
 
 const PIE = { cx: 100, cy: 100, r: 50, inner: 0, offsets: [] };

@@ -25,7 +25,7 @@ export function axisFormat({ yAxis, series }: ChartSummary): (value: number) => 
   return (value) => fmtDataLabel(value, code);
 }
 
-export function labelFormat({ dataLabelFormat, series }: ChartSummary): (value: number) => string {
-  const code = dataLabelFormat ?? series[0]?.numberFormat;
+export function labelFormat({ dataLabelFormat, series }: ChartSummary, index = 0): (value: number) => string {
+  const code = dataLabelFormat ?? series[index]?.numberFormat;
   return (value) => fmtDataLabel(value, code);
 }

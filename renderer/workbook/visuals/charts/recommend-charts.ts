@@ -1,7 +1,7 @@
 /** Which kinds of chart suit a block of cells, the best first. */
 import { sumOf } from "../../../../shared/index.ts";
 import type { CellScalar } from "../../../../shared/workbook/index.ts";
-import { type ChartKind, type DetectedChartData, detectChartSeries } from "../../drawings/index.ts";
+import { type ChartKind, type DetectedChartData, detectChartSeries, OTHER_SCALE } from "../../drawings/index.ts";
 import { numbersIn } from "./gaps.ts";
 
 type ChartReason = "correlation" | "time" | "proportion" | "mixedScales" | "longLabels" | "manyPoints" | "comparison";
@@ -84,7 +84,7 @@ export function recommendCharts(
   const hasLongLabels = hasCategoryColumn && sumOf(categories.map((text) => text.length)) / n > 12;
   const peaks = numbers.map((one) => one.reduce((most, value) => Math.max(most, Math.abs(value)), 0));
   const [a = 0, b = 0] = peaks;
-  const isMixed = r === 2 && a > 0 && b > 0 && (a / b > 10 || b / a > 10);
+  const isMixed = r === 2 && a > 0 && b > 0 && (a / b > OTHER_SCALE || b / a > OTHER_SCALE);
 
   const found = new Map<ChartKind, ChartReason>();
   const suggest = (condition: boolean, reason: ChartReason, ...kinds: readonly ChartKind[]) => {

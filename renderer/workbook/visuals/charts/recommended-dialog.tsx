@@ -1,7 +1,7 @@
 /** The charts that suit the selection, each as it would look. */
 import type { ChartSummary } from "../../../../shared/workbook/index.ts";
 import { Button, Dialog, defineMessages, showDialog } from "../../../ui-kit/index.ts";
-import { type ChartKind, chartPalette, isRoundKind, plotsOfKind } from "../../drawings/index.ts";
+import { type ChartKind, chartPalette, isRoundKind, plotsOfKind, secondaryAxisOf } from "../../drawings/index.ts";
 import { readyToOpen, type ViewCommandContext, view } from "../../view/index.ts";
 import styles from "../editing/editing.module.css";
 import { CHART_NAMES } from "../texts.ts";
@@ -30,9 +30,11 @@ const PREVIEW = { width: 190, height: 120 } as const;
 /** Too small for words. */
 function previewOf(kind: ChartKind, { categories, series }: RecommendedCharts["parsed"]): ChartSummary {
   const drawn = series.map(({ values }) => ({ name: "", values: [...values], categories: categories.map(() => " ") }));
+  const { secondaryYAxis } = secondaryAxisOf(kind, drawn);
   const noText = { majorGridlines: false, hidden: true };
   return {
     ...plotsOfKind(kind),
+    ...(secondaryYAxis && { secondaryYAxis: { ...secondaryYAxis, numFmt: ";;;" } }),
     title: "",
     legend: "none",
     series: isRoundKind(kind) ? drawn.slice(0, 1) : drawn,

@@ -1,7 +1,9 @@
 /** Gridlines with the values that they stand for. */
+import { maxOf } from "../../../../shared/index.ts";
 import type { AxisScale } from "./axis-scale.ts";
 import { partOf } from "./drawing-context.ts";
 import { heightOf, type PlotFrame } from "./plot-frame.ts";
+import { textWidth } from "./texts.ts";
 
 const GRID_COLOR = "#e3e3e3";
 
@@ -43,9 +45,26 @@ export function ValueAxis({ scale, frame, format, gridlines = true, side = "left
   );
 }
 
+const BETWEEN_LABELS = 8;
+/** Round steps stay round when they are so many times as long. */
+const LONGER_STEPS = [1, 2, 4, 5, 10, 20];
+
+/** As many of them as have room for their texts side by side, counted from zero. */
+export function ticksWithRoom(ticks: readonly number[], width: number, format: (value: number) => string): number[] {
+  const widest = maxOf(
+    ticks.map((tick) => textWidth(format(tick))),
+    0,
+  );
+  const wanted = ((widest + BETWEEN_LABELS) * (ticks.length - 1)) / width;
+  const stride = LONGER_STEPS.find((step) => step >= wanted) ?? ticks.length;
+  const zero = Math.max(0, ticks.indexOf(0));
+  return ticks.filter((_, at) => (at - zero) % stride === 0);
+}
+
 /** The same for bars that lie: values run from left to right. */
 export function LyingValueAxis({ scale, frame, format, gridlines = true, hidden }: Props) {
-  const { min, max, ticks } = scale;
+  const { min, max } = scale;
+  const ticks = hidden ? scale.ticks : ticksWithRoom(scale.ticks, frame.right - frame.left, format);
   return (
     <g className="chart-value-axis" {...partOf({ kind: "value-axis" })}>
       {ticks.map((tick, at) => {

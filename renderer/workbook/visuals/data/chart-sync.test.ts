@@ -7,6 +7,7 @@ import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { adoptSaved } from "../../saving/adopt-saved.ts";
 import { buildSavePayload } from "../../saving/payload.ts";
 import { scheduleChartSync } from "./chart-sync.ts";
+import { followCells } from "./follow-cells.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -51,5 +52,38 @@ test("a chart of the file follows the cells that were chosen for it, also once i
   expect(shown()).toEqual(["Mine", 7, null]);
   write("B3", 8);
   await expect.poll(shown).toEqual(["Mine", 7, 8]);
+  runtime.univer.dispose();
+});
+
+test("a chart loses the points of a deleted column, with their categories", async () => {
+  const series = [
+    { name: "a", values: [], valuesRef: "Sheet1!$B$2:$D$2", categories: [], categoriesRef: "Sheet1!$B$1:$D$1" },
+  ];
+  const chart = {
+    sheetId: "sheet-1",
+    anchor: { ...corner, fromRow: 4, fromColumn: 1, toRow: 9, toColumn: 4 },
+    chart: { chartType: "line", title: "", series },
+  } as const;
+  const row = (at: number, values: readonly number[]) =>
+    `<row r="${at}">${values.map((value, column) => `<c r="${"BCD"[column]}${at}"><v>${value}</v></c>`).join("")}</row>`;
+  const book = smallWorkbook([{ rows: row(1, [6, 7, 8]) + row(2, [60, 70, 80]) }]);
+  const { bytes } = await savedAndReopened(book, { visualAdditions: [chart] });
+  const { runtime, state, sheet } = await openLoaded(bytes);
+  vi.stubGlobal("requestAnimationFrame", () => 1);
+  followCells(runtime, { gridRef: { current: runtime }, lazyWorkbookRef: { current: state } });
+  const shown = () => {
+    const [one] = findVisual(state, state.file.visuals[0]?.id ?? "")?.chart?.series ?? [];
+    return [one?.categories, one?.values];
+  };
+  sheet.deleteColumn(1);
+  await expect.poll(shown).toEqual([
+    ["7", "8"],
+    [70, 80],
+  ]);
+  await runtime.api.undo();
+  await expect.poll(shown).toEqual([
+    ["6", "7", "8"],
+    [60, 70, 80],
+  ]);
   runtime.univer.dispose();
 });

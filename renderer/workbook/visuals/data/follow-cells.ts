@@ -3,9 +3,17 @@ import { CommandType } from "@univerjs/core";
 import { SetFormulaCalculationResultMutation } from "@univerjs/engine-formula";
 import {
   type IInsertSheetMutationParams,
+  type IMoveRangeMutationParams,
+  InsertColMutation,
+  InsertRowMutation,
   InsertSheetMutation,
   type IReorderRangeMutationParams,
   type ISetRangeValuesMutationParams,
+  MoveColsMutation,
+  MoveRangeMutation,
+  MoveRowsMutation,
+  RemoveColMutation,
+  RemoveRowMutation,
   ReorderRangeMutation,
   SetColDataMutation,
   SetColHiddenMutation,
@@ -43,9 +51,11 @@ function matrixArea(matrix: Matrix): CellArea | undefined {
   return area;
 }
 
-/** After these, other rows and columns may be in sight, and charts draw no others. */
-const HIDING: ReadonlySet<string> = new Set([
+/** After these, a chart may have more cells or fewer, and others in sight: it draws no others. */
+const SHAPING: ReadonlySet<string> = new Set([
   ...FILTER_MUTATIONS,
+  ...[InsertColMutation, MoveColsMutation, RemoveColMutation].map(({ id }) => id),
+  ...[InsertRowMutation, MoveRowsMutation, RemoveRowMutation].map(({ id }) => id),
   ...[SetColDataMutation, SetColHiddenMutation, SetColVisibleMutation].map(({ id }) => id),
   ...[SetRowDataMutation, SetRowHiddenMutation, SetRowVisibleMutation].map(({ id }) => id),
 ]);
@@ -80,8 +90,11 @@ export function followCells({ api }: GridRuntime, view: ViewContext): void {
     } else if (id === InsertSheetMutation.id) {
       const { sheet } = params as IInsertSheetMutationParams;
       if (sheet.id) changed(sheet.id, sheet.cellData);
-    } else if (HIDING.has(id)) {
+    } else if (SHAPING.has(id)) {
       changedArea((params as { readonly subUnitId: string }).subUnitId, WHOLE_SHEET);
+    } else if (id === MoveRangeMutation.id) {
+      const { from, to } = params as IMoveRangeMutationParams;
+      for (const { subUnitId, value } of [from, to]) changed(subUnitId, value);
     } else if (id === ReorderRangeMutation.id) {
       const { subUnitId, range } = params as IReorderRangeMutationParams;
       changedArea(subUnitId, range);

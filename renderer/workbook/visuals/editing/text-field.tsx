@@ -62,7 +62,10 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
       const unitId = gridRef.current?.api.getActiveWorkbook()?.getId();
       const now = opened.text();
       const isInWord = opened.isComposing() && !isEnding;
-      if (!hasTyped || isInWord || now === kept.current || !shape || !gridRef.current || !unitId) return;
+      // What a new one says until then is no text. Beside frozen cells, people may have typed in the other pane.
+      const isLeftEmpty = isNew && shape?.text === kept.current;
+      if (!(hasTyped || isLeftEmpty) || isInWord || now === kept.current) return;
+      if (!shape || !gridRef.current || !unitId) return;
       kept.current = now;
       const change = () => editShape(view, shape, { text: now });
       step = historyOf(gridRef.current).renew(unitId, step, change);
@@ -74,6 +77,8 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
       earlier: () => paragraphsInFile(id) ?? shown.current,
       onChange() {
         hasTyped = true;
+        // A field that takes this one's place goes on with the text.
+        if (visualStore.getState().typing?.inserted) visualStore.setState({ typing: {} });
         clearTimeout(pause);
         pause = setTimeout(keep, PAUSE_MS);
       },

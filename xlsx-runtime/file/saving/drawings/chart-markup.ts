@@ -24,6 +24,7 @@ export const AXIS_ORDER = words(
 );
 
 const AXIS_IDS = [50_010, 50_020] as const;
+export const SECONDARY_AXIS_IDS = [50_030, 50_040] as const;
 
 export const isRound = (plot: string) => /pie|doughnut/i.test(plot);
 export const solidFill = (color: string) =>
@@ -75,18 +76,21 @@ export function plotXml(kind: PlotKind, axisIds: readonly (string | number)[] = 
   }[kind];
 }
 
-export function axesXml(kind: PlotKind): string[] {
+/** Of two secondary axes, only the one of the values is seen, on the other side. */
+export function axesXml(kind: PlotKind, isSecondary = false): string[] {
   if (isRound(kind)) return [];
-  return AXIS_IDS.map((id, at) => {
+  const ids = isSecondary ? SECONDARY_AXIS_IDS : AXIS_IDS;
+  return ids.map((id, at) => {
     const name = at === 0 && kind !== "scatter" ? "catAx" : "valAx";
-    const place = `<scaling><orientation val="minMax"/></scaling><delete val="0"/>${valTag("axPos", (at === 0) === (kind !== "bar") ? "b" : "l")}`;
+    const side = (at === 0) === (kind !== "bar") ? "b" : isSecondary ? "r" : "l";
+    const place = `<scaling><orientation val="minMax"/></scaling>${valTag("delete", Number(isSecondary && at === 0))}${valTag("axPos", side)}`;
     const format = name === "valAx" ? '<numFmt formatCode="General" sourceLinked="1"/>' : "";
     const ticks = '<majorTickMark val="out"/><minorTickMark val="none"/><tickLblPos val="nextTo"/>';
-    const crossing = `${valTag("crossAx", AXIS_IDS[1 - at])}<crosses val="autoZero"/>${name === "valAx" ? valTag("crossBetween", kind === "scatter" ? "midCat" : "between") : ""}`;
+    const crossing = `${valTag("crossAx", ids[1 - at])}${valTag("crosses", isSecondary && at === 1 ? "max" : "autoZero")}${name === "valAx" ? valTag("crossBetween", kind === "scatter" ? "midCat" : "between") : ""}`;
     return xmlTag(
       name,
       {},
-      valTag("axId", id) + place + (at === 1 ? "<majorGridlines/>" : "") + format + ticks + crossing,
+      valTag("axId", id) + place + (at === 1 && !isSecondary ? "<majorGridlines/>" : "") + format + ticks + crossing,
     );
   });
 }

@@ -15,6 +15,7 @@ import {
   PLOT_ORDER,
   type PlotKind,
   plotXml,
+  SECONDARY_AXIS_IDS,
 } from "./chart-markup.ts";
 import { axesOf, plotsOf, setChartOptions, setGrouping } from "./chart-options.ts";
 import { addSeries, colorPoints, colorSeries, explode, setSeriesData } from "./chart-series.ts";
@@ -24,16 +25,18 @@ const seriesOf = (chart: XmlNode) =>
 
 /** Returns the path of the new part. */
 export function createChart(draft: Draft, wanted: NewChart): string {
-  const { chartType, series, blanks = "gap", drawsHidden } = wanted;
+  const { chartType, series, blanks = "gap", drawsHidden, secondaryAxis = false } = wanted;
   // A combination shows its last series as a line over the columns of the others.
   const kind = chartType === "combo" ? "column" : chartType;
-  const overlay = chartType === "combo" && series.length > 1 ? plotXml("line") : "";
+  const hasLine = chartType === "combo" && series.length > 1;
+  const overlay = hasLine ? plotXml("line", secondaryAxis ? SECONDARY_AXIS_IDS : undefined) : "";
+  const axes = [...axesXml(kind), ...(hasLine && secondaryAxis ? axesXml("line", true) : [])];
   const space = `<c:chartSpace xmlns:c="${CHART_NS}" xmlns:a="${DRAWING_NS}"><c:roundedCorners val="0"/></c:chartSpace>`;
   const path = draft.parts.create("xl/charts/chart1.xml", officeType("drawingml.chart"), space);
   const chart = draft.parts
     .tree(path)
     .add(
-      `<chart><plotArea><layout/>${plotXml(kind)}${overlay}${axesXml(kind).join("")}</plotArea>${valTag("plotVisOnly", drawsHidden ? 0 : 1)}${valTag("dispBlanksAs", blanks)}</chart>`,
+      `<chart><plotArea><layout/>${plotXml(kind)}${overlay}${axes.join("")}</plotArea>${valTag("plotVisOnly", drawsHidden ? 0 : 1)}${valTag("dispBlanksAs", blanks)}</chart>`,
     );
   const plots = plotsOf(chart);
   for (const [at, data] of series.entries()) {

@@ -5,6 +5,8 @@ import type { XmlNode } from "../draft/node.ts";
 
 const CONTROL_FORMULAS = ["fmlaLink", "fmlaRange", "fmlaGroup", "fmlaTxbx"];
 
+const isDeleted = (source: XmlNode) => source.child("f")?.text.endsWith("#REF!") === true;
+
 export function rewriteSheetFormulas({ parts }: Draft, sheet: DraftSheet, rewrite: FormulaRewrite): void {
   sheet.rewrites.push(rewrite);
   const inText = (nodes: XmlNode[]) => {
@@ -29,7 +31,14 @@ export function rewriteSheetFormulas({ parts }: Draft, sheet: DraftSheet, rewrit
     for (const name of CONTROL_FORMULAS) inAttribute([parts.tree(control)], name);
   for (const drawing of linked(sheet.path, "drawing")) {
     inAttribute(parts.tree(drawing).find("sp"), "textlink");
-    for (const chart of linked(drawing, "chart", "chartEx")) inText(parts.tree(chart).find("f", "sqref"));
+    for (const path of linked(drawing, "chart", "chartEx")) {
+      const chart = parts.tree(path);
+      const values = chart.find("val", "yVal").flatMap(({ children }) => children);
+      const kept = values.filter((source) => !isDeleted(source));
+      inText(chart.find("f", "sqref"));
+      // Other programs would go on drawing the copy.
+      for (const source of kept) if (isDeleted(source)) source.drop("numCache", "strCache");
+    }
   }
   for (const path of linked(sheet.path, "vmlDrawing")) {
     const before = parts.text(path);
