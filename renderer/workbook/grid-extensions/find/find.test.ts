@@ -8,7 +8,7 @@ import { mainXml, smallWorkbook } from "../../../../xlsx-runtime/testing/small-w
 import { openInGrid } from "../../saving/testing/file-in-grid.ts";
 import { typedTexts } from "../clipboard/typed-texts.ts";
 import { ExtendedFindModel } from "./extended-find-model.ts";
-import { buildExtraMatch, finderOf, findInCell, isCellMatch } from "./matching.ts";
+import { buildExtraMatch, type CellMatch, finderOf, findInCell, isCellMatch } from "./matching.ts";
 import { replacedCell } from "./replaced-cell.ts";
 
 afterEach(() => {
@@ -162,6 +162,20 @@ test.each([
     expect(replaced).toMatchObject({ ...inGrid, v: expected });
   },
 );
+
+test.each([
+  ["95 s", 95],
+  ["95 s x", undefined],
+])("a text with parts is a number once nothing else is left: %s", (dataStream, v) => {
+  const match = { isFormula: false } as CellMatch;
+  const inGrid = { p: { id: "p", body: { dataStream: `${dataStream}\r\n` }, documentStyle: {} } };
+  const cell = { inGrid, format: undefined, date1904: false };
+  const query = { ...QUERY, findString: " s" };
+  const read = typedTexts({ lazyWorkbookRef: { current: undefined } });
+  const replaced = replacedCell(match, cell, query, "", read, () => {});
+  expect(replaced?.v).toBe(v);
+  expect(replaced?.p?.body?.dataStream).toBe(v === undefined ? "95 x\r\n" : undefined);
+});
 
 const CHANGED = { replaceable: true };
 const SEEN = { replaceable: false };

@@ -1,5 +1,12 @@
 /** What a cell holds once a text in it was replaced. */
-import { type ICellData, isFormulaString, type Nullable, replaceInDocumentBody, type Worksheet } from "@univerjs/core";
+import {
+  CellValueType,
+  type ICellData,
+  isFormulaString,
+  type Nullable,
+  replaceInDocumentBody,
+  type Worksheet,
+} from "@univerjs/core";
 import type { FindModel } from "@univerjs/find-replace";
 import { formulaFault } from "../../../../xlsx-runtime/formulas/index.ts";
 import { toast } from "../../../ui-kit/index.ts";
@@ -36,18 +43,20 @@ export function replacedCell(
 ): ICellData | undefined {
   const { inGrid, format } = cell;
   const find = finderOf(query);
-  if (!match.isFormula && inGrid?.p?.body) {
-    const p = structuredClone(inGrid.p);
-    const sought = soughtIn(p.body?.dataStream.replace(LAST_LINE_END, "") ?? "", find);
-    for (const one of sought) if (p.body) replaceInDocumentBody(p.body, one, replacement, true);
-    return { p };
-  }
   const emptied = { p: null, si: null, f: null, v: null, t: null };
-  const replaced = (text: string) => replacedText(text, find, replacement);
   const type = (text: string): ICellData => {
     const typed = read(text, format);
     return { ...typed.cell, ...(typed.pattern && { s: { n: { pattern: typed.pattern } } }) };
   };
+  if (!match.isFormula && inGrid?.p?.body) {
+    const p = structuredClone(inGrid.p);
+    const sought = soughtIn(p.body?.dataStream.replace(LAST_LINE_END, "") ?? "", find);
+    for (const one of sought) if (p.body) replaceInDocumentBody(p.body, one, replacement, true);
+    const left = type(p.body?.dataStream.replace(LAST_LINE_END, "") ?? "");
+    // "95 s" without its unit is a number, which has no parts.
+    return left.t === CellValueType.NUMBER ? { ...emptied, ...left } : { p };
+  }
+  const replaced = (text: string) => replacedText(text, find, replacement);
   if (match.isFormula) {
     const formula = replaced(match.matchedText ?? inGrid?.f ?? "");
     if (!isFormulaString(formula)) return { ...emptied, ...type(formula) };
