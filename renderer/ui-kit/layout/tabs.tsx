@@ -1,5 +1,5 @@
 import { Tabs as Base } from "@base-ui/react/tabs";
-import type { ReactNode } from "react";
+import type { KeyboardEvent, ReactNode } from "react";
 import { classNames, type Styled } from "../class-names.ts";
 import type { Option } from "../controls/options.ts";
 import { Icon } from "../icons/icon.tsx";
@@ -12,6 +12,14 @@ interface TabsProps<Value> extends Styled {
   readonly onChange: (value: Value) => void;
   /** The content of the selected tab. */
   readonly children?: ReactNode;
+}
+
+/** A tab is chosen as soon as it has the focus, so Enter is meant for the dialog. */
+function submitForm(event: KeyboardEvent<HTMLElement>): void {
+  const form = event.key === "Enter" && event.currentTarget.closest<HTMLFormElement>("[data-ui-dialog] form");
+  if (!form) return;
+  event.preventDefault();
+  form.requestSubmit();
 }
 
 /** Tabs that don't fit scroll sideways. */
@@ -33,7 +41,13 @@ export function Tabs<Value extends string>({
     >
       <Base.List aria-label={label} activateOnFocus className={styles.list}>
         {items.map((item) => (
-          <Base.Tab key={item.value} value={item.value} disabled={item.disabled} className={styles.tab}>
+          <Base.Tab
+            key={item.value}
+            value={item.value}
+            disabled={item.disabled}
+            className={styles.tab}
+            onKeyDown={submitForm}
+          >
             {item.icon && <Icon name={item.icon} />}
             {item.label}
           </Base.Tab>
