@@ -271,7 +271,7 @@ test("what is typed after inserting a text box is its text, and a note stays the
   await close();
 });
 
-test("each line of a text box keeps its look, also while it is being typed", async () => {
+test("each line of a text box keeps its look, also while it is being typed and in a copy", async () => {
   const line = (look: string, text: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`;
   const corner = (name: string, at: number) =>
     `<xdr:${name}><xdr:col>${at}</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${at}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:${name}>`;
@@ -279,7 +279,7 @@ test("each line of a text box keeps its look, also while it is being typed", asy
   const content = `<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><xdr:twoCellAnchor>${corner("from", 2)}${corner("to", 9)}${shape}<xdr:clientData/></xdr:twoCellAnchor></xdr:wsDr>`;
   const drawing = { kind: "drawing", path: "xl/drawings/drawing1.xml", content };
   const bytes = smallWorkbook([{ after: '<drawing r:id="rId1"/>', parts: [drawing] }]);
-  const { page, untilOpen, save, problems, close } = await openWorkbookPage({ bytes, name: "月报.xlsx" });
+  const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({ bytes, name: "月报.xlsx" });
   await untilOpen();
   await page.getByText("华东领先").dblclick();
   const field = page.getByRole("textbox", { name: "形状中的文字" });
@@ -289,11 +289,20 @@ test("each line of a text box keeps its look, also while it is being typed", asy
   const weights = () =>
     field.locator("span").evaluateAll((runs) => runs.map((run) => getComputedStyle(run).fontWeight));
   await expect.poll(weights).toEqual(["700", "400", "400"]);
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("ControlOrMeta+c");
+  await goTo("A20");
+  await page.keyboard.press("ControlOrMeta+v");
+  await expect.poll(() => page.getByText("华东领先").count()).toBe(2);
   const { file } = await save();
-  expect(file.visuals[0]?.paragraphs).toEqual([
+  const text = [
     { runs: [{ text: "经营点评", bold: true, size: 14 }] },
     { runs: [{ text: "华东领先", size: 11 }] },
     { runs: [{ text: "华南回落", size: 11 }] },
+  ];
+  expect(file.visuals.map(({ name, anchor, paragraphs }) => [name, anchor.fromRow, paragraphs])).toEqual([
+    ["点评", 2, text],
+    ["点评", 19, text],
   ]);
   expect(problems).toEqual([]);
   await close();

@@ -142,6 +142,8 @@ const newShape = z.strictObject({
   fillColor: hexColorSchema.optional(),
   text: textUpTo(MAX_CELL_TEXT).optional(),
   isTextBox: optionalFlag,
+  /** It is a copy of this shape of the file, but for what is given here. */
+  copyOf: z.strictObject({ drawingPath: drawingPathSchema, drawingIndex: integer(0, MAX_DRAWING_INDEX) }).optional(),
 });
 const newImage = z.strictObject({
   mediaType: z.enum(["image/png", "image/jpeg", "image/gif"]),

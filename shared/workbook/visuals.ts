@@ -131,6 +131,8 @@ export const visualObjectSchema = z.strictObject({
   mediaType: optionalText,
   /** Only within the view, for a picture that is not saved yet. */
   mediaDataUrl: optionalText,
+  /** Only within the view, for a copy that is not saved yet: the id of the file's shape whose looks it takes. */
+  copyOf: optionalText,
   name: optionalText,
   shapeType: optionalText,
   customPath: z

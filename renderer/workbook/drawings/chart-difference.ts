@@ -10,7 +10,8 @@ const HEX = /^#[0-9a-f]{6}$/i;
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 const cut = (text: string) => text.slice(0, MOST_CHARACTERS);
 
-function dataOf({ name, nameRef, values, valuesRef, numberFormat, categories, categoriesRef }: ChartSeries) {
+function dataOf(series: ChartSeries) {
+  const { name, nameRef, values, valuesRef, numberFormat, categories, categoryFormat, categoriesRef } = series;
   return compact({
     name: cut(name),
     nameRef,
@@ -18,6 +19,7 @@ function dataOf({ name, nameRef, values, valuesRef, numberFormat, categories, ca
     valuesRef,
     numberFormat,
     categories: categories.map(cut),
+    categoryFormat,
     categoriesRef,
   });
 }

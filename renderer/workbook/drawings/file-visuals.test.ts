@@ -47,7 +47,7 @@ test("the title of a new chart is its only series' name, whatever that becomes, 
   const opened = await openWorkbookBytes(smallWorkbook([{}]), "a.xlsx");
   const saveAndOpen = async (payload: Parameters<typeof payloadOf>[0], from = opened) =>
     openWorkbookBytes((await saveWorkbookFile(from, payloadOf(payload))).bytes, "a.xlsx");
-  const saved = await saveAndOpen({ visualAdditions: visual ? [visualAddition(visual)] : [] });
+  const saved = await saveAndOpen({ visualAdditions: visual ? [visualAddition(visual, [])] : [] });
   const chartPath = "xl/charts/chart1.xml";
   const lazy = createLazyWorkbook(saved.file, true);
   const charts = () => shownVisuals(lazy, "sheet-1");

@@ -23,7 +23,10 @@ function withCurrentReferences(lazy: LazyWorkbook, chart: ChartSummary, sheetId:
   return { ...chart, series };
 }
 
-function withShapeEdit(visual: VisualObject, { text, fillColor }: NonNullable<VisualEdit["shape"]>): VisualObject {
+export function withShapeEdit(
+  visual: VisualObject,
+  { text, fillColor }: NonNullable<VisualEdit["shape"]>,
+): VisualObject {
   const { fillGradient, ...plain } = visual;
   return {
     ...(fillColor ? { ...plain, fillColor } : visual),

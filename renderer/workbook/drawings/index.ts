@@ -2,6 +2,7 @@
 export { addedId } from "./added-ids.ts";
 export { changeVisual } from "./change-visual.ts";
 export { type ChartBlock, chartCells } from "./chart-cells.ts";
+export { chartDifference } from "./chart-difference.ts";
 export { type ChartKind, EDITABLE_KINDS, isRoundKind, kindOfChart, linesOfCombo } from "./chart-kind.ts";
 export { absoluteReference, type ChartLayout, type DetectedChartData, detectChartSeries } from "./chart-series.ts";
 export { buildChartVisual, chartVisual, frameAt, OTHER_SCALE, plotsOfKind, secondaryAxisOf } from "./chart-visual.ts";
@@ -19,4 +20,4 @@ export { keepVisualIds, ownVisual } from "./saved-visuals.ts";
 export { editedShape, newShapeVisual } from "./shape-visual.ts";
 export { SHAPE_EXECUTORS } from "./shapes.ts";
 export { SPARKLINE_EXECUTORS } from "./sparklines.ts";
-export { asAdded, removeVisual, replaceAdded, visualChange } from "./visual-change.ts";
+export { asAdded, asCopied, removeVisual, replaceAdded, visualChange } from "./visual-change.ts";

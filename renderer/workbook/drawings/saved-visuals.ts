@@ -44,7 +44,9 @@ export function keepVisualIds(lazy: LazyWorkbook, written: EditJournal, saved: W
       named.push({ ...visual, id });
     }
   }
-  const own = new Map([...(madeHere.get(lazy) ?? []), ...visualAdds.map((visual) => [visual.id, visual] as const)]);
+  // Of a copy of a shape, the file tells more.
+  const made = visualAdds.filter(({ copyOf }) => copyOf === undefined);
+  const own = new Map([...(madeHere.get(lazy) ?? []), ...made.map((visual) => [visual.id, visual] as const)]);
   madeHere.set(lazy, own);
   const pictures = new Map(visualAdds.flatMap(({ id, mediaDataUrl }) => (mediaDataUrl ? [[id, mediaDataUrl]] : [])));
   keepPictures(sessionId, saved.sessionId, idsInFile, pictures);

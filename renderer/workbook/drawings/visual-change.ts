@@ -11,7 +11,7 @@ import {
 } from "../journal/index.ts";
 import { type LazyWorkbook, storedVisuals } from "../view/index.ts";
 import { chartDifference } from "./chart-difference.ts";
-import { findVisual } from "./file-visuals.ts";
+import { findVisual, withShapeEdit } from "./file-visuals.ts";
 import { chartPalette } from "./palette.ts";
 import { pictureInMemory } from "./picture-reads.ts";
 import { ownVisual, savedVisual } from "./saved-visuals.ts";
@@ -102,6 +102,14 @@ export function asAdded(lazy: LazyWorkbook, visual: VisualObject): VisualObject 
   return mediaDataUrl && ADDABLE_PICTURE.test(mediaDataUrl) ? { ...added, mediaDataUrl } : undefined;
 }
 
+/** As another with the looks of the one that the file has, which has to be there when they are saved. */
+export function asCopied(lazy: LazyWorkbook, visual: VisualObject): VisualObject | undefined {
+  const added = asAdded(lazy, visual);
+  if (added || visual.kind !== "shape") return added;
+  const { drawingPath: _, drawingIndex: __, ownSize: ___, ...looks } = visual;
+  return { ...looks, copyOf: visual.id };
+}
+
 /**
  * Puts another in the place of one that was added in this session. When the file has that by now, it goes, and the other
  * comes as a new one. False for a visual that the file brought along.
@@ -113,7 +121,8 @@ export function replaceAdded(lazy: LazyWorkbook, visual: VisualObject, after: Pa
   if (!own) return false;
   const stored = storedVisuals(lazy).find(({ id }) => id === visual.id);
   if (stored) mergeVisualEdit(editJournal, stored, { remove: true });
-  editJournal.visualAdds.splice(at < 0 ? editJournal.visualAdds.length : at, 1, { ...own, ...after });
+  const looks = own.paragraphs ? withShapeEdit(own, after) : own;
+  editJournal.visualAdds.splice(at < 0 ? editJournal.visualAdds.length : at, 1, { ...looks, ...after });
   return true;
 }
 

@@ -6,6 +6,7 @@ import {
   type ChartSummary,
   LINE_SHAPE_TYPES,
   MAX_CELL_TEXT,
+  type VisualObject,
   type WorkbookVisualAdd,
 } from "../../../shared/workbook/index.ts";
 import type { AddedVisual } from "../journal/index.ts";
@@ -80,21 +81,25 @@ const PICTURE_TYPES = ["image/png", "image/jpeg", "image/gif"] as const;
 /** Of the address alone: the picture itself may take megabytes, and this is asked at every change. */
 const PICTURE_HEAD = /^data:([^;,]+);base64,(?=.)/;
 
-export function visualAddition(visual: AddedVisual): WorkbookVisualAdd {
+/** `stored` are those that the file has. */
+export function visualAddition(visual: AddedVisual, stored: readonly VisualObject[]): WorkbookVisualAdd {
   const { sheetId, anchor, chart, mediaDataUrl, name, shapeType = "rect", fillColor, text } = visual;
   if (chart) return { sheetId, anchor, chart: newChart(chart) };
   const [head = "", mediaType] = PICTURE_HEAD.exec(mediaDataUrl ?? "") ?? [];
   if (mediaDataUrl && isOneOf(mediaType, PICTURE_TYPES))
     return { sheetId, anchor, image: { mediaType, base64: mediaDataUrl.slice(head.length) } };
   if (visual.kind !== "shape") throw new Error(`${name ?? visual.id} can't be saved: it holds no picture.`);
+  const source = visual.copyOf === undefined ? undefined : stored.find(({ id }) => id === visual.copyOf);
+  const { drawingPath, drawingIndex } = source ?? {};
   return {
     sheetId,
     anchor,
     shape: compact({
       shapeType: isOneOf(shapeType, [...ADDABLE_SHAPE_TYPES, ...LINE_SHAPE_TYPES]) ? shapeType : "rect",
-      fillColor,
-      text: text?.slice(0, MAX_CELL_TEXT),
+      fillColor: source?.fillColor === fillColor ? undefined : fillColor,
+      text: source?.text === text ? undefined : text?.slice(0, MAX_CELL_TEXT),
       isTextBox: name === "TextBox" ? true : undefined,
+      copyOf: drawingPath !== undefined && drawingIndex !== undefined ? { drawingPath, drawingIndex } : undefined,
     }),
   };
 }

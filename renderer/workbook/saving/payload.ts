@@ -28,7 +28,7 @@ import {
   type SheetId,
   toFileIndex,
 } from "../journal/index.ts";
-import { type LazyWorkbook, type SaveRecords, unitIdOf } from "../view/index.ts";
+import { type LazyWorkbook, type SaveRecords, storedVisuals, unitIdOf } from "../view/index.ts";
 import { visualAddition } from "./added-visuals.ts";
 import { compactStructuralOps } from "./compact-ops.ts";
 
@@ -183,6 +183,7 @@ export function otherChanges(runtime: GridRuntime, state: LazyWorkbook): OtherCh
     [...items].filter(({ sheetId }) => remains(sheetId));
   const entries = <Value>(map: ReadonlyMap<SheetId, Value>) => [...map].filter(([sheetId]) => remains(sheetId));
   const sheetOps = buildSheetOps(journal);
+  const stored = storedVisuals(state);
   const { colors, fonts } = journal.theme;
   return {
     structuralOps: entries(journal.structuralOps).flatMap(([sheetId, ops]) =>
@@ -190,7 +191,7 @@ export function otherChanges(runtime: GridRuntime, state: LazyWorkbook): OtherCh
     ),
     chartEdits: remainingChartEdits(journal).map(([chartPath, edit]) => ({ ...edit, chartPath })),
     visualEdits: onSheets(journal.visualEdits.values()).map(({ sheetId: _, ...edit }) => edit),
-    visualAdditions: onSheets(journal.visualAdds).map(visualAddition),
+    visualAdditions: onSheets(journal.visualAdds).map((visual) => visualAddition(visual, stored)),
     tableRemovals: onSheets(journal.tableRemovals),
     tableAdditions: onSheets(journal.tableAdds),
     tableGrowths: onSheets(journal.tableGrowths.values()),

@@ -3,9 +3,9 @@ import { ended } from "../../../shared/index.ts";
 import type { VisualObject } from "../../../shared/workbook/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
 import type { ViewContext } from "../view/index.ts";
+import { growCharts, moveCharts } from "./data/chart-references.ts";
 import { renewCharts } from "./data/chart-sync.ts";
 import { followCells } from "./data/follow-cells.ts";
-import { growCharts } from "./data/grown-charts.ts";
 import { followSurface } from "./layer/surface.ts";
 import { refreshVisuals, selectVisual, visualStore } from "./layer/visual-store.ts";
 import { followObjectPaste } from "./object-clipboard.ts";
@@ -65,6 +65,7 @@ export function connectVisuals(runtime: GridRuntime, view: ViewContext, host: Vi
   });
   followCells(runtime, view);
   growCharts(runtime, view);
+  moveCharts(runtime, view);
   hidePictureNames(runtime, view);
   const { api } = runtime;
   const leave = () => leaveVisual(host.focusGrid);

@@ -2,9 +2,9 @@
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { IClipboardInterfaceService } from "@univerjs/ui";
 import { cellArea, type VisualObject } from "../../../shared/workbook/index.ts";
-import { asAdded } from "../drawings/index.ts";
+import { asCopied } from "../drawings/index.ts";
 import { type ClipboardCommand, type GridRuntime, runSheetClipboardCommand, wrapMethod } from "../grid/index.ts";
-import { setMessage, type ViewContext } from "../view/index.ts";
+import { setMessage, storedVisuals, type ViewContext } from "../view/index.ts";
 import { addVisual, deleteVisual, refusesChange } from "./editing/visual-changes.ts";
 import { anchorOfBox, type Box, boxOfArea, boxOfVisual } from "./layer/placement.ts";
 import { selectVisual, visualStore } from "./layer/visual-store.ts";
@@ -32,8 +32,9 @@ const escaped = (text: string) => text.replaceAll("&", "&amp;").replaceAll("<", 
 async function takeVisual(context: ViewContext, visual: VisualObject, isCut: boolean): Promise<boolean> {
   const lazy = context.lazyWorkbookRef.current;
   const { surface } = visualStore.getState();
-  const added = lazy && asAdded(lazy, visual);
-  if (!added || !surface || !context.gridRef.current) {
+  const added = lazy && asCopied(lazy, visual);
+  // The looks of a copy are those of the one that would go.
+  if (!added || (isCut && added.copyOf === visual.id) || !surface || !context.gridRef.current) {
     setMessage(t.objectNotCopied());
     return false;
   }
@@ -57,6 +58,10 @@ function placeCopied(context: ViewContext, { visual, size }: Copied): void {
   const { surface, selectedId } = visualStore.getState();
   if (!target || !surface) return;
   const { lazy, sheet, row, column } = target;
+  if (visual.copyOf !== undefined && !storedVisuals(lazy).some(({ id }) => id === visual.copyOf)) {
+    setMessage(t.objectNotCopied());
+    return;
+  }
   const selected = selectedId === undefined ? undefined : findShownVisual(context, selectedId);
   const { left, top } = selected ? boxOfVisual(surface.lines, selected) : { left: 0, top: 0 };
   const corner = selected ? { left: left + ASIDE, top: top + ASIDE } : boxOfArea(surface.lines, cellArea(row, column));

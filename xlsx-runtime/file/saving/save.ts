@@ -13,7 +13,7 @@ import { BOOK_ORDER, beginDraft, type Draft, sheetOf } from "./draft/draft.ts";
 import { refuse } from "./draft/errors.ts";
 import type { FormerParts } from "./draft/removed-paths.ts";
 import { applyChartEdit } from "./drawings/charts.ts";
-import { addVisual, applyVisualEdits } from "./drawings/visuals.ts";
+import { applyVisuals } from "./drawings/visuals.ts";
 import { applyPivots } from "./pivots/pivots.ts";
 import { applyConditionalFormats } from "./rules/conditional-formats.ts";
 import { applyValidations } from "./rules/validations.ts";
@@ -60,8 +60,7 @@ function applyRecords(draft: Draft, records: WorkbookSavePayload, moreEdits: Ite
   for (const sheet of draft.sheets) reconcileHeaders(draft, sheet);
   for (const table of records.tableAdditions) addTable(draft, table);
   for (const edit of records.chartEdits) applyChartEdit(draft, edit);
-  applyVisualEdits(draft, records.visualEdits);
-  for (const visual of records.visualAdditions) addVisual(draft, visual);
+  applyVisuals(draft, records);
   for (const group of records.sparklineAdditions) applySparklines(draft, group);
   applyPivots(draft, records);
   if (records.sheetOps.length > 0) arrangeTabs(draft, records.sheetOrder);

@@ -8,6 +8,7 @@ import {
   ICommandService,
   type IMutationInfo,
   type IRange,
+  type IUndoRedoCommandInfosByInterceptor,
   type Workbook,
 } from "@univerjs/core";
 import { UpdateDataValidationMutation, UpdateRuleType } from "@univerjs/data-validation";
@@ -29,13 +30,19 @@ import {
 import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
 import { FormulaRefRangeService, UpdateDefinedNameController, UpdateFormulaController } from "@univerjs/sheets-formula";
 import { compact, getOrCreate } from "../../../../shared/index.ts";
+import { areaContains } from "../../../../shared/workbook/index.ts";
 import {
   cornersOf,
+  cornersText,
   formulaShifter,
   offsetFormula,
+  qualifierOf,
   renameSheets,
+  rewriteReferences,
   type Shift,
   type ShiftsOf,
+  sheetNameMatches,
+  sheetPrefix,
   sheetsNamed,
   shiftFormula,
 } from "../../../../xlsx-runtime/formulas/index.ts";
@@ -51,8 +58,10 @@ interface Change {
   readonly type: number;
   readonly unitId: string;
   readonly sheetId: string;
-  /** The new one. */
+  /** The new one, if it gets another. */
   readonly sheetName?: string;
+  /** Where cells were moved to. */
+  readonly targetSheetName?: string;
   readonly range?: IRange;
   readonly from?: IRange;
   readonly to?: IRange;
@@ -72,6 +81,7 @@ interface NameUpdates {
   ): { redos: IMutationInfo[]; undos: IMutationInfo[] };
 }
 
+const MOVE_CELLS = 0;
 const [MOVE_ROWS, MOVE_COLUMNS, INSERT_ROWS, INSERT_COLUMNS, REMOVE_ROWS, REMOVE_COLUMNS] = [1, 2, 3, 4, 5, 6];
 const [DELETE_LEFT, DELETE_UP, INSERT_DOWN, INSERT_RIGHT] = [7, 8, 9, 10];
 const [RENAME_SHEET, REMOVE_SHEET] = [11, 12];
@@ -134,6 +144,7 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
   const injector = univer.__getInjector();
   const names = injector.get(IDefinedNamesService);
   const nameUpdates = injector.get(UpdateDefinedNameController) as unknown as NameUpdates;
+  const changeOf = changeReader(runtime);
 
   /** How formulas on a sheet read after the change. Undefined for what the framework does well. */
   function followerOf(change: Change): ((formula: string, sheetId?: string) => string) | undefined {
@@ -198,19 +209,24 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
         undos: moved.map(({ name }) => mutation(name)),
       };
     }),
-    followInFormulas(runtime, followerOf),
+    followInFormulas(runtime, changeOf, followerOf),
     followSources(runtime, followerOf),
     followSourceSheets(runtime, followerOf),
+    tellOfMovedCells(runtime, changeOf, followerOf),
   ]);
 }
 
 type FollowerOf = (change: Change) => ((formula: string, sheetId?: string) => string) | undefined;
 
+type ChangeReader = (command: Readonly<ICommandInfo>) => Change | undefined;
+
 /** Says what the framework makes of a command. Undefined when that moves no references. */
-function changeReader({ univer }: GridRuntime, updates: FormulaUpdates) {
-  const model = univer.__getInjector().get(FormulaDataModel);
+function changeReader({ univer }: GridRuntime): ChangeReader {
+  const injector = univer.__getInjector();
+  const model = injector.get(FormulaDataModel);
+  const updates = injector.get(UpdateFormulaController) as unknown as FormulaUpdates;
   const getMutations = updates._getUpdateFormula.bind(updates);
-  return (command: Readonly<ICommandInfo>): Change | undefined => {
+  return (command) => {
     let change: Change | undefined;
     const restore = inReverse([
       // It would go through all of them first.
@@ -268,12 +284,11 @@ export function followOnce(
   }
 }
 
-function followInFormulas(runtime: GridRuntime, followerOf: FollowerOf): Disposer {
+function followInFormulas(runtime: GridRuntime, changeOf: ChangeReader, followerOf: FollowerOf): Disposer {
   const { univer, api } = runtime;
   const injector = univer.__getInjector();
   const commands = injector.get(ICommandService);
   const updates = injector.get(UpdateFormulaController) as unknown as FormulaUpdates;
-  const changeOf = changeReader(runtime, updates);
   let prepared: { readonly change: string; readonly formulas: FormulaChanges } | undefined;
   // The grid adds to a range on its way.
   const nameOf = (change: Change) =>
@@ -326,6 +341,56 @@ function followInFormulas(runtime: GridRuntime, followerOf: FollowerOf): Dispose
       return step.value;
     }),
   ]);
+}
+
+/** An area that is moved as a whole, as the framework does it in formulas. */
+function moveAreas({ from, to, sheetName = "", targetSheetName = sheetName }: Change): (formula: string) => string {
+  if (!from || !to) return (formula) => formula;
+  const [down, across] = [to.startRow - from.startRow, to.startColumn - from.startColumn];
+  return (formula) =>
+    rewriteReferences(formula, {
+      reference(prefix, body) {
+        if (!prefix || !sheetNameMatches(qualifierOf(prefix), sheetName)) return prefix + body;
+        const corners = cornersOf(body).map((corner) => {
+          const { row = -1, column = -1 } = corner;
+          return areaContains(from, row, column) && { ...corner, row: row + down, column: column + across };
+        });
+        const moved = corners.filter((corner) => corner !== false);
+        if (moved.length < corners.length) return prefix + body;
+        return (targetSheetName === sheetName ? prefix : sheetPrefix(targetSheetName)) + cornersText(moved);
+      },
+    });
+}
+
+/** `follow` gives a reference with its sheet as it reads after the change. What is answered becomes a part of the step. */
+type CellFollower = (
+  follow: (reference: string) => string,
+) => Pick<IUndoRedoCommandInfosByInterceptor, "redos" | "undos">;
+
+const cellFollowers = new WeakMap<GridRuntime["univer"], Set<CellFollower>>();
+
+/** For what knows of the grid while the grid knows nothing of it: some cells move, but no whole rows or columns. */
+export function followMovedCells({ univer }: GridRuntime, follower: CellFollower): Disposer {
+  const all = getOrCreate(cellFollowers, univer, () => new Set());
+  all.add(follower);
+  return () => void all.delete(follower);
+}
+
+function tellOfMovedCells({ univer }: GridRuntime, changeOf: ChangeReader, followerOf: FollowerOf): Disposer {
+  const hook = univer
+    .__getInjector()
+    .get(SheetInterceptorService)
+    .interceptCommand({
+      getMutations(command) {
+        const followers = [...(cellFollowers.get(univer) ?? [])];
+        const change = followers.length > 0 ? changeOf(command) : undefined;
+        const movesCells = change && (change.type === MOVE_CELLS || cellShiftOf(change));
+        const follow = movesCells && (change.type === MOVE_CELLS ? moveAreas(change) : followerOf(change));
+        const changes = follow ? followers.map((follower) => follower(follow)) : [];
+        return { redos: changes.flatMap(({ redos }) => redos), undos: changes.flatMap(({ undos }) => undos) };
+      },
+    });
+  return () => hook.dispose();
 }
 
 const SHEET_CHANGES: Readonly<Record<string, number>> = {

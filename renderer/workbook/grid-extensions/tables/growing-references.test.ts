@@ -7,7 +7,7 @@ import { installFileNames } from "../../features/index.ts";
 import { installFormulaEngine } from "../../formulas/engine/install.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
 import { followCalculation } from "../../saving/testing/shown-results.ts";
-import { growCharts } from "../../visuals/data/grown-charts.ts";
+import { growCharts } from "../../visuals/data/chart-references.ts";
 import { growTables } from "./growing-tables.ts";
 
 afterEach(() => vi.unstubAllGlobals());

@@ -87,14 +87,14 @@ export function followCells({ api }: GridRuntime, view: ViewContext): void {
     if (id === SetRangeValuesMutation.id) {
       const { subUnitId, cellValue } = params as ISetRangeValuesMutationParams;
       changed(subUnitId, cellValue);
+    } else if (id === MoveRangeMutation.id) {
+      const { from, to } = params as IMoveRangeMutationParams;
+      for (const { subUnitId, value } of [from, to]) changed(subUnitId, value);
     } else if (id === InsertSheetMutation.id) {
       const { sheet } = params as IInsertSheetMutationParams;
       if (sheet.id) changed(sheet.id, sheet.cellData);
     } else if (SHAPING.has(id)) {
       changedArea((params as { readonly subUnitId: string }).subUnitId, WHOLE_SHEET);
-    } else if (id === MoveRangeMutation.id) {
-      const { from, to } = params as IMoveRangeMutationParams;
-      for (const { subUnitId, value } of [from, to]) changed(subUnitId, value);
     } else if (id === ReorderRangeMutation.id) {
       const { subUnitId, range } = params as IReorderRangeMutationParams;
       changedArea(subUnitId, range);

@@ -46,6 +46,13 @@ export class XmlNode {
     return this.#attributes ? this.#attributes.get(name) : this.element.attr(name);
   }
 
+  /** The namespaces that it declares. */
+  get namespaces(): Record<string, string> {
+    return Object.fromEntries(
+      [...(this.#attributes ?? this.element.attrs())].filter(([name]) => /^xmlns(:|$)/.test(name)),
+    );
+  }
+
   int(name: string): number | undefined {
     const value = Number.parseInt(this.attr(name) ?? "", 10);
     return Number.isNaN(value) ? undefined : value;
@@ -53,8 +60,16 @@ export class XmlNode {
 
   /** The relationships that it names, in `r:id` and its like. */
   get linkIds(): string[] {
-    return [...(this.#attributes ?? this.element.attrs())].flatMap(([name, value]) =>
-      /^(?!xmlns).+:(id|embed|link)$/.test(name) ? [value] : [],
+    return this.#linkAttributes().map(([, id]) => id);
+  }
+
+  relink(idOf: (id: string) => string): void {
+    this.set(Object.fromEntries(this.#linkAttributes().map(([name, id]) => [name, idOf(id)])));
+  }
+
+  #linkAttributes(): [name: string, id: string][] {
+    return [...(this.#attributes ?? this.element.attrs())].filter(([name]) =>
+      /^(?!xmlns).+:(id|embed|link)$/.test(name),
     );
   }
 

@@ -48,3 +48,36 @@ test("a shape of the file gets new text and another fill, and keeps the rest of 
   expect(file.visuals[1]?.fillGradient).toBeUndefined();
   expect(Buffer.from(readZipSync(bytes).get(drawing.path) ?? []).toString()).toContain(UNTOUCHED);
 });
+
+test("a copy has the looks of its shape and keeps its picture, also on another sheet and when that one goes", async () => {
+  const fill =
+    '<m:blipFill><m:blip xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" r:embed="rId1"/></m:blipFill>';
+  const content = DRAWING.replace(/<m:gradFill>.*?<\/m:gradFill>/, fill);
+  const picture = { kind: "image", path: "xl/media/image1.png", content: "picture" };
+  const drawing = { kind: "drawing", path: "xl/drawings/drawing1.xml", content, parts: [picture] };
+  const book = await openWorkbookBytes(
+    smallWorkbook([{ after: '<drawing r:id="rId1"/>', parts: [drawing] }, {}]),
+    "a.xlsx",
+  );
+  const { drawingPath = "", drawingIndex = 0, anchor } = book.file.visuals[0]!;
+  const copyOf = { drawingPath, drawingIndex };
+  const { file, bytes } = await savedAndReopened(book, {
+    visualEdits: [{ ...copyOf, remove: true }],
+    visualAdditions: [{ sheetId: "sheet-2", anchor, shape: { shapeType: "rect", text: "New\nCosts fell", copyOf } }],
+  });
+  expect(file.visuals).toMatchObject([
+    { name: "Box 3" },
+    {
+      sheetId: "sheet-2",
+      anchor,
+      paragraphs: [{ align: "ctr", runs: [{ bold: true, size: 20, text: "New" }] }, { runs: [{ text: "Costs fell" }] }],
+      textAnchor: "ctr",
+      rotation: 10,
+    },
+  ]);
+  const parts = readZipSync(bytes);
+  const textOf = (path: string) => Buffer.from(parts.get(path) ?? []).toString();
+  expect(textOf("xl/drawings/drawing2.xml")).toContain(UNTOUCHED);
+  expect(textOf("xl/drawings/_rels/drawing2.xml.rels")).toContain("media/image1.png");
+  expect(textOf(picture.path)).toBe("picture");
+});

@@ -2,6 +2,7 @@
 import { CHART_NS, DRAWING_NS, xmlTag } from "../../../../ooxml/index.ts";
 import { getOrCreate, isOneOf, maxOf } from "../../../../shared/index.ts";
 import {
+  type DrawingAnchor,
   LINE_SHAPE_TYPES,
   type WorkbookSavePayload,
   type WorkbookVisualAdd,
@@ -11,6 +12,7 @@ import { themePath } from "../book/theme.ts";
 import { type Draft, type DraftSheet, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { on } from "../draft/markup.ts";
+import { XmlNode } from "../draft/node.ts";
 import { officeType } from "../draft/parts.ts";
 import { cornersXml } from "./anchors.ts";
 import { paragraphsXml, solidFill } from "./chart-markup.ts";
@@ -21,18 +23,58 @@ import { editShape } from "./shape-edits.ts";
 const SHEET_DRAWING_NS = "http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing";
 const SIGNATURES = { "image/png": "89504e47", "image/jpeg": "ffd8ff", "image/gif": "47494638" };
 
-export function applyVisualEdits({ parts, sheets }: Draft, edits: WorkbookSavePayload["visualEdits"]): void {
+export function applyVisuals(
+  draft: Draft,
+  { visualEdits, visualAdditions }: Pick<WorkbookSavePayload, "visualEdits" | "visualAdditions">,
+): void {
   // Indexes count the anchors as the file has them, so all are found before any is removed.
-  const found = edits.map((edit) => {
-    const anchors = parts
-      .tree(edit.drawingPath)
-      .children.flatMap((child) => (child.name === "AlternateContent" ? (child.children[0]?.children ?? []) : child))
-      .filter(({ name }) => name.endsWith("Anchor"));
-    return {
-      ...edit,
-      node: anchors[edit.drawingIndex] ?? refuse(`${edit.drawingPath} has no object ${edit.drawingIndex}.`),
-    };
-  });
+  const additions = visualAdditions.map((visual) => ({
+    visual,
+    copied: visual.shape?.copyOf && copyObject(draft, visual.shape.copyOf),
+  }));
+  applyVisualEdits(draft, visualEdits);
+  for (const { visual, copied } of additions) addVisual(draft, visual, copied);
+}
+
+type ObjectPlace = NonNullable<NonNullable<WorkbookVisualAdd["shape"]>["copyOf"]>;
+
+function objectAt({ parts }: Draft, { drawingPath, drawingIndex }: ObjectPlace): XmlNode {
+  const anchors = parts
+    .tree(drawingPath)
+    .children.flatMap((child) => (child.name === "AlternateContent" ? (child.children[0]?.children ?? []) : child))
+    .filter(({ name }) => name.endsWith("Anchor"));
+  return anchors[drawingIndex] ?? refuse(`${drawingPath} has no object ${drawingIndex}.`);
+}
+
+interface CopiedObject {
+  readonly node: XmlNode;
+  /** Of the drawing that it comes from. */
+  readonly links: ReturnType<Draft["parts"]["links"]>;
+}
+
+function copyObject(draft: Draft, place: ObjectPlace): CopiedObject {
+  const node = XmlNode.parse(String(objectAt(draft, place)));
+  // The other drawing may call them otherwise.
+  node.set({ ...draft.parts.tree(place.drawingPath).namespaces, ...node.namespaces });
+  return { node, links: draft.parts.links(place.drawingPath) };
+}
+
+function putAt(
+  node: XmlNode,
+  anchor: DrawingAnchor,
+  frameSize: WorkbookSavePayload["visualEdits"][number]["frameSize"],
+  grid: Grid,
+): void {
+  const stored = placeFrame(node, anchor, frameSize, grid);
+  node.drop("from", "to", "pos", "ext");
+  if (node.name !== "twoCellAnchor")
+    node.set({ editAs: node.name === "oneCellAnchor" ? "oneCell" : "absolute" }).rename("twoCellAnchor");
+  for (const corner of cornersXml(stored)) node.add(corner, ["from", "to", ...node.children.map(({ name }) => name)]);
+}
+
+function applyVisualEdits(draft: Draft, edits: WorkbookSavePayload["visualEdits"]): void {
+  const { parts, sheets } = draft;
+  const found = edits.map((edit) => ({ ...edit, node: objectAt(draft, edit) }));
   const grids = new Map<DraftSheet, Grid>();
   for (const { drawingPath, node, remove, anchor, frameSize, shape } of found) {
     const root = parts.tree(drawingPath);
@@ -51,16 +93,12 @@ export function applyVisualEdits({ parts, sheets }: Draft, edits: WorkbookSavePa
     const sheet =
       sheets.find(({ path }) => parts.linked(path, "drawing").includes(drawingPath)) ??
       refuse(`${drawingPath} belongs to no sheet.`);
-    const stored = placeFrame(
+    putAt(
       node,
       anchor,
       frameSize,
       getOrCreate(grids, sheet, () => finalGrid(sheet)),
     );
-    node.drop("from", "to", "pos", "ext");
-    if (node.name !== "twoCellAnchor")
-      node.set({ editAs: node.name === "oneCellAnchor" ? "oneCell" : "absolute" }).rename("twoCellAnchor");
-    for (const corner of cornersXml(stored)) node.add(corner, ["from", "to", ...node.children.map(({ name }) => name)]);
   }
 }
 
@@ -129,7 +167,11 @@ function chartFrameXml(link: string, id: number): string {
   return `<graphicFrame macro=""><nvGraphicFramePr><cNvPr id="${id}" name="Chart ${id}"/><cNvGraphicFramePr/></nvGraphicFramePr><xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></xfrm><a:graphic><a:graphicData uri="${CHART_NS}"><c:chart xmlns:c="${CHART_NS}" r:id="${link}"/></a:graphicData></a:graphic></graphicFrame>`;
 }
 
-export function addVisual(draft: Draft, { sheetId, anchor, chart, shape, image }: WorkbookVisualAdd): void {
+function addVisual(
+  draft: Draft,
+  { sheetId, anchor, chart, shape, image }: WorkbookVisualAdd,
+  copied: CopiedObject | undefined,
+): void {
   const { parts } = draft;
   const sheet = worksheetOf(draft, sheetId);
   const drawing = drawingOf(draft, sheet);
@@ -141,6 +183,20 @@ export function addVisual(draft: Draft, { sheetId, anchor, chart, shape, image }
       root.find("cNvPr").map((object) => object.int("id") ?? 0),
       1,
     ) + 1;
+  if (copied && shape) {
+    const { node, links } = copied;
+    for (const part of node.find())
+      part.relink((former) => {
+        const link = links.find((one) => one.id === former);
+        return link ? parts.link(drawing, link.kind, link.target, link.external) : former;
+      });
+    node.find("cNvPr")[0]?.set({ id });
+    const { text, fillColor } = shape;
+    if (text !== undefined || fillColor) editShape(node, { text, fillColor });
+    putAt(node, anchor, undefined, finalGrid(sheet));
+    root.add(node);
+    return;
+  }
   const object =
     (chart && parts.inDialect(chartFrameXml(parts.link(drawing, "chart", createChart(draft, chart)), id))) ??
     (shape &&

@@ -1,0 +1,110 @@
+import { InsertRangeMoveDownCommand, MoveRangeCommand } from "@univerjs/sheets";
+import { afterEach, expect, test, vi } from "vitest";
+import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
+import { area } from "../../../../xlsx-runtime/testing/saves.ts";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "../../agents/testing/agent-on-file.ts";
+import { shownVisuals } from "../../drawings/index.ts";
+import { installFormulaEngine } from "../../formulas/engine/install.ts";
+import { growTables } from "../../grid-extensions/tables/growing-tables.ts";
+import { savesOf } from "../../saving/testing/save-as-people-do.ts";
+import { createTestHost } from "../../testing/host.ts";
+import { growCharts, moveCharts } from "./chart-references.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const text = (cell: string, value: string) => `<c r="${cell}" t="str"><v>${value}</v></c>`;
+const records = ["May", "June"].map(
+  (month, at) => `<row r="${at + 2}">${text(`A${at + 2}`, month)}<c r="B${at + 2}"><v>${at + 5}</v></c></row>`,
+);
+const rows = `<row r="1">${text("A1", "Month")}${text("B1", "Sales")}</row>${records.join("")}`;
+const sheetId = "sheet-1";
+const TABLE = { op: "add_table", sheetId, range: "A1:B3", name: "Months" } as const;
+const CHART = { op: "add_chart", sheetId, chartType: "column", dataRange: "A1:B3" } as const;
+
+/** One chart came with the file, and the other is new. */
+async function openCharts() {
+  const first = await openForAgents(smallWorkbook([{ name: "Data", rows }, { name: "Other" }]));
+  await first.change(TABLE, CHART);
+  const { bytes } = await first.save();
+  const host = await createTestHost({ bytes, name: "a.xlsx" });
+  const book = await openForAgents(bytes, host.opened, installFormulaEngine);
+  await book.change(CHART);
+  growTables(book.runtime, { current: book.state });
+  growCharts(book.runtime, book.surface.view);
+  moveCharts(book.runtime, book.surface.view);
+  const sourcesOf = (visuals: ReturnType<typeof shownVisuals>) =>
+    visuals.map(({ chart }) =>
+      chart?.series.map(({ valuesRef, categoriesRef, nameRef, values }) =>
+        [valuesRef, categoriesRef, nameRef, values.length > 0].join().replace(/[$']/g, ""),
+      ),
+    );
+  const shown = () => sourcesOf(shownVisuals(book.state, sheetId));
+  const save = savesOf(host, book);
+  return {
+    ...book,
+    shown,
+    async save() {
+      await save();
+      const { file } = await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
+      return sourcesOf(file.visuals);
+    },
+  };
+}
+
+const both = (sources: string) => [[`${sources},true`], [`${sources},true`]];
+const BEFORE = both("Data!B2:B3,Data!A2:A3,Data!B1");
+
+const STEPS = [
+  {
+    what: "takes in a record that joins its table",
+    after: "Data!B2:B4,Data!A2:A4,Data!B1",
+    act: async ({ sheet }) => void sheet.getRange("A4:B4").setValues([["July", 7]]),
+  },
+  {
+    what: "goes with cells that are cut and pasted",
+    after: "Data!E3:E4,Data!D3:D4,Data!E2",
+    act: ({ runtime }) =>
+      runtime.api.executeCommand(MoveRangeCommand.id, { fromRange: area("A1:B3"), toRange: area("D2:E4") }),
+  },
+  {
+    what: "goes with them to another sheet",
+    after: "Other!B2:B3,Other!A2:A3,Other!B1",
+    act: ({ runtime }) => {
+      const [fromRange, toRange] = [area("A1:B3"), area("A1:B3")];
+      const sheets = { fromSubUnitId: sheetId, toSubUnitId: "sheet-2" };
+      return runtime.api.executeCommand(MoveRangeCommand.id, { fromRange, toRange, ...sheets });
+    },
+  },
+  {
+    what: "stays when only some of them go",
+    after: "Data!B2:B3,Data!A2:A3,Data!B1",
+    act: ({ runtime }) =>
+      runtime.api.executeCommand(MoveRangeCommand.id, { fromRange: area("A3:B3"), toRange: area("D3:E3") }),
+  },
+  {
+    what: "takes in cells that are put in between",
+    after: "Data!B2:B4,Data!A2:A4,Data!B1",
+    act: ({ runtime }) => runtime.api.executeCommand(InsertRangeMoveDownCommand.id, { range: area("A3:B3") }),
+  },
+] satisfies readonly {
+  what: string;
+  after: string;
+  act: (book: Awaited<ReturnType<typeof openCharts>>) => Promise<unknown>;
+}[];
+
+test.each(STEPS)("a chart $what, in one step and in the file", async ({ after, act }) => {
+  const book = await openCharts();
+  expect(book.shown()).toEqual(BEFORE);
+  await act(book);
+  expect(book.shown()).toEqual(both(after));
+  await book.workbook.undo();
+  expect(book.shown()).toEqual(BEFORE);
+  await book.workbook.redo();
+  expect(book.shown()).toEqual(both(after));
+  expect(await book.save()).toEqual(both(after));
+  await book.workbook.undo();
+  expect(book.shown()).toEqual(BEFORE);
+  expect(await book.save()).toEqual(BEFORE);
+  book.runtime.univer.dispose();
+});
