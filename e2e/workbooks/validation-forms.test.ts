@@ -134,3 +134,19 @@ test("a list takes its items from a name, a table's column, a formula or another
   expect(problems).toEqual([]);
   await close();
 });
+
+test("a conditional format takes a share as it is written", async () => {
+  const rows = [1.2, 0.8].map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`);
+  const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });
+  const { page, untilOpen, goTo, save, problems, close } = opened;
+  await untilOpen();
+  await goTo("A1:A2");
+  await page.getByRole("button", { name: "条件格式" }).click();
+  await page.getByText("突出显示单元格…").click();
+  const panel = page.locator('[data-u-comp="sidebar"]');
+  await panel.locator("input").last().fill("100%");
+  await panel.getByRole("button", { name: "确认" }).click();
+  await expect.poll(async () => sheetXml(await save())).toMatch(/operator="greaterThan".*<formula>1<\/formula>/s);
+  expect(problems).toEqual([]);
+  await close();
+});

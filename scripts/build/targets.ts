@@ -23,6 +23,7 @@ import { pointedReferences } from "./pointed-references.ts";
 import { removedFilters } from "./removed-filters.ts";
 import { routeAddresses } from "./route-addresses.ts";
 import { singleFile } from "./single-file.ts";
+import { typedShares } from "./typed-shares.ts";
 import { workerPackages } from "./worker-packages.ts";
 
 /** Each folder holds an `index.html`, if nothing else is said here. */
@@ -103,6 +104,7 @@ export function page(name: string, folder: string): InlineConfig {
       name === "workbook" && evenLetters,
       name === "workbook" && removedFilters,
       name === "workbook" && listedValues,
+      name === "workbook" && typedShares,
       // Most of it is the grid, and a few texts in it would make all of that twice as large.
       name === "workbook" && asciiScripts,
       name === "splash" && singleFile(),
