@@ -82,6 +82,8 @@ function changesChart(edit: object): boolean {
 export const workbookChartEditSchema = chartOptions
   .extend({
     title: caption,
+    /** For a title that is held by a cell, where that is by now. A text of its own wins over it. */
+    titleRef: reference,
     chartType: z.enum(EDITABLE_CHART_TYPES),
     seriesColors: byIndex(hexColorSchema),
     axisTitles: z.strictObject({ category: caption.nullish(), value: caption.nullish() }),

@@ -81,6 +81,8 @@ const chartSummarySchema = z.strictObject({
   chartTypes: z.array(z.string()),
   barDirection: optionalText,
   title: z.string(),
+  /** The cell that holds the title. */
+  titleRef: optionalText,
   /** The title is the name of the only series, and follows it. */
   autoTitle: optionalFlag,
   series: z.array(chartSeriesSchema),

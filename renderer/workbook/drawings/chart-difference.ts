@@ -74,6 +74,7 @@ export function chartDifference(
   const edit: ChartEdit = compact({
     chartType: kind === kindOfChart(before) ? undefined : EDITABLE_KINDS.find((one) => one === kind),
     title: before.title === after.title || (before.autoTitle && after.autoTitle) ? undefined : cut(after.title),
+    titleRef: changed("titleRef", undefined),
     legend: changed("legend", "none"),
     dataLabels: dataLabels === "category-value-percent" ? "category-percent" : dataLabels,
     dataLabelPosition: changed("dataLabelPosition", undefined),

@@ -38,12 +38,13 @@ function editedBounds({ valueAxis }: ChartSummary, edit: ChartEdit["valueAxis"])
 /** The chart as it looks after the edit. */
 export function editedChart(chart: ChartSummary, edit: ChartEdit): ChartSummary {
   const { title, legend, dataLabels, dataLabelPosition, dataLabelFormat, gridlines, gapWidthPct, holeSizePct } = edit;
-  const { grouping, axisTitles, chartType } = edit;
+  const { grouping, axisTitles, chartType, titleRef } = edit;
   const { chartTypes, barDirection, ...kept } = chart;
   return withAutoTitle({
     ...kept,
     ...(chartType ? plotsOfKind(chartType) : { chartTypes, ...(barDirection && { barDirection }) }),
-    ...(title !== undefined && { title, autoTitle: false }),
+    ...(titleRef && { titleRef }),
+    ...(title !== undefined && { title, titleRef: undefined, autoTitle: false }),
     ...(legend && { legend }),
     ...(dataLabels && { dataLabels }),
     ...(dataLabelPosition && { dataLabelPosition }),

@@ -5,7 +5,7 @@ import {
   retypedText,
   type VisualObject,
 } from "../../../shared/workbook/index.ts";
-import { currentReference, shiftAnchor, shiftsOf, type VisualEdit, withReferences } from "../journal/index.ts";
+import { currentReference, followedChart, shiftAnchor, shiftsOf, type VisualEdit } from "../journal/index.ts";
 import { type LazyWorkbook, storedVisuals } from "../view/index.ts";
 import { editedChart } from "./edited-chart.ts";
 import { withLiveSeries } from "./live-series.ts";
@@ -17,10 +17,7 @@ function currentAnchor({ editJournal }: LazyWorkbook, { id, sheetId, anchor }: V
 }
 
 function withCurrentReferences(lazy: LazyWorkbook, chart: ChartSummary, sheetId: string): ChartSummary {
-  const series = chart.series.map((one) =>
-    withReferences(one, (reference) => currentReference(lazy, reference, sheetId)),
-  );
-  return { ...chart, series };
+  return followedChart(chart, (reference) => currentReference(lazy, reference, sheetId));
 }
 
 export function withShapeEdit(

@@ -2,7 +2,7 @@
 import type { VisualObject } from "../../../shared/workbook/index.ts";
 import { renameSheets } from "../../../xlsx-runtime/formulas/index.ts";
 import type { ChartEdit, EditJournal, SheetId } from "./edit-journal.ts";
-import { withReferences } from "./moving/moved-records.ts";
+import { followedChart } from "./moving/moved-records.ts";
 
 interface NamedSheet {
   readonly id: SheetId;
@@ -37,26 +37,19 @@ export function copyVisuals(
   const own = new Map(paths.map((path, at) => [path, path.replace(/[^/]*$/, `copy-${mark}-${at + 1}.xml`)]));
   const ownPath = (path: string) => own.get(path) ?? path;
   const toCopy = (reference: string) => renameSheets(reference, [{ from: source.name, to: copy.name }]);
-  const toCopies = <Series extends Parameters<typeof withReferences>[0]>(series: readonly Series[]) =>
-    series.map((one) => withReferences(one, toCopy));
-  const copiedEdit = ({ series, seriesSet, ...edit }: ChartEdit): ChartEdit => ({
-    ...edit,
-    ...(series && { series: toCopies(series) }),
-    ...(seriesSet && { seriesSet: toCopies(seriesSet) }),
-  });
 
   for (const { id, chartPath } of stored) {
     const edit = visualEdits.get(id);
     if (edit) visualEdits.set(idOf(id), { ...edit, sheetId: copy.id, drawingPath: ownPath(edit.drawingPath) });
     const chartEdit = chartPath === undefined ? undefined : chartEdits.get(chartPath);
-    if (chartPath !== undefined && chartEdit) chartEdits.set(ownPath(chartPath), copiedEdit(chartEdit));
+    if (chartPath !== undefined && chartEdit) chartEdits.set(ownPath(chartPath), followedChart(chartEdit, toCopy));
   }
   const added = visualAdds.filter(({ sheetId }) => sheetId === source.id);
   visualAdds.push(
     ...added.map(({ chart, ...visual }) => ({
       ...visual,
       ...{ id: idOf(visual.id), sheetId: copy.id },
-      ...(chart && { chart: { ...chart, series: toCopies(chart.series) } }),
+      ...(chart && { chart: followedChart(chart, toCopy) }),
     })),
   );
   // A copy of a copy begins as the file's sheet, too.

@@ -8,7 +8,7 @@ import {
   type Moving,
   movedAddedVisual,
   movedCell,
-  movedChartEdit,
+  movedChart,
   movedKey,
   movedPageSetup,
   movedPivot,
@@ -130,7 +130,7 @@ export function followShift(workbook: JournaledWorkbook, sheetId: SheetId, shift
       moving,
     ),
     follow(
-      entriesOf(journal.chartEdits, ([path, edit], to) => [[path, movedChartEdit(edit, to)]]),
+      entriesOf(journal.chartEdits, ([path, edit], to) => [[path, movedChart(edit, to)]]),
       moving,
     ),
     follow(

@@ -21,7 +21,6 @@ import {
   type AddedTable,
   type AddedVisual,
   type CellKey,
-  type ChartEdit,
   cellKeyOf,
   type JournalCell,
   type PageSetup,
@@ -91,10 +90,7 @@ const SERIES_REFERENCES = ["nameRef", "valuesRef", "categoriesRef"] as const;
 type DrawnSeries = { readonly [Key in (typeof SERIES_REFERENCES)[number]]?: string | undefined };
 
 /** The very same record when all its references stay. */
-export function withReferences<Series extends DrawnSeries>(
-  series: Series,
-  change: (reference: string) => string,
-): Series {
+function withReferences<Series extends DrawnSeries>(series: Series, change: (reference: string) => string): Series {
   const changed = SERIES_REFERENCES.flatMap((key) => {
     const before = series[key];
     const after = before && change(before);
@@ -103,24 +99,38 @@ export function withReferences<Series extends DrawnSeries>(
   return changed.length === 0 ? series : { ...series, ...Object.fromEntries(changed) };
 }
 
-const movedSeries = <Series extends DrawnSeries>(series: Series, moving: Moving): Series =>
-  withReferences(series, (reference) => movedFormula(reference, moving, false));
+interface DrawnChart {
+  readonly series?: readonly DrawnSeries[] | undefined;
+  readonly seriesSet?: readonly DrawnSeries[] | undefined;
+  readonly titleRef?: string | undefined;
+}
+
+/** The very same record when all its references stay. */
+export function followedChart<Chart extends DrawnChart>(chart: Chart, change: (reference: string) => string): Chart {
+  const { series, seriesSet, titleRef } = chart;
+  const all = (given: readonly DrawnSeries[] | undefined) => given?.map((one) => withReferences(one, change));
+  const [moved, movedSet, movedTitle] = [all(series), all(seriesSet), titleRef && change(titleRef)];
+  const isSame =
+    movedTitle === titleRef &&
+    !moved?.some((one, at) => one !== series?.[at]) &&
+    !movedSet?.some((one, at) => one !== seriesSet?.[at]);
+  if (isSame) return chart;
+  return {
+    ...chart,
+    ...(moved && { series: moved }),
+    ...(movedSet && { seriesSet: movedSet }),
+    ...(movedTitle && { titleRef: movedTitle }),
+  };
+}
+
+export const movedChart = <Chart extends DrawnChart>(chart: Chart, moving: Moving): Chart =>
+  followedChart(chart, (reference) => movedFormula(reference, moving, false));
 
 /** A new chart goes with its cells, and is drawn from where its data went. */
 export function movedAddedVisual(visual: AddedVisual, moving: Moving): AddedVisual {
   const moved = movedVisual(visual, moving);
   if (!moved.chart) return moved;
-  return { ...moved, chart: { ...moved.chart, series: moved.chart.series.map((one) => movedSeries(one, moving)) } };
-}
-
-export function movedChartEdit(edit: ChartEdit, moving: Moving): ChartEdit {
-  const { series, seriesSet } = edit;
-  if (!series && !seriesSet) return edit;
-  return {
-    ...edit,
-    ...(series && { series: series.map((one) => movedSeries(one, moving)) }),
-    ...(seriesSet && { seriesSet: seriesSet.map((one) => movedSeries(one, moving)) }),
-  };
+  return { ...moved, chart: movedChart(moved.chart, moving) };
 }
 
 export function movedVisual<Visual extends AddedVisual | VisualEdit>(

@@ -1,5 +1,6 @@
 import { InsertRangeMoveDownCommand, MoveRangeCommand } from "@univerjs/sheets";
 import { afterEach, expect, test, vi } from "vitest";
+import { readZipSync, writeZip } from "../../../../ooxml/index.ts";
 import { openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
 import { area } from "../../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
@@ -22,11 +23,24 @@ const sheetId = "sheet-1";
 const TABLE = { op: "add_table", sheetId, range: "A1:B3", name: "Months" } as const;
 const CHART = { op: "add_chart", sheetId, chartType: "column", dataRange: "A1:B3" } as const;
 
+async function withLinkedTitle(bytes: Uint8Array): Promise<Uint8Array> {
+  const source = '<c:f>Data!$B$1</c:f><c:strCache><c:ptCount val="1"/></c:strCache>';
+  const entries = [...readZipSync(bytes)].map(([path, content]) => ({
+    path,
+    bytes: path.startsWith("xl/charts/")
+      ? Buffer.from(
+          Buffer.from(content).toString().replace("<c:title>", `$&<c:tx><c:strRef>${source}</c:strRef></c:tx>`),
+        )
+      : content,
+  }));
+  return writeZip(entries);
+}
+
 /** One chart came with the file, and the other is new. */
 async function openCharts() {
   const first = await openForAgents(smallWorkbook([{ name: "Data", rows }, { name: "Other" }]));
   await first.change(TABLE, CHART);
-  const { bytes } = await first.save();
+  const bytes = await withLinkedTitle((await first.save()).bytes);
   const host = await createTestHost({ bytes, name: "a.xlsx" });
   const book = await openForAgents(bytes, host.opened, installFormulaEngine);
   await book.change(CHART);
@@ -39,11 +53,13 @@ async function openCharts() {
         [valuesRef, categoriesRef, nameRef, values.length > 0].join().replace(/[$']/g, ""),
       ),
     );
+  const titleCell = () => shownVisuals(book.state, sheetId)[0]?.chart?.titleRef?.replace(/[$']/g, "");
   const shown = () => sourcesOf(shownVisuals(book.state, sheetId));
   const save = savesOf(host, book);
   return {
     ...book,
     shown,
+    titleCell,
     async save() {
       await save();
       const { file } = await openWorkbookBytes(host.saved.at(-1) ?? bytes, "a.xlsx");
@@ -103,6 +119,8 @@ test.each(STEPS)("a chart $what, in one step and in the file", async ({ after, a
   await book.workbook.redo();
   expect(book.shown()).toEqual(both(after));
   expect(await book.save()).toEqual(both(after));
+  // Its title is held by the cell with the name of the series.
+  expect(book.titleCell()).toBe(after.split(",").at(-1));
   await book.workbook.undo();
   expect(book.shown()).toEqual(BEFORE);
   expect(await book.save()).toEqual(BEFORE);

@@ -3,7 +3,7 @@ import { chartDifference, chartPalette, editOneChart, shownVisuals, visualChange
 import { followMovedCells } from "../../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
 import { followRecords } from "../../grid-extensions/index.ts";
-import { hooksFor, type JournalChange, withReferences } from "../../journal/index.ts";
+import { followedChart, hooksFor, type JournalChange } from "../../journal/index.ts";
 import type { LazyWorkbook, ViewContext } from "../../view/index.ts";
 import { refreshVisuals } from "../layer/visual-store.ts";
 import { scheduleChartSyncForChart } from "./chart-sync.ts";
@@ -17,10 +17,8 @@ function followingCharts({ api }: GridRuntime, state: LazyWorkbook, follow: Foll
     .flatMap((sheetId) => shownVisuals(state, sheetId))
     .flatMap((visual) => {
       const { chart } = visual;
-      const series = chart?.series.map((one) => withReferences(one, follow));
-      return chart && series?.some((one, at) => one !== chart.series[at])
-        ? { visual, chart, after: { ...chart, series } }
-        : [];
+      const after = chart && followedChart(chart, follow);
+      return after && after !== chart ? { visual, chart, after } : [];
     });
 }
 

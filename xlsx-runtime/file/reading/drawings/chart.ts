@@ -35,6 +35,7 @@ export function readChart(space: XmlElement | undefined, theme: ThemeModel | und
     barDirection: setting("barDir"),
     // A title without a text of its own shows the name of the only series.
     title: ownTitle ?? (title && series.length === 1 ? series[0]?.name : undefined) ?? "",
+    titleRef: title?.at("tx", "strRef", "f")?.text || undefined,
     autoTitle: title && ownTitle === undefined ? true : undefined,
     series,
     legend: legend ? (LEGEND_SIDES.get(valOf(legend, "legendPos")) ?? "right") : "none",

@@ -1,6 +1,6 @@
 import { CHART_NS, DRAWING_NS } from "../../../../ooxml/index.ts";
 import type { WorkbookChartEdit } from "../../../../shared/workbook/index.ts";
-import type { Draft } from "../draft/draft.ts";
+import { type Draft, incomingFormula } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { valTag } from "../draft/markup.ts";
 import type { XmlNode } from "../draft/node.ts";
@@ -139,5 +139,7 @@ export function applyChartEdit(draft: Draft, edit: WorkbookChartEdit): void {
   for (const [index, colors] of Object.entries(edit.pointColors ?? {})) colorPoints(at(index), colors);
   if ((edit.explosionPct !== undefined || edit.pointExplosions) && isRound(at(0).plot.name))
     explode(at(0), edit.explosionPct, edit.pointExplosions);
+  const titleCell = edit.titleRef && chart.child("title")?.child("tx")?.child("strRef")?.child("f");
+  if (titleCell) titleCell.text = incomingFormula(draft, edit.titleRef ?? "");
   setChartOptions(chart, edit);
 }
