@@ -1,4 +1,4 @@
-import type { KeyboardEvent, WheelEvent } from "react";
+import type { KeyboardEvent, MouseEvent, WheelEvent } from "react";
 import { IconButton } from "../../ui-kit/index.ts";
 import styles from "./panel.module.css";
 import type { PanelTab } from "./panel-tab.ts";
@@ -23,10 +23,16 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   next?.querySelector("button")?.focus();
 }
 
+/** Who presses the tab that is in front, or beside them all, goes on in its document, where the keys belong. */
+function leaveKeys(event: MouseEvent<HTMLElement>): void {
+  const pressed = event.target instanceof Element ? event.target.closest("button") : null;
+  if (!pressed || pressed.ariaCurrent === "true") event.preventDefault();
+}
+
 /** A list of buttons rather than a tab list, whose tabs may hold no second button. */
 export function TabStrip({ tabs, activeId }: { readonly tabs: readonly PanelTab[]; readonly activeId: string }) {
   return (
-    <ul aria-label={t.tabs()} className={styles.strip} onWheel={scrollAlong}>
+    <ul aria-label={t.tabs()} className={styles.strip} onWheel={scrollAlong} onMouseDown={leaveKeys}>
       {tabs.map(({ id, title, hint, icon, dirty, activate, close }) => (
         <li
           key={id}

@@ -44,11 +44,15 @@ function edge(border: Nullable<IBorderStyleData>): string | undefined {
   return `${LINES[border.s] ?? "1px solid"} ${border.cl?.rgb ?? "#000"}`;
 }
 
+const UNALIGNED: Readonly<Partial<Record<CellValueType, CSSProperties["textAlign"]>>> = {
+  [CellValueType.NUMBER]: "right",
+  [CellValueType.BOOLEAN]: "center",
+};
+
 const isOn = (line: Nullable<{ readonly s?: number }>) => line?.s === 1;
 
 export function cellCss(style: IStyleData, type: Nullable<CellValueType>): CSSProperties {
   const lines = [isOn(style.ul) && "underline", isOn(style.st) && "line-through"].filter(Boolean).join(" ");
-  const isNumber = type === CellValueType.NUMBER;
   const isWrapped = style.tb === WrapStrategy.WRAP;
   return {
     fontFamily: style.ff ? `"${fileFontFamily(style.ff).replace(/["\\]/g, "")}", sans-serif` : undefined,
@@ -58,7 +62,7 @@ export function cellCss(style: IStyleData, type: Nullable<CellValueType>): CSSPr
     textDecoration: lines || undefined,
     color: style.cl?.rgb || undefined,
     background: style.bg?.rgb || undefined,
-    textAlign: HORIZONTAL[style.ht ?? HorizontalAlign.UNSPECIFIED] ?? (isNumber ? "right" : "left"),
+    textAlign: HORIZONTAL[style.ht ?? HorizontalAlign.UNSPECIFIED] ?? UNALIGNED[type ?? CellValueType.STRING] ?? "left",
     verticalAlign: VERTICAL[style.vt ?? VerticalAlign.UNSPECIFIED] ?? "bottom",
     whiteSpace: isWrapped ? "pre-wrap" : "pre",
     // Chinese characters would touch the line above them where a page is shrunk.

@@ -26,7 +26,8 @@ interface CellTextProps {
 }
 
 export function CellText({ cell, style, width, before, after }: CellTextProps): ReactNode {
-  const text = cell?.p?.body?.dataStream.replace(/\r?\n$/, "").replaceAll("\r", "\n") ?? cell?.v;
+  const value = cell?.t === CellValueType.BOOLEAN ? (cell.v ? "TRUE" : "FALSE") : cell?.v;
+  const text = cell?.p?.body?.dataStream.replace(/\r?\n$/, "").replaceAll("\r", "\n") ?? value;
   if (text === undefined || text === null || cell?.fontRenderExtension?.isSkip) return null;
   const shown = String(text);
   const longest = shown.length * (style.fs ?? 11) * PIXELS_PER_POINT;
