@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { type MouseEvent, useEffect } from "react";
 import { flushSync } from "react-dom";
 import { NavLink } from "react-router";
 import {
@@ -96,6 +96,12 @@ function Threads() {
   );
 }
 
+/** A press beside all buttons changes nothing, and the keys stay with the document that is open. */
+function leaveKeys(event: MouseEvent<HTMLElement>): void {
+  const isFree = event.target instanceof Element && !event.target.closest("a, button, input, [tabindex]");
+  if (isFree) event.preventDefault();
+}
+
 export function Sidebar() {
   const isExpanded = useIsExpanded();
   const isFloating = useSidebar((sidebar) => sidebar.isFloating);
@@ -114,6 +120,7 @@ export function Sidebar() {
           data-ui-modal=""
           aria-label={t.sidebar()}
           className={styles.sidebar}
+          onMouseDown={leaveKeys}
         >
           <div className={styles.top}>
             {isExpanded && <img src="/images/Lumaro.svg" alt="Lumaro" height={24} draggable={false} />}
