@@ -68,10 +68,11 @@ export async function claimPlace(
 }
 
 /** With a look only where the value brings one. */
-export function pivotCellData({ value, numFmt, isBold, borders }: PivotValue) {
+export function pivotCellData({ value, numFmt, isBold, indent, borders }: PivotValue) {
   const look = {
     ...(numFmt && { n: { pattern: numFmt } }),
     ...(isBold !== undefined && { bl: isBold ? 1 : 0 }),
+    ...(indent !== undefined && { pd: { l: indent } }),
     ...(borders && { bd: borders }),
   };
   return { ...gridContent({ value }), ...(Object.keys(look).length > 0 && { s: look }) };

@@ -57,6 +57,8 @@ export interface PivotValue {
   readonly value: CellScalar;
   readonly numFmt?: string;
   readonly isBold?: boolean;
+  /** Tells the levels of groups apart that share a column. */
+  readonly indent?: number;
   readonly borders?: IBorderData;
 }
 

@@ -252,6 +252,26 @@ test("columns that somebody has sized grow for totals, and for names only where 
   expect(widths()).toEqual([30, 75]);
 });
 
+test("the indents of groups go with their lines", async () => {
+  const book = await openReceived(received(pivot(1, "A3:B5")));
+  const sheet = book.workbook.getSheetBySheetId(report)!;
+  await book.edit((layout) => ({ ...layout, rows: [...layout.rows, { field: "Note" }] }));
+  for (const row of [4, 6]) sheet.getRange(row, 0).setValue({ s: { pd: { l: 9 } } });
+  await book.change(
+    { op: "set_range", sheetId, start: "A2", values: [["East"]] },
+    { op: "refresh_pivot", sheetId: report },
+  );
+  const shown = [3, 4, 5].map((row) => {
+    const range = sheet.getRange(row, 0);
+    return [range.getValue(), range.getCellStyleData()?.pd?.l ?? 0];
+  });
+  expect(shown).toEqual([
+    ["East", 0],
+    ["b", 9],
+    ["a", 9],
+  ]);
+});
+
 test("members that are left out stay so in the file when their field comes to the rows, and goes back", async () => {
   const swapped = ({ pages, rows, ...layout }: PivotLayout) => ({ ...layout, rows: pages, pages: rows });
   const book = await openReceived(received(pivot(1, "A3:B5")));

@@ -119,6 +119,7 @@ async function readOutput(target: PlanTarget, { sheetId, location }: FilePivot) 
       value: cells.at(row, column).value,
       ...(numFmt && { numFmt }),
       ...(style?.bl === 1 && { isBold: true }),
+      ...(style?.pd?.l && { indent: style.pd.l }),
       ...(style?.bd && { borders: style.bd }),
     };
   };
@@ -136,6 +137,7 @@ function overLookOf(before: PivotValue, { borders, ...cell }: PivotValue): Pivot
     ...cell,
     ...(changed.length > 0 && { borders: Object.fromEntries(changed.map((side) => [side, lineAt(side, borders)])) }),
     ...(before.isBold && !cell.isBold && { isBold: false }),
+    ...(before.indent && !cell.indent && { indent: 0 }),
     ...(before.numFmt && !cell.numFmt && { numFmt: "General" }),
   };
 }
