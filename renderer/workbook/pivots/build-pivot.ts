@@ -72,7 +72,7 @@ export function pivotCellData({ value, numFmt, isBold, indent, borders }: PivotV
   const look = {
     ...(numFmt && { n: { pattern: numFmt } }),
     ...(isBold !== undefined && { bl: isBold ? 1 : 0 }),
-    ...(indent !== undefined && { pd: { l: indent } }),
+    ...(indent !== undefined && { pd: indent ? { l: indent } : null }),
     ...(borders && { bd: borders }),
   };
   return { ...gridContent({ value }), ...(Object.keys(look).length > 0 && { s: look }) };
