@@ -11,6 +11,7 @@ import {
   joinShifts,
   mendFormula,
   movedFormula,
+  nameOwnTable,
   offsetFormula,
   onePieceEach,
   outOfTable,
@@ -127,13 +128,20 @@ test("a table's new columns are called as in its users' language", () => {
   expect(after(["City", "Tax"])).toEqual(["City", "Column1", "Column2", "Tax"]);
 });
 
+test.each([
+  ['[[#This Row],Net]*SUM([Tax])&"[Net]"', 'Sales[[#This Row],[Net]]*SUM(Sales[Tax])&"[Net]"'],
+  ["[[#This Row],[Net]:[Tax]]+Sales[Net]+[1]Data!A1", "Sales[[#This Row],[Net]:[Tax]]+Sales[Net]+[1]Data!A1"],
+])("the columns that a formula names in their own table, as programs write it: %s", (stored, named) => {
+  expect(nameOwnTable(stored, "Sales", ["Net", "Tax"])).toBe(named);
+});
+
 test("renames and removes the columns of one table", () => {
   const columns = new Map([
     ["net", "Net #"],
     ["tax", null],
   ]);
-  expect(renameTableColumns("[@Net]+Sales[Net]+Other[Net]+Sales[Tax]", "Sales", columns, true)).toBe(
-    "[@[Net '#]]+Sales[Net '#]+Other[Net]+#REF!",
+  expect(renameTableColumns("Sales[@Net]+Sales[Net]+Other[Net]+Sales[Tax]", "Sales", columns)).toBe(
+    "Sales[@[Net '#]]+Sales[Net '#]+Other[Net]+#REF!",
   );
 });
 

@@ -29,14 +29,18 @@ export function qualifyTableReferences(formula: string, table: string): string {
 /** Neither behind a table's name nor that of another workbook, as in "[1]Data!A1". */
 const LONE_COLUMN = /(?<![\p{L}\p{N}_.\]])\[((?:'.|[^[\]'])+)\](?![\p{L}\p{N}_!'])/gu;
 
-/** The same where a column may stand alone, as in SUM([Net]). */
+/** Some programs leave out the brackets of the column itself. */
+const BARE_COLUMN = /(?<=^\[\[#This Row\],)[^[\]]+(?=\]$)/i;
+
+/** The same where a column may stand alone, as in SUM([Net]) and [[#This Row],Net]. */
 export function nameOwnTable(formula: string, table: string, columns: readonly string[]): string {
   const own = new Set(columns.map((column) => column.toLowerCase()));
   const isOwn = (written: string) => own.has(written.replace(/'(.)/g, "$1").toLowerCase());
   const named = rewriteCode(formula, (code) =>
     code.replace(LONE_COLUMN, (found, column: string) => (isOwn(column) ? table + found : found)),
   );
-  return qualifyTableReferences(named, table);
+  const bracketed = splitFormulaText(named).map((segment) => segment.replace(BARE_COLUMN, "[$&]"));
+  return qualifyTableReferences(bracketed.join(""), table);
 }
 
 const escapedColumn = (name: string) => name.replace(/['#@[\]]/g, "'$&");
@@ -44,21 +48,17 @@ const escapedColumn = (name: string) => name.replace(/['#@[\]]/g, "'$&");
 /** All records of a column. */
 export const tableColumnReference = (table: string, column: string) => `${table}[${escapedColumn(column)}]`;
 
-/**
- * `columns` maps lower-case names to new ones, or to null for a removed column. `isOwn` says that the formula stands
- * in the table, where references may leave out its name.
- */
+/** `columns` maps lower-case names to new ones, or to null for a removed column. References must name their table. */
 export function renameTableColumns(
   formula: string,
   table: string,
   columns: ReadonlyMap<string, string | null>,
-  isOwn: boolean,
 ): string {
   if (!formula.includes("[")) return formula;
   let result = "";
   for (const segment of splitFormulaText(formula)) {
-    const name = segment.startsWith("[") ? (NAME_AT_END.exec(result)?.[0] ?? "") : undefined;
-    if (name === undefined || (name ? name.toLowerCase() !== table.toLowerCase() : !isOwn)) {
+    const name = segment.startsWith("[") ? (NAME_AT_END.exec(result)?.[0] ?? "") : "";
+    if (name.toLowerCase() !== table.toLowerCase()) {
       result += segment;
       continue;
     }

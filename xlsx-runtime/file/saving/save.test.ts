@@ -15,7 +15,7 @@ import {
   windowOf,
   withFile,
 } from "../../testing/saves.ts";
-import { mainXml, smallWorkbook } from "../../testing/small-workbook.ts";
+import { mainXml, onlyTable, smallWorkbook } from "../../testing/small-workbook.ts";
 
 const SLOW = 120_000;
 const sheetId = "sheet-1";
@@ -529,6 +529,28 @@ test("formulas follow each change of columns once, also where a table loses one 
     { kind: "remove-cols" as const, sheetId, index: 1, count: 1 },
   ];
   expect(cellsOf(await savedAndReopened(before, { structuralOps }))).toMatchObject({ I1: "=H1" });
+});
+
+test.each<[string, Partial<WorkbookSavePayload>, string]>([
+  ["is called otherwise", { edits: [editOf("B1", "Due")] }, "SUM(Sales[Due])"],
+  // Rows that come in above it take the formula to another place.
+  [
+    "is gone",
+    {
+      structuralOps: [
+        { kind: "remove-cols", sheetId, index: 1, count: 1 },
+        { kind: "insert-rows", sheetId, index: 0, count: 9 },
+      ],
+    },
+    "SUM(#REF!)",
+  ],
+  ["is no table's any more", { tableRemovals: [{ sheetId, name: "Sales" }] }, "SUM($B$2:$B$3)"],
+  ["stays as it is", { edits: [editOf("A1", "Town")] }, "SUM([Net])"],
+])("a total in a table follows its column, which it names alone, when that %s", async (_, change, total) => {
+  const rows = `<row r="1">${["City", "Net", "Sum"].map((name) => `<c t="str"><v>${name}</v></c>`).join("")}</row>
+    <row r="4"><c r="C4"><f>SUM([Net])</f></c></row>`;
+  const table = onlyTable("Sales", "A1:C4", ["City", "Net", "Sum"], { attributes: 'totalsRowCount="1"' });
+  expect(sheetXml(await savedAndReopened(smallWorkbook([{ rows, ...table }]), change))).toContain(`<f>${total}</f>`);
 });
 
 test("a table without headings grows by a column however few records it has", async () => {

@@ -1,7 +1,6 @@
 /** Formulas and names follow a table's columns that are called otherwise since their headings were typed over. */
 import { ICommandService } from "@univerjs/core";
 import { IDefinedNamesService, SetDefinedNameMutation } from "@univerjs/engine-formula";
-import { areaContains } from "../../../../shared/workbook/index.ts";
 import { renameTableColumns } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
 import { followingFormulas } from "./following-formulas.ts";
@@ -41,22 +40,14 @@ export function followRenamedColumns(
   const workbook = runtime.api.getActiveWorkbook()?.getWorkbook();
   const renamings = renamingsOf(before, now);
   if (!workbook || renamings.length === 0) return;
-  const renamed = (formula: string, isOwn: (table: GridTable) => boolean) =>
-    renamings.reduce(
-      (text, { table, columns }) => renameTableColumns(text, table.name, columns, isOwn(table)),
-      formula,
-    );
+  const renamed = (formula: string) =>
+    renamings.reduce((text, { table, columns }) => renameTableColumns(text, table.name, columns), formula);
   const work = followingFormulas(runtime, {
     workbook,
     sheets: workbook.getSheets(),
     sheetId: "",
     shifts: [],
-    follow: (formula, sheetId, { row, column }) =>
-      renamed(
-        formula,
-        ({ sheetName, area }) =>
-          workbook.getSheetBySheetId(sheetId)?.getName() === sheetName && areaContains(area, row, column),
-      ),
+    follow: renamed,
   });
   let step = work.next();
   while (!step.done) step = work.next();
@@ -65,7 +56,7 @@ export function followRenamedColumns(
   for (const { id, params } of step.value.redos) commands.syncExecuteCommand(id, params);
   const unitId = workbook.getUnitId();
   for (const name of Object.values(injector.get(IDefinedNamesService).getDefinedNameMap(unitId) ?? {})) {
-    const formulaOrRefString = renamed(name.formulaOrRefString, () => false);
+    const formulaOrRefString = renamed(name.formulaOrRefString);
     if (formulaOrRefString !== name.formulaOrRefString)
       commands.syncExecuteCommand(SetDefinedNameMutation.id, { unitId, ...name, formulaOrRefString });
   }

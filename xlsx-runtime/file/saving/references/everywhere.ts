@@ -1,5 +1,6 @@
 /** Every place in a workbook where a formula can stand. */
 import { decodeCharRefs, escapeXmlText } from "../../../../ooxml/index.ts";
+import { type CellPosition, parseArea } from "../../../../shared/workbook/index.ts";
 import type { Draft, DraftSheet, FormulaRewrite } from "../draft/draft.ts";
 import type { XmlNode } from "../draft/node.ts";
 
@@ -15,8 +16,8 @@ export function rewriteSheetFormulas(
   ofCells = rewrite,
 ): void {
   if (sheet.rewrites.at(-1) !== ofCells) sheet.rewrites.push(ofCells);
-  const inText = (nodes: XmlNode[]) => {
-    for (const node of nodes) if (node.children.length === 0) node.text = rewrite(node.text, { sheet });
+  const inText = (nodes: XmlNode[], cell?: CellPosition) => {
+    for (const node of nodes) if (node.children.length === 0) node.text = rewrite(node.text, { sheet, ...cell });
   };
   const inAttribute = (nodes: XmlNode[], name: string) => {
     for (const node of nodes) {
@@ -31,8 +32,12 @@ export function rewriteSheetFormulas(
     sheet.frame.find("hyperlink").filter(({ linkIds }) => linkIds.length === 0),
     "location",
   );
-  for (const table of linked(sheet.path, "table"))
-    inText(parts.tree(table).find("calculatedColumnFormula", "totalsRowFormula"));
+  for (const path of linked(sheet.path, "table")) {
+    const table = parts.tree(path);
+    const area = parseArea(table.attr("ref"));
+    const cell = area && { row: area.startRow, column: area.startColumn };
+    inText(table.find("calculatedColumnFormula", "totalsRowFormula"), cell);
+  }
   for (const control of linked(sheet.path, "ctrlProp"))
     for (const name of CONTROL_FORMULAS) inAttribute([parts.tree(control)], name);
   for (const drawing of linked(sheet.path, "drawing")) {

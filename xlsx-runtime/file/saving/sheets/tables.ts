@@ -15,6 +15,7 @@ import {
 import {
   claimName,
   grownTable,
+  nameOwnTable,
   renameTable,
   renameTableColumns,
   resolveTableReferences,
@@ -76,19 +77,30 @@ export function takenTableNames(draft: Draft): Set<string> {
   );
 }
 
-function columnRenaming(
+/**
+ * Rewrites formulas that name a table or these columns of it. In the table itself, some programs write [Net] alone, which
+ * `rewrite` gets with the table's name. What it leaves as it is stays as it was written.
+ */
+function rewriteNaming(
   sheet: DraftSheet,
-  { name, area }: Table,
-  names: ReadonlyMap<string, string | null>,
+  { name, root }: Table,
+  columns: readonly string[],
+  rewrite: FormulaRewrite,
 ): FormulaRewrite {
-  return (formula, { sheet: own, row, column }) =>
-    renameTableColumns(
-      formula,
-      name,
-      names,
-      own === sheet && (row === undefined || areaContains(area, row, column ?? 0)),
-    );
+  return (formula, place) => {
+    if (!formula.includes("[")) return rewrite(formula, place);
+    const { row, column } = place;
+    // Cells come as they are finally placed, and so does the table by then.
+    const area = place.sheet === sheet && row !== undefined ? parseArea(root.attr("ref")) : undefined;
+    const isOwn = area && areaContains(area, row ?? area.startRow, column ?? area.startColumn);
+    const named = isOwn ? nameOwnTable(formula, name, columns) : formula;
+    const rewritten = rewrite(named, place);
+    return rewritten === named ? formula : rewritten;
+  };
 }
+
+const columnRenaming = (sheet: DraftSheet, table: Table, names: ReadonlyMap<string, string | null>): FormulaRewrite =>
+  rewriteNaming(sheet, table, [...names.keys()], (formula) => renameTableColumns(formula, table.name, names));
 
 function placeTableColumns(draft: Draft, sheet: DraftSheet, table: Table, names: readonly string[]): void {
   const list = table.root.ensure("tableColumns");
@@ -135,8 +147,11 @@ export function removeTable(
   const shape = shapeOf(table);
   const known = { name: table.name, sheetName: sheet.name, ...shape };
   const isNamed = (text: string) => text.toLowerCase().includes(table.name.toLowerCase());
-  rewriteAllFormulas(draft, (formula, { sheet: own, row }) =>
-    isNamed(formula) ? resolveTableReferences(formula, [known], { sheetName: own?.name, row }) : formula,
+  rewriteAllFormulas(
+    draft,
+    rewriteNaming(sheet, table, shape.columns, (formula, { sheet: own, row }) =>
+      isNamed(formula) ? resolveTableReferences(formula, [known], { sheetName: own?.name, row }) : formula,
+    ),
   );
   const ref = areaAddress({ ...shape.area, endRow: shape.area.endRow - shape.totalsRows });
   for (const source of pivotSources(draft))
