@@ -6,6 +6,7 @@ import { hiddenLines } from "./scripts/build/hidden-lines.ts";
 import { manyMerges } from "./scripts/build/many-merges.ts";
 import { removedFilters } from "./scripts/build/removed-filters.ts";
 import { removedRows } from "./scripts/build/removed-rows.ts";
+import { spilledReferences } from "./scripts/build/spilled-references.ts";
 import { wholeColumns } from "./scripts/build/whole-columns.ts";
 import "./scripts/true-listings.ts";
 
@@ -44,7 +45,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [hiddenLines, manyMerges, wholeColumns, removedFilters, removedRows],
+        plugins: [hiddenLines, manyMerges, wholeColumns, removedFilters, removedRows, spilledReferences],
         test: {
           ...common,
           name: "alone",

@@ -34,6 +34,7 @@ import { restingFrames } from "./resting-frames.ts";
 import { routeAddresses } from "./route-addresses.ts";
 import { sheetsWithoutRules } from "./sheets-without-rules.ts";
 import { singleFile } from "./single-file.ts";
+import { spilledReferences } from "./spilled-references.ts";
 import { timedSlices } from "./timed-slices.ts";
 import { typedLists } from "./typed-lists.ts";
 import { typedMarks } from "./typed-marks.ts";
@@ -119,6 +120,7 @@ export function page(name: string, folder: string): InlineConfig {
       name === "workbook" && hiddenLines,
       name === "workbook" && manyMerges,
       name === "workbook" && wholeColumns,
+      name === "workbook" && spilledReferences,
       name === "workbook" && sheetsWithoutRules,
       name === "workbook" && barColors,
       name === "workbook" && barFont,

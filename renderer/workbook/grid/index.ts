@@ -50,6 +50,7 @@ export { createGridRuntime, type GridPreset, type GridRuntime } from "./runtime.
 export { isCellInSight, keepScreenFilled, scrollCellIntoView } from "./scroll-into-view.ts";
 export { paintOverSheet, paintOverSheets } from "./sheet-overlay.ts";
 export { SHEETS_OPTIONS } from "./sheets-options.ts";
+export { contentsOf, endOf, resultsBeside } from "./spilled-cells.ts";
 export { visibleRange } from "./visible-range.ts";
 export {
   installWholeCells,

@@ -5,7 +5,7 @@ import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { getFormatInfo } from "numfmt";
 import { pause } from "../../../shared/index.ts";
 import { areaContains, type CellArea, type CellScalar, cellCountOf, cellKey } from "../../../shared/workbook/index.ts";
-import { formatAt, type GridRuntime } from "../grid/index.ts";
+import { contentsOf, formatAt, type GridRuntime, resultsBeside } from "../grid/index.ts";
 import { cellKeyOf } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { dateOf } from "./dates.ts";
@@ -60,8 +60,14 @@ function valueOfGridCell(data: Nullable<ICellData>): CellScalar {
   return t === CellValueType.BOOLEAN && typeof v === "number" ? v === 1 : v;
 }
 
-export function readGridCell(sheet: FWorksheet, row: number, column: number, date1904 = false): CellRecord {
-  const data = sheet.getSheet().getCellRaw(row, column);
+export function readGridCell(
+  sheet: FWorksheet,
+  row: number,
+  column: number,
+  date1904 = false,
+  contentAt = contentsOf(sheet),
+): CellRecord {
+  const data = contentAt(row, column);
   const value = valueOfGridCell(data);
   const formula = (data?.f || data?.si) && sheet.getRange(row, column).getFormula();
   const date = typeof value === "number" ? dateOf(value, formatAt(sheet.getSheet(), row, column), date1904) : undefined;
@@ -83,11 +89,15 @@ const isDateFormat = (format: string | undefined) => format !== undefined && get
 function readGridArea(sheet: FWorksheet, area: CellArea, date1904: boolean | undefined): AreaCells {
   const found: PlacedRecord[] = [];
   const matrix = sheet.getSheet().getCellMatrix().getMatrix();
-  const within = (keys: readonly string[], first: number, last: number) =>
-    keys.map(Number).filter((index) => index >= first && index <= last);
-  for (const row of within(Object.keys(matrix), area.startRow, area.endRow))
-    for (const column of within(Object.keys(matrix[row] ?? {}), area.startColumn, area.endColumn)) {
-      const cell = readGridCell(sheet, row, column, date1904);
+  const results = resultsBeside(sheet.getInject(), sheet.getSheet());
+  const contentAt = contentsOf(sheet);
+  const within = (lines: object, others: object, first: number, last: number) =>
+    Object.keys({ ...lines, ...others })
+      .map(Number)
+      .filter((index) => index >= first && index <= last);
+  for (const row of within(matrix, results, area.startRow, area.endRow))
+    for (const column of within(matrix[row] ?? {}, results[row] ?? {}, area.startColumn, area.endColumn)) {
+      const cell = readGridCell(sheet, row, column, date1904, contentAt);
       if (isFilled(cell)) found.push({ row, column, cell });
     }
   return areaCells(found, (row, column) => formatAt(sheet.getSheet(), row, column));

@@ -10,7 +10,7 @@ import {
   parseArea,
 } from "../../../shared/workbook/index.ts";
 import { ToldError } from "../../ui-kit/index.ts";
-import { type GridRuntime, hasContent } from "../grid/index.ts";
+import { contentsOf, type GridRuntime, hasContent } from "../grid/index.ts";
 import { cellKeyOf } from "../journal/index.ts";
 import { hostSheetId, type LazyWorkbook, worksheetOf } from "../view/index.ts";
 import { readScreen } from "./screen-read.ts";
@@ -38,16 +38,16 @@ export async function readRangeValues(
   if (!area || cellCountOf(area) > max) throw new ToldError(t.appRangeTooManyCells({ range, max }));
   const { startRow, startColumn, endRow, endColumn } = area;
   if (isInGrid) {
-    const cells = sheet.getSheet().getCellMatrix();
-    // A cell whose text was deleted is as empty as one that never had any. A formula may give an empty text.
-    const isFilled = (row: number, column: number) => hasContent(cells.getValue(row, column));
+    const contentAt = contentsOf(sheet);
     return sheet
       .getRange(startRow, startColumn, endRow - startRow + 1, endColumn - startColumn + 1)
       .getRawValues()
       .map((row, down) =>
-        row.map((value, right) =>
-          value === "" && !isFilled(startRow + down, startColumn + right) ? undefined : (value ?? undefined),
-        ),
+        row.map((value, right) => {
+          // A cell whose text was deleted is as empty as one that never had any. A formula may give an empty text.
+          const content = value ? undefined : contentAt(startRow + down, startColumn + right);
+          return (hasContent(content) ? content?.v : value || undefined) ?? undefined;
+        }),
       );
   }
   const read = await readScreen(lazy, sheetId, area);

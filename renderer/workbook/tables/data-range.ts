@@ -2,7 +2,7 @@ import type { IRange } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { boundedArea, type CellArea, cellCountOf } from "../../../shared/workbook/index.ts";
 import { isUnlikeRecords, untilResultsAreThere } from "../formulas/index.ts";
-import { mergedHeadOf } from "../grid/index.ts";
+import { mergedHeadOf, resultsBeside } from "../grid/index.ts";
 import { loadRangeIntoGrid } from "../loader/index.ts";
 import { isSheetWhole, untilSheetIsWhole } from "../reading/index.ts";
 import { type GridTarget, sheetExtent, type ViewCommandContext } from "../view/index.ts";
@@ -22,11 +22,13 @@ function usedPart(sheet: FWorksheet, selected: CellArea): CellArea {
   if (cellCountOf(selected) === 1) return selected;
   // The grid would look through all of the sheet for that, and a selection mostly ends within what is used.
   const lines = sheet.getSheet().getCellMatrix().getMatrix();
+  const results = resultsBeside(sheet.getInject(), sheet.getSheet());
   let lastRow = sheet.getMaxRows() - 1;
-  while (lastRow > 0 && !lines[lastRow]) lastRow--;
+  while (lastRow > 0 && !lines[lastRow] && !results[lastRow]) lastRow--;
   let lastColumn = 0;
   for (let row = 0; row <= lastRow && lastColumn < selected.endColumn; row++)
-    lastColumn = Math.max(lastColumn, Number(Object.keys(lines[row] ?? {}).at(-1) ?? 0));
+    for (const cells of [lines[row], results[row]])
+      lastColumn = Math.max(lastColumn, Number(Object.keys(cells ?? {}).at(-1) ?? 0));
   const used = boundedArea(selected, lastRow + 1, lastColumn + 1);
   const [endRow, endColumn] = [Math.max(used.startRow, used.endRow), Math.max(used.startColumn, used.endColumn)];
   return { ...used, endRow, endColumn };

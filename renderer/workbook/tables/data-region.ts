@@ -3,7 +3,7 @@ import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areaContains, areaHolds, areasTouch, type CellArea, cellArea } from "../../../shared/workbook/index.ts";
 import type { FormulaTable } from "../../../xlsx-runtime/formulas/index.ts";
 import { addsUpTable, isNameOfTotal, recordsOf, tablesOf, withoutTotals, withRecordsBelow } from "../formulas/index.ts";
-import { hasContent } from "../grid/index.ts";
+import { contentsOf, hasContent } from "../grid/index.ts";
 import { isSheetWhole } from "../reading/index.ts";
 import { type LazyWorkbook, touchesPivot } from "../view/index.ts";
 
@@ -25,16 +25,16 @@ function isFilledBeside(
   // Where the records have merged cells, only the first column of each has content.
   const merged = model.getMergedCell(record, column);
   if (merged && merged.startColumn < column) return true;
+  const contentAt = contentsOf(sheet);
   let filled = 0;
-  for (let row = startRow; row <= endRow && filled < fewest; row++)
-    if (hasContent(model.getCellRaw(row, column))) filled++;
+  for (let row = startRow; row <= endRow && filled < fewest; row++) if (hasContent(contentAt(row, column))) filled++;
   return filled >= fewest;
 }
 
 /** What is filled around an area without a gap; absent for an empty cell and for a single row. */
 function growDataRegion(sheet: FWorksheet, start: CellArea): CellArea | undefined {
-  const model = sheet.getSheet();
-  const isFilled = (row: number, column: number) => hasContent(model.getCellRaw(row, column));
+  const contentAt = contentsOf(sheet);
+  const isFilled = (row: number, column: number) => hasContent(contentAt(row, column));
   const { startRow, startColumn } = start;
   if (!isFilled(startRow, startColumn)) return undefined;
   const area = { ...start };
@@ -60,10 +60,10 @@ const LINES_ABOVE = 8;
 
 /** Without the lines above the headings, such as a title and who made the list: they fill far fewer cells. */
 function withoutTitles(sheet: FWorksheet, area: CellArea): CellArea {
-  const model = sheet.getSheet();
+  const contentAt = contentsOf(sheet);
   const { startRow, startColumn, endRow, endColumn } = area;
   const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at);
-  const filledIn = (row: number) => columns.filter((column) => hasContent(model.getCellRaw(row, column)));
+  const filledIn = (row: number) => columns.filter((column) => hasContent(contentAt(row, column)));
   // Whoever marks rows amid a list means records, of which the first may have gaps.
   if (startRow > 0 && filledIn(startRow - 1).length > 0) return area;
   const lines = Array.from({ length: Math.min(LINES_ABOVE, endRow - startRow) + 1 }, (_, at) =>
@@ -74,7 +74,7 @@ function withoutTitles(sheet: FWorksheet, area: CellArea): CellArea {
     // The corner of a small list may be empty.
     const isShort = filled.length * 2 < most || (filled.length * 2 === most && filled[0] === startColumn);
     const isHeadOfTwoRows = columns.some((column) => {
-      const merged = model.getMergedCell(startRow + at, column);
+      const merged = sheet.getSheet().getMergedCell(startRow + at, column);
       const isTitle = merged && merged.startColumn <= startColumn && merged.endColumn >= endColumn;
       return merged && merged.endRow > merged.startRow && !isTitle;
     });
@@ -242,10 +242,10 @@ export function tableAwareRange(sheet: FWorksheet, selection: CellArea, state: L
 
 /** The longest of the lists that marked cells are in: above it there may be a few lines about it. */
 function longestListIn(sheet: FWorksheet, marked: CellArea, state: LazyWorkbook | undefined): CellArea | undefined {
-  const model = sheet.getSheet();
+  const contentAt = contentsOf(sheet);
   const filledColumn = (row: number) => {
     for (let column = marked.startColumn; column <= marked.endColumn; column++)
-      if (hasContent(model.getCellRaw(row, column))) return column;
+      if (hasContent(contentAt(row, column))) return column;
     return undefined;
   };
   const lists = state ? tablesOn(state, sheet).map((table) => withNotesBeside(sheet, table, state)) : [];

@@ -11,12 +11,11 @@ import {
   type Nullable,
   type Worksheet,
 } from "@univerjs/core";
-import { FormulaDataModel } from "@univerjs/engine-formula";
 import { INumfmtService, type ISelectionWithStyle, SheetsSelectionsService } from "@univerjs/sheets";
 import { StatusBarController } from "@univerjs/sheets-ui";
 import { create } from "zustand";
 import { areaContains } from "../../../shared/workbook/index.ts";
-import { type Disposer, type GridRuntime, inReverse } from "../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, resultsBeside } from "../grid/index.ts";
 import { nextTask } from "../view/index.ts";
 
 const SLICE_MS = 30;
@@ -98,8 +97,7 @@ export function followFigures({ univer, api }: GridRuntime): Disposer {
     const workbook = api.getActiveWorkbook()?.getWorkbook();
     const sheet = workbook?.getActiveSheet();
     if (!workbook || !sheet) return undefined;
-    const results = injector.get(FormulaDataModel).getArrayFormulaCellData()[workbook.getUnitId()];
-    return figuresOf(sheet, areas, results?.[sheet.getSheetId()] ?? {});
+    return figuresOf(sheet, areas, resultsBeside(injector, sheet));
   }
 
   function patternOf(cell: Nullable<ISelectionCell>): string | undefined {

@@ -1,6 +1,6 @@
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { areaContains, type CellArea, parseCell } from "../../../../shared/workbook/index.ts";
-import { visibleRange } from "../../grid/index.ts";
+import { endOf, visibleRange } from "../../grid/index.ts";
 import {
   type AreaCells,
   areaCells,
@@ -70,10 +70,10 @@ export function sheetDimensions(access: WorkbookAccess, sheetId: string): { rows
   const stored = sheetExtent(state, sheetId) ?? { rows: 0, columns: 0 };
   const sheet = gridSheet(access, sheetId);
   // What was written beyond the file's cells counts too.
-  const used = sheet?.getSheet().getCellMatrix().getDataRange();
+  const end = sheet && endOf(sheet);
   return {
-    rows: Math.max(stored.rows, (used?.endRow ?? -1) + 1),
-    columns: Math.max(stored.columns, (used?.endColumn ?? -1) + 1),
+    rows: Math.max(stored.rows, (end?.row ?? -1) + 1),
+    columns: Math.max(stored.columns, (end?.column ?? -1) + 1),
   };
 }
 

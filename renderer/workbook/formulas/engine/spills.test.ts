@@ -41,3 +41,27 @@ test("formulas that read the first cell of one spilled result and the rest of an
   }
   runtime.univer.dispose();
 });
+
+test("nothing is left of a result that finds its way blocked, however formulas read it", async () => {
+  const { sheet, runtime, calculation } = await openComputed(smallWorkbook([{}]));
+  sheet.getRange("A1:B4").setValues([
+    ["a", 1],
+    ["b", 2],
+    ["c", 4],
+    ["a", 8],
+  ]);
+  sheet.getRange("D1").setValue("=SORT(A1:B4)");
+  const readers = ["=SUM(E2:E4)", '=SUMIFS(E1:E9,D1:D9,"a")', "=SUM(OFFSET(D1,0,1,4))", "=SUM(E:E)"];
+  for (const [at, formula] of readers.entries()) sheet.getRange(at, 6).setValue(formula);
+  const seen = async () => {
+    await calculation.settled();
+    return readers.map((_, at) => sheet.getRange(at, 6).getValue());
+  };
+  expect(await seen()).toEqual([14, 9, 15, 15]);
+  sheet.getRange("D3").setValue(5);
+  expect(await seen()).toEqual([0, 0, 0, 0]);
+  sheet.getRange("D3").clearContent();
+  sheet.getRange("B1").setValue(100);
+  expect(await seen()).toEqual([14, 108, 114, 114]);
+  runtime.univer.dispose();
+});

@@ -10,7 +10,7 @@ import { orElse } from "../../../../shared/index.ts";
 import { areaAddress, type CellScalar, parseArea } from "../../../../shared/workbook/index.ts";
 import { type CarriedFormula, DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasForOthers } from "../../formulas/index.ts";
-import { type GridRuntime, gridValue } from "../../grid/index.ts";
+import { type GridRuntime, gridValue, resultsBeside } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { filteredOutRows } from "./filtered-rows.ts";
@@ -37,14 +37,10 @@ export function contentOf({ v, t }: ICellData): CellScalar {
   return t === CellValueType.BOOLEAN ? Boolean(v) : v;
 }
 
-/** A cell that a formula beside it fills has nothing of its own. */
-export function resultAt(formulas: FormulaDataModel, sheet: Worksheet | undefined, row: number, column: number) {
-  return sheet && formulas.getArrayFormulaCellData()[sheet.getUnitId()]?.[sheet.getSheetId()]?.[row]?.[column];
-}
-
 /** The part of a copy that writes them. */
 export function carryCells(runtime: GridRuntime, { lazyWorkbookRef }: ViewContext): ISheetClipboardHook {
-  const formulas = runtime.univer.__getInjector().get(FormulaDataModel);
+  const injector = runtime.univer.__getInjector();
+  const formulas = injector.get(FormulaDataModel);
   let sheet: Worksheet | undefined;
   let firstColumn = 0;
   /** Absent where a filter has parted the rows that formulas may read. */
@@ -65,7 +61,7 @@ export function carryCells(runtime: GridRuntime, { lazyWorkbookRef }: ViewContex
       forOthers = sheet && formulasForOthers(runtime, sheet, lazyWorkbookRef.current ?? undefined);
     },
     onCopyCellStyle(row, column) {
-      const cell = sheet?.getCellRaw(row, column) ?? resultAt(formulas, sheet, row, column);
+      const cell = sheet && (sheet.getCellRaw(row, column) ?? resultsBeside(injector, sheet)[row]?.[column]);
       const value = cell && !cell.p ? contentOf(cell) : null;
       if (!sheet || value === null) return null;
       const format = sheet.getComposedCellStyle(row, column).n?.pattern ?? "General";

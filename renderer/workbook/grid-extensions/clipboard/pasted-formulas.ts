@@ -5,10 +5,9 @@ import type { IDiscreteRange } from "@univerjs/sheets";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
 import { readsThisRow } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasOfCopies } from "../../formulas/index.ts";
-import type { Disposer, GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, resultsBeside } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-import { resultAt } from "./carried-cells.ts";
 import { wholeArea } from "./copied-area.ts";
 import { cellsWritten } from "./typed-texts.ts";
 
@@ -35,8 +34,8 @@ export function pasteFormulas(runtime: GridRuntime, { lazyWorkbookRef }: ViewCon
 
   const asValues =
     (source: Worksheet): Content =>
-    (cell, from) => {
-      const result = cell?.f || cell?.si ? cell : resultAt(formulas, source, ...from);
+    (cell, [row, column]) => {
+      const result = cell?.f || cell?.si ? cell : resultsBeside(injector, source)[row]?.[column];
       return result && { v: result.v ?? null, t: result.t ?? null, p: null, f: null, si: null };
     };
 

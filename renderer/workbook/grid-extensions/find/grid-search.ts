@@ -1,9 +1,8 @@
 /** The grid's own search knows neither wildcards nor formulas that cells share, and numbers only as they look. */
 import type { ICellData, Injector, Nullable, Worksheet } from "@univerjs/core";
-import { FormulaDataModel } from "@univerjs/engine-formula";
 import { FindDirection, type IFindQuery, type IFindReplaceProvider } from "@univerjs/find-replace";
 import { type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
-import { formatAt, hasContent } from "../../grid/index.ts";
+import { formatAt, hasContent, resultsBeside } from "../../grid/index.ts";
 import { contentOf } from "../clipboard/carried-cells.ts";
 import type { FindDeps } from "./extended-find-model.ts";
 import { type CellMatch, finderOf, findInCell } from "./matching.ts";
@@ -46,14 +45,14 @@ function* filledCells(sheet: Worksheet, results: Results, { startRow, startColum
 }
 
 function matchesIn({ runtime, lazyWorkbookRef }: FindDeps): GridFindModel["_findInRange"] {
-  const formulas = runtime.univer.__getInjector().get(FormulaDataModel);
+  const injector = runtime.univer.__getInjector();
   return (sheet, query, range, unitId, isKnown) => {
     const find = finderOf(query);
     const cellAt = cellsWrittenOut(runtime, sheet);
     const date1904 = lazyWorkbookRef.current?.file.date1904 === true;
     const subUnitId = sheet.getSheetId();
     const results: CellMatch[] = [];
-    for (const cell of filledCells(sheet, formulas.getArrayFormulaCellData()[unitId]?.[subUnitId], range)) {
+    for (const cell of filledCells(sheet, resultsBeside(injector, sheet), range)) {
       const { row, column, content, isOwn } = cell;
       const formula = (isOwn && cellAt(row, column)?.f) || undefined;
       // Where the engine fails at a formula, the file's result may be shown.

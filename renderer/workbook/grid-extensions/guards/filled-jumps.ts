@@ -1,7 +1,8 @@
 import { CellModeEnum, Direction, IUniverInstanceService } from "@univerjs/core";
 import { getSelectionsService, getSheetCommandTarget } from "@univerjs/sheets";
 import { ExpandSelectionCommand, MoveSelectionCommand } from "@univerjs/sheets-ui";
-import { type Disposer, hasContent, inReverse, wrapMethod } from "../../grid/index.ts";
+import { areaContains } from "../../../../shared/workbook/index.ts";
+import { type Disposer, hasContent, inReverse, resultsBeside, wrapMethod } from "../../grid/index.ts";
 import { activeOf } from "./arrow-moves.ts";
 
 /**
@@ -23,6 +24,7 @@ export function jumpOverFormulas(): Disposer {
           isUpright
             ? column >= active.startColumn && column <= active.endColumn
             : row >= active.startRow && row <= active.endRow;
+        const results = resultsBeside(accessor, sheet);
         const restore = wrapMethod(
           sheet,
           "getMatrixWithMergedCells",
@@ -33,6 +35,11 @@ export function jumpOverFormulas(): Disposer {
                 const { p: _, ...rest } = cell;
                 cells.setValue(at, across, { ...rest, v: counts(at, across) && hasContent(cell) ? "filled" : null });
               });
+              const asked = { startRow: row, startColumn: column, endRow, endColumn };
+              for (const [at, line] of Object.entries(results).map(([key, cells]) => [Number(key), cells] as const))
+                for (const across of Object.keys(line ?? {}).map(Number))
+                  if (areaContains(asked, at, across) && counts(at, across))
+                    cells.setValue(at, across, { ...cells.getValue(at, across), v: "filled" });
               return cells;
             },
         );

@@ -1,6 +1,5 @@
 /** Long lists on their way into the sheet, from here, from another workbook, or as the text of another program. */
 import type { ICellData, IStyleData, Styles, Worksheet } from "@univerjs/core";
-import { FormulaDataModel } from "@univerjs/engine-formula";
 import type { IDiscreteRange } from "@univerjs/sheets";
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
@@ -19,6 +18,7 @@ import {
   linesOf,
   MANY_FILLED,
   parseCsv,
+  resultsBeside,
   showUpTo,
   tableOf,
   textAtHand,
@@ -27,7 +27,7 @@ import {
 import { PLAIN_STYLE, plainTextOf, toGridStyle } from "../../journal/index.ts";
 import { buildRichCell } from "../../loader/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
-import { daysBefore, resultAt } from "../clipboard/carried-cells.ts";
+import { daysBefore } from "../clipboard/carried-cells.ts";
 import { widthsOfColumns } from "../clipboard/column-widths.ts";
 import { areaOf, wholeArea } from "../clipboard/copied-area.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
@@ -90,7 +90,7 @@ function copiedBlock(
   const { matrix } = copied;
   const shared = sharedFormulas(runtime, source);
   const isValues = comesAsValues(copied.range, pasteType);
-  const formulas = injector.get(FormulaDataModel);
+  const results = resultsBeside(injector, source);
   const place = { sheetName: source.getName(), area: wholeArea(copied.range) };
   const pasted = formulasOfCopies(lazyWorkbookRef.current ?? undefined, place, target.getName());
   const lineStyle = (sheet: Worksheet, row: number, column: number) =>
@@ -106,7 +106,7 @@ function copiedBlock(
       const fromColumn = cols[across] ?? 0;
       const own = matrix.getValue(at, across) ?? EMPTY;
       const { s, p, f, si } = own;
-      const filled = isValues && !f && !si ? resultAt(formulas, source, fromRow, fromColumn) : undefined;
+      const filled = isValues && !f && !si ? results[fromRow]?.[fromColumn] : undefined;
       const { v, t: type } = filled ?? own;
       const written = isValues ? undefined : f ? ([f, fromRow, fromColumn] as const) : si ? shared(si) : undefined;
       const look = lineStyle(source, fromRow, fromColumn)

@@ -6,7 +6,7 @@ import { cellsInSight } from "./cells-in-sight.ts";
 test("pages reach to the last cell in which there is anything to see", async () => {
   const rows = '<row r="1"><c r="A1"><v>1</v></c></row><row r="3"><c r="B3"><v>2</v></c></row>';
   const { sheet, workbook } = await openLoaded(smallWorkbook([{ rows }]));
-  const end = () => cellsInSight(sheet.getSheet(), workbook.getWorkbook().getStyles());
+  const end = () => cellsInSight(sheet, workbook.getWorkbook().getStyles());
   expect(end()).toEqual({ endRow: 2, endColumn: 1 });
   sheet.getRange(1, 0, 1, sheet.getMaxColumns()).setBackgroundColor("#ffee00");
   sheet.getRange(0, 1, sheet.getMaxRows(), 1).setBackgroundColor("#ffee00");

@@ -1,14 +1,16 @@
-import type { ICellData, Nullable, Styles, Worksheet } from "@univerjs/core";
-import { hasContent } from "../../grid/index.ts";
+import type { ICellData, Nullable, Styles } from "@univerjs/core";
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { hasContent, resultsBeside } from "../../grid/index.ts";
 
 /**
  * Where the last cells are in which there is anything to see. The fill and the lines of a whole row or column go on to the
  * end of the sheet, and make no pages by themselves.
  */
 export function cellsInSight(
-  sheet: Worksheet,
+  printed: FWorksheet,
   styles: Styles,
 ): { readonly endRow: number; readonly endColumn: number } {
+  const sheet = printed.getSheet();
   const cells = sheet.getCellMatrix();
   const [lastRow, lastColumn] = [sheet.getRowCount() - 1, sheet.getColumnCount() - 1];
   const isSeen = (cell: Nullable<ICellData>) => {
@@ -30,6 +32,10 @@ export function cellsInSight(
       end.endColumn = Math.max(end.endColumn, column);
     }
   });
+  for (const [row, line] of Object.entries(resultsBeside(printed.getInject(), sheet))) {
+    end.endRow = Math.max(end.endRow, Number(row));
+    end.endColumn = Math.max(end.endColumn, ...Object.keys(line ?? {}).map(Number));
+  }
   for (const { startRow, startColumn, endRow, endColumn } of sheet.getMergeData())
     if (startRow <= end.endRow && startColumn <= end.endColumn) {
       end.endRow = Math.max(end.endRow, endRow);

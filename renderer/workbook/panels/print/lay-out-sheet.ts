@@ -78,7 +78,7 @@ export async function layOutSheet(
   const setup = state ? effectivePageSetup(state, sheetId) : {};
   const shownLines = readSurface(runtime)?.lines ?? { rows: [], columns: [] };
   const anchors = sheetVisuals(context, sheetId).map((visual) => coveredCells(shownLines, visual));
-  const seen = cellsInSight(sheet.getSheet(), workbook.getWorkbook().getStyles());
+  const seen = cellsInSight(sheet, workbook.getWorkbook().getStyles());
   const used = {
     ...{ startRow: 0, startColumn: 0 },
     endRow: Math.max(seen.endRow, ...anchors.map(({ toRow, toRowOffset }) => (toRowOffset > 0 ? toRow : toRow - 1))),

@@ -13,6 +13,7 @@ import {
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { sumOf } from "../../../../shared/index.ts";
 import { type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
+import { contentsOf } from "../../grid/index.ts";
 import { type Box, boxOfArea, type SheetLines } from "../../visuals/index.ts";
 import { cellCss } from "./cell-css.ts";
 import { Diagonals, hasDiagonals, isTurned, OverCell, type WholeCell } from "./over-cell.tsx";
@@ -114,7 +115,7 @@ export function PrintedRow(props: PrintedRowProps) {
   const widthOf = (column: number) => sheet.getColumnWidth(column);
   /** How far a text can go on over these cells, the nearest first, and over what lies beyond them. */
   const roomOver = (beside: readonly number[], beyond = 0) => {
-    const end = beside.findIndex((column) => !isEmptyCell(model, row, column));
+    const end = beside.findIndex((column) => !isEmptyCell(sheet, row, column));
     return end < 0 ? sumOf(beside.map(widthOf)) + beyond : sumOf(beside.slice(0, end).map(widthOf));
   };
   const repeated = shown.slice(0, shown.length - columns.length);
@@ -193,18 +194,18 @@ function withoutWidget(sheet: FWorksheet, row: number, column: number, { cell, s
   };
 }
 
-function isEmptyCell(sheet: Worksheet, row: number, column: number): boolean {
-  const cell = sheet.getCellRaw(row, column);
-  return !cell?.p && (cell?.v ?? "") === "" && !sheet.getMergedCell(row, column);
+function isEmptyCell(sheet: FWorksheet, row: number, column: number): boolean {
+  const cell = contentsOf(sheet)(row, column);
+  return !cell?.p && (cell?.v ?? "") === "" && !sheet.getSheet().getMergedCell(row, column);
 }
 
 /** The text that begins on a page before, and reaches this first cell of another one. */
 export function reachingText({ sheet, columnPages, lines }: AreaProps, row: number, column: number) {
   const model = sheet.getSheet();
-  if (!isEmptyCell(model, row, column)) return undefined;
+  if (!isEmptyCell(sheet, row, column)) return undefined;
   const first = columnPages[0]?.[0] ?? 0;
   let from = column - 1;
-  while (from >= first && isEmptyCell(model, row, from)) from -= 1;
+  while (from >= first && isEmptyCell(sheet, row, from)) from -= 1;
   if (from < first || model.getMergedCell(row, from)) return undefined;
   const [start, here] = [boxOfArea(lines, cellArea(row, from)), boxOfArea(lines, cellArea(row, column))];
   const text = { cell: model.getCell(row, from), style: model.getComposedCellStyle(row, from) };

@@ -3,6 +3,7 @@ import { sumOf } from "../../../../shared/index.ts";
 import { type CellArea, cellArea, columnLabel, type HeaderFooterParts } from "../../../../shared/workbook/index.ts";
 import { currentLanguage } from "../../../ui-kit/index.ts";
 import { fontFaceRules } from "../../fonts/index.ts";
+import { contentsOf } from "../../grid/index.ts";
 import { type Box, boxOfArea, intersects, objectStyles } from "../../visuals/index.ts";
 import type { HeaderFooterLooks, HeaderFooterState, SectionLook } from "../page/header-footer.ts";
 import { OVER_CELL_CSS } from "./over-cell.tsx";
@@ -217,10 +218,10 @@ function boxOfPage({ rows, lines }: AreaProps, columns: readonly number[]): Box 
 /** Absent when there is nothing on these columns. Whatever lies over them brings its own rows. */
 function lastFilledRow(props: AreaProps, columns: readonly number[]): number | undefined {
   const { sheet, rows, objects } = props;
-  const model = sheet.getSheet();
+  const [model, contentAt] = [sheet.getSheet(), contentsOf(sheet)];
   const filled = rows.findLast(
     (row) =>
-      columns.some((column) => model.getCellRaw(row, column) || model.getMergedCell(row, column)) ||
+      columns.some((column) => contentAt(row, column) || model.getMergedCell(row, column)) ||
       reachingText(props, row, columns[0] ?? 0),
   );
   const page = boxOfPage(props, columns);

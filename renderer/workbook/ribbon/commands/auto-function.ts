@@ -10,7 +10,7 @@ import {
 import { showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import { formatFromInputs } from "../../formulas/index.ts";
-import { keepTyping } from "../../grid/index.ts";
+import { contentsOf, endOf, keepTyping } from "../../grid/index.ts";
 import { beginFunction } from "../../panels/index.ts";
 import { activeCellOf, onSelection } from "../../view/index.ts";
 import { defineAction, sends } from "../command.ts";
@@ -44,7 +44,7 @@ const between = (one: CellPosition, other: CellPosition): CellArea => ({
 function kindOf(sheet: FWorksheet, { row, column }: CellPosition): "number" | "date" | "other" | undefined {
   if (row < 0 || column < 0) return "other";
   const model = sheet.getSheet();
-  const cell = model.getCellRaw(row, column);
+  const cell = contentsOf(sheet)(row, column);
   const isFormula = Boolean(cell?.f || cell?.si);
   const value = cell?.v ?? "";
   if (!cell || (value === "" && !isFormula && !cell.p)) return undefined;
@@ -189,12 +189,12 @@ const enterFunction = onSelection(async (target, name) => {
     const call = callOver(sheet, name, likelyArguments(sheet, cell, name, [UP, LEFT]));
     return beginFunction(runtime, call.name, call.text);
   }
-  const [rows, columns] = [sheet.getMaxRows(), sheet.getMaxColumns()];
+  const [rows, columns, end] = [sheet.getMaxRows(), sheet.getMaxColumns(), endOf(sheet)];
   const entries = ranges.flatMap((range) => {
     const area = boundedArea(range, rows, columns);
     // Of whole rows and columns, what is filled and the first beyond.
-    if (area.endRow === rows - 1) area.endRow = Math.min(sheet.getLastRow() + 1, rows - 1);
-    if (area.endColumn === columns - 1) area.endColumn = Math.min(sheet.getLastColumn() + 1, columns - 1);
+    if (area.endRow === rows - 1) area.endRow = Math.min(end.row + 1, rows - 1);
+    if (area.endColumn === columns - 1) area.endColumn = Math.min(end.column + 1, columns - 1);
     return isEmpty(sheet, area) ? besideNumbers(sheet, area, name) : aroundNumbers(sheet, area);
   });
   inOneStep(target, () => {

@@ -1,6 +1,6 @@
 /** The ways of the keys about a workbook. */
 import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
-import { cellAt, keepTyping, scrollCellIntoView } from "../../grid/index.ts";
+import { cellAt, endOf, keepTyping, scrollCellIntoView } from "../../grid/index.ts";
 import { activeCellOf, type GridTarget, onSelection } from "../../view/index.ts";
 
 /** The grid doesn't take a part of a merged cell. */
@@ -70,10 +70,10 @@ export const stepSheet = onSelection(({ workbook, sheet }, step) => {
 /** What is frozen stays in sight by itself. */
 export const goToRowStart = goTo(1, (target) => [activeCellOf(target).getRow(), target.sheet.getFrozenColumns()]);
 export const goToSheetStart = goTo(1, ({ sheet }) => [sheet.getFrozenRows(), sheet.getFrozenColumns()]);
-export const goToSheetEnd = goTo(-1, ({ sheet }) => [
-  Math.max(sheet.getLastRow(), 0),
-  Math.max(sheet.getLastColumn(), 0),
-]);
+export const goToSheetEnd = goTo(-1, ({ sheet }) => {
+  const { row, column } = endOf(sheet);
+  return [Math.max(row, 0), Math.max(column, 0)];
+});
 
 /** The selection moves by as many rows or columns as are in sight. */
 export const page = (axis: Axis) =>

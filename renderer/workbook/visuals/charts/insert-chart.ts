@@ -20,7 +20,7 @@ import {
   onlyMarked,
   withDateLabels,
 } from "../../drawings/index.ts";
-import { hasContent } from "../../grid/index.ts";
+import { contentsOf, endOf, hasContent } from "../../grid/index.ts";
 import { type PivotChart, pivotChartAt, pivotSeries } from "../../pivots/index.ts";
 import { readRangeValues } from "../../reading/index.ts";
 import { dataAreaOf } from "../../tables/index.ts";
@@ -101,7 +101,8 @@ async function readSelection(context: ViewCommandContext) {
 
 /** Without what lies beyond all that the sheet holds. */
 function filledParts(sheet: FWorksheet, ranges: readonly FRange[]): CellArea[] {
-  const [rows, columns] = [sheet.getLastRow() + 1, sheet.getLastColumn() + 1];
+  const end = endOf(sheet);
+  const [rows, columns] = [end.row + 1, end.column + 1];
   return ranges
     .map((range) => range.getRange())
     .filter(({ startRow, startColumn }) => !(startRow >= rows || startColumn >= columns))
@@ -119,11 +120,11 @@ function placeInSight(sheet: FWorksheet, data: CellArea, others: readonly Visual
   const seen = surface && seenOf(surface);
   if (!seen || surface.sheetId !== sheet.getSheetId()) return undefined;
   const { lines } = surface;
-  const cells = sheet.getSheet().getCellMatrix();
+  const contentAt = contentsOf(sheet);
   const box = placeForChart({
     ...{ lines, seen, data },
     others: others.map((visual) => boxOfVisual(lines, visual)),
-    isFilled: (row, column) => hasContent(cells.getValue(row, column)),
+    isFilled: (row, column) => hasContent(contentAt(row, column)),
   });
   return box && anchorOfBox(lines, box);
 }

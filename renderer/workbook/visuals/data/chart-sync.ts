@@ -19,6 +19,7 @@ import {
   setRenewal,
   setSeriesData,
 } from "../../drawings/index.ts";
+import { contentsOf } from "../../grid/index.ts";
 import { isSheetComing, isSheetWhole } from "../../reading/index.ts";
 import {
   captureWorkbookCurrency,
@@ -213,11 +214,10 @@ function formatOf({ gridRef }: ViewContext, [source]: readonly SourceCells[]): s
   if (!source) return undefined;
   const { sheetId, area } = source;
   const sheet = gridRef.current?.api.getActiveWorkbook()?.getSheetBySheetId(sheetId);
-  const cells = sheet?.getSheet().getCellMatrix();
+  const contentAt = sheet && contentsOf(sheet);
   for (let row = area.startRow; row <= area.endRow; row++)
     for (let column = area.startColumn; column <= area.endColumn; column++)
-      if (sheet && typeof cells?.getValue(row, column)?.v === "number")
-        return formatsOf(sheet)(row, column) ?? "General";
+      if (sheet && typeof contentAt?.(row, column)?.v === "number") return formatsOf(sheet)(row, column) ?? "General";
   return undefined;
 }
 

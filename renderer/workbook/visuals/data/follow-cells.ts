@@ -1,6 +1,10 @@
 /** Tells charts and sparklines of changed cells. */
 import { CommandType } from "@univerjs/core";
-import { SetFormulaCalculationResultMutation } from "@univerjs/engine-formula";
+import {
+  type ISetArrayFormulaDataMutationParams,
+  SetArrayFormulaDataMutation,
+  SetFormulaCalculationResultMutation,
+} from "@univerjs/engine-formula";
 import {
   type IInsertSheetMutationParams,
   type IMoveRangeMutationParams,
@@ -83,11 +87,25 @@ export function followCells({ api }: GridRuntime, view: ViewContext): void {
   };
   const changed = (sheetId: string, matrix: Matrix | null | undefined) =>
     changedArea(sheetId, matrix ? matrixArea(matrix) : undefined);
+  /** Where the results lie that formulas put beside their cells. */
+  let beside = new Map<string, CellArea>();
+  /** They come with every calculation, and all of them. */
+  function followBeside(results: Readonly<Record<string, Matrix | null>>): void {
+    const before = beside;
+    beside = new Map(
+      Object.entries(results).flatMap(([sheetId, matrix]) => {
+        const area = matrix ? matrixArea(matrix) : undefined;
+        return area ? [[sheetId, area] as const] : [];
+      }),
+    );
+    for (const [sheetId, area] of [...before, ...beside]) changedArea(sheetId, area);
+  }
   api.onCommandExecuted(({ id, type, params }) => {
     if (type !== CommandType.MUTATION) return;
     refreshSoon();
     // What the file holds is what its charts show.
     if (isWritingFile() || !params) return;
+    const unitId = api.getActiveWorkbook()?.getId() ?? "";
     if (id === SetRangeValuesMutation.id) {
       const { subUnitId, cellValue } = params as ISetRangeValuesMutationParams;
       changed(subUnitId, cellValue);
@@ -108,8 +126,10 @@ export function followCells({ api }: GridRuntime, view: ViewContext): void {
     } else if (id === ReorderRangeMutation.id) {
       const { subUnitId, range } = params as IReorderRangeMutationParams;
       changedArea(subUnitId, range);
+    } else if (id === SetArrayFormulaDataMutation.id) {
+      const { arrayFormulaCellData } = params as ISetArrayFormulaDataMutationParams;
+      followBeside(arrayFormulaCellData[unitId] ?? {});
     } else if (id === SetFormulaCalculationResultMutation.id) {
-      const unitId = api.getActiveWorkbook()?.getId() ?? "";
       for (const [sheetId, matrix] of Object.entries((params as Results).unitData?.[unitId] ?? {}))
         changed(sheetId, matrix);
     }

@@ -1,7 +1,9 @@
 /** Areas that grow with their list, as people name them for charts: OFFSET(Data!$A$2,0,0,COUNTA(Data!$A:$A)-1,1). */
-import { CellValueType, type Worksheet } from "@univerjs/core";
+import { CellValueType } from "@univerjs/core";
+import type { FWorksheet } from "@univerjs/sheets/facade";
 import { type CellArea, FORMULA_MAX_COLUMN, FORMULA_MAX_ROW } from "../../../../shared/workbook/index.ts";
 import { argumentsIn } from "../../../../xlsx-runtime/formulas/index.ts";
+import { contentsOf, endOf, hasContent } from "../../grid/index.ts";
 
 const GROWING = /^=?\s*OFFSET\((.*)\)\s*$/is;
 const COUNTED = /\b(COUNTA?)\(([^()]+)\)/gi;
@@ -40,15 +42,14 @@ export function growingArea(formula: string, { locate, count }: Cells): Place | 
   return height > 0 && width > 0 && isInside ? { sheetId: base.sheetId, area } : undefined;
 }
 
-export function countFilled(sheet: Worksheet, area: CellArea, onlyNumbers: boolean): number {
-  const cells = sheet.getCellMatrix();
-  const used = cells.getDataRange();
+export function countFilled(sheet: FWorksheet, area: CellArea, onlyNumbers: boolean): number {
+  const [contentAt, end] = [contentsOf(sheet), endOf(sheet)];
   let count = 0;
-  for (let row = area.startRow; row <= Math.min(area.endRow, used.endRow); row++)
-    for (let column = area.startColumn; column <= Math.min(area.endColumn, used.endColumn); column++) {
-      const { v, t, f, si } = cells.getValue(row, column) ?? {};
-      const isNumber = typeof v === "number" && t !== CellValueType.BOOLEAN;
-      if (onlyNumbers ? isNumber : f || si || (v !== undefined && v !== null && v !== "")) count++;
+  for (let row = area.startRow; row <= Math.min(area.endRow, end.row); row++)
+    for (let column = area.startColumn; column <= Math.min(area.endColumn, end.column); column++) {
+      const cell = contentAt(row, column);
+      const isNumber = typeof cell?.v === "number" && cell.t !== CellValueType.BOOLEAN;
+      if (onlyNumbers ? isNumber : hasContent(cell)) count++;
     }
   return count;
 }

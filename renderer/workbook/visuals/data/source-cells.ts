@@ -48,7 +48,7 @@ function locateName(view: ViewContext, name: string): SourceCells | undefined {
     locate,
     count({ sheetId, area }, onlyNumbers) {
       const isInGrid = view.lazyWorkbookRef.current?.formulaMode ?? true;
-      const sheet = isInGrid && workbook?.getSheetBySheetId(sheetId)?.getSheet();
+      const sheet = isInGrid && workbook?.getSheetBySheetId(sheetId);
       return sheet ? countFilled(sheet, area, onlyNumbers) : undefined;
     },
   });

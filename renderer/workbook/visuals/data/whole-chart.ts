@@ -17,6 +17,7 @@ import {
   kindOfChart,
   markedLines,
 } from "../../drawings/index.ts";
+import { endOf } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { t } from "../texts.ts";
 import { readBlock } from "./read-block.ts";
@@ -126,10 +127,9 @@ export function withSheet(view: ViewContext, typed: string, sheetId: string): st
 function locateAreas(view: ViewContext, { sheetId }: VisualObject, range: string) {
   const sources = range.split(COMMA).map((part) => locateSource(view, withSheet(view, part, sheetId)));
   const sheet = sources[0] && sheetOf(view, sources[0].sheetId);
+  const end = sheet && endOf(sheet);
   const areas = sources.flatMap((source) =>
-    sheet && source?.sheetId === sheet.getSheetId()
-      ? boundedArea(source.area, sheet.getLastRow() + 1, sheet.getLastColumn() + 1)
-      : [],
+    end && source?.sheetId === sheet.getSheetId() ? boundedArea(source.area, end.row + 1, end.column + 1) : [],
   );
   const marked = markedLines(areas);
   if (!sheet || areas.length < sources.length) throw new ToldError(t.rangeUnreadable({ range }));

@@ -1,0 +1,67 @@
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { workbookExportPdfRequestSchema } from "../../shared/workbook/index.ts";
+import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+
+afterAll(closeBrowser);
+
+const SALES = [
+  ["李娜", 120],
+  ["王强", 80],
+  ["李娜", 30],
+  ["赵敏", 200],
+  ["陈静", 50],
+] as const;
+const rows = SALES.map(
+  ([name, amount], at) =>
+    `<row r="${at + 1}"><c r="A${at + 1}" t="str"><v>${name}</v></c><c r="B${at + 1}"><v>${amount}</v></c></row>`,
+);
+
+test("what a formula puts beside its cell counts as filled cells: in charts, for keys and sums, and on paper", async () => {
+  const sent: unknown[] = [];
+  const exportPdf = (request: unknown) => {
+    sent.push(request);
+    return { canceled: true };
+  };
+  const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ name: "明细", rows: rows.join("") }, { name: "分析" }]),
+    name: "销售.xlsx",
+    answers: { exportPdf },
+  });
+  await untilOpen();
+  const type = async (text: string) => {
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  };
+  await goTo("分析!A1");
+  await type("=SORT(UNIQUE(明细!A1:A5))");
+  await goTo("B1");
+  await type("=SUMIFS(明细!B1:B5,明细!A1:A5,A1#)");
+
+  await goTo("A1");
+  await page.keyboard.press("ControlOrMeta+ArrowDown");
+  const place = () => page.getByRole("textbox", { name: "名称框" }).inputValue();
+  await expect.poll(place).toBe("A4");
+  await goTo("B5");
+  await page.keyboard.press("Alt+=");
+  await page.keyboard.press("Enter");
+
+  await goTo("A1:B4");
+  await page.getByRole("tab", { name: "插入" }).click();
+  await page.getByRole("button", { name: "柱形图", exact: true }).click();
+  const chart = page.locator("[data-visual][aria-current=true]");
+  const labels = () => chart.locator("text").allTextContents();
+  await expect.poll(labels).toEqual(expect.arrayContaining(["李娜", "王强", "赵敏", "陈静"]));
+  await goTo("明细!A5");
+  await type("孙丽");
+  await goTo("分析!A1");
+  await expect.poll(() => page.locator("[data-visual] text").allTextContents()).toContain("孙丽");
+
+  await page.getByRole("button", { name: "文件" }).first().click();
+  await page.getByText("导出为 PDF…").click();
+  await expect.poll(() => sent.length).toBe(1);
+  const { html } = workbookExportPdfRequestSchema.parse(sent[0]);
+  expect(html).toMatch(/孙丽.*480/s);
+  expect(problems).toEqual([]);
+  await close();
+});
