@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
-import { parseCell } from "../../shared/workbook/index.ts";
+import { columnLabel, parseCell } from "../../shared/workbook/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
@@ -95,6 +95,42 @@ test("the fill handle takes part as soon as the workbook is open, and Ctrl turns
     ...{ B1: 46_022, B2: 46_022, B3: 46_022 },
     ...{ C1: 46_022, C2: 46_023, C3: 46_024, C4: 46_025 },
   });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("the last column in sight is filled downwards, and past the lower edge the sheet goes along", async () => {
+  const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{}]),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  const { keyboard, mouse } = page;
+  const sheet = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
+  if (!sheet) throw new Error("There is no sheet.");
+  // Its right end lies as near to the edge as a whole column's can.
+  const last = Math.floor((sheet.width - 46 - 16) / 64) - 1;
+  const name = columnLabel(last);
+  const right = sheet.x + 46 + 64 * (last + 1);
+  await goTo(`${name}1`);
+  await keyboard.type("5");
+  await keyboard.press("Enter");
+  await goTo(`${name}1`);
+  const drag = async (y: number, ms: number) => {
+    await mouse.move(right, sheet.y + 40);
+    await mouse.down();
+    await mouse.move(right - 5, y, { steps: 8 });
+    await page.waitForTimeout(ms);
+    await mouse.up();
+  };
+  await drag(sheet.y + 95, 400);
+  await page.getByText("计数: 4").waitFor();
+  expect(Object.keys(cellsOf(await save()))).toEqual([1, 2, 3, 4].map((row) => `${name}${row}`));
+  await goTo(`${name}1`);
+  await drag(sheet.y + sheet.height + 5, 600);
+  const filled = Object.keys(cellsOf(await save()));
+  expect(filled.length).toBeGreaterThan(40);
+  expect(filled.every((cell) => cell.startsWith(name))).toBe(true);
   expect(problems).toEqual([]);
   await close();
 });

@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { workbookExportPdfRequestSchema } from "../../shared/workbook/index.ts";
+import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
@@ -23,7 +24,7 @@ test("what a formula puts beside its cell counts as filled cells: in charts, for
     sent.push(request);
     return { canceled: true };
   };
-  const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({
+  const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ name: "明细", rows: rows.join("") }, { name: "分析" }]),
     name: "销售.xlsx",
     answers: { exportPdf },
@@ -34,7 +35,7 @@ test("what a formula puts beside its cell counts as filled cells: in charts, for
     await page.keyboard.press("Enter");
   };
   await goTo("分析!A1");
-  await type("=SORT(UNIQUE(明细!A1:A5))");
+  await type("=SORT(UNIQUE(明细!$A$1:$A$5))");
   await goTo("B1");
   await type("=SUMIFS(明细!B1:B5,明细!A1:A5,A1#)");
 
@@ -56,6 +57,22 @@ test("what a formula puts beside its cell counts as filled cells: in charts, for
   await type("孙丽");
   await goTo("分析!A1");
   await expect.poll(() => page.locator("[data-visual] text").allTextContents()).toContain("孙丽");
+
+  // Its values alone, and a part without the formula: they stay as they are. Then the whole of it, which fills cells anew.
+  const paste = async (from: string, to: string, key: string) => {
+    await goTo(from);
+    await page.keyboard.press("ControlOrMeta+c");
+    await goTo(to);
+    await page.keyboard.press(key);
+  };
+  await paste("A1:A4", "D11", "ControlOrMeta+Shift+v");
+  await paste("A2:A3", "E11", "ControlOrMeta+v");
+  await paste("A1:A4", "F11", "ControlOrMeta+v");
+  const saved = cellsOf(await save(), "sheet-2");
+  const { A1, A2, A3, A4 } = saved;
+  expect(A1).toBe("=SORT(UNIQUE(明细!$A$1:$A$5))");
+  expect(saved).toMatchObject({ D12: A2, D13: A3, D14: A4, E11: A2, E12: A3, F11: A1, F12: A2, F14: A4 });
+  expect(new Set([A2, A3, A4]).size).toBe(3);
 
   await page.getByRole("button", { name: "文件" }).first().click();
   await page.getByText("导出为 PDF…").click();

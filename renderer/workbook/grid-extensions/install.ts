@@ -21,6 +21,7 @@ import { installCheckboxClearInterceptor } from "./guards/checkbox-clear.ts";
 import { keepEmptyRowHeights } from "./guards/cleared-rows.ts";
 import { followCycledReferences } from "./guards/cycled-references.ts";
 import { installDroppedCells } from "./guards/dropped-cells.ts";
+import { scrollFromEdges } from "./guards/edge-scrolling.ts";
 import { hideEditorElsewhere } from "./guards/editor-elsewhere.ts";
 import { installEditorScrollFollow } from "./guards/editor-scroll.ts";
 import { patchExtendedReferences } from "./guards/extended-references.ts";
@@ -78,6 +79,7 @@ import { showInputMessages } from "./rules/input-messages.tsx";
 import { carryRules } from "./rules/inserted-rows.ts";
 import { fillLateLists } from "./rules/late-lists.ts";
 import { installMovedLists } from "./rules/moved-lists.ts";
+import { lookAtResultsBeside } from "./rules/results-beside.ts";
 import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
 import { drawArrowsOfTables } from "./tables/filter-arrows.ts";
@@ -114,6 +116,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
     jumpOverFormulas(),
     // It says the others which way to go.
     mirrorArrows(),
+    scrollFromEdges(),
     installTabbedRows(lazyWorkbookRef),
     keepEmptyRowHeights(),
     installFittedLines(runtime),
@@ -138,6 +141,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         carryRules(runtime),
         followFirstCells(runtime),
         hideEmptyBars(runtime),
+        lookAtResultsBeside(runtime),
         showInputMessages(runtime),
         keepOtherSides(runtime),
         skipSheetsWithoutRules(runtime),

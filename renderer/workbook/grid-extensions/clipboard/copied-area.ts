@@ -1,4 +1,5 @@
 import type { IDiscreteRange } from "@univerjs/sheets";
+import { PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
 
 /** From its first cell to its last. */
@@ -13,4 +14,12 @@ export const areaOf = ({ rows, cols }: IDiscreteRange): CellArea => ({
 export function wholeArea(range: IDiscreteRange): CellArea | undefined {
   const area = areaOf(range);
   return area.endRow - area.startRow + 1 === range.rows.length ? area : undefined;
+}
+
+/**
+ * Whether a filter has parted the copied rows: formulas would miss what stood between them. So they come as their values,
+ * unless people ask for formulas.
+ */
+export function comesAsValues(copied: IDiscreteRange, pasteType: string): boolean {
+  return !wholeArea(copied) && pasteType !== PREDEFINED_HOOK_NAME_PASTE.SPECIAL_PASTE_FORMULA;
 }

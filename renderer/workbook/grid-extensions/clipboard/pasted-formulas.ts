@@ -5,23 +5,17 @@ import type { IDiscreteRange } from "@univerjs/sheets";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
 import { readsThisRow } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasOfCopies } from "../../formulas/index.ts";
-import { type Disposer, type GridRuntime, resultsBeside } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, hasContent } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-import { wholeArea } from "./copied-area.ts";
+import { comesAsValues, wholeArea } from "./copied-area.ts";
+import { copiedResults } from "./copied-results.ts";
 import { cellsWritten } from "./typed-texts.ts";
 
-const { DEFAULT_PASTE, SPECIAL_PASTE_BESIDES_BORDER, SPECIAL_PASTE_FORMULA } = PREDEFINED_HOOK_NAME_PASTE;
+const { DEFAULT_PASTE, SPECIAL_PASTE_BESIDES_BORDER, SPECIAL_PASTE_FORMULA, SPECIAL_PASTE_VALUE } =
+  PREDEFINED_HOOK_NAME_PASTE;
 
 export const WITH_FORMULAS: readonly string[] = [DEFAULT_PASTE, SPECIAL_PASTE_BESIDES_BORDER, SPECIAL_PASTE_FORMULA];
-
-/**
- * Whether a filter has parted the copied rows: formulas would miss what stood between them. So they come as their values,
- * unless people ask for formulas.
- */
-export function comesAsValues(copied: IDiscreteRange, pasteType: string): boolean {
-  return !wholeArea(copied) && pasteType !== SPECIAL_PASTE_FORMULA;
-}
 
 type Place = readonly [row: number, column: number];
 
@@ -32,12 +26,7 @@ export function pasteFormulas(runtime: GridRuntime, { lazyWorkbookRef }: ViewCon
   const injector = runtime.univer.__getInjector();
   const formulas = injector.get(FormulaDataModel);
 
-  const asValues =
-    (source: Worksheet): Content =>
-    (cell, [row, column]) => {
-      const result = cell?.f || cell?.si ? cell : resultsBeside(injector, source)[row]?.[column];
-      return result && { v: result.v ?? null, t: result.t ?? null, p: null, f: null, si: null };
-    };
+  const asValue = ({ v = null, t = null }: ICellData): ICellData => ({ v, t, p: null, f: null, si: null });
 
   /** A formula that reads its table's own row would read another record's. */
   function withOwnRecords(source: Worksheet, copied: IDiscreteRange, target: Worksheet, isCut: boolean): Content {
@@ -61,20 +50,31 @@ export function pasteFormulas(runtime: GridRuntime, { lazyWorkbookRef }: ViewCon
       const written = new ObjectMatrix<ICellData>();
       const source = from && worksheetAt(runtime, from.unitId, from.subUnitId);
       const target = worksheetAt(runtime, unitId, subUnitId);
-      if (from && source && target && WITH_FORMULAS.includes(pasteType)) {
+      const hasFormulas = WITH_FORMULAS.includes(pasteType);
+      if (from && source && target && (hasFormulas || pasteType === SPECIAL_PASTE_VALUE)) {
         const { rows, cols } = from.range;
         const isCut = copyType === "CUT";
-        const contentOf =
+        const formulaOf: Content =
           !isCut && comesAsValues(from.range, pasteType)
-            ? asValues(source)
+            ? (cell) => ((cell?.f || cell?.si) && cell ? asValue(cell) : undefined)
             : withOwnRecords(source, from.range, target, isCut);
+        const placeOf = (down: number, across: number): Place => [
+          rows[down % rows.length] ?? 0,
+          cols[across % cols.length] ?? 0,
+        ];
         cells.forValue((down, across, cell: Nullable<ICellData>) => {
-          const [fromRow = 0, fromColumn = 0] = [rows[down % rows.length], cols[across % cols.length]];
           const [row, column] = [range.rows[down], range.cols[across]];
-          if (row === undefined || column === undefined) return;
-          const content = contentOf(cell, [fromRow, fromColumn], [row, column]);
+          if (!hasFormulas || row === undefined || column === undefined) return;
+          const content = formulaOf(cell, placeOf(down, across), [row, column]);
           if (content) written.setValue(row, column, content);
         });
+        // Where a formula beside them fills cells, the grid finds nothing to copy.
+        const resultAt = isCut ? undefined : copiedResults(injector, source, from.range, pasteType);
+        for (const [down, row] of resultAt ? range.rows.entries() : [])
+          for (const [across, column] of range.cols.entries()) {
+            const result = hasContent(cells.getValue(down, across)) ? undefined : resultAt?.(...placeOf(down, across));
+            if (result) written.setValue(row, column, asValue(result));
+          }
       }
       return cellsWritten(runtime, { unitId, subUnitId }, written);
     },

@@ -18,7 +18,16 @@ import { type IDiscreteRange, SheetsSelectionsService } from "@univerjs/sheets";
 import { ISheetClipboardService, PREDEFINED_HOOK_NAME } from "@univerjs/sheets-ui";
 import { areasTouch, type CellArea, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { formulasForOthers } from "../../formulas/index.ts";
-import { carryAlong, type Disposer, type GridRuntime, inReverse, MANY_CELLS, wrapMethod } from "../../grid/index.ts";
+import {
+  carryAlong,
+  type Disposer,
+  type GridRuntime,
+  hasContent,
+  inReverse,
+  MANY_CELLS,
+  resultsBeside,
+  wrapMethod,
+} from "../../grid/index.ts";
 import { richRunsFromText } from "../../journal/index.ts";
 import { doLongWork, type LazyWorkbook, type LongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { contentOf, daysBefore } from "../clipboard/carried-cells.ts";
@@ -120,10 +129,13 @@ function* gather(
     known.set(key, text);
     return text;
   }
+  const results = resultsBeside(runtime.univer.__getInjector(), sheet);
   const lines: string[] = [];
   for (const [at, row] of rows.entries()) {
     const texts = cols.map((column, across) => {
-      const cell = sheet.getCellRaw(row, column);
+      const own = sheet.getCellRaw(row, column);
+      const result = hasContent(own) ? undefined : results[row]?.[column];
+      const cell = result ? { ...result, s: own?.s } : own;
       const merged = hasMerges ? sheet.getMergedCell(row, column) : undefined;
       const isCovered = merged && (merged.startRow !== row || merged.startColumn !== column);
       const look = lookOf(cell, row, column);
@@ -136,7 +148,7 @@ function* gather(
       if (isCovered) return "";
       matrixFragment.setValue(at, across, {
         ...getEmptyCell(),
-        ...cell,
+        ...own,
         ...(merged && {
           rowSpan: merged.endRow - merged.startRow + 1,
           colSpan: merged.endColumn - merged.startColumn + 1,

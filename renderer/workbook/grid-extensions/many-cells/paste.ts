@@ -12,13 +12,13 @@ import {
   type Disposer,
   type GridRuntime,
   gridValue,
+  hasContent,
   inReverse,
   isLongList,
   itemAtHand,
   linesOf,
   MANY_FILLED,
   parseCsv,
-  resultsBeside,
   showUpTo,
   tableOf,
   textAtHand,
@@ -29,9 +29,9 @@ import { buildRichCell } from "../../loader/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { daysBefore } from "../clipboard/carried-cells.ts";
 import { widthsOfColumns } from "../clipboard/column-widths.ts";
-import { areaOf, wholeArea } from "../clipboard/copied-area.ts";
+import { areaOf, comesAsValues, wholeArea } from "../clipboard/copied-area.ts";
+import { copiedResults } from "../clipboard/copied-results.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
-import { comesAsValues } from "../clipboard/pasted-formulas.ts";
 import { heightsOfRows } from "../clipboard/row-heights.ts";
 import { pasteTextsAsTyped, typedTexts } from "../clipboard/typed-texts.ts";
 import { worksheetAt } from "../worksheet-at.ts";
@@ -90,7 +90,7 @@ function copiedBlock(
   const { matrix } = copied;
   const shared = sharedFormulas(runtime, source);
   const isValues = comesAsValues(copied.range, pasteType);
-  const results = resultsBeside(injector, source);
+  const resultAt = copiedResults(injector, source, copied.range, pasteType);
   const place = { sheetName: source.getName(), area: wholeArea(copied.range) };
   const pasted = formulasOfCopies(lazyWorkbookRef.current ?? undefined, place, target.getName());
   const lineStyle = (sheet: Worksheet, row: number, column: number) =>
@@ -106,7 +106,7 @@ function copiedBlock(
       const fromColumn = cols[across] ?? 0;
       const own = matrix.getValue(at, across) ?? EMPTY;
       const { s, p, f, si } = own;
-      const filled = isValues && !f && !si ? results[fromRow]?.[fromColumn] : undefined;
+      const filled = hasContent(own) ? undefined : resultAt?.(fromRow, fromColumn);
       const { v, t: type } = filled ?? own;
       const written = isValues ? undefined : f ? ([f, fromRow, fromColumn] as const) : si ? shared(si) : undefined;
       const look = lineStyle(source, fromRow, fromColumn)

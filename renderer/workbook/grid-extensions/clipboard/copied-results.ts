@@ -1,0 +1,36 @@
+import {
+  type ICellData,
+  type Injector,
+  type IRange,
+  type Nullable,
+  ObjectMatrix,
+  type Worksheet,
+} from "@univerjs/core";
+import { FormulaDataModel } from "@univerjs/engine-formula";
+import type { IDiscreteRange } from "@univerjs/sheets";
+import { PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
+import { areaContains } from "../../../../shared/workbook/index.ts";
+import { resultsBeside } from "../../grid/index.ts";
+import { comesAsValues } from "./copied-area.ts";
+
+/**
+ * Tells of copied cells what a formula beside them has put there. Nothing where that formula comes along, for it fills the
+ * cells beside it anew. Undefined for a sheet that has no such cells.
+ */
+export function copiedResults(
+  injector: Injector,
+  source: Worksheet,
+  copied: IDiscreteRange,
+  pasteType: string,
+): ((row: number, column: number) => Nullable<ICellData>) | undefined {
+  const results = resultsBeside(injector, source);
+  if (Object.keys(results).length === 0) return undefined;
+  const all = (row: number, column: number) => results[row]?.[column];
+  if (pasteType === PREDEFINED_HOOK_NAME_PASTE.SPECIAL_PASTE_VALUE || comesAsValues(copied, pasteType)) return all;
+  const filled = injector.get(FormulaDataModel).getArrayFormulaRange()[source.getUnitId()]?.[source.getSheetId()];
+  const left: IRange[] = [];
+  new ObjectMatrix<IRange>(filled ?? {}).forValue((row, column, area) => {
+    if (!copied.rows.includes(row) || !copied.cols.includes(column)) left.push(area);
+  });
+  return (row, column) => (left.some((area) => areaContains(area, row, column)) ? all(row, column) : undefined);
+}
