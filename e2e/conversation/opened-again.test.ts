@@ -45,7 +45,7 @@ test("its editor comes to the front, beside its own thread", async () => {
 
   await second.open("二月.xlsx");
   await openFromWorkbook(await workbookInPanel(chat, "二月.xlsx"), window, first.pathOf("一月.xlsx"));
-  await workbookInPanel(chat, "一月.xlsx");
+  await workbookWithKeys(chat, "一月.xlsx");
   const workbooks = "xlsxSurface.invoke({ kind: 'snapshot' }).then(({ data }) => data.surfaces.length)";
   expect([chat.threadId, await chat.page.evaluate(workbooks)]).toEqual([firstThread, 2]);
 });

@@ -7,6 +7,7 @@ import {
   answerDialog,
   Chat,
   closePanelTab,
+  openFromWorkbook,
   panelTab,
   pickAttachments,
   pickPath,
@@ -64,6 +65,17 @@ test("a workbook is edited beside its thread, outlasts a reload, and asks before
   await panelTab(chat.page, "预算.xlsx").waitFor({ state: "hidden" });
   await open("旧的.xlsx");
   await panel.getByText("此文件不是工作簿").waitFor();
+});
+
+test("what is opened from a workbook's menu has the keys, though a message was begun before", async () => {
+  const home = testHome();
+  const chat = await startChat(home);
+  const { open } = await threadWithFiles(chat, { "预算.xlsx": BUDGET });
+  await open("预算.xlsx");
+  const budget = await workbookWithKeys(chat, "预算.xlsx");
+  await chat.editor.fill("看看");
+  await openFromWorkbook(budget, chat.window, home.write("名单.xlsx", BUDGET));
+  await workbookWithKeys(chat, "名单.xlsx");
 });
 
 test("a person and an agent work in a sent workbook at once, have it checked, and find it under its new name", async () => {

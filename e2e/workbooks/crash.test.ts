@@ -98,10 +98,10 @@ test("what is restored opens beside its conversation, which goes on with it", as
 
   chat = new Chat(await startLauncher(home, { env: program.env }), chat.model);
   await answerDialog(chat.window, "恢复");
-  await panelTab(chat.page, "预算.xlsx").waitFor();
-  const workbook = await shownWorkbook(chat);
+  // Whoever wants it back goes on in it.
+  const workbook = await workbookWithKeys(chat, "预算.xlsx");
   await workbook.getByText("有未保存的更改").waitFor();
-  await workbook.getByRole("button", { name: "保存", exact: true }).first().click();
+  await chat.window.keyboard.press("ControlOrMeta+s");
   await expect.poll(cells).toEqual({ A1: 42 });
 });
 

@@ -1,5 +1,6 @@
 /** The records by which the view, the host and the engine speak of a workbook, each with its check. */
 export * from "./addresses.ts";
+export { AreasByRow } from "./areas-by-row.ts";
 export * from "./bridge/index.ts";
 export * from "./cell-pictures.ts";
 export * from "./cell-style.ts";

@@ -5,10 +5,9 @@ import type { DesktopData } from "../../../shared/desktop/index.ts";
 import { stemOf } from "../../../shared/index.ts";
 import { fileIconForName } from "../../rich-content/index.ts";
 import { EmptyState, toast } from "../../ui-kit/index.ts";
-import { navigateTo, threadPath } from "../base/index.ts";
 import { invokeDesktopChannel } from "../desktop/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
-import { openThreadFile } from "../previews/index.ts";
+import { openFileWithThread } from "../previews/index.ts";
 import { formatMoment } from "../screen-kit/index.ts";
 import { threadTitle, useThreadList } from "../threads/index.ts";
 import { DocumentCover } from "./cover.tsx";
@@ -31,8 +30,7 @@ function useRecentDocuments(): readonly RecentDocument[] | undefined {
 
 async function open(document: RecentDocument): Promise<void> {
   if ("threadId" in document) {
-    openThreadFile(document.threadId, document.path, { userInitiated: true });
-    navigateTo(threadPath(document.threadId));
+    openFileWithThread(document.threadId, document.path);
     return;
   }
   try {

@@ -13,7 +13,7 @@ import {
   subscribeDesktopMessages,
 } from "../desktop/index.ts";
 import { BUILD_VERSION } from "../diagnostics/index.ts";
-import { openThreadFile } from "../previews/index.ts";
+import { openFileWithThread } from "../previews/index.ts";
 import { checkSession } from "../session/index.ts";
 import { useSocketStatus } from "../socket/index.ts";
 
@@ -49,8 +49,8 @@ export function wireDesktop(): (() => void) | undefined {
   const stops = [
     followOwnUse(),
     subscribeDesktopMessages("thread-activation", ({ threadId, path }) => {
-      if (path !== undefined) openThreadFile(threadId, path, { userInitiated: true });
-      navigateTo(threadPath(threadId));
+      if (path === undefined) navigateTo(threadPath(threadId));
+      else openFileWithThread(threadId, path);
     }),
     subscribeDesktopMessages("quick-action", ({ quickAction }) => {
       navigateTo(PATHS.home);

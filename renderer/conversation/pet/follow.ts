@@ -1,11 +1,11 @@
 /** Tells the desktop pet what goes on, for as long as there is one, and carries out what the person does there. */
 import type { DesktopMethod, DesktopPayload, DesktopPetInteractionAction } from "../../../shared/desktop/index.ts";
 import { ended } from "../../../shared/index.ts";
-import { navigateTo, stopAll, threadPath } from "../base/index.ts";
+import { stopAll } from "../base/index.ts";
 import { getThreadState, onThreadStatesShown } from "../chat/index.ts";
 import { invokeDesktopChannel, isDesktopApp, subscribeDesktopMessages } from "../desktop/index.ts";
 import { reportAskUserInteraction, submitInteractionAction, useInteractions } from "../interactions/index.ts";
-import { openThreadFile } from "../previews/index.ts";
+import { openFileWithThread } from "../previews/index.ts";
 import { useThreadList } from "../threads/index.ts";
 import { createFileSizes } from "./file-sizes.ts";
 import { createPetInteractionChoice, petInteraction } from "./interactions.ts";
@@ -114,10 +114,7 @@ export function followDesktopPet(): () => void {
     }),
     // Only a pet that is there asks.
     subscribeDesktopMessages("pet-feed-requested", reset),
-    subscribeDesktopMessages("pet-file-opened", ({ threadId, path }) => {
-      navigateTo(threadPath(threadId));
-      openThreadFile(threadId, path, { userInitiated: true });
-    }),
+    subscribeDesktopMessages("pet-file-opened", ({ threadId, path }) => openFileWithThread(threadId, path)),
     subscribeDesktopMessages("pet-interaction-action", ({ action }) => void ended(carryOut(action))),
   ]);
   let isStopped = false;

@@ -1,4 +1,4 @@
 /** Files and attachments in the panel beside a thread. */
 export { useHtmlHoverPrefetch } from "./hover-prefetch.ts";
-export { openAttachmentPreview, openThreadFile, turnPage } from "./opening.ts";
+export { openAttachmentPreview, openFileWithThread, openThreadFile, turnPage } from "./opening.ts";
 export { usePreviewTabs } from "./preview-tabs.tsx";

@@ -4,7 +4,9 @@ import { toast } from "../../ui-kit/index.ts";
 import { navigateTo, openThreadId, threadPath } from "../base/index.ts";
 import { closePreviewTab, type Opening, openPreviewTab, previewTab } from "../panel/index.ts";
 import { showDeckTab, surfaceControl } from "../slides/index.ts";
+import { awaitAskedFile } from "../surfaces/index.ts";
 import { findThread } from "../threads/index.ts";
+import { opensInEditor } from "../workbooks/index.ts";
 import { t } from "./texts.ts";
 
 /** Where the person has saved a presentation of the thread's, for one. */
@@ -23,6 +25,13 @@ export function openThreadFile(threadId: string, path: string, opening?: Opening
   else if (isDeck && resolved && surfaceControl())
     showDeckTab(threadId, resolved, opening, isOwnFile(resolved, projectPath));
   else openPreviewTab(threadId, previewTab({ type: "local", path: resolved ?? path }), opening);
+}
+
+/** For someone who is elsewhere, and goes on in the file. */
+export function openFileWithThread(threadId: string, path: string): void {
+  openThreadFile(threadId, path, { userInitiated: true });
+  navigateTo(threadPath(threadId));
+  if (opensInEditor(path) || (/\.pptx$/i.test(path) && surfaceControl())) awaitAskedFile();
 }
 
 /** Turning the pages of a deck that is written as HTML keeps to one tab. */

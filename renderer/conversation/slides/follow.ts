@@ -4,7 +4,7 @@ import { toast } from "../../ui-kit/index.ts";
 import { callBackend } from "../backend-access/index.ts";
 import { navigateTo, stopAll, threadPath } from "../base/index.ts";
 import { closeFrontTab } from "../panel/index.ts";
-import { followFiles } from "../surfaces/index.ts";
+import { awaitAskedFile, followFiles } from "../surfaces/index.ts";
 import { findThread } from "../threads/index.ts";
 import { closing, isBeyondHelp, resumePendingClose } from "./close-protocol.ts";
 import { deckPathOf, renameDeckTab, showDeckTab, threadOfSurface } from "./deck-tabs.ts";
@@ -38,6 +38,7 @@ function showOpenDeck(surfaceId: string): void {
   if (!threadId || !path) return;
   showDeckTab(threadId, path, { userInitiated: true });
   navigateTo(threadPath(threadId));
+  awaitAskedFile();
 }
 
 function hear(event: SurfaceControlEvent): void {

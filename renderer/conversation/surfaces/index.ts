@@ -1,4 +1,5 @@
 /** Editors that the main process lays over the page, whatever they edit. The page gives them a slot. */
+export { awaitAskedFile } from "./asked-file.ts";
 export { handleOf, isClosingDocument, isResident, SurfaceClient, SurfaceRefusal, unaskedOpening } from "./client.ts";
 export { tryClosing } from "./closing.ts";
 export type { DocumentEditors } from "./document-editors.ts";

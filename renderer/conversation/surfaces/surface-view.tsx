@@ -5,6 +5,7 @@ import { RECOVERY_COPY_CANCELLED, type RecoveryAction, type SurfaceSnapshot } fr
 import { Button, EmptyState, type IconName, isChrome, isTextField, Spinner, toast } from "../../ui-kit/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { ViewSlot } from "../panel/index.ts";
+import { takeAskedFile } from "./asked-file.ts";
 import { handleOf, type SurfaceClient } from "./client.ts";
 import { inOrder, placerOf } from "./placing.ts";
 import styles from "./surfaces.module.css";
@@ -15,9 +16,10 @@ const WAITS_TO_BE_SHOWN = new Set<SurfaceSnapshot["lifecycle"]>(["ready-hidden",
 /** An editor that an agent brings up must not take the keys from someone who is typing, or in a menu. */
 async function activate({ control, residentHandle }: SurfaceClient, surfaceId: string): Promise<void> {
   const surface = residentHandle(surfaceId);
+  if (!surface) return;
   const { activeElement } = document;
-  if (surface)
-    await control({ kind: "activate", surface, focus: !isTextField(activeElement) && !isChrome(activeElement) });
+  const isBusy = isTextField(activeElement) || isChrome(activeElement);
+  await control({ kind: "activate", surface, focus: takeAskedFile() || !isBusy });
 }
 
 async function deactivate({ control, residentHandle }: SurfaceClient, surfaceId: string): Promise<void> {

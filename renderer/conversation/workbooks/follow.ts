@@ -5,7 +5,7 @@ import { navigateTo, openThreadId, stopAll, threadPath } from "../base/index.ts"
 import { trySending } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
 import { closeFrontTab, getPanel, openPreviewTab, previewTab, renamePreviewTab } from "../panel/index.ts";
-import { fileKey, followFiles, unaskedOpening } from "../surfaces/index.ts";
+import { awaitAskedFile, fileKey, followFiles, unaskedOpening } from "../surfaces/index.ts";
 import { ensureWorkbook, placeOfSurface, useWorkbookSurfaces, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 
@@ -44,6 +44,7 @@ function showOpenWorkbook(surfaceId: string): void {
   const tab = getPanel(threadId).previewTabs.find((tab) => tab.type === "local" && fileKey(threadId, tab.path) === key);
   if (tab) openPreviewTab(threadId, tab, { userInitiated: true });
   navigateTo(threadPath(threadId));
+  awaitAskedFile();
 }
 
 function hear(event: SurfaceControlEvent): void {

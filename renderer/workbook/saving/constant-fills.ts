@@ -31,20 +31,17 @@ function fillsOf(sheetId: string, cells: CellEdits): WorkbookBulkConstantFill[] 
 }
 
 function joinedColumns(fills: readonly WorkbookBulkConstantFill[]): WorkbookBulkConstantFill[] {
-  const joined: WorkbookBulkConstantFill[] = [];
+  /** By their rows and their last column. */
+  const joined = new Map<string, WorkbookBulkConstantFill>();
+  const keyOf = ({ startRow, endRow }: WorkbookBulkConstantFill, column: number) => `${startRow}:${endRow}:${column}`;
   for (const fill of fills.toSorted((one, other) => one.startColumn - other.startColumn)) {
-    const before = joined.findIndex(
-      ({ startRow, endRow, endColumn, value }) =>
-        startRow === fill.startRow &&
-        endRow === fill.endRow &&
-        endColumn === fill.startColumn - 1 &&
-        value === fill.value,
-    );
-    const left = joined[before];
-    if (left) joined[before] = { ...left, endColumn: fill.endColumn };
-    else joined.push(fill);
+    const before = keyOf(fill, fill.startColumn - 1);
+    const left = joined.get(before);
+    const isContinued = left?.value === fill.value;
+    if (isContinued) joined.delete(before);
+    joined.set(keyOf(fill, fill.endColumn), isContinued ? { ...left, endColumn: fill.endColumn } : fill);
   }
-  return joined;
+  return [...joined.values()];
 }
 
 export function constantFills(journal: Pick<EditJournal, "cells" | "sheets">): WorkbookBulkConstantFill[] {

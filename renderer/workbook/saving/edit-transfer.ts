@@ -1,6 +1,6 @@
-import { sumOf } from "../../../shared/index.ts";
+import { groupBy, sumOf } from "../../../shared/index.ts";
 import {
-  areaContains,
+  AreasByRow,
   cellCountOf,
   MAX_SAVE_EDITS_TOTAL,
   type Packed,
@@ -77,10 +77,9 @@ export async function transferSaveEdits(
     return item;
   };
   function* editsBeside(fills: readonly WorkbookBulkConstantFill[]): Generator<WorkbookCellEdit> {
-    const isFilled = ({ sheetId, row, column }: WorkbookCellEdit) =>
-      fills.some((fill) => fill.sheetId === sheetId && areaContains(fill, row, column));
+    const filled = new Map([...groupBy(fills, ({ sheetId }) => sheetId)].map(([id, own]) => [id, new AreasByRow(own)]));
     for (const edit of journalCellEdits(journal)) {
-      if (fills.length > 0 && isFilled(edit)) continue;
+      if (filled.get(edit.sheetId)?.at(edit.row, edit.column)) continue;
       check(edit);
       yield forHost(edit);
     }

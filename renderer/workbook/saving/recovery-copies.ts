@@ -67,21 +67,30 @@ export function writeRecoveryCopies(
   /** The first and the last change that no copy has. */
   let changed: { readonly since: number; readonly last: number } | undefined;
   let isWriting = false;
+  /** Written while a save was. It goes with the save, though it may have what came too late for that. */
+  let isBesideSave = false;
   /** As it was at the last tick. */
   let typed: TypedCell | undefined;
 
   function isDue(now: number): boolean {
     if (!changed) return now - lookedAt >= LOOK_MS;
     if (now - lookedAt < restMs) return false;
-    return now - changed.last >= PAUSE_MS || now - changed.since >= LONGEST_WAIT_MS;
+    // Most saves are done sooner than a copy. Others wait for results, for a slow drive, or for people to choose a place.
+    return (!isSaving() && now - changed.last >= PAUSE_MS) || now - changed.since >= LONGEST_WAIT_MS;
+  }
+
+  function isSaving(): boolean {
+    const state = lazyWorkbookRef.current;
+    return state !== undefined && isBeingWritten(state);
   }
 
   async function write(): Promise<void> {
     const [runtime, state] = [gridRef.current, lazyWorkbookRef.current];
-    if (!runtime || !state || state.disposed || isBeingWritten(state) || state.lease.resident) return;
+    if (!runtime || !state || state.disposed || state.lease.resident) return;
     const { sessionId, automaticRecoveryDisabled } = state.file;
     lookedAt = Date.now();
     changed = undefined;
+    isBesideSave = isSaving();
     if (automaticRecoveryDisabled) return;
     const userState = projectUserState(state.editJournal, otherChanges(runtime, state));
     const { visualAdditions: _, ...rest } = userState.rest;
@@ -112,6 +121,10 @@ export function writeRecoveryCopies(
 
   const timer = setInterval(() => {
     lookAtEditor();
+    if (isBesideSave && !isSaving()) {
+      isBesideSave = false;
+      noteChange();
+    }
     if (isWriting || isAtLongWork() || !isDue(Date.now())) return;
     isWriting = true;
     write()

@@ -1,5 +1,6 @@
 import { FormulaCalculationSessionService } from "@univerjs/sheets-formula";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { deferred } from "../../../shared/index.ts";
 import type {
   ResidentCloseReply,
   ResidentCloseRequest,
@@ -250,6 +251,37 @@ test("a crash costs a few seconds of work, whether the typing pauses or not", as
   writeRecoveryCopy.mockImplementationOnce(async () => void vi.setSystemTime(Date.now() + 1000));
   for (let second = 0; second < 20; second++) await typeFor(`slow ${second}`, 1000);
   expect(writeRecoveryCopy).toHaveBeenCalledTimes(4);
+  copies.end();
+});
+
+test("a save that takes long keeps no work from the copies for the time after a crash", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const written: unknown[] = [];
+  const writeRecoveryCopy = async ({ edits }: WorkbookSaveRequest) =>
+    void written.push(edits.map(({ value }) => value));
+  const copies = writeRecoveryCopies(book.view, { ...book.bridge, writeRecoveryCopy });
+  const type = (address: string, text: string) => {
+    book.sheet.getRange(address).setValue(text);
+    copies.noteChange();
+  };
+  const [asked, chosen] = [deferred(), deferred()];
+  const saveWorkbookHandoff: WorkbookBridge["saveWorkbookHandoff"] = async (request) => {
+    asked.resolve();
+    await chosen.promise;
+    return book.bridge.saveWorkbookHandoff(request);
+  };
+  type("A2", "before");
+  const saved = saveWorkbook(book.saving, "save", { ...book.bridge, saveWorkbookHandoff });
+  await asked.promise;
+  type("A3", "meanwhile");
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(written).toEqual([["before", "meanwhile"]]);
+  chosen.resolve();
+  expect(await saved).toBe(true);
+  // The host gives up what it had when the save is done.
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(written.slice(1)).toEqual([["meanwhile"]]);
   copies.end();
 });
 

@@ -17,6 +17,31 @@ const save = (records: Partial<WorkbookSavePayload>) =>
   time(async () => saveWorkbookFile(await openWorkbookBytes(bytes, "large.xlsx"), payloadOf(records)));
 const edited = await save(EDIT);
 const inserted = await save({ structuralOps: [{ kind: "insert-rows", sheetId: "sheet-1", index: 0, count: 1 }] });
+/** After sorting, pasting or formatting a list, there is one of them for each row. */
+const forRows = <Change>(changeOf: (row: number) => Change) =>
+  Array.from({ length: 30_000 }, (_, row) => changeOf(row));
+const sheetId = "sheet-1";
+const longLists: Record<string, Partial<WorkbookSavePayload>> = {
+  fills: {
+    bulkConstantFills: forRows((row) => ({
+      sheetId,
+      startRow: row,
+      endRow: row,
+      startColumn: 0,
+      endColumn: 3,
+      value: 1,
+    })),
+  },
+  links: { hyperlinkEdits: forRows((row) => ({ sheetId, row, column: 0, target: `https://example.com/${row}` })) },
+  "formatted rows": {
+    structuralOps: forRows((row) => ({
+      ...{ kind: "set-row-style", sheetId, start: row * 2, end: row * 2 },
+      style: { bold: true },
+    })),
+  },
+};
+for (const [what, records] of Object.entries(longLists))
+  printRatio(`save 30,000 ${what}`, await save(records), "one edited cell", edited);
 if (hasLibreOffice) {
   const theirs = await time(() => throughLibreOffice(bytes));
   printRatio("open, edit and save a workbook", edited, "LibreOffice", theirs);

@@ -18,7 +18,7 @@ import { applyPivots } from "./pivots/pivots.ts";
 import { applyConditionalFormats } from "./rules/conditional-formats.ts";
 import { applyValidations } from "./rules/validations.ts";
 import { applyFilter } from "./sheets/filter.ts";
-import { applyLinkEdit } from "./sheets/links.ts";
+import { applyLinkEdits } from "./sheets/links.ts";
 import { applyNotes } from "./sheets/notes.ts";
 import { applyPageSetup } from "./sheets/page-setup.ts";
 import { applyProtection } from "./sheets/protection.ts";
@@ -46,7 +46,7 @@ function applyRecords(draft: Draft, records: WorkbookSavePayload, moreEdits: Ite
   applyStructuralOps(draft, records.structuralOps);
   renameAndRemove(draft, records);
   gatherCellChanges(draft, records, moreEdits);
-  for (const edit of records.hyperlinkEdits) applyLinkEdit(draft, edit);
+  applyLinkEdits(draft, records.hyperlinkEdits);
   for (const state of records.noteStates) applyNotes(draft, state);
   for (const op of records.sheetOps)
     if (op.kind === "duplicate-sheet") renewThreadIds(draft, sheetOf(draft, op.sheetId));

@@ -19,6 +19,7 @@ import {
   type WorkbookSaveHandoffRequest,
   workbookSaveTargetSchema,
 } from "../../../shared/workbook/index.ts";
+import { giveUpCopy } from "../recovery/copies.ts";
 import { closeSession } from "../sessions/calls.ts";
 import { log } from "../state/runtime.ts";
 import type { FileSession, RecordedHandoff, ResidentClose, SheetsView } from "../state/view.ts";
@@ -189,7 +190,10 @@ function decided(view: SheetsView, saved: SaveResult, { action, candidateSession
     return { status: "persisted-not-adopted", receipt, candidate: { state: "discarded" } };
   }
   // Until it hears of this, the view reads on from the workbook before. Then it closes that one itself.
+  const { bound } = view;
   view.bound = session;
+  // One may have been written since the save was.
+  if (bound) void giveUpCopy(bound);
   return { status: "adopted", receipt, candidate, cleanup: "complete" };
 }
 

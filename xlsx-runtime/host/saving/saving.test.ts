@@ -65,6 +65,22 @@ test("a save replaces the file, and the view goes on with what it left", async (
   expect(readdirSync(engine.folder)).toEqual(["budget.xlsx"]);
 });
 
+test("what was copied for a crash while a save was written is not offered once the view has the saved file", async () => {
+  const engine = testEngine();
+  const { view } = await openWorkbook(engine);
+  const { source, ...request } = await handoffOf(view, 8);
+  const result = saveResultSchema.parse(await view.ask("saveWorkbookHandoff", { source, ...request }));
+  assert(result.status === "persisted-not-adopted" && result.candidate.state === "available");
+  const unsaved = { sessionId: source.sessionId, mode: "save", ...payloadOf({ edits: [editOf("A1", 8)] }) };
+  const copied = view.ask("writeRecoveryCopy", unsaved);
+  await view.ask("acceptSavedBaseline", {
+    ...{ decisionId: randomUUID(), action: "accept", source, saveId: request.capture.saveId },
+    candidateSessionId: result.candidate.file.sessionId,
+  });
+  await copied;
+  await expect.poll(() => readdirSync(join(engine.folder, "data", "xlsx-recovery-copies"))).toEqual([]);
+});
+
 test("a discarded candidate leaves the view with its workbook, whose next save replaces the file again", async () => {
   const engine = testEngine();
   const { view, file, path } = await openWorkbook(engine);

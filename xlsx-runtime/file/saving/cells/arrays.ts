@@ -1,9 +1,9 @@
 /** Array formulas. The old kind fills a fixed range; the new kind spills as far as its result reaches. */
 import { getAttr, SPREADSHEET_NS, xmlTag } from "../../../../ooxml/index.ts";
 import {
+  AreasByRow,
   areaAddress,
   areaContains,
-  areasTouch,
   type CellArea,
   type CellPosition,
   cellArea,
@@ -17,7 +17,7 @@ import type { XmlNode } from "../draft/node.ts";
 import { officeType } from "../draft/parts.ts";
 import { changeAt, finalValue, newContent } from "./changes.ts";
 import { knownToOthers, rewritten, storedFormulas } from "./formulas.ts";
-import type { CellChange } from "./row-changes.ts";
+import { type CellChange, rowsWithin } from "./row-changes.ts";
 
 const TYPE = "XLDAPR";
 const ORDER = words("metadataTypes metadataStrings mdxMetadata futureMetadata cellMetadata valueMetadata extLst");
@@ -35,9 +35,8 @@ const PROPERTIES_XML =
 /** Whether the save puts something into a cell of the area other than `first`. */
 function isWrittenInto({ cells, fills }: DraftSheet, area: CellArea, first: CellPosition): boolean {
   if (cellCountOf(area) === 1) return false;
-  if (fills.some((fill) => areasTouch(fill, area))) return true;
-  for (const row of cells.keys()) {
-    if (row < area.startRow || row > area.endRow) continue;
+  if (fills.touch(area)) return true;
+  for (const row of rowsWithin(cells, area)) {
     for (const [column, { content }] of cells.get(row) ?? [])
       if (content && areaContains(area, row, column) && (row !== first.row || column !== first.column)) return true;
   }
@@ -47,7 +46,7 @@ function isWrittenInto({ cells, fills }: DraftSheet, area: CellArea, first: Cell
 /** The cells of the arrays that must spill anew, and the areas that they leave. */
 function settleStoredArrays(draft: Draft, sheet: DraftSheet): { spilling: Set<CellChange>; left: CellArea[] } {
   const [spilling, left] = [new Set<CellChange>(), [] as CellArea[]];
-  const isChanged = sheet.cells.size + sheet.fills.length + sheet.shifts.length > 0;
+  const isChanged = sheet.cells.size + sheet.fills.size + sheet.shifts.length > 0;
   const { bytes } = sheet.xml;
   const hasArrays = sheet.hasSpills || bytes.includes("array") || bytes.includes("dataTable");
   if (!isChanged || !hasArrays) return { spilling, left };
@@ -139,7 +138,8 @@ export function settleArrays(draft: Draft, sheet: DraftSheet): void {
     change.array = { ref: areaAddress(claimSpill(sheet, { row, column })), metadata };
   }
   // What was spilled would stay behind as constants, and stand in the way of the next spill.
-  sheet.fills.unshift(...left.map((area) => ({ ...area, sheetId: sheet.id, value: null })));
+  const cleared = left.map((area) => ({ ...area, sheetId: sheet.id, value: null }));
+  sheet.fills = new AreasByRow([...cleared, ...sheet.fills]);
 }
 
 function indexIn(list: XmlNode, matches: (item: XmlNode) => boolean, xml: string): number {

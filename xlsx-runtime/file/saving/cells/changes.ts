@@ -1,7 +1,6 @@
 /** Fills, edits and results, all in final coordinates. They are gathered here and written with the rows. */
 import { sumOf } from "../../../../shared/index.ts";
 import {
-  areaContains,
   type CellScalar,
   cellCountOf,
   FORMULA_MAX_COLUMN,
@@ -24,12 +23,9 @@ export function changeAt(sheet: DraftSheet, row: number, column: number): CellCh
   return sheet.cells.at(row, column);
 }
 
-export const fillAt = ({ fills }: DraftSheet, row: number, column: number): CellContent | undefined =>
-  fills.findLast((fill) => areaContains(fill, row, column));
-
 /** What the save puts into a cell, if anything. */
 export function newContent(sheet: DraftSheet, row: number, column: number): CellContent | undefined {
-  return sheet.cells.get(row)?.get(column)?.content ?? fillAt(sheet, row, column);
+  return sheet.cells.get(row)?.get(column)?.content ?? sheet.fills.at(row, column);
 }
 
 /** Where the file has a row or a column of the saved sheet; -1 for an inserted one. */
@@ -80,7 +76,7 @@ export function gatherCellChanges(
     refuse(`A save fills at most ${MAX_SAVE_EDITS_TOTAL} cells.`);
   for (const fill of bulkConstantFills) {
     checkLength(fill.value);
-    worksheetOf(draft, fill.sheetId).fills.push(fill);
+    worksheetOf(draft, fill.sheetId).fills.add(fill);
   }
   let last: DraftSheet | undefined;
   const gather = (edit: WorkbookCellEdit): void => {

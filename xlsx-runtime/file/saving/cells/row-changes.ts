@@ -107,3 +107,13 @@ export class RowChanges {
       }
   }
 }
+
+/** Those of some rows that an area has, whichever of the two are fewer. */
+export function* rowsWithin(
+  rows: { readonly size: number; has(row: number): boolean; keys(): Iterable<number> },
+  { startRow, endRow }: CellArea,
+): Generator<number> {
+  if (endRow - startRow < rows.size) {
+    for (let row = startRow; row <= endRow; row++) if (rows.has(row)) yield row;
+  } else for (const row of rows.keys()) if (row >= startRow && row <= endRow) yield row;
+}

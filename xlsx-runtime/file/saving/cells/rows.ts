@@ -9,7 +9,6 @@ import { withPrefix } from "../draft/node.ts";
 import { columnStyles } from "../sheets/columns.ts";
 import { ByteSink } from "./byte-sink.ts";
 import { type CellMarkup, changedCellXml, storedConstant, styleAfter } from "./cell.ts";
-import { fillAt } from "./changes.ts";
 import { elementKnownToOthers, rewrittenFormulas } from "./formulas.ts";
 import type { CellChange, CellContent } from "./row-changes.ts";
 import { type CellSpan, scanCells } from "./stored-cells.ts";
@@ -34,8 +33,7 @@ interface ConstantCell {
   readonly change: CellChange | undefined;
 }
 
-const isFilled = ({ fills }: DraftSheet, row: number) =>
-  fills.some((fill) => row >= fill.startRow && row <= fill.endRow);
+const isFilled = ({ fills }: DraftSheet, row: number) => fills.covering(row).length > 0;
 
 /** The rows of the saved sheet in order, each with the stored row that it comes from. */
 function finalRows(sheet: DraftSheet): { row: number; span?: RowSpan }[] {
@@ -130,16 +128,15 @@ function writeRow(writing: Writing, row: number, span: RowSpan | undefined): voi
     writing.lastColumn = Math.max(writing.lastColumn, column);
   }
   for (const column of changes?.keys() ?? []) cells.set(column, cells.get(column));
-  for (const fill of sheet.fills) {
-    if (fill.value === null || row < fill.startRow || row > fill.endRow) continue;
-    for (let column = fill.startColumn; column <= fill.endColumn; column++) cells.set(column, cells.get(column));
-  }
+  for (const { value, startColumn, endColumn } of sheet.fills.covering(row))
+    for (let column = startColumn; value !== null && column <= endColumn; column++)
+      cells.set(column, cells.get(column));
   const styleIn = (rowTag: string) =>
     isEdited && xmlBoolean(getAttr(rowTag, "customFormat")) ? intOr(getAttr(rowTag, "s"), 0) : 0;
   const [rowStyle, storedStyle] = [styleIn(tag), styleIn(storedTag)];
   for (const [column, cell] of [...cells].sort((a, b) => a[0] - b[0])) {
     const [address, change] = [cellAddress(row, column), changes?.get(column)];
-    const content = change?.content ?? fillAt(sheet, row, column);
+    const content = change?.content ?? sheet.fills.at(row, column);
     // A cell that is told its format has all that the row has got, over what the column has.
     const inherited = (change?.styles ? storedStyle : rowStyle) || (writing.columnStyle[column] ?? 0);
     const constant = content && constantXml(writing, cell, { address, inherited, content, change });
@@ -168,7 +165,7 @@ function statesItsNumber(bytes: XmlBytes, span: RowSpan): boolean {
 /** Absent when no row changes. */
 function rowsXml(draft: Draft, sheet: DraftSheet): ByteSink | undefined {
   const { bytes, prefix, extent } = sheet.xml;
-  const changesCells = sheet.cells.size + sheet.fills.length > 0;
+  const changesCells = sheet.cells.size + sheet.fills.size > 0;
   const mayLoseMaster = ({ row, hasFormula, start, end }: RowSpan) =>
     hasFormula && (sheet.cells.has(row) || isFilled(sheet, row)) && bytes.subarray(start, end).includes("shared");
   const formulas =

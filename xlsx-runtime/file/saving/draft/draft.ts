@@ -1,5 +1,5 @@
 /** A save in the making. The opened file is only read. */
-import type { WorkbookBulkConstantFill } from "../../../../shared/workbook/index.ts";
+import { AreasByRow, type WorkbookBulkConstantFill } from "../../../../shared/workbook/index.ts";
 import {
   renameSheets,
   type SheetRenaming,
@@ -53,7 +53,7 @@ export interface DraftSheet extends Pick<PackageSheet, "id" | "kind" | "path" | 
   readonly rewrites: FormulaRewrite[];
   rows: Map<number, RowChange>;
   readonly cells: RowChanges;
-  readonly fills: WorkbookBulkConstantFill[];
+  fills: AreasByRow<WorkbookBulkConstantFill>;
   /** Some of the cells come with a `spill`. */
   hasSpills: boolean;
 }
@@ -94,7 +94,7 @@ export function draftSheet(
     rewrites: [],
     rows: new Map(),
     cells: new RowChanges(),
-    fills: [],
+    fills: new AreasByRow(),
     hasSpills: false,
   };
 }

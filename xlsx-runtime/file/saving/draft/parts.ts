@@ -28,6 +28,8 @@ export class DraftParts {
   readonly #written = new Map<string, Uint8Array>();
   readonly #removed = new Set<string>();
   readonly #unlinked = new Set<string>();
+  /** The highest number of an id in lists of relationships that have got one here. A sheet may have thousands of links. */
+  readonly #lastIds = new WeakMap<XmlNode, number>();
 
   constructor(
     readonly source: WorkbookParts,
@@ -125,12 +127,10 @@ export class DraftParts {
     const rels = this.#relsOf(from);
     if (!this.has(rels)) this.write(rels, relationshipsXml());
     const list = this.tree(rels);
-    const Id = `rId${
-      maxOf(
-        list.children.map((link) => Number(/^rId(\d+)$/.exec(link.attr("Id") ?? "")?.[1] ?? 0)),
-        0,
-      ) + 1
-    }`;
+    const numberOf = (link: XmlNode) => Number(/^rId(\d+)$/.exec(link.attr("Id") ?? "")?.[1] ?? 0);
+    const number = (this.#lastIds.get(list) ?? maxOf(list.children.map(numberOf), 0)) + 1;
+    this.#lastIds.set(list, number);
+    const Id = `rId${number}`;
     const place = external ? { Target: target, TargetMode: "External" } : { Target: relativeTarget(from, target) };
     const Type = kind.includes("/") ? kind : this.inDialect(relationshipType(kind));
     list.add(xmlTag("Relationship", { Id, Type, ...place }));

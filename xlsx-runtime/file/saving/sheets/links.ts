@@ -1,39 +1,73 @@
 import { xmlTag } from "../../../../ooxml/index.ts";
+import { getOrCreate, groupBy } from "../../../../shared/index.ts";
 import {
   areaAddress,
   areaContains,
+  type CellArea,
   cellAddress,
   isInOrder,
   parseArea,
   type WorkbookHyperlinkEdit,
 } from "../../../../shared/workbook/index.ts";
-import { type Draft, incomingFormula, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
+import { rowsWithin } from "../cells/row-changes.ts";
+import { type Draft, type DraftSheet, incomingFormula, SHEET_ORDER, worksheetOf } from "../draft/draft.ts";
 import { XmlNode } from "../draft/node.ts";
 
 /** "#Data!A1" and "Data!A1" lead into the workbook. */
 const PLACE = /^#(.+)$|^((?:'.+'|[^:/\\]+)![$A-Za-z\d:]+)$/;
 
-export function applyLinkEdit(draft: Draft, { sheetId, row, column, target }: WorkbookHyperlinkEdit): void {
-  const [{ parts }, { frame, path }] = [draft, worksheetOf(draft, sheetId)];
+/** The last one for each cell, by row and column. */
+type EditedCells = ReadonlyMap<number, ReadonlyMap<number, WorkbookHyperlinkEdit>>;
+
+/** A list that is sorted brings an edit for each of its links, so all of a sheet's are made at once. */
+export function applyLinkEdits(draft: Draft, edits: readonly WorkbookHyperlinkEdit[]): void {
+  for (const [sheetId, own] of groupBy(edits, (edit) => edit.sheetId)) {
+    const sheet = worksheetOf(draft, sheetId);
+    const edited = new Map<number, Map<number, WorkbookHyperlinkEdit>>();
+    for (const edit of own) getOrCreate(edited, edit.row, () => new Map()).set(edit.column, edit);
+    removeLinks(draft, sheet, edited);
+    for (const cells of edited.values()) for (const edit of cells.values()) addLink(draft, sheet, edit);
+  }
+}
+
+function removeLinks({ parts }: Draft, { frame, path }: DraftSheet, edited: EditedCells): void {
+  const gone = new Set<string>();
   for (const link of frame.find("hyperlink")) {
     const area = parseArea(link.attr("ref"));
-    if (!area || !areaContains(area, row, column)) continue;
-    // A link over several cells stays on the others.
-    const line = { ...area, startRow: row, endRow: row };
-    const rest = [
-      { ...area, endRow: row - 1 },
-      { ...area, startRow: row + 1 },
-      { ...line, endColumn: column - 1 },
-      { ...line, startColumn: column + 1 },
-    ];
-    for (const piece of rest.filter(isInOrder))
+    const rest = area && areaWithout(area, edited);
+    if (!rest) continue;
+    for (const piece of rest)
       frame.ensure("hyperlinks").add(XmlNode.parse(String(link)).set({ ref: areaAddress(piece), "xr:uid": null }));
     link.prune();
-    const [id] = link.linkIds;
-    if (id && !frame.find("hyperlink").some(({ linkIds }) => linkIds.includes(id)))
-      parts.unlink(path, (other) => other.id === id);
+    for (const id of link.linkIds) gone.add(id);
   }
+  if (gone.size === 0) return;
+  for (const link of frame.find("hyperlink")) for (const id of link.linkIds) gone.delete(id);
+  parts.unlink(path, ({ id }) => gone.has(id));
+}
+
+/** A link over several cells stays on those that are not edited. Absent where none is. */
+function areaWithout(area: CellArea, edited: EditedCells): CellArea[] | undefined {
+  let pieces: CellArea[] | undefined;
+  for (const row of rowsWithin(edited, area))
+    for (const column of edited.get(row)?.keys() ?? [])
+      if (areaContains(area, row, column))
+        pieces = (pieces ?? [area]).flatMap((piece) => {
+          if (!areaContains(piece, row, column)) return [piece];
+          const line = { ...piece, startRow: row, endRow: row };
+          return [
+            { ...piece, endRow: row - 1 },
+            { ...piece, startRow: row + 1 },
+            { ...line, endColumn: column - 1 },
+            { ...line, startColumn: column + 1 },
+          ].filter(isInOrder);
+        });
+  return pieces;
+}
+
+function addLink(draft: Draft, { frame, path }: DraftSheet, { row, column, target }: WorkbookHyperlinkEdit): void {
   if (target === null) return;
+  const { parts } = draft;
   const [, marked, place = marked] = PLACE.exec(target) ?? [];
   if (!place) parts.declareLinks(frame);
   const leads = place

@@ -12,7 +12,9 @@ import {
   sheetsNamed,
   shiftOfOp,
 } from "../../../formulas/index.ts";
+import { rowPosition } from "../../package/index.ts";
 import { rowRecord } from "../../reading/sheets/range.ts";
+import { formerIndex } from "../cells/changes.ts";
 import {
   type Draft,
   type DraftSheet,
@@ -48,16 +50,13 @@ function checkRoom(sheet: DraftSheet, shift: Shift): void {
     refuse(`The insert would push cells off the sheet "${sheet.name}".`);
 }
 
-/** By row of the sheet as it is now. Few rows have a format of their own. */
-function rowStyles({ xml, rows, shifts }: DraftSheet): ReadonlyMap<number, number> {
-  const styles = new Map<number, number>();
-  for (const span of xml.rows) {
-    const style = rowRecord(xml.bytes, span)?.styleIndex;
-    const row = style && indexAfter(shifts, "row", span.row);
-    if (row !== undefined && style) styles.set(row, style);
-  }
-  for (const [row, { s }] of rows) if (typeof s === "number") styles.set(row, s);
-  return styles;
+/** Of a row of the sheet as it is now. */
+function rowStyle(sheet: DraftSheet, row: number): number {
+  const { s } = sheet.rows.get(row) ?? {};
+  if (typeof s === "number") return s;
+  const former = formerIndex(sheet, "row", row);
+  const span = sheet.xml.rows[rowPosition(sheet.xml, former)];
+  return (span?.row === former && rowRecord(sheet.xml.bytes, span)?.styleIndex) || 0;
 }
 
 function changeSpan(draft: Draft, sheet: DraftSheet, op: Extract<WorkbookStructuralOp, { start: number }>): void {
@@ -75,11 +74,10 @@ function changeSpan(draft: Draft, sheet: DraftSheet, op: Extract<WorkbookStructu
       ? { ht: op.size && Math.min(op.size, MAX_ROW_HEIGHT), customHeight: custom }
       : { width: op.size && Math.min(op.size, MAX_COLUMN_WIDTH), customWidth: custom, bestFit: op.fits ? 1 : null };
   };
-  if (op.kind === "set-row-style") {
-    const styles = rowStyles(sheet);
+  if (op.kind === "set-row-style")
     for (let row = op.start; row <= op.end; row++)
-      changeRow(sheet, row, { s: draft.styles.edited(styles.get(row) ?? 0, op.style), customFormat: 1 });
-  } else if (ofRows) for (let row = op.start; row <= op.end; row++) changeRow(sheet, row, changeOf(0));
+      changeRow(sheet, row, { s: draft.styles.edited(rowStyle(sheet, row), op.style), customFormat: 1 });
+  else if (ofRows) for (let row = op.start; row <= op.end; row++) changeRow(sheet, row, changeOf(0));
   else changeColumns(sheet, op.start, op.end, changeOf);
   if (!("level" in op)) return;
   // The gutter of the outline is as deep as this says.
