@@ -153,6 +153,9 @@ test("rules of every kind go on through records and cells that come in among the
   await insert("B2", "表格行");
   await insert("B4", "整行");
   expect(await ruled()).toEqual(grown(9, "C2:C6 C8:C9"));
+  // The list's own source is on that row as well.
+  await insert("B2", "整行");
+  expect(await ruled()).toEqual(grown(10, "C2:C7 C9:C10").map((rule) => rule.replace("$H$3", "$H$4")));
   expect(problems).toEqual([]);
   await close();
 });

@@ -184,6 +184,47 @@ test("charts leave empty cells out, and whatever is hidden", async () => {
   await close();
 });
 
+test("a chart in the clipboard follows its cells until it is pasted", async () => {
+  const rows = [1, 2, 3].map((value) => `<row r="${value}"><c r="A${value}"><v>${value * 10}</v></c></row>`).join("");
+  const bytes = smallWorkbook([{ name: "一月", rows }, { name: "汇总" }]);
+  const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await untilOpen();
+  const tab = (name: string) => page.getByRole("tablist", { name: "Sheet tabs" }).getByText(name, { exact: true });
+  const charts = page.locator("[data-visual]");
+  async function rename(from: string, to: string) {
+    await tab(from).dblclick();
+    await tab(from).and(page.locator(":focus")).waitFor();
+    await page.keyboard.type(to);
+    await page.keyboard.press("Enter");
+    await tab(to).waitFor();
+  }
+  await goTo("A1:A3");
+  await page.getByRole("tab", { name: "插入" }).click();
+  await page.getByRole("button", { name: "推荐的图表", exact: true }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^柱形图/ })
+    .click();
+  await page.locator("[data-visual][aria-current=true]").waitFor();
+  await page.keyboard.press("ControlOrMeta+c");
+  await rename("一月", "二月");
+  await goTo("A2");
+  await page.keyboard.press("Control+Shift+Equal");
+  await page.getByRole("radio", { name: "整行" }).check();
+  await page.getByRole("button", { name: "确定", exact: true }).click();
+  await tab("汇总").click();
+  await goTo("B2");
+  await page.keyboard.press("ControlOrMeta+v");
+  await expect.poll(() => charts.count()).toBe(1);
+  const { file } = await save();
+  const series = { valuesRef: expect.stringMatching(/^'?二月'?!\$A\$1:\$A\$4$/), values: [10, null, 20, 30] };
+  expect(file.visuals.map(({ sheetId, chart }) => [sheetId, chart?.series])).toEqual(
+    ["sheet-1", "sheet-2"].map((id) => [id, [expect.objectContaining(series)]]),
+  );
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("keys mean the selected object, and leave the cells that were marked before alone", async () => {
   const { page, host, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
     bytes: QUARTERS,

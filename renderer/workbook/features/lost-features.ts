@@ -6,7 +6,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { isSameArea } from "../../../shared/workbook/index.ts";
 import { followMovedCells, tablesOf } from "../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../grid/index.ts";
-import { addedShape, cellKeyOf, effectiveSparklineGroups, hooksFor, restoreSparklines } from "../journal/index.ts";
+import { addedShape, cellKeyOf, effectiveSparklineGroups, hooksFor, putSparklines } from "../journal/index.ts";
 import { knownSheetIds, type LazyWorkbook, type Ref, removeStoredTable, storedTables } from "../view/index.ts";
 import { linkOfCell, linksOn } from "./links/cell-link.ts";
 import { effectivePageSetup, pageSetupChange } from "./page-setup.ts";
@@ -16,7 +16,7 @@ type Restore = () => void;
 function sparklinesOf(lazy: LazyWorkbook): Restore[] {
   return knownSheetIds(lazy).flatMap((sheetId) => {
     const before = effectiveSparklineGroups(lazy, sheetId);
-    return before.length > 0 ? [() => restoreSparklines(lazy, sheetId, before)] : [];
+    return before.length > 0 ? [() => putSparklines(lazy, sheetId, before)] : [];
   });
 }
 

@@ -76,9 +76,7 @@ import { keepOtherSides } from "./rules/drawn-sides.ts";
 import { hideEmptyBars } from "./rules/empty-bars.ts";
 import { followFirstCells } from "./rules/first-cells.ts";
 import { showInputMessages } from "./rules/input-messages.tsx";
-import { carryRules } from "./rules/inserted-rows.ts";
 import { fillLateLists } from "./rules/late-lists.ts";
-import { installMovedLists } from "./rules/moved-lists.ts";
 import { lookAtResultsBeside } from "./rules/results-beside.ts";
 import { skipSheetsWithoutRules } from "./rules/sheets-without-rules.ts";
 import { installCopyNames, patchSheetNameCheck } from "./sheet-names.ts";
@@ -137,8 +135,6 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         keepBoxesLogical(runtime),
         installDependentLists(runtime),
         fillLateLists(runtime),
-        installMovedLists(runtime),
-        carryRules(runtime),
         followFirstCells(runtime),
         hideEmptyBars(runtime),
         lookAtResultsBeside(runtime),

@@ -30,7 +30,6 @@ export { type LineOutline, outlineOf, withOutline } from "./line-outline.ts";
 export { isInLongStep, takeLongStep } from "./long-steps.ts";
 export { mergedHeadOf } from "./merged-head.ts";
 export { applyMutation, targetOf } from "./mutations.ts";
-export { withNewCells } from "./new-cells.ts";
 export { parseCsv } from "./parse-csv.ts";
 export { type Disposer, inReverse, whenSheetsStart, wrapMethod } from "./patches.ts";
 export { beforeAllOthers, refuseCommand } from "./refuse-command.ts";
@@ -39,6 +38,7 @@ export {
   deleteRowsAt,
   insertionOfRows,
   insertRowsAt,
+  type NewRows,
   placesOf,
   type RowsChange,
   removalOfRows,

@@ -28,6 +28,12 @@ import { targetOf } from "./mutations.ts";
 import type { GridRuntime } from "./runtime.ts";
 import { type WholeCells, writeWholeCells } from "./whole-cells.ts";
 
+/** Rows to insert. The framework hands on nothing that a command says beside its own, but the range as it is. */
+export interface NewRows extends IRange {
+  /** They are the first of a list, and like its records below them. All others are like the row above them. */
+  readonly startsList?: boolean;
+}
+
 export interface RowsChange {
   /**
    * Of rows in pieces, as many as there are, up to the last of them. To what stands below all of them that means the same, so

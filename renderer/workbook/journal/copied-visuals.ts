@@ -2,7 +2,7 @@
 import type { VisualObject } from "../../../shared/workbook/index.ts";
 import { renameSheets } from "../../../xlsx-runtime/formulas/index.ts";
 import type { ChartEdit, EditJournal, SheetId } from "./edit-journal.ts";
-import { followedChart } from "./moving/moved-records.ts";
+import { followedChart, followedVisual } from "./moving/moved-records.ts";
 
 interface NamedSheet {
   readonly id: SheetId;
@@ -21,6 +21,15 @@ const MARK = /~[0-9a-f]{8}$/;
 /** What a visual of a copied sheet is a copy of. */
 export const copiedVisualId = (id: string): string | undefined => (MARK.test(id) ? id.replace(MARK, "") : undefined);
 
+/** What a chart reads from its own sheet, its copy reads from the copy of that. */
+const toCopy = (source: NamedSheet, copy: NamedSheet) => (reference: string) =>
+  renameSheets(reference, [{ from: source.name, to: copy.name }]);
+
+export const visualOfCopy = (visual: VisualObject, id: string, source: NamedSheet, copy: NamedSheet): VisualObject => ({
+  ...followedVisual(visual, toCopy(source, copy)),
+  ...{ id, sheetId: copy.id },
+});
+
 /** `stored` are those that the source has from its file. */
 export function copyVisuals(
   journal: EditJournal,
@@ -36,22 +45,16 @@ export function copyVisuals(
   ];
   const own = new Map(paths.map((path, at) => [path, path.replace(/[^/]*$/, `copy-${mark}-${at + 1}.xml`)]));
   const ownPath = (path: string) => own.get(path) ?? path;
-  const toCopy = (reference: string) => renameSheets(reference, [{ from: source.name, to: copy.name }]);
 
   for (const { id, chartPath } of stored) {
     const edit = visualEdits.get(id);
     if (edit) visualEdits.set(idOf(id), { ...edit, sheetId: copy.id, drawingPath: ownPath(edit.drawingPath) });
     const chartEdit = chartPath === undefined ? undefined : chartEdits.get(chartPath);
-    if (chartPath !== undefined && chartEdit) chartEdits.set(ownPath(chartPath), followedChart(chartEdit, toCopy));
+    if (chartPath !== undefined && chartEdit)
+      chartEdits.set(ownPath(chartPath), followedChart(chartEdit, toCopy(source, copy)));
   }
   const added = visualAdds.filter(({ sheetId }) => sheetId === source.id);
-  visualAdds.push(
-    ...added.map(({ chart, ...visual }) => ({
-      ...visual,
-      ...{ id: idOf(visual.id), sheetId: copy.id },
-      ...(chart && { chart: followedChart(chart, toCopy) }),
-    })),
-  );
+  visualAdds.push(...added.map((visual) => visualOfCopy(visual, idOf(visual.id), source, copy)));
   // A copy of a copy begins as the file's sheet, too.
   const inFile = sheets.added.get(source.id)?.partNames ?? new Map(paths.map((path) => [path, path]));
   return {

@@ -91,6 +91,8 @@ export interface EditJournal {
   /** By the path of the chart's part. */
   readonly chartEdits: Map<string, ChartEdit>;
   readonly visualAdds: AddedVisual[];
+  /** What was copied last. No save writes it, but it follows its cells until it is pasted. */
+  readonly clipboard: { visual: AddedVisual | undefined };
   /** By the visual's id. */
   readonly visualEdits: Map<string, VisualEdit>;
   readonly tableAdds: AddedTable[];
@@ -133,6 +135,7 @@ export function createEditJournal(): EditJournal {
     structuralOps: new Map(),
     chartEdits: new Map(),
     visualAdds: [],
+    clipboard: { visual: undefined },
     visualEdits: new Map(),
     tableAdds: [],
     tableRemovals: [],

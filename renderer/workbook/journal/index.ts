@@ -8,7 +8,8 @@ export { type GridStyle, INDENT_STEP, toCoveringStyle, toGridBorderStyle, toGrid
 export { cellsOfMatrix, mergeCellJson } from "./cells/merge-cell.ts";
 export { plainTextOf, richRunsFromText } from "./cells/rich-text.ts";
 export { type StyleSnapshot, sameStyleSnapshot, styleSnapshot } from "./cells/style-snapshot.ts";
-export { copiedVisualId, remainingChartEdits } from "./copied-visuals.ts";
+export { followInClipboard } from "./clipboard.ts";
+export { copiedVisualId, remainingChartEdits, visualOfCopy } from "./copied-visuals.ts";
 export { mergeChartEdit, mergeVisualEdit, rewrittenSeries, setVisualJournalEntries } from "./drawings.ts";
 export {
   type AddedVisual,
@@ -41,7 +42,7 @@ export {
   toFileIndex,
 } from "./moving/coordinates.ts";
 export { currentReference } from "./moving/current-reference.ts";
-export { addedShape, followedChart, shapeOfAdded } from "./moving/moved-records.ts";
+export { addedShape, followedChart, followedVisual, movedAddedVisual, shapeOfAdded } from "./moving/moved-records.ts";
 export { type PlannedShift, planOpShift } from "./moving/plan-shifts.ts";
 export { shiftA1Range } from "./moving/sheet-references.ts";
 export { appendStructuralOps } from "./moving/structural-ops.ts";
@@ -53,7 +54,7 @@ export { buildSheetOps, type CopiedTableNames, recordSheetAdded, sheetInFile, so
 export {
   changeSparklines,
   effectiveSparklineGroups,
-  restoreSparklines,
+  putSparklines,
   type ShownSparklineGroup,
 } from "./sparklines.ts";
 export { growPivotSources, recordTableGrowth, shrinking } from "./table-growths.ts";

@@ -40,6 +40,7 @@ export function captureJournal(journal: EditJournal): EditJournal {
     structuralOps: new Map(journal.structuralOps),
     chartEdits: new Map(journal.chartEdits),
     visualAdds: [...journal.visualAdds],
+    clipboard: { ...journal.clipboard },
     visualEdits: new Map(journal.visualEdits),
     tableAdds: [...journal.tableAdds],
     tableRemovals: [...journal.tableRemovals],

@@ -1,6 +1,6 @@
 import { cellAddress, parseCell, type SparklineGroup } from "../../../shared/workbook/index.ts";
 import type { SheetId, SparklineChange } from "./edit-journal.ts";
-import { changeOf, type JournalChange, type JournaledWorkbook } from "./journal-change.ts";
+import { changeOf, type JournalChange, type JournaledWorkbook, joined } from "./journal-change.ts";
 import { toCurrentIndex } from "./moving/coordinates.ts";
 import { currentReference } from "./moving/current-reference.ts";
 import { acrossSaves } from "./settling.ts";
@@ -83,14 +83,14 @@ export function changeSparklines(
   });
 }
 
-/** As they were, where they have changed since. */
-export function restoreSparklines(
+/** Makes them what they were, or are to be, where they are something else by now. */
+export function putSparklines(
   workbook: JournaledWorkbook,
   sheetId: SheetId,
-  before: readonly ShownSparklineGroup[],
-): void {
-  const changes = difference(effectiveSparklineGroups(workbook, sheetId), before);
-  if (changes.length > 0) changeSparklines(workbook, sheetId, changes);
+  groups: readonly ShownSparklineGroup[],
+): JournalChange {
+  const changes = difference(effectiveSparklineGroups(workbook, sheetId), groups);
+  return changes.length > 0 ? changeSparklines(workbook, sheetId, changes) : joined([]);
 }
 
 /** What makes the one set of groups the other. */

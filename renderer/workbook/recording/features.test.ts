@@ -5,7 +5,6 @@ import { windowOf } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { installSheetFeatures } from "../features/index.ts";
 import { installFormulaEngine } from "../formulas/engine/install.ts";
-import { carryRules } from "../grid-extensions/rules/inserted-rows.ts";
 import { openInGrid } from "../saving/testing/file-in-grid.ts";
 
 const RULE = `<dataValidations count="1"><dataValidation type="decimal" operator="greaterThan" sqref="B2:B4">
@@ -16,7 +15,6 @@ test("a rule that the grid carries into a line right after its cells is saved so
   const book = await openInGrid(bytes, undefined, installFormulaEngine);
   const { sheet, state, runtime, workbook } = book;
   const raw = windowOf(await openWorkbookBytes(bytes, "a.xlsx"));
-  carryRules(runtime);
   installSheetFeatures(runtime, state, sheet.getSheetId(), { raw, screen: raw });
   const saved = async () => windowOf(await book.save()).dataValidations.map(({ ranges }) => ranges.map(areaAddress));
   sheet.insertRows(4, 1);

@@ -7,6 +7,8 @@ import {
   cellKeyOf,
   changeOf,
   followedChart,
+  followedVisual,
+  followInClipboard,
   type JournalCell,
   type JournalChange,
   joined,
@@ -79,11 +81,6 @@ function followedCell(cell: JournalCell, rename: Rename): JournalCell {
 const followedTarget = (target: string | null, rename: Rename) =>
   target?.startsWith("#") ? `#${rename(target.slice(1))}` : target;
 
-function followedVisual<Visual extends { readonly chart?: object }>(visual: Visual, rename: Rename): Visual {
-  const chart = visual.chart && followedChart(visual.chart, rename);
-  return chart === visual.chart ? visual : { ...visual, chart };
-}
-
 /** Without a new name the sheet is removed. What stands on it goes with it, and comes back as it was. */
 export function renameInJournal(
   { state, formerSheets }: Recording,
@@ -92,6 +89,7 @@ export function renameInJournal(
 ): JournalChange {
   const { cells, hyperlinks, chartEdits, visualAdds, sparklineAdds } = state.editJournal;
   const sheets = formerSheets.map(({ id, name: from }) => ({ from, to: id === sheetId ? newName : from }));
+  const formerNames = sheets.map(({ from, to = from }) => ({ from: to, to: from }));
   const rename: Rename = (reference) => renameSheets(reference, sheets);
   const stays = (id: SheetId | undefined) => newName !== undefined || id !== sheetId;
   const changes: JournalChange[] = [];
@@ -108,6 +106,14 @@ export function renameInJournal(
     if (stays(sheetsOfCharts.get(path))) changes.push(renameIn(entryOf(chartEdits, path), followedChart, rename));
   for (const visual of visualAdds)
     if (stays(visual.sheetId)) changes.push(renameIn(itemOf(visualAdds, visual), followedVisual, rename));
+  const back: Rename = (reference) => renameSheets(reference, formerNames);
+  changes.push(
+    followInClipboard(
+      state.editJournal,
+      (visual) => followedVisual(visual, rename),
+      (visual) => followedVisual(visual, back),
+    ),
+  );
   for (const change of sparklineAdds)
     if (stays(change.sheetId)) changes.push(renameIn(itemOf(sparklineAdds, change), followedChart, rename));
   return joined(changes);

@@ -7,7 +7,7 @@ import {
   shiftFormula,
   shiftIndex,
 } from "../../../xlsx-runtime/formulas/index.ts";
-import { type PlannedShift, planOpShift, shiftA1CellMap, shiftA1Range, shiftAnchor } from "../journal/index.ts";
+import { movedAddedVisual, type PlannedShift, planOpShift, shiftA1CellMap, shiftA1Range } from "../journal/index.ts";
 import { areaOf } from "../plans/index.ts";
 import { type Draft, type DraftSheet, draftSheet, type SessionOperations } from "./draft.ts";
 
@@ -46,7 +46,8 @@ function moveLines(draft: Draft, op: PlannedShift & { readonly sheetId: string }
     const area = shiftArea(areaOf(range), shift);
     return area ? [[areaAddress(area), format] as const] : [];
   });
-  sheet.visuals = sheet.visuals.map((visual) => ({ ...visual, anchor: shiftAnchor(visual.anchor, shift) }));
+  const moving = { sheetId: sheet.id, sheetName: sheet.name, shift, tables: [] };
+  for (const one of draft.sheets) one.visuals = one.visuals.map((visual) => movedAddedVisual(visual, moving));
   if (shift.axis === "row")
     sheet.rowHeights = shiftLines(
       sheet.rowHeights,

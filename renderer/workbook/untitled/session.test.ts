@@ -45,6 +45,36 @@ test("plans change the untitled workbook, and are taken back one by one", () => 
   expect(cells().C2).toEqual({ value: 12 });
 });
 
+test("charts follow their cells, on whichever sheet they are", () => {
+  const { engine, apply } = open();
+  const charts = () =>
+    engine
+      .getSnapshot()
+      .sheets.flatMap(({ name, visuals = [] }) => visuals.map(({ chart }) => [name, chart?.series[0]?.valuesRef]));
+  apply(
+    {
+      op: "set_range",
+      sheetId,
+      start: "A1",
+      values: [
+        ["Q", "Units"],
+        ["one", 3],
+        ["two", 4],
+      ],
+    },
+    { op: "add_chart", sheetId, chartType: "pie", dataRange: "A1:B3" },
+    { op: "duplicate_sheet", sheetId, name: "Copy" },
+    { op: "insert_rows", sheetId, row: 1, count: 2 },
+    { op: "rename_sheet", sheetId, name: "Data" },
+  );
+  expect(charts()).toEqual([
+    ["Data", "Data!$B$4:$B$5"],
+    ["Copy", "Copy!$B$2:$B$3"],
+  ]);
+  apply({ op: "insert_cols", sheetId, column: "B", count: 1 }, { op: "delete_rows", sheetId, row: 5, count: 1 });
+  expect(charts()[0]).toEqual(["Data", "Data!$C$4:$C$4"]);
+});
+
 test("a sort takes the formats of its rows along, and leaves those around them", () => {
   const { engine, apply } = open();
   const format = (range: string, numberFormat: string) =>

@@ -1,4 +1,5 @@
 import { renameSheets, type SheetRenaming } from "../../../xlsx-runtime/formulas/index.ts";
+import { followedVisual, visualOfCopy } from "../journal/index.ts";
 import { type Draft, type DraftSheet, draftSheet, emptySheet, type SessionOperations } from "./draft.ts";
 
 function assertFreeName({ sheets }: Draft, name: string, own?: DraftSheet): void {
@@ -11,12 +12,17 @@ function assertAnotherVisible({ sheets }: Draft, sheet: DraftSheet): void {
     throw new Error(`"${sheet.name}" is the only visible sheet, and a workbook needs one.`);
 }
 
-function renameInFormulas({ sheets }: Draft, renaming: readonly SheetRenaming[]): void {
-  for (const { cells } of sheets)
-    for (const [address, { formula }] of cells) {
+/** In formulas and charts. */
+function renameInSheets({ sheets }: Draft, renaming: readonly SheetRenaming[]): void {
+  for (const sheet of sheets) {
+    for (const [address, { formula }] of sheet.cells) {
       const renamed = formula && renameSheets(formula, renaming);
-      if (renamed && renamed !== formula) cells.set(address, { value: null, formula: renamed });
+      if (renamed && renamed !== formula) sheet.cells.set(address, { value: null, formula: renamed });
     }
+    sheet.visuals = sheet.visuals.map((visual) =>
+      followedVisual(visual, (reference) => renameSheets(reference, renaming)),
+    );
+  }
 }
 
 const newSheetId = () => `sheet-${crypto.randomUUID()}`;
@@ -33,7 +39,7 @@ export const SHEET_CHANGES: SessionOperations<
     assertAnotherVisible(draft, sheet);
     const renaming = draft.sheets.map((one) => ({ from: one.name, to: one === sheet ? undefined : one.name }));
     draft.sheets.splice(draft.sheets.indexOf(sheet), 1);
-    renameInFormulas(draft, renaming);
+    renameInSheets(draft, renaming);
   },
   duplicate_sheet(draft, { sheetId, name }) {
     const source = draftSheet(draft, sheetId);
@@ -44,17 +50,15 @@ export const SHEET_CHANGES: SessionOperations<
     }
     assertFreeName(draft, newName);
     const id = newSheetId();
+    const copy = { id, name: newName };
     draft.sheets.splice(draft.sheets.indexOf(source) + 1, 0, {
       ...source,
-      id,
-      name: newName,
+      ...copy,
       isHidden: false,
       cells: new Map(source.cells),
-      visuals: source.visuals.map((visual, at) => ({
-        ...visual,
-        id: `${visual.id}-${id.slice(-4)}-${at}`,
-        sheetId: id,
-      })),
+      visuals: source.visuals.map((visual, at) =>
+        visualOfCopy(visual, `${visual.id}-${id.slice(-4)}-${at}`, source, copy),
+      ),
       styles: [...source.styles],
       merges: [...source.merges],
       rowHeights: new Map(source.rowHeights),
@@ -64,7 +68,7 @@ export const SHEET_CHANGES: SessionOperations<
   rename_sheet(draft, { sheetId, name }) {
     const sheet = draftSheet(draft, sheetId);
     assertFreeName(draft, name, sheet);
-    renameInFormulas(
+    renameInSheets(
       draft,
       draft.sheets.map((one) => ({ from: one.name, to: one === sheet ? name : one.name })),
     );

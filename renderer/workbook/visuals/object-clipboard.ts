@@ -7,6 +7,7 @@ import { asCopied, findVisual } from "../drawings/index.ts";
 import { type GridRuntime, wrapMethod } from "../grid/index.ts";
 import { type ClipboardCommand, runSheetClipboardCommand } from "../grid-extensions/index.ts";
 import { setMessage, storedVisuals, type ViewContext } from "../view/index.ts";
+import { scheduleChartSyncForChart } from "./data/chart-sync.ts";
 import { addVisual, bringBack, deleteVisual, refusesChange } from "./editing/visual-changes.ts";
 import { anchorOfBox, type Box, boxOfArea, boxOfVisual } from "./layer/placement.ts";
 import { selectVisual, visualStore } from "./layer/visual-store.ts";
@@ -14,8 +15,8 @@ import { newVisualId, openSheet } from "./new-visual.ts";
 import { findShownVisual } from "./shown-visuals.ts";
 import { t } from "./texts.ts";
 
+/** Of the object that the workbook's journal has in the clipboard. */
 interface Copied {
-  readonly visual: VisualObject;
   readonly size: Pick<Box, "width" | "height">;
   readonly workbookId: string | undefined;
   /** By which it is known in the clipboard, that other programs write into as well. */
@@ -42,7 +43,8 @@ async function takeVisual(context: ViewContext, visual: VisualObject, isCut: boo
   if (isCut && refusesChange(context, visual)) return false;
   const mark = `${MARK}="${crypto.randomUUID()}"`;
   const { width, height } = boxOfVisual(surface.lines, visual);
-  copied = { visual: added, size: { width, height }, workbookId: workbookIdOf(context), mark };
+  lazy.editJournal.clipboard.visual = added;
+  copied = { size: { width, height }, workbookId: workbookIdOf(context), mark };
   const text =
     visual.chart?.title || visual.text || visual.name || t[visual.kind === "image" ? "picture" : visual.kind]();
   await context.gridRef.current.univer
@@ -54,10 +56,11 @@ async function takeVisual(context: ViewContext, visual: VisualObject, isCut: boo
 }
 
 /** Where people are by now: in the cell that they have selected, or beside the object that they have just copied. */
-function placeCopied(context: ViewContext, { visual, size }: Copied): void {
+function placeCopied(context: ViewContext, { size }: Copied): void {
   const target = openSheet(context);
   const { surface, selectedId } = visualStore.getState();
-  if (!target || !surface) return;
+  const visual = target?.lazy.editJournal.clipboard.visual;
+  if (!target || !surface || !visual) return;
   const { lazy, sheet, row, column } = target;
   const source = storedVisuals(lazy).find(({ id }) => id === visual.copyOf);
   const { copyOf, ...own } = visual;
@@ -81,6 +84,8 @@ function placeCopied(context: ViewContext, { visual, size }: Copied): void {
   const id = newVisualId(visual.kind === "chart" ? "added-chart-" : "added-shape-", lazy);
   addVisual(context, { ...looks, ...(source && { copyOf: source.id }), id, sheetId, anchor });
   selectVisual(id);
+  // Its cells may hold something else by now.
+  scheduleChartSyncForChart(context, lazy, id);
 }
 
 /** Copies, cuts or pastes what is selected: an object over the cells, or else the cells. */

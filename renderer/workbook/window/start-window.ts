@@ -4,6 +4,7 @@ import { connectAgents, followTyping } from "../agents/index.ts";
 import {
   filterWholeLists,
   followLinkClicks,
+  followMovedFeatures,
   installDateComparisons,
   installPastedLinks,
   keepLostFeatures,
@@ -93,6 +94,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   filterWholeLists(runtime, view.lazyWorkbookRef, setMessage);
   whenSheetsStart(runtime, () => showFoundRecords(runtime, (message) => useWindow.setState({ message })));
   keepLostFeatures(runtime, view.lazyWorkbookRef);
+  followMovedFeatures(runtime, view.lazyWorkbookRef);
   whenSheetsStart(runtime, () => installPastedLinks(runtime, view.lazyWorkbookRef, publishEdits));
   whenSheetsStart(runtime, () => markPivotFilters(runtime, view.lazyWorkbookRef));
   whenSheetsStart(runtime, () =>

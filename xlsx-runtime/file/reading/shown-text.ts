@@ -1,4 +1,4 @@
-import type { WorkbookCellRecord, WorkbookFile } from "../../../shared/workbook/index.ts";
+import type { CellStyle, WorkbookCellRecord, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { shownNumber } from "../../numbers/index.ts";
 
 /** What a number can hold; the digits after these are noise. */
@@ -7,7 +7,10 @@ const SIGNIFICANT_DIGITS = 15;
 /** As a person sees the cell, with its number format. */
 export function shownText(
   { value, styleIndex = 0 }: Pick<WorkbookCellRecord, "value" | "styleIndex">,
-  { styles, date1904 }: Pick<WorkbookFile, "styles" | "date1904">,
+  {
+    styles,
+    date1904,
+  }: Pick<WorkbookFile, "date1904"> & { readonly styles: readonly Pick<CellStyle, "numberFormat">[] },
 ): string {
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
   if (typeof value !== "number") return value ?? "";

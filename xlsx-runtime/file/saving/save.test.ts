@@ -240,6 +240,37 @@ test(
   SLOW,
 );
 
+test("a pivot table groups the column below its heading, wherever that stands by now", async () => {
+  const row = (at: number, a: string, b: string) => `<row r="${at}"><c r="A${at}" t="str"><v>${a}</v></c>${b}</row>`;
+  const rows = [
+    row(1, "City", '<c r="B1" s="1"><v>46054</v></c>'),
+    row(2, "Oslo", '<c r="B2"><v>12</v></c>'),
+    row(3, "Rome", '<c r="B3"><v>31</v></c>'),
+  ];
+  const formats =
+    '<numFmts count="1"><numFmt numFmtId="170" formatCode="yyyy&quot;年&quot;m&quot;月&quot;"/></numFmts>';
+  const styles = mainXml(
+    "styleSheet",
+    `${formats}<cellXfs count="2"><xf numFmtId="0"/><xf numFmtId="170" applyNumberFormat="1"/></cellXfs>`,
+  );
+  const bytes = smallWorkbook([{ rows: rows.join("") }, {}], {
+    parts: [{ kind: "styles", path: "xl/styles.xml", content: styles }],
+  });
+  const saved = await savedAndReopened(bytes, {
+    structuralOps: [{ kind: "insert-cols", sheetId, index: 1, count: 1 }],
+    edits: [editOf("B1", "Size"), editOf("B2", 7000), editOf("B3", 8000)],
+    pivotAdditions: [
+      {
+        ...{ sheetId: "sheet-2", sourceSheetId: sheetId, sourceArea: area("A1:C3"), location: area("A3:B6") },
+        ...{ name: "Pivot1", fieldNames: ["City", "2026年2月"], rowFieldIndices: [1], rowItems: ["10-20", "30-40"] },
+        values: [{ fieldIndex: 0, agg: "count" }],
+        groupings: [{ kind: "range", fieldIndex: 1, rangeStep: 10 }],
+      },
+    ],
+  });
+  expect(saved.package.parts.text("xl/pivotCache/pivotCacheDefinition1.xml")).toContain('startNum="10" endNum="31"');
+});
+
 test.each<[Partial<WorkbookSavePayload>, object]>([
   [{ edits: [editOf("B1", 0)] }, { B1: 0, B2: "=A2+A$1", B3: "=A3+A$1" }],
   [{ structuralOps: [{ kind: "remove-rows", sheetId, index: 0, count: 1 }] }, { B1: "=A1+#REF!", B2: "=A2+#REF!" }],

@@ -4,7 +4,6 @@
  */
 import {
   CommandType,
-  DataValidationType,
   type ICommandInfo,
   ICommandService,
   type IMutationInfo,
@@ -13,7 +12,6 @@ import {
   RANGE_TYPE,
   type Workbook,
 } from "@univerjs/core";
-import { UpdateDataValidationMutation, UpdateRuleType } from "@univerjs/data-validation";
 import {
   FormulaDataModel,
   IActiveDirtyManagerService,
@@ -21,17 +19,9 @@ import {
   LexerTreeBuilder,
   SetDefinedNameMutation,
 } from "@univerjs/engine-formula";
-import {
-  type EffectRefRangeParams,
-  EffectRefRangId,
-  RefRangeService,
-  RemoveSheetCommand,
-  SetWorksheetNameCommand,
-  SheetInterceptorService,
-} from "@univerjs/sheets";
-import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
-import { FormulaRefRangeService, UpdateDefinedNameController, UpdateFormulaController } from "@univerjs/sheets-formula";
-import { compact, getOrCreate } from "../../../../shared/index.ts";
+import { SheetInterceptorService } from "@univerjs/sheets";
+import { UpdateDefinedNameController, UpdateFormulaController } from "@univerjs/sheets-formula";
+import { getOrCreate } from "../../../../shared/index.ts";
 import { areaContains } from "../../../../shared/workbook/index.ts";
 import {
   cornersOf,
@@ -55,6 +45,7 @@ import {
   type Disposer,
   type GridRuntime,
   inReverse,
+  type NewRows,
   type RowsChange,
   rowsShift,
   wrapMethod,
@@ -63,6 +54,7 @@ import { shiftsOf as shiftsOfOps } from "../../journal/index.ts";
 import type { LazyWorkbook, LongWork, Ref } from "../../view/index.ts";
 import { type FormulaChanges, followingFormulas, isWithin, type MovingCells } from "./following-formulas.ts";
 import { followRules } from "./moved-rules.ts";
+import { installMovedValidations } from "./moved-validations.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenAreas } from "./rewritten-formulas.ts";
 
 /** What the framework makes of a command. */
@@ -100,19 +92,6 @@ const MOVE_CELLS = 0;
 const [MOVE_ROWS, MOVE_COLUMNS, INSERT_ROWS, INSERT_COLUMNS, REMOVE_ROWS, REMOVE_COLUMNS] = [1, 2, 3, 4, 5, 6];
 const [DELETE_LEFT, DELETE_UP, INSERT_DOWN, INSERT_RIGHT] = [7, 8, 9, 10];
 const [RENAME_SHEET, REMOVE_SHEET] = [11, 12];
-
-const TYPES: Readonly<Record<string, number>> = {
-  [EffectRefRangId.MoveRowsCommandId]: MOVE_ROWS,
-  [EffectRefRangId.MoveColsCommandId]: MOVE_COLUMNS,
-  [EffectRefRangId.InsertRowCommandId]: INSERT_ROWS,
-  [EffectRefRangId.InsertColCommandId]: INSERT_COLUMNS,
-  [EffectRefRangId.RemoveRowCommandId]: REMOVE_ROWS,
-  [EffectRefRangId.RemoveColCommandId]: REMOVE_COLUMNS,
-  [EffectRefRangId.DeleteRangeMoveLeftCommandId]: DELETE_LEFT,
-  [EffectRefRangId.DeleteRangeMoveUpCommandId]: DELETE_UP,
-  [EffectRefRangId.InsertRangeMoveDownCommandId]: INSERT_DOWN,
-  [EffectRefRangId.InsertRangeMoveRightCommandId]: INSERT_RIGHT,
-};
 
 /** Undefined for what changes no whole rows or columns. */
 function shiftsOf({ type, range, ranges, from, to, rangeFilteredRows = [] }: Change): Shift[] | undefined {
@@ -232,7 +211,7 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
       };
     }),
     followInFormulas(runtime, changeOf, followerOf),
-    followSources(runtime, followerOf),
+    installMovedValidations(runtime),
     followRules(runtime, (command) => {
       const change = changeOf(command);
       if (change?.type === MOVE_CELLS) {
@@ -245,9 +224,9 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
       const cells = change && cellShiftOf(change);
       const shifts = cells ? [cells.shift] : ((change && shiftsOf(change)) ?? []);
       const isRemoved = change?.type === REMOVE_SHEET;
-      return follow && { sheetId: change.sheetId, isRemoved, shifts, within: cells?.within, follow };
+      const { startsList } = (command.params as { readonly range?: NewRows } | undefined)?.range ?? {};
+      return follow && { sheetId: change.sheetId, isRemoved, shifts, within: cells?.within, startsList, follow };
     }),
-    followSourceSheets(runtime, followerOf),
     tellOfMovedCells(runtime, changeOf, followerOf),
   ]);
 }
@@ -446,102 +425,4 @@ function tellOfMovedCells(runtime: GridRuntime, changeOf: ChangeReader, follower
       },
     });
   return () => hook.dispose();
-}
-
-const SHEET_CHANGES: Readonly<Record<string, number>> = {
-  [SetWorksheetNameCommand.id]: RENAME_SHEET,
-  [RemoveSheetCommand.id]: REMOVE_SHEET,
-};
-
-/** The framework leaves lists behind when the sheet of their source gets another name, or goes. */
-function followSourceSheets({ univer, api }: GridRuntime, followerOf: FollowerOf): Disposer {
-  const injector = univer.__getInjector();
-  const hook = injector.get(SheetInterceptorService).interceptCommand({
-    getMutations({ id, params }) {
-      const type = SHEET_CHANGES[id];
-      const workbook = api.getActiveWorkbook();
-      const { subUnitId = workbook?.getActiveSheet().getSheetId(), name } = (params ?? {}) as SheetCommand;
-      if (type === undefined || !workbook || !subUnitId) return { redos: [], undos: [] };
-      const validations = injector.get(SheetDataValidationModel);
-      const unitId = workbook.getId();
-      const follow = followerOf({ type, unitId, sheetId: subUnitId, ...compact({ sheetName: name }) });
-      const followed = (formula: string | undefined, sheetId: string) =>
-        (formula?.startsWith("=") && follow?.(formula, sheetId)) || formula;
-      const moved = workbook.getSheets().flatMap((sheet) => {
-        const sheetId = sheet.getSheetId();
-        if (type === REMOVE_SHEET && sheetId === subUnitId) return [];
-        return validations.getRules(unitId, sheetId).flatMap(({ uid, type: kind, formula1, formula2 }) => {
-          if (kind !== DataValidationType.LIST) return [];
-          const before = { type: kind, formula1, formula2 };
-          const after = { ...before, formula1: followed(formula1, sheetId), formula2: followed(formula2, sheetId) };
-          if (after.formula1 === formula1 && after.formula2 === formula2) return [];
-          const mutation = (payload: typeof before) => ({
-            id: UpdateDataValidationMutation.id,
-            params: {
-              unitId,
-              subUnitId: sheetId,
-              ruleId: uid,
-              payload: { type: UpdateRuleType.SETTING, payload },
-              source: "patched",
-            },
-          });
-          return { redo: mutation(after), undo: mutation(before) };
-        });
-      });
-      return { redos: moved.map(({ redo }) => redo), undos: moved.map(({ undo }) => undo) };
-    },
-  });
-  return () => hook.dispose();
-}
-
-/**
- * The framework moves the source of a list, but never lets it grow, and puts the workbook's id before the sheet's name.
- */
-function followSources({ univer, api }: GridRuntime, followerOf: FollowerOf): Disposer {
-  const injector = univer.__getInjector();
-  let isSource = false;
-  let command: EffectRefRangeParams | undefined;
-  return inReverse([
-    wrapMethod(injector.get(RefRangeService), "registerRefRange", (register) => (range, follow, ...sheet) => {
-      if (!isSource) return register(range, follow, ...sheet);
-      return register(
-        range,
-        (latest) => {
-          command = latest;
-          return follow(latest);
-        },
-        ...sheet,
-      );
-    }),
-    wrapMethod(
-      injector.get(FormulaRefRangeService),
-      "registerFormula",
-      (register) => (unitId, sheetId, formula, update) => {
-        isSource = true;
-        try {
-          return register(unitId, sheetId, formula, (moved) => {
-            const type = TYPES[command?.id ?? ""];
-            const { range, ranges, fromRange: from, toRange: to, subUnitId } = (command?.params ?? {}) as SheetCommand;
-            const changed = subUnitId ?? api.getActiveWorkbook()?.getActiveSheet().getSheetId();
-            const follow =
-              type === undefined || !changed
-                ? undefined
-                : followerOf({ type, unitId, sheetId: changed, ...compact({ range, ranges, from, to }) });
-            return update(follow ? follow(formula, sheetId) : moved.replaceAll(`[${unitId}]`, ""));
-          });
-        } finally {
-          isSource = false;
-        }
-      },
-    ),
-  ]);
-}
-
-interface SheetCommand {
-  readonly subUnitId?: string;
-  readonly name?: string;
-  readonly range?: IRange;
-  readonly ranges?: readonly IRange[];
-  readonly fromRange?: IRange;
-  readonly toRange?: IRange;
 }

@@ -24,7 +24,7 @@ import {
   rewriteReferences,
   type Shift,
 } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type Disposer, type GridRuntime, inReverse, withNewCells, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { isWithin, type MovingCells } from "./following-formulas.ts";
 
 export interface CellMove {
@@ -36,6 +36,8 @@ export interface CellMove {
   readonly shifts: readonly Shift[];
   /** Where not all cells of a row or column move. */
   readonly within?: MovingCells | undefined;
+  /** New rows are the first of a list, and so like those below them. Others are like those before them. */
+  readonly startsList?: boolean | undefined;
   readonly follow: (formula: string, sheetId?: string) => string;
 }
 
@@ -75,8 +77,9 @@ export function followRules(
     getMutations(command) {
       const move = rules.size > 0 ? moveOf(command) : undefined;
       if (!move) return NOTHING;
+      const opened = newCellsOf(move, rules);
       const changes = [...rules].flatMap((rule) => {
-        const parts = movedRule(rule, move);
+        const parts = movedRule(rule, move, opened);
         return parts ? rule.change(parts) : [];
       });
       return { redos: changes.flatMap(({ redos }) => redos), undos: changes.flatMap(({ undos }) => undos) };
@@ -134,7 +137,11 @@ function withFixedCells({ sheetId, areas, formulas }: Omit<Rule, "change">, { fo
 }
 
 /** Undefined when nothing about it changes. */
-function movedRule({ sheetId, areas, formulas }: Rule, move: CellMove): Part[] | undefined {
+function movedRule(
+  { sheetId, areas, formulas }: Rule,
+  move: CellMove,
+  newCells: NewCells | undefined,
+): Part[] | undefined {
   const [first] = areas;
   const isHere = sheetId === move.sheetId;
   if (isHere && move.isRemoved) return undefined;
@@ -146,6 +153,7 @@ function movedRule({ sheetId, areas, formulas }: Rule, move: CellMove): Part[] |
     string,
     { readonly at: IRange; readonly formulas: readonly string[]; readonly ranges: IRange[] }
   >();
+  const opened = isHere ? newCells : undefined;
   let anchor: IRange | undefined;
   for (const area of areas)
     for (const piece of piecesOf(area, seams)) {
@@ -162,14 +170,17 @@ function movedRule({ sheetId, areas, formulas }: Rule, move: CellMove): Part[] |
           : text,
       );
       const key = read.map((text) => offsetTo(text, startRow - moved.startRow, startColumn - moved.startColumn));
-      getOrCreate(parts, JSON.stringify(key), () => ({ at: moved, formulas: read, ranges: [] })).ranges.push(moved);
+      getOrCreate(parts, JSON.stringify(key), () => ({ at: moved, formulas: read, ranges: [] })).ranges.push(
+        ...(opened && endsBefore(area, opened.axis, opened.block)
+          ? Rectangle.subtractMulti([moved], [...opened.claimed])
+          : [moved]),
+      );
     }
-  const opened = isHere ? openedCells(move) : undefined;
   const isOpen =
     opened && ![...parts.values()].some(({ ranges }) => ranges.some((one) => areasTouch(one, opened.block)));
   const found = [...parts.values()].map(({ at, formulas: read, ranges }): Part => {
-    const all = isOpen ? withNewCells(ranges, opened.axis, opened.block) : ranges;
-    const merged = Rectangle.mergeRanges(all).sort(
+    const whole = Rectangle.mergeRanges(ranges);
+    const merged = (isOpen ? withNewCells(whole, opened) : whole).sort(
       (one, other) => one.startRow - other.startRow || one.startColumn - other.startColumn,
     );
     const { startRow, startColumn } = merged[0] ?? at;
@@ -221,16 +232,56 @@ function piecesOf(area: IRange, seams: Readonly<Record<Axis, readonly number[]>>
   );
 }
 
-/** Where cells come in by themselves, without their whole row or column. */
-function openedCells({ shifts: [shift], within }: CellMove) {
-  if (!within || !shift || !("delta" in shift) || shift.delta <= 0) return undefined;
+/** Those that are like the ones that they move away, where these have rules. */
+interface NewCells {
+  readonly axis: Axis;
+  readonly block: IRange;
+  /** They get their rules from there, and none from the cells before them. */
+  readonly claimed: readonly IRange[];
+}
+
+const endsBefore = (area: IRange, axis: Axis, block: IRange) => area[LINES[axis][1]] === block[LINES[axis][0]] - 1;
+
+/** The part of the new cells that has cells of the area before or after it. */
+function partBeside(area: IRange, axis: Axis, block: IRange): IRange[] {
+  const [first, last] = LINES[axis === "row" ? "column" : "row"];
+  const part = { ...block, [first]: Math.max(area[first], block[first]), [last]: Math.min(area[last], block[last]) };
+  return part[first] <= part[last] ? [part] : [];
+}
+
+/** Where cells come in by themselves, without their whole row or column, or before the first record of a list. */
+function newCellsOf(
+  { sheetId, shifts: [shift], within, startsList }: CellMove,
+  rules: Iterable<Rule>,
+): NewCells | undefined {
+  if (!shift || !("delta" in shift) || shift.delta <= 0 || !(within || startsList)) return undefined;
   const { axis, start, delta } = shift;
-  const [first, last] = [start, start + delta - 1];
-  const block: IRange =
-    axis === "row"
-      ? { startRow: first, endRow: last, startColumn: within.first, endColumn: within.last }
-      : { startRow: within.first, endRow: within.last, startColumn: first, endColumn: last };
-  return { axis, block };
+  const lines = { row: { first: 0, last: LAST_INDEX.row }, column: { first: 0, last: LAST_INDEX.column } };
+  if (within) lines[within.axis] = within;
+  lines[axis] = { first: start, last: start + delta - 1 };
+  const { row, column } = lines;
+  const block = { startRow: row.first, endRow: row.last, startColumn: column.first, endColumn: column.last };
+  if (startsList) return { axis, block, claimed: [block] };
+  const [from, to] = LINES[axis];
+  const moved = [...rules].flatMap((rule) =>
+    rule.sheetId === sheetId ? rule.areas.filter((area) => area[from] === start && area[from] < area[to]) : [],
+  );
+  return { axis, block, claimed: moved.flatMap((area) => partBeside(area, axis, block)) };
+}
+
+/** The rule of a single cell is its own, unless it has the cells on the other side of the new ones, too. */
+function withNewCells(ranges: readonly IRange[], { axis, block }: NewCells): IRange[] {
+  const [start, end] = LINES[axis];
+  const before = ranges.filter((range) => endsBefore(range, axis, block));
+  const joining = ranges
+    .filter((range) => range[start] === block[end] + 1)
+    .flatMap((range) => {
+      const parts = partBeside(range, axis, block);
+      const isShared =
+        range[start] < range[end] || parts.some((part) => before.some((one) => partBeside(one, axis, part).length > 0));
+      return isShared ? parts : [];
+    });
+  return joining.length > 0 ? Rectangle.mergeRanges([...ranges, ...joining]) : [...ranges];
 }
 
 /** New cells take the rules of those before them, as they take their looks. */

@@ -9,11 +9,11 @@ import {
 import { expect, test } from "vitest";
 import { areaAddress } from "../../../../shared/workbook/index.ts";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
+import { installMovedReferences } from "../../formulas/engine/moved-references.ts";
 import { installRulePositions } from "../../formulas/engine/rule-positions.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { installCheckedCells } from "./checked-cells.ts";
 import { installDependentLists } from "./dependent-lists.ts";
-import { installMovedLists } from "./moved-lists.ts";
 import { installRuleFormulas } from "./rule-formulas.ts";
 
 const CATEGORIES = [
@@ -42,7 +42,7 @@ async function openStock(formula1: string) {
   installRuleFormulas(runtime, sight);
   installCheckedCells(runtime, sight);
   installDependentLists(runtime);
-  installMovedLists(runtime);
+  installMovedReferences(runtime, { current: undefined });
   workbook.getSheetBySheetId("c")?.getRange("A1:D3").setValues(CATEGORIES);
   for (const [at, [name = ""]] of CATEGORIES.entries())
     workbook.insertDefinedName(name, `分类!$B$${at + 1}:$D$${at + 1}`);
@@ -93,7 +93,7 @@ test.each([
 
 test.each<[string, (sheet: FWorksheet) => unknown, string]>([
   ["the first row goes", (sheet) => sheet.deleteRows(1, 2), "C2:C298 =INDIRECT(B2)"],
-  ["rows come above", (sheet) => sheet.insertRows(1, 2), "C2:C302 =INDIRECT(B2)"],
+  ["rows come above", (sheet) => sheet.insertRows(1, 2), "C4:C302 =INDIRECT(B4)"],
   ["rows come between", (sheet) => sheet.insertRows(4, 2), "C2:C302 =INDIRECT(B2)"],
   ["the first row moves down", (sheet) => sheet.moveRows(sheet.getRange("A2:A2"), 6), "C2:C300 =INDIRECT(B2)"],
   ["a column comes", (sheet) => sheet.insertColumns(0, 1), "D2:D300 =INDIRECT(C2)"],

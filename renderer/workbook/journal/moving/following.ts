@@ -1,6 +1,7 @@
 /** Edits stay on their cells while rows and columns come, go and move. */
 import { invertShift, type Shift } from "../../../../xlsx-runtime/formulas/index.ts";
 import { CellEdits } from "../cell-edits.ts";
+import { followInClipboard } from "../clipboard.ts";
 import type { CellKey, SheetId } from "../edit-journal.ts";
 import { restingFilters } from "../filter-changes.ts";
 import { type JournalChange, type JournaledWorkbook, joined, sheetNames } from "../journal-change.ts";
@@ -144,6 +145,11 @@ export function followShift(
     follow(
       listOf(journal.visualAdds, (visual, to) => [movedAddedVisual(visual, to)]),
       moving,
+    ),
+    followInClipboard(
+      journal,
+      (visual) => movedAddedVisual(visual, moving),
+      (visual) => movedAddedVisual(visual, { ...moving, shift: invertShift(shift) }),
     ),
     follow(
       entriesOf(journal.chartEdits, ([path, edit], to) => [[path, movedChart(edit, to)]]),

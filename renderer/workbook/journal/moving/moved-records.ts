@@ -121,14 +121,21 @@ export function followedChart<Chart extends object>(chart: Chart, change: (refer
   return changes.length === 0 ? chart : { ...chart, ...Object.fromEntries(changes) };
 }
 
+/** The very same visual when it is no chart, or all its references stay. */
+export function followedVisual<Visual extends { readonly chart?: object }>(
+  visual: Visual,
+  change: (reference: string) => string,
+): Visual {
+  const chart = visual.chart && followedChart(visual.chart, change);
+  return chart === visual.chart ? visual : { ...visual, chart };
+}
+
 export const movedChart = <Chart extends object>(chart: Chart, moving: Moving): Chart =>
   followedChart(chart, (reference) => movedFormula(reference, moving, false));
 
 /** A new chart goes with its cells, and is drawn from where its data went. */
 export function movedAddedVisual(visual: AddedVisual, moving: Moving): AddedVisual {
-  const moved = movedVisual(visual, moving);
-  if (!moved.chart) return moved;
-  return { ...moved, chart: movedChart(moved.chart, moving) };
+  return followedVisual(movedVisual(visual, moving), (reference) => movedFormula(reference, moving, false));
 }
 
 export function movedVisual<Visual extends AddedVisual | VisualEdit>(

@@ -2,7 +2,7 @@ import { Direction, type ICellData, ICommandService, RANGE_TYPE } from "@univerj
 import { type IInsertRowCommandParams, InsertRowByRangeCommand } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { tablesOf } from "../../formulas/index.ts";
-import { hasContent } from "../../grid/index.ts";
+import { hasContent, type NewRows } from "../../grid/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
 import { type PlanTarget, sheetOf } from "./target.ts";
 
@@ -38,11 +38,15 @@ export function firstRowsOfList(
     if (style) look[column] = { s: style };
   }
   const rows = Array.from({ length: count }, (_, at) => [startRow + at, { ...look }]);
+  const range: NewRows = {
+    ...{ startRow, endRow: startRow + count - 1, startColumn: 0, endColumn },
+    ...{ rangeType: RANGE_TYPE.ROW, startsList: true },
+  };
   return {
     unitId: sheet.getWorkbook().getUnitId(),
     subUnitId: sheet.getSheetId(),
     direction: Direction.UP,
-    range: { startRow, endRow: startRow + count - 1, startColumn: 0, endColumn, rangeType: RANGE_TYPE.ROW },
+    range,
     cellValue: Object.fromEntries(rows),
   };
 }

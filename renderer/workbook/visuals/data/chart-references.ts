@@ -12,7 +12,7 @@ import {
 import { followMovedCells } from "../../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
 import { followRecords } from "../../grid-extensions/index.ts";
-import { followedChart, hooksFor, type JournalChange } from "../../journal/index.ts";
+import { followedChart, followedVisual, followInClipboard, hooksFor, type JournalChange } from "../../journal/index.ts";
 import type { LazyWorkbook, ViewContext } from "../../view/index.ts";
 import { refreshVisuals } from "../layer/visual-store.ts";
 import { scheduleChartSyncForChart } from "./chart-sync.ts";
@@ -40,6 +40,11 @@ function changeReferences(runtime: GridRuntime, view: ViewContext, state: LazyWo
     const edit = chartDifference(chart, after, palette);
     return edit ? { id: visual.id, ...visualChange(state, visual, () => editOneChart({ state }, visual, edit)) } : [];
   });
+  const copied = followInClipboard(
+    state.editJournal,
+    (visual) => followedVisual(visual, follow),
+    (visual) => visual,
+  );
   const show = () => {
     refreshVisuals();
     for (const { id } of changes) scheduleChartSyncForChart(view, state, id);
@@ -47,11 +52,11 @@ function changeReferences(runtime: GridRuntime, view: ViewContext, state: LazyWo
   show();
   return {
     undo() {
-      for (const { undo } of changes) undo();
+      for (const { undo } of [copied, ...changes]) undo();
       show();
     },
     redo() {
-      for (const { redo } of changes) redo();
+      for (const { redo } of [copied, ...changes]) redo();
       show();
     },
     outlivesSaves: true,
@@ -108,7 +113,8 @@ export function moveCharts(runtime: GridRuntime, view: ViewContext): Disposer {
     const state = view.lazyWorkbookRef.current;
     const isLoss = losingSheetId !== undefined;
     const charts = state ? (isLoss ? chartsOf(runtime, state) : followingCharts(runtime, state, follow)) : [];
-    if (!state || charts.length === 0) return { redos: [], undos: [] };
+    const isNoted = charts.length > 0 || (!isLoss && state?.editJournal.clipboard.visual?.chart);
+    if (!state || !isNoted) return { redos: [], undos: [] };
     if (isLoss) {
       const undo = () => restoreReferences(view, state, charts);
       const hooks = hooksFor(runtime, { undo, redo() {}, outlivesSaves: true, isUndoneLast: true });

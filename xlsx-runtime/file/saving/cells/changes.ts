@@ -1,5 +1,5 @@
 /** Fills, edits and results, all in final coordinates. They are gathered here and written with the rows. */
-import { sumOf } from "../../../../shared/index.ts";
+import { compact, sumOf } from "../../../../shared/index.ts";
 import {
   type CellScalar,
   cellCountOf,
@@ -14,6 +14,7 @@ import { type Axis, indexAfter, invertShift, soundFormula } from "../../../formu
 import { rowPosition } from "../../package/index.ts";
 import { formatsOf } from "../../reading/formats/styles.ts";
 import { cellsOfRow, type StoredCell } from "../../reading/sheets/cells.ts";
+import { shownText } from "../../reading/shown-text.ts";
 import { type Draft, type DraftSheet, incomingFormula, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import type { CellChange, CellContent } from "./row-changes.ts";
@@ -50,6 +51,16 @@ export function storedCellAt(draft: Draft, sheet: DraftSheet, row: number, colum
 /** The value that a cell will have in the saved file. */
 export function finalValue(draft: Draft, sheet: DraftSheet, row: number, column: number): CellScalar {
   return (newContent(sheet, row, column) ?? storedCellAt(draft, sheet, row, column))?.value ?? null;
+}
+
+/** What a cell will show in the saved file. */
+export function finalText(draft: Draft, sheet: DraftSheet, row: number, column: number): string {
+  const { styles, date1904 } = draft.opened.file;
+  let format = styles[storedCellAt(draft, sheet, row, column)?.styleIndex ?? 0]?.numberFormat;
+  for (const edit of sheet.cells.get(row)?.get(column)?.styles ?? [])
+    format = edit ? (edit.numberFormat ?? format) : undefined;
+  const value = finalValue(draft, sheet, row, column);
+  return shownText({ value }, { styles: [compact({ numberFormat: format })], date1904 });
 }
 
 /** What can't be a formula is kept as a text: over a single one, other programs call the whole file damaged. */

@@ -1,7 +1,7 @@
 import { xmlTag } from "../../../../ooxml/index.ts";
 import { maxOf, minOf } from "../../../../shared/index.ts";
 import { type CellArea, isSameArea, type WorkbookPivotAdd } from "../../../../shared/workbook/index.ts";
-import { finalValue } from "../cells/changes.ts";
+import { finalText, finalValue } from "../cells/changes.ts";
 import { type Draft, worksheetOf } from "../draft/draft.ts";
 import { refuse } from "../draft/errors.ts";
 import { listTag, on, storedText } from "../draft/markup.ts";
@@ -25,8 +25,7 @@ function groupedFieldXml(
   const columns = Array.from({ length: endColumn - startColumn + 1 }, (_, at) => startColumn + at);
   // Others may have come in before it.
   const column =
-    columns.find((at) => String(finalValue(draft, sheet, startRow, at) ?? "").trim() === name) ??
-    startColumn + grouping.fieldIndex;
+    columns.find((at) => finalText(draft, sheet, startRow, at).trim() === name) ?? startColumn + grouping.fieldIndex;
   const numbers: number[] = [];
   for (let row = startRow + 1; row <= endRow; row++) {
     const value = finalValue(draft, sheet, row, column);

@@ -1,0 +1,85 @@
+/**
+ * Sparklines and print areas go with cells that are cut and pasted, dragged or shifted by themselves. With whole rows, columns and
+ * sheets the journal takes them along.
+ */
+import { parseCell } from "../../../shared/workbook/index.ts";
+import { BROKEN_REFERENCE, sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
+import { followMovedCells } from "../formulas/index.ts";
+import type { Disposer, GridRuntime } from "../grid/index.ts";
+import {
+  effectiveSparklineGroups,
+  hooksFor,
+  type JournalChange,
+  joined,
+  putSparklines,
+  sheetNames,
+} from "../journal/index.ts";
+import type { LazyWorkbook, Ref } from "../view/index.ts";
+import { effectivePageSetup, pageSetupChange } from "./page-setup.ts";
+
+type Follow = (reference: string) => string;
+
+/** For references without a sheet, which mean their own. What leaves that stays what it was. */
+function followOn(sheetName: string, follow: Follow): Follow {
+  const prefix = sheetPrefix(sheetName);
+  return (reference) => {
+    const moved = follow(prefix + reference);
+    return moved.startsWith(prefix) ? moved.slice(prefix.length) : reference;
+  };
+}
+
+/** Each makes its change, and tells how to take it back. */
+type Move = () => JournalChange;
+
+function sparklineMoves(lazy: LazyWorkbook, sheetId: string, follow: Follow, onSheet: Follow): Move[] {
+  const before = effectiveSparklineGroups(lazy, sheetId);
+  const after = before.map((group) => ({
+    ...group,
+    cells: group.cells.flatMap(({ cell, sourceRef }) => {
+      const place = onSheet(cell);
+      return parseCell(place)
+        ? [{ cell: place, sourceRef: (sourceRef.includes("!") ? follow : onSheet)(sourceRef) }]
+        : [];
+    }),
+  }));
+  return JSON.stringify(after) === JSON.stringify(before) ? [] : [() => putSparklines(lazy, sheetId, after)];
+}
+
+function printAreaMoves(lazy: LazyWorkbook, sheetId: string, onSheet: Follow): Move[] {
+  const { printArea } = effectivePageSetup(lazy, sheetId);
+  const areas = printArea?.split(",").map(onSheet);
+  const moved = areas?.filter((area) => !area.includes(BROKEN_REFERENCE)).join() || null;
+  if (!printArea || moved === printArea) return [];
+  return [
+    () => {
+      const change = pageSetupChange(lazy, sheetId, { printArea: moved });
+      change.redo();
+      return change;
+    },
+  ];
+}
+
+export function followMovedFeatures(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  return followMovedCells(runtime, (follow, losingSheetId) => {
+    const lazy = lazyWorkbookRef.current;
+    const names = lazy && losingSheetId === undefined ? sheetNames(lazy) : new Map<string, string>();
+    const moves = lazy
+      ? [...names].flatMap(([sheetId, name]) => {
+          const onSheet = followOn(name, follow);
+          return [...sparklineMoves(lazy, sheetId, follow, onSheet), ...printAreaMoves(lazy, sheetId, onSheet)];
+        })
+      : [];
+    if (moves.length === 0) return { redos: [], undos: [] };
+    let change: JournalChange | undefined;
+    const { undo, redo } = hooksFor(runtime, {
+      // The grid may still refuse to move the cells.
+      redo() {
+        if (change) change.redo();
+        else change = joined(moves.map((move) => move()));
+      },
+      undo: () => change?.undo(),
+      outlivesSaves: true,
+    });
+    return { redos: [redo], undos: [undo] };
+  });
+}
