@@ -90,8 +90,13 @@ test("who opens a cell and leaves it as it was has changed nothing", async () =>
 });
 
 test("who changes a part of what a cell holds keeps the rest", async () => {
-  const { page, goTo, save, waysIn, clickElsewhere, problems, close } = await open();
+  const { page, host, goTo, save, waysIn, clickElsewhere, problems, close } = await open();
   const { keyboard } = page;
+  // Digits that are a text are seen as they are, and stay a text.
+  await goTo("B10");
+  for (const key of ["F2", "ControlOrMeta+a", "ControlOrMeta+c"]) await keyboard.press(key);
+  await expect.poll(() => host.clipboard.text?.trim()).toBe("007");
+  await keyboard.press("Escape");
   for (const [at, openCell] of waysIn.entries()) {
     await goTo("B1");
     await openCell();

@@ -408,13 +408,12 @@ test("who deletes all records on the screen sees those that are left", async () 
 });
 
 test("what is typed for a filter's condition goes into its form, and not into a cell", async () => {
-  const rows = ["结存", -2, 5, -7].map((value, at) =>
-    typeof value === "string"
-      ? `<row r="1"><c r="A1" t="str"><v>${value}</v></c></row>`
-      : `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`,
-  );
+  const records = [-2, 5, -7].map((value, at) => `<row r="${at + 3}"><c r="A${at + 3}"><v>${value}</v></c></row>`);
+  const rows = [`<row r="1">${text("A1", "结存")}</row>`, ...records];
+  // A heading of two rows, as it has beside others with a second line, is no record.
+  const after = '<autoFilter ref="A1:A5"/><mergeCells count="1"><mergeCell ref="A1:A2"/></mergeCells>';
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
-    bytes: smallWorkbook([{ rows: rows.join(""), after: '<autoFilter ref="A1:A4"/>' }]),
+    bytes: smallWorkbook([{ rows: rows.join(""), after }]),
     name: "盘点.xlsx",
   });
   await untilOpen();
@@ -428,7 +427,7 @@ test("what is typed for a filter's condition goes into its form, and not into a 
   await page.keyboard.type("0");
   await page.keyboard.press("Enter");
   await page.getByText("在 3 条记录中找到 2 个").first().waitFor();
-  expect(cellsOf(await save())).toEqual({ A1: "结存", A2: -2, A3: 5, A4: -7 });
+  expect(cellsOf(await save())).toEqual({ A1: "结存", A3: -2, A4: 5, A5: -7 });
   expect(problems).toEqual([]);
   await close();
 });

@@ -294,6 +294,35 @@ test("turned text, lines from corner to corner and words with a look of their ow
   await close();
 });
 
+test("letters stand clear of the lines above and below them, in a title whose row has no height too", async () => {
+  const fonts = ["Calibri", "黑体"].flatMap((name) =>
+    [11, 20].map((size) => `<font><sz val="${size}"/><name val="${name}"/></font>`),
+  );
+  const styles = `<fonts><font><sz val="11"/></font>${fonts.join("")}</fonts>
+    <cellXfs><xf/>${fonts.map((_, at) => `<xf fontId="${at + 1}" applyFont="1"/>`).join("")}</cellXfs>`;
+  const rows = fonts.map((_, at) => `<row r="${at + 1}">${textCell(`A${at + 1}`, "工资表", at + 1)}</row>`);
+  const { page, close } = await openPrinted(smallWorkbook([{ rows: rows.join("") }], stylesPart(styles)));
+  const room = await page.locator("td").evaluateAll((cells) =>
+    cells.map((cell) => {
+      const context = document.createElement("canvas").getContext("2d");
+      if (!context) throw new Error("Nothing to measure with");
+      const { fontSize, fontFamily } = getComputedStyle(cell);
+      context.font = `${fontSize} ${fontFamily}`;
+      const ink = context.measureText("工资表");
+      const holder = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT).nextNode()?.parentElement;
+      const mark = document.createElement("span");
+      mark.style.display = "inline-block";
+      holder?.append(mark);
+      const baseline = mark.getBoundingClientRect().bottom;
+      const { top, bottom } = cell.getBoundingClientRect();
+      return Math.min(baseline - ink.actualBoundingBoxAscent - top, bottom - baseline - ink.actualBoundingBoxDescent);
+    }),
+  );
+  expect(room).toHaveLength(4);
+  expect(Math.min(...room)).toBeGreaterThan(1);
+  await close();
+});
+
 test("texts and merged cells go on on the next page, and beyond the last column", async () => {
   const styles = `<borders><border/><border><right style="thick"/></border></borders>
     <cellXfs><xf/><xf applyAlignment="1"><alignment horizontal="center"/></xf><xf borderId="1" applyBorder="1"/></cellXfs>`;

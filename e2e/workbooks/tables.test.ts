@@ -122,6 +122,29 @@ test("some cells of a table stand for their records, which come and go without w
   await close();
 });
 
+test("a formula of a table's own row is read and edited in the short form, and stored in the long one", async () => {
+  const { page, host, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
+    bytes: salesTable(),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  await goTo("C3");
+  for (const key of ["F2", "ControlOrMeta+a", "ControlOrMeta+c"]) await page.keyboard.press(key);
+  await expect.poll(() => host.clipboard.text?.trim()).toBe("=[@Units]*2");
+  await page.keyboard.press("Enter");
+  expect(await page.getByRole("button", { name: "撤消" }).getAttribute("aria-disabled")).toBe("true");
+  await goTo("C3");
+  await page.keyboard.press("F2");
+  await page.keyboard.type("+1");
+  await page.keyboard.press("Enter");
+  const amount = "=Sales[[#This Row],[Units]]*2+1";
+  const saved = await save();
+  expect(cellsOf(saved)).toMatchObject({ C2: amount, C3: amount, C6: amount });
+  expect(totalOf(saved)).toBe(35);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 /** Of one sheet, to be spread into it. */
 const twoTables = (tables: readonly ReturnType<typeof onlyTable>[]) => ({
   after: '<tableParts count="2"><tablePart r:id="rId1"/><tablePart r:id="rId2"/></tableParts>',

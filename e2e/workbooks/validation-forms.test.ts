@@ -147,6 +147,29 @@ test("what is typed goes into the form, whatever was pressed in it, and into the
   await close();
 });
 
+test("a cell that breaks its rule says why where one points at it, also in the next workbook", async () => {
+  const list =
+    '<dataValidation type="list" showErrorMessage="1" error="只填甲或乙" sqref="A2"><formula1>"甲,乙"</formula1></dataValidation>';
+  const sheet = {
+    rows: `<row r="2">${text("A2", "丙")}</row>`,
+    after: `<dataValidations count="1">${list}</dataValidations>`,
+  };
+  const bytes = smallWorkbook([sheet]);
+  const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await untilOpen();
+  await host.pick(bytes, "b.xlsx");
+  await page.getByRole("button", { name: "文件", exact: true }).click();
+  await page.getByRole("menuitem", { name: "打开…" }).click();
+  await untilOpen("b.xlsx");
+  const cells = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
+  if (!cells) throw new Error("No sheet is shown.");
+  await page.mouse.move(cells.x + 200, cells.y + 150);
+  await page.mouse.move(cells.x + 78, cells.y + 50, { steps: 3 });
+  await page.getByText("只填甲或乙").waitFor();
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("boxes to tick are still there when the file is opened again, and hold TRUE", async () => {
   const { page, open, choose, confirm, save, problems, close } = await openForms();
   await open("A1:A3");
@@ -231,6 +254,27 @@ test("a conditional format takes a share as it is written", async () => {
   await page.keyboard.type("100%");
   await panel.getByRole("button", { name: "确认" }).click();
   await expect.poll(async () => sheetXml(await save())).toMatch(/operator="lessThan".*<formula>1<\/formula>/s);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("a form beside the sheet begins in its first field, Enter confirms it, and then the cells have the keys", async () => {
+  const rows = [1, 2].map((value) => `<row r="${value}"><c r="A${value}"><v>${value}</v></c></row>`);
+  const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });
+  const { page, untilOpen, goTo, save, problems, close } = opened;
+  await untilOpen();
+  await goTo("A1:A2");
+  await page.getByRole("button", { name: "条件格式" }).click();
+  await page.getByText("最前/最后规则…").click();
+  await page.locator('[data-u-comp="sidebar"] input:focus').waitFor();
+  await page.keyboard.type("3");
+  await page.keyboard.press("Enter");
+  await page.locator('[data-u-comp="sidebar"]').getByRole("button", { name: "确认" }).waitFor({ state: "detached" });
+  await page.keyboard.type("7");
+  await page.keyboard.press("Enter");
+  const saved = await save();
+  expect(sheetXml(saved)).toMatch(/<cfRule[^>]*type="top10"[^>]*rank="3"/);
+  expect(cellsOf(saved)).toMatchObject({ A1: 7, A2: 2 });
   expect(problems).toEqual([]);
   await close();
 });

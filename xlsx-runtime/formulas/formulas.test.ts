@@ -21,6 +21,7 @@ import {
   shiftFormula,
   shiftInterval,
   shiftTable,
+  shortenThisRow,
   shownFormula,
   signedFormula,
   sortedFormula,
@@ -181,6 +182,17 @@ test("files have no @", () => {
   expect(storedFormula('Sales[@Net]+[@[a b]:[c]]+Sales[@]+@A1:A9&"[@x]"')).toBe(
     'Sales[[#This Row],[Net]]+[[#This Row],[a b]:[c]]+Sales[#This Row]+_xlfn.SINGLE(A1:A9)&"[@x]"',
   );
+});
+
+test.each([
+  ["=Sales[[#This Row],[Net]]*Rates[[#This Row],[Net]]", "=[@Net]*Rates[@Net]"],
+  ["=SUM(sales[[#This Row],[a b]:[c]],Sales[Net])+Sales[#This Row]", "=SUM([@[a b]:[c]],Sales[Net])+[@]"],
+  ["=Sales[[#This Row],[Net '[EUR']]]&\"Sales[[#This Row],[Net]]\"", "=[@[Net '[EUR']]]&\"Sales[[#This Row],[Net]]\""],
+  ["=Sales[@Net]+Sales[[#Headers],[Net]]+A1", "=[@Net]+Sales[[#Headers],[Net]]+A1"],
+])("in its table, %s is shown as %s, which leads to the same cells", (formula, shown) => {
+  expect(shortenThisRow(formula, "Sales")).toBe(shown);
+  const typed = storedFormula(nameOwnTable(shown, "Sales", ["Net"]));
+  expect(typed.toLowerCase()).toBe(storedFormula(formula).toLowerCase());
 });
 
 test.each([

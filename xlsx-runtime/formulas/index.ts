@@ -51,6 +51,7 @@ export {
   renameTable,
   renameTableColumns,
   renameTables,
+  shortenThisRow,
   tableColumnReference,
 } from "./table-references.ts";
 export {

@@ -18,6 +18,24 @@ export function spellOutThisRow(formula: string): string {
     .join("");
 }
 
+const THIS_ROW = /^\[\[#this row\](?:,\s*(\[.*\]))?\]$|^\[#this row\]$/isu;
+/** With other characters, a column's name has brackets of its own behind the "@". */
+const LONE_PLAIN_COLUMN = /^\[([\p{L}\p{N}_]+)\]$/u;
+
+/** As people write it: Sales[@Net], and [@Net] in a formula that stands in the table `own`. */
+export function shortenThisRow(formula: string, own: string | undefined): string {
+  if (!formula.includes("[")) return formula;
+  return splitFormulaText(formula).reduce((result, segment) => {
+    const match = THIS_ROW.exec(segment);
+    if (!match && !segment.startsWith("[@")) return result + segment;
+    const name = own && NAME_AT_END.exec(result)?.[0];
+    const before = name && name.toLowerCase() === own.toLowerCase() ? result.slice(0, -name.length) : result;
+    if (!match) return before + segment;
+    const columns = match[1] ?? "";
+    return `${before}[@${LONE_PLAIN_COLUMN.exec(columns)?.[1] ?? columns}]`;
+  }, "");
+}
+
 /** Puts the table's name before the references that leave it out. */
 export function qualifyTableReferences(formula: string, table: string): string {
   return splitFormulaText(formula).reduce(

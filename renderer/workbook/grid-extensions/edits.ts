@@ -24,7 +24,7 @@ import { growRowSums } from "./tables/growing-row-sums.ts";
 import { growTables } from "./tables/growing-tables.ts";
 import { growTotals } from "./tables/growing-totals.ts";
 import { completeRecords } from "./tables/new-records.ts";
-import { nameOwnColumns } from "./tables/own-columns.ts";
+import { nameOwnColumns, shortenOwnRow } from "./tables/own-columns.ts";
 import { stripeRowsInSight } from "./tables/shown-stripes.ts";
 import { keepStripesInPlace } from "./tables/stripes.ts";
 
@@ -62,5 +62,6 @@ export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     writeSortedFormulas(runtime),
     installCopiedRuleOrder(runtime),
     nameOwnColumns(runtime, lazyWorkbookRef),
+    shortenOwnRow(runtime, lazyWorkbookRef),
   ]);
 }

@@ -39,6 +39,7 @@ import { mirrorArrows } from "./guards/mirrored-arrows.ts";
 import { tendNotes } from "./guards/note-field.ts";
 import { patchResizedLines } from "./guards/resized-lines.ts";
 import { refuseUnfitRules } from "./guards/rule-forms.ts";
+import { keepSharedComponents } from "./guards/shared-components.ts";
 import { installTabbedRows } from "./guards/tabbed-rows.ts";
 import { wrapTypedBreaks } from "./guards/typed-breaks.ts";
 import { showUndoneSheet } from "./guards/undone-sheet.ts";
@@ -128,6 +129,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
     whenSheetsStart(runtime, () => {
       const sight = followCellsInSight(runtime);
       const started = [
+        keepSharedComponents(runtime),
         sight.dispose,
         installValidationHeights(runtime),
         installComputedRules(runtime, sight),

@@ -76,6 +76,16 @@ test("a workbook opens on its first sheet that isn't hidden, with a window of it
   expect(lazy.flags.preloadComplete).toBe(true);
 });
 
+test("zeros that stand in for results aren't shown before these are computed", async () => {
+  const formulas = ["<f>2*7</f>", "<f>[1]Rates!$A$1</f>", ""].map((f, at) => `<c r="${"ABC"[at]}1">${f}<v>0</v></c>`);
+  const rows = `<row r="1">${formulas.join("")}</row>`;
+  const lazy = await open([{ rows }], true, { after: '<calcPr fullCalcOnLoad="1"/>' });
+  await adoptFirstWindow(view, lazy);
+  expect(valuesOf("sheet-1", "A1", "B1", "C1")).toEqual([null, 0, 0]);
+  await load("sheet-1", loadWholeWorkbook);
+  await expect.poll(() => valuesOf("sheet-1", "A1")).toEqual([14]);
+});
+
 test("a cell's own format covers that of its row and column", async () => {
   const formats = `<fonts count="2"><font><sz val="10"/></font><font><u/><sz val="14"/></font></fonts><cellXfs count="3">
     <xf/><xf numFmtId="9" fontId="1"><alignment horizontal="center"/></xf><xf fontId="0"><alignment vertical="top"/></xf>

@@ -45,6 +45,7 @@ export function writeWindow(runtime: GridRuntime, lazy: LazyWorkbook, sheet: FWo
       }),
       pivotTables: metadata.pivotTables,
       formulaMode: lazy.formulaMode,
+      calculateOnLoad: lazy.file.calculateOnLoad,
       isKept: isEdited,
       hasOtherBeneath: linesBeneath(rows, (column) => columns.getColumnStyle(column)),
     });

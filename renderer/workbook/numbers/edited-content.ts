@@ -48,7 +48,8 @@ function editedText(cell: ICellData, text: string, pattern: string): ICellData {
   if (/[\r\n]/.test(text)) return { ...cell, p: linesOf(text) };
   // The apostrophe that keeps a text from being read is none in a cell that only takes texts.
   if (isTextFormat(pattern)) return { ...cell, v: text, t: CellValueType.STRING };
-  return { ...cell, v: text, ...(/^['=]/.test(text) && { t: CellValueType.FORCE_STRING }) };
+  // Of a number that is a text, people see its digits alone. What they make of it is kept as one when it is written.
+  return { ...cell, v: text, t: /^['=]/.test(text) ? CellValueType.FORCE_STRING : CellValueType.STRING };
 }
 
 export function offerFullContent({ writeCellInterceptor }: SheetInterceptorService, date1904: () => boolean) {

@@ -3,8 +3,8 @@
  * pressed. The grid would take them back at every button, and what people type for the form would be written over a cell.
  */
 import { FOCUSING_UNIVER_EDITOR, IContextService } from "@univerjs/core";
-import { ILayoutService } from "@univerjs/ui";
-import { isTextField } from "../../ui-kit/index.ts";
+import { ILayoutService, ISidebarService } from "@univerjs/ui";
+import { isComposing, isTextField } from "../../ui-kit/index.ts";
 import {
   type Disposer,
   formAround,
@@ -19,6 +19,11 @@ const FIELDS = "input:not([type=checkbox], [type=radio]), textarea";
 /** A field beside the sheet opens this dialog for its cells, which are pressed in the sheet. */
 const PICKS_CELLS = '[role=dialog]:has([data-u-comp="input"]):not(:has([data-u-comp="find-replace-dialog"]))';
 
+/** The cross beside a panel's title, which the framework gives the keys when it opens: Enter would close it again. */
+const CROSS = '[data-u-comp="sidebar"] header > button';
+/** At the end of a form, with the one that confirms it last. */
+const BUTTONS = '[data-u-comp="sidebar"] .univer-justify-end:last-child > button:last-child';
+
 const fieldsIn = (form: Element) =>
   [...form.querySelectorAll<HTMLElement>(FIELDS)].filter((field) => field.offsetParent !== null);
 
@@ -26,6 +31,9 @@ const fieldsIn = (form: Element) =>
 let place: { readonly form: HTMLElement; readonly element: HTMLElement } | undefined;
 /** Looks for the fields that the latest press brings. */
 let newFields: MutationObserver | undefined;
+
+/** A panel beside the sheet has been opened, and not been shown yet. */
+let isOpening = false;
 
 const isPicking = () => place?.form.matches(PICKS_CELLS) === true;
 
@@ -54,6 +62,21 @@ function follow({ type, target }: Event): void {
   else if (!(target instanceof HTMLCanvasElement && place?.form.isConnected && isPicking())) place = undefined;
 }
 
+/** What is typed takes the place of the value that is preset. */
+function enterField(field: HTMLElement): void {
+  field.focus({ preventScroll: true });
+  if (field instanceof HTMLInputElement) field.select();
+}
+
+function begin({ target }: FocusEvent): void {
+  if (!isOpening || !(target instanceof HTMLElement) || !target.matches(CROSS)) return;
+  isOpening = false;
+  requestAnimationFrame(() => {
+    const form = formAround(target);
+    if (form && document.activeElement === target) enterField(fieldsIn(form)[0] ?? form);
+  });
+}
+
 /** Goes on with the field that a press brings; from a list, otherwise with the one behind it. */
 function goOn({ target }: Event): void {
   newFields?.disconnect();
@@ -68,10 +91,8 @@ function goOn({ target }: Event): void {
     const { activeElement } = document;
     if (panel.contains(activeElement) && isTextField(activeElement)) return;
     const next = fieldsIn(panel).find(isNext);
-    if (next) next.focus({ preventScroll: true });
+    if (next) enterField(next);
     else if (!wasForm && formAround(panel)) panel.focus({ preventScroll: true });
-    // What is typed takes the place of the value that is preset.
-    if (next instanceof HTMLInputElement) next.select();
   };
   newFields = new MutationObserver(() => goTo((field) => !before.has(field)));
   newFields.observe(panel, { childList: true, subtree: true });
@@ -85,13 +106,34 @@ function endEscape(event: KeyboardEvent): void {
   if (event.key === "Escape" && event.defaultPrevented) event.stopPropagation();
 }
 
+/** Enter answers a form, as it does a dialog. */
+function confirm(event: KeyboardEvent): void {
+  const { target } = event;
+  if (event.key !== "Enter" || event.defaultPrevented || isComposing(event)) return;
+  const form = formAround(target);
+  if (!form || (target !== form && !(target instanceof HTMLInputElement))) return;
+  const button = [...form.querySelectorAll<HTMLElement>(BUTTONS)].at(-1);
+  if (!button) return;
+  event.preventDefault();
+  // Some fields take their number only when they are left.
+  button.focus({ preventScroll: true });
+  button.click();
+}
+
 export function keepKeysInForms({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   const root = document.documentElement;
   for (const type of ["pointerdown", "focusin"]) document.addEventListener(type, follow, { capture: true });
+  document.addEventListener("focusin", begin, { capture: true });
   document.addEventListener("click", goOn, { capture: true });
-  root.addEventListener("keydown", endEscape);
+  for (const answer of [endEscape, confirm]) root.addEventListener("keydown", answer);
+  let isOpen = false;
+  const panels = injector.get(ISidebarService).sidebarOptions$.subscribe(({ visible = false }) => {
+    isOpening = visible && (isOpening || !isOpen);
+    isOpen = visible;
+  });
   return inReverse([
+    () => panels.unsubscribe(),
     wrapMethod(injector.get(ILayoutService), "focus", (focus) => () => {
       const { activeElement } = document;
       // A field for cells is a canvas, and gets its keys in this way too.
@@ -101,8 +143,9 @@ export function keepKeysInForms({ univer }: GridRuntime): Disposer {
     }),
     () => {
       for (const type of ["pointerdown", "focusin"]) document.removeEventListener(type, follow, { capture: true });
+      document.removeEventListener("focusin", begin, { capture: true });
       document.removeEventListener("click", goOn, { capture: true });
-      root.removeEventListener("keydown", endEscape);
+      for (const answer of [endEscape, confirm]) root.removeEventListener("keydown", answer);
       newFields?.disconnect();
     },
   ]);

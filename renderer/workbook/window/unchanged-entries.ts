@@ -1,9 +1,11 @@
 import {
+  CellValueType,
   DOCS_NORMAL_EDITOR_UNIT_ID_KEY,
   type DocumentDataModel,
   ICommandService,
   type IDocumentData,
   IUniverInstanceService,
+  isTextFormat,
   normalizeTextRuns,
   Tools,
   UniverInstanceType,
@@ -11,7 +13,7 @@ import {
 } from "@univerjs/core";
 import { SetRangeValuesCommand, SheetsSelectionsService } from "@univerjs/sheets";
 import { EditingRenderController, IEditorBridgeService } from "@univerjs/sheets-ui";
-import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../grid/index.ts";
+import { type Disposer, formatAt, type GridRuntime, inReverse, wrapMethod } from "../grid/index.ts";
 
 /** What the grid does with a cell's content once its editor is left. */
 interface Editing {
@@ -23,6 +25,12 @@ function contentOf({ body }: Pick<IDocumentData, "body">): object {
   const { dataStream: text = "", textRuns = [], customRanges = [] } = body ?? {};
   if (text.startsWith("=")) return { text };
   return Tools.deepClone({ text, formats: normalizeTextRuns(textRuns), customRanges });
+}
+
+/** With the apostrophe that keeps a text from being read. */
+function asText(content: IDocumentData): IDocumentData {
+  const text = content.body?.dataStream ?? "";
+  return /^(?:['=]|\r\n$)/.test(text) ? content : { ...content, body: { ...content.body, dataStream: `'${text}` } };
 }
 
 /**
@@ -47,12 +55,27 @@ export function keepUnchangedCells({ univer }: GridRuntime): Disposer {
   const submit = (own: Editing["_submitEdit"]) => async (content: IDocumentData, fillsSelection?: boolean) => {
     const now = contentOf(content);
     if (!Tools.diffValue(now, found)) {
+      const isEdited = found !== undefined;
       found = now;
-      return own(content, fillsSelection);
+      return own(isEdited && holdsDigits() ? asText(content) : content, fillsSelection);
     }
     if (fillsSelection) fillSelection(content);
     return true;
   };
+
+  function editedCell() {
+    const { unitId, sheetId, row, column } = editor.getEditLocation() ?? {};
+    if (!unitId || !sheetId || row === undefined || column === undefined) return undefined;
+    const sheet = units.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET)?.getSheetBySheetId(sheetId);
+    const cell = sheet?.getCellRaw(row, column);
+    return sheet && cell && { ...cell, format: formatAt(sheet, row, column) };
+  }
+
+  /** Whether the cell has a number as a text, such as 00005, and would take one as a number. */
+  function holdsDigits(): boolean {
+    const cell = editedCell();
+    return cell?.t === CellValueType.FORCE_STRING && !isTextFormat(cell.format ?? "General");
+  }
 
   /** Ctrl+Enter also puts what a cell already holds into the others. */
   function fillSelection({ body }: IDocumentData): void {
@@ -60,12 +83,11 @@ export function keepUnchangedCells({ univer }: GridRuntime): Disposer {
     const selections = injector.get(SheetsSelectionsService).getCurrentSelections();
     const range = selections.at(-1)?.range;
     if (!unitId || !sheetId || row === undefined || column === undefined || !range) return;
-    const workbook = units.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET);
-    const cell = workbook?.getSheetBySheetId(sheetId)?.getCellRaw(row, column);
+    const cell = editedCell();
     const isOneCell = range.startRow === range.endRow && range.startColumn === range.endColumn;
     if (!cell || (isOneCell && selections.length === 1)) return;
     const text = body?.dataStream.replace(/\r\n$/, "") ?? "";
-    const value = cell.f || cell.si ? { f: text } : { v: cell.v, t: cell.t, p: cell.p };
+    const value = cell.f || cell.si ? { f: cell.f || text } : { v: cell.v, t: cell.t, p: cell.p };
     const step = { redoUndoId: "fill", unitId, subUnitId: sheetId };
     injector.get(ICommandService).syncExecuteCommand(SetRangeValuesCommand.id, { ...step, range, value });
   }

@@ -1,6 +1,7 @@
-import { ICommandService } from "@univerjs/core";
+import { ICommandService, type Worksheet } from "@univerjs/core";
 import {
   ClearSheetsFilterCriteriaCommand,
+  type FilterModel,
   ReCalcSheetsFilterCommand,
   RemoveSheetFilterCommand,
   SetSheetsFilterCriteriaCommand,
@@ -19,6 +20,16 @@ const FILTERING: ReadonlySet<string> = new Set(
   ].map(({ id }) => id),
 );
 
+/** A heading of several rows has cells that are merged down from its first one, where the filter begins. */
+function foundRecords(filter: FilterModel, sheet: Worksheet) {
+  const { startRow, endRow, startColumn, endColumn } = filter.getRange();
+  const headings = sheet.getMergeData().filter((merge) => merge.startRow === startRow);
+  const ofFilter = headings.filter((merge) => merge.startColumn <= endColumn && merge.endColumn >= startColumn);
+  const lastHeading = Math.max(startRow, ...ofFilter.map((merge) => merge.endRow));
+  const all = endRow - lastHeading;
+  return { all, found: all - [...filter.filteredOutRows].filter((row) => row > lastHeading).length };
+}
+
 /** Whoever filters a list sees the records that are left, and is told how many there are. */
 export function showFoundRecords({ univer, api }: GridRuntime, setMessage: MessageSink): Disposer {
   const injector = univer.__getInjector();
@@ -33,9 +44,9 @@ export function showFoundRecords({ univer, api }: GridRuntime, setMessage: Messa
     void fillScreen?.();
     fillScreen = undefined;
     const filter = injector.get(SheetsFilterService).activeFilterModel;
-    const isOn = filter && filter.getAllFilterColumns().length > 0;
-    const all = isOn ? filter.getRange().endRow - filter.getRange().startRow : 0;
-    setMessage(isOn ? t.recordsFound({ all, found: all - filter.filteredOutRows.size }) : "");
+    const sheet = api.getActiveWorkbook()?.getActiveSheet().getSheet();
+    const isOn = filter && sheet && filter.getAllFilterColumns().length > 0;
+    setMessage(isOn ? t.recordsFound(foundRecords(filter, sheet)) : "");
   });
   return () => {
     before.dispose();

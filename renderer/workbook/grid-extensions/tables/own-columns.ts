@@ -1,9 +1,15 @@
 import { type ICellData, ICommandService, type Nullable } from "@univerjs/core";
-import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
+import {
+  BEFORE_CELL_EDIT,
+  type ISetRangeValuesMutationParams,
+  type ISheetLocation,
+  SetRangeValuesMutation,
+  SheetInterceptorService,
+} from "@univerjs/sheets";
 import { areaContains } from "../../../../shared/workbook/index.ts";
-import { nameOwnTable } from "../../../../xlsx-runtime/formulas/index.ts";
+import { nameOwnTable, shortenThisRow } from "../../../../xlsx-runtime/formulas/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
-import { beforeAllOthers, type Disposer, type GridRuntime } from "../../grid/index.ts";
+import { beforeAllOthers, type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 
@@ -33,4 +39,30 @@ export function nameOwnColumns(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWo
     }
   });
   return () => hook.dispose();
+}
+
+/** What the grid makes of a cell at one of its points. All points that belong to writing have cells. */
+interface CellPoints {
+  fetchThroughInterceptors(
+    point: unknown,
+    filter?: unknown,
+  ): (cell: Nullable<ICellData>, location: ISheetLocation) => Nullable<ICellData>;
+}
+
+/** Whoever looks at a formula sees its own row as people write it. The cell keeps the form that it has. */
+export function shortenOwnRow({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  const { writeCellInterceptor } = univer.__getInjector().get(SheetInterceptorService);
+  // The grid's interceptor that finds a cell's formula asks none after it.
+  return wrapMethod(writeCellInterceptor as CellPoints, "fetchThroughInterceptors", (fetch) => (point, filter) => {
+    const offer = fetch(point, filter);
+    if (point !== BEFORE_CELL_EDIT) return offer;
+    return (found, location) => {
+      const [lazy, cell] = [lazyWorkbookRef.current, offer(found, location)];
+      if (!lazy || !cell?.f?.includes("[")) return cell;
+      const { worksheet, row, col } = location;
+      const sheetName = worksheet.getName();
+      const own = tablesOf(lazy).find((table) => table.sheetName === sheetName && areaContains(table.area, row, col));
+      return { ...cell, f: shortenThisRow(cell.f, own?.name) };
+    };
+  });
 }

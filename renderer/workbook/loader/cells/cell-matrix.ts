@@ -9,6 +9,7 @@ import {
   type SheetTable,
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
+import { readsOtherWorkbooks } from "../../../../xlsx-runtime/formulas/index.ts";
 import { FIXED_ARRAY } from "../../formulas/index.ts";
 import { gridValue } from "../../grid/index.ts";
 import { cellKeyOf, toCoveringStyle, toGridStyle } from "../../journal/index.ts";
@@ -26,6 +27,8 @@ interface MatrixSource {
   readonly pivotTables: readonly PivotTablePart[];
   /** Formulas go into the grid with their cells. Otherwise only their results do. */
   readonly formulaMode: boolean;
+  /** The file asks for its results to be computed. */
+  readonly calculateOnLoad?: boolean | undefined;
   /** Whether the row or the column has another format than this one of a cell, which covers it. */
   readonly hasOtherBeneath?: (row: number, column: number, styleIndex: number) => boolean;
   /** Cells that stay as they are. */
@@ -34,6 +37,7 @@ interface MatrixSource {
 
 export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMatrix {
   const { cells, styles, tables, pivotTables, formulaMode, isKept = () => false, hasOtherBeneath } = source;
+  const awaitsResults = formulaMode && source.calculateOnLoad === true;
   const matrix: CellMatrix = {};
   const lineOf = (row: number) => {
     const line = matrix[row] ?? {};
@@ -48,7 +52,7 @@ export function buildCellMatrix(window: CellArea, source: MatrixSource): CellMat
     if (!areaContains(window, row, column) || isKept(row, column)) continue;
     if (row !== lastRow) line = lineOf(row);
     lastRow = row;
-    const shown = gridCell(cell, styles, formulaMode);
+    const shown = gridCell(awaitsResults ? withoutStandIn(cell) : cell, styles, formulaMode);
     const covers = hasOtherBeneath?.(row, column, styleIndex ?? 0);
     line[column] = covers ? { ...shown, s: coveringStyleIdOf(styleIndex ?? 0) } : shown;
   }
@@ -90,6 +94,16 @@ function overLook(
     ...(bl === BooleanNumber.TRUE && { bl }),
     ...(bd && { bd: { ...bd, ...own.bd } }),
   };
+}
+
+/**
+ * Some programs write 0 for every result, and leave the rest to whoever opens the file. Nobody can
+ * tell such a 0 from a true one, so it is no result until the grid has computed it. What comes from elsewhere stays as it is.
+ */
+function withoutStandIn(cell: WorkbookCellRecord): WorkbookCellRecord {
+  const { value, formula, isFixedArray } = cell;
+  const isStandIn = value === 0 && formula !== undefined && !isFixedArray && !readsOtherWorkbooks(formula);
+  return isStandIn ? { ...cell, value: null } : cell;
 }
 
 export function gridCell(cell: WorkbookCellRecord, styles: readonly CellStyle[], formulaMode: boolean): ICellData {

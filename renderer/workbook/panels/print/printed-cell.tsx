@@ -12,7 +12,7 @@ import {
   VerticalAlign,
   WrapStrategy,
 } from "@univerjs/core";
-import { getFontStyleString } from "@univerjs/engine-render";
+import { DEFAULT_PADDING_DATA, FontCache, getFontStyleString } from "@univerjs/engine-render";
 import type { ReactNode } from "react";
 import { numberWithin, shrinkage } from "../../grid-extensions/index.ts";
 import type { GridStyle } from "../../journal/index.ts";
@@ -31,7 +31,7 @@ export interface StyledCell {
 interface CellTextProps extends StyledCell {
   /** Of what is on this page. */
   readonly width: number;
-  readonly height: () => number;
+  readonly height: number;
   /** Given when the text's own cell begins or ends on another page. */
   readonly whole: WholeCell | undefined;
   /** The room that is free on either side. */
@@ -47,7 +47,7 @@ export function CellText({ cell, style, width, height, whole, before, after }: C
   if (isTurned(style))
     return (
       <OverCell whole={whole}>
-        <TurnedText style={style} cellHeight={height()}>
+        <TurnedText style={style} cellHeight={height}>
           {shown}
         </TurnedText>
       </OverCell>
@@ -124,9 +124,30 @@ function runsOf(cell: StyledCell["cell"]): readonly ITextRun[] {
   return textRuns.map((run) => (isLink(run) ? { ...run, ts: { ...run.ts, ...LINK } } : run));
 }
 
-function widthAtMost(text: string, { cell, style }: StyledCell): number {
-  const size = Math.max(style.fs ?? 11, ...runsOf(cell).map(({ ts }) => ts?.fs ?? 0));
-  return text.length * size * PIXELS_PER_POINT;
+const largestSize = ({ cell, style }: StyledCell) =>
+  Math.max(style.fs ?? 11, ...runsOf(cell).map(({ ts }) => ts?.fs ?? 0));
+
+const widthAtMost = (text: string, styled: StyledCell) => text.length * largestSize(styled) * PIXELS_PER_POINT;
+
+/** Of its size, how far a Chinese letter reaches below the line that Latin ones stand on. */
+const BELOW_BASELINE = 0.12;
+
+/**
+ * What is left free below a line that stands at the bottom of its cell. As in the grid, it is as much as the font's own box
+ * has there, which for Chinese fonts is more than the line's height on paper: a title would stand on the border. In a low
+ * row, the letters are in the middle.
+ */
+export function roomBelow({ cell, style }: StyledCell, cellHeight: number): number | undefined {
+  const isAtBottom = style.vt !== VerticalAlign.TOP && style.vt !== VerticalAlign.MIDDLE;
+  if (!isAtBottom || style.tb === WrapStrategy.WRAP || isTurned(style) || !textOf(cell)) return undefined;
+  const size = largestSize({ cell, style }) * PIXELS_PER_POINT;
+  const font = FontCache.getMeasureText("A", getFontStyleString(style).fontCache);
+  const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = font;
+  const baseline = (size + descent - ascent) / 2;
+  // A pixel goes to the cell's lower border.
+  const inMiddle = (cellHeight - size) / 2 + BELOW_BASELINE * size - 1;
+  const room = Math.min(DEFAULT_PADDING_DATA.b + descent, inMiddle) - baseline;
+  return room > 0 ? Math.round(room * 10) / 10 : undefined;
 }
 
 /** Whether the text may be seen so far to the right of where its cell begins. */

@@ -17,7 +17,7 @@ import { contentsOf } from "../../grid/index.ts";
 import { type Box, boxOfArea, type SheetLines } from "../../visuals/index.ts";
 import { cellCss } from "./cell-css.ts";
 import { Diagonals, hasDiagonals, isTurned, OverCell, type WholeCell } from "./over-cell.tsx";
-import { CellText, reachesRight, type StyledCell } from "./printed-cell.tsx";
+import { CellText, reachesRight, roomBelow, type StyledCell } from "./printed-cell.tsx";
 import type { PrintedObject } from "./printed-objects.tsx";
 import { ruleMarksCss } from "./rule-marks.ts";
 
@@ -145,6 +145,7 @@ export function PrintedRow(props: PrintedRowProps) {
           ...withoutWidget(sheet, startRow, startColumn, { cell, style }),
           whole,
         };
+        const height = sumOf(down.map((one) => sheet.getRowHeight(one)));
         const objects = column === holder ? above : undefined;
         const diagonals = hasDiagonals(style.bd) ? style.bd : undefined;
         return (
@@ -154,6 +155,7 @@ export function PrintedRow(props: PrintedRowProps) {
             rowSpan={merge ? down.length : undefined}
             style={{
               ...cellCss({ ...text.style, bg: style.bg, bd: borders }, text.cell),
+              paddingBottom: roomBelow(text, height),
               ...ruleMarksCss(cell, style.bg?.rgb ?? undefined),
               ...((objects || diagonals || isCut || isTurned(style)) && { position: "relative" }),
               ...(whole && whole.left < 0 && { borderLeft: undefined }),
@@ -168,7 +170,7 @@ export function PrintedRow(props: PrintedRowProps) {
             <CellText
               {...text}
               width={width}
-              height={() => sumOf(down.map((one) => sheet.getRowHeight(one)))}
+              height={height}
               before={() => (merge ? 0 : roomOver(together.slice(0, place).reverse()))}
               after={() => (merge ? 0 : roomOver(together.slice(place + 1), together === columns ? beyondPage : 0))}
             />

@@ -181,6 +181,7 @@ test.each([
   { text: "1/13/26", lines: ["1/13/26"] },
   { text: "13-Jan-26", lines: ["13-Jan-26"] },
   { text: "华东区域销售部", lines: ["华东区域销", "售部"] },
+  { text: "7-Eleven店", lines: ["7-Ele", "ven店"] },
 ])("$text beside others has the room that it needs", ({ text, lines }) => {
   const slot = 30;
   expect(splitCategory(text, slot)).toEqual(lines);

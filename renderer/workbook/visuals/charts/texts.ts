@@ -41,7 +41,7 @@ const MAX_CATEGORY = 16;
 /** As many characters as fit, within what a label may have. */
 const characterBudget = (text: string, width: number) => clamp(charactersIn(text, width), MIN_CATEGORY, MAX_CATEGORY);
 
-const DATE = /^[\d年月日时分秒./:-]*\d[\d年月日时分秒./:-]*$|^\d+[-/][a-z]{3}|^[a-z]{3}[-/]\d/i;
+const DATE = /^[\d年月日时分秒./:-]*\d[\d年月日时分秒./:-]*$|^\d+[-/][a-z]{3,9}(?:[-/]\d+)?$|^[a-z]{3,9}(?:[-/]\d+)+$/i;
 
 /** Dates and numbers can't be read in pieces. */
 export const isWhole = (text: string) => DATE.test(text);
