@@ -1,3 +1,4 @@
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { afterEach, expect, test, vi } from "vitest";
 import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { cellsOf } from "../../../xlsx-runtime/testing/saves.ts";
@@ -88,5 +89,25 @@ test("an inserted column keeps its formulas when the table gets another one besi
   expect(await seen()).toEqual(expected);
   const { file } = await openWorkbookBytes(host.saved.at(-1) ?? new Uint8Array(), "a.xlsx");
   expect(file.sheets[0]?.tables[0]?.columns).toEqual(["Who", "Rate", "Amount", "Tax"]);
+  runtime.univer.dispose();
+});
+
+test.each<[string, (sheet: FWorksheet, workbook: FWorkbook) => unknown]>([
+  ["a column of the table", (sheet) => sheet.deleteColumns(1, 1)],
+  ["the records with their table", (sheet) => sheet.deleteRows(0, 3)],
+  ["the table's sheet", (sheet, workbook) => workbook.deleteSheet(sheet)],
+])("formulas that have lost %s name it again once that is taken back after a save", async (_, remove) => {
+  const host = await createTestHost({ bytes: BYTES, name: "a.xlsx" });
+  const { sheet, workbook, runtime, state, calculation } = await openComputed(BYTES, host.opened);
+  const save = savesOf(host, { runtime, state, workbook });
+  const totalInFile = async () => {
+    await calculation.settled();
+    await save();
+    return cellsOf(await openWorkbookBytes(host.saved.at(-1) ?? BYTES, "a.xlsx"), "sheet-2").B1;
+  };
+  await remove(sheet, workbook);
+  expect(await totalInFile()).toContain("#REF!");
+  await workbook.undo();
+  expect(await totalInFile()).toBe("=SUMIFS(Sales[Amount],Sales[Who],A1)");
   runtime.univer.dispose();
 });

@@ -584,6 +584,25 @@ test.each<[string, Partial<WorkbookSavePayload>, string]>([
   expect(sheetXml(await savedAndReopened(smallWorkbook([{ rows, ...table }]), change))).toContain(`<f>${total}</f>`);
 });
 
+test.each([
+  ["another formula", ["=[@Net]*3", "=[@Net]*3"], "Sales[[#This Row],[Net]]*3"],
+  ["values", [7, 8], undefined],
+  ["one exception", [7], "Sales[[#This Row],[Net]]*2"],
+])("a table's new records get in other programs what its column has now: %s", async (_, contents, formula) => {
+  const cells = [2, 3].map((row) => `<row r="${row}"><c r="B${row}"><f>Sales[[#This Row],[Net]]*2</f></c></row>`);
+  const table = onlyTable("Sales", "A1:B3", ["Net", "Twice"]);
+  const calculated = "<calculatedColumnFormula>Sales[[#This Row],[Net]]*2</calculatedColumnFormula>";
+  const parts = table.parts.map((part) => ({
+    ...part,
+    content: String(part.content).replace('name="Twice"/>', `name="Twice">${calculated}</tableColumn>`),
+  }));
+  const before = smallWorkbook([{ rows: cells.join(""), after: table.after, parts }]);
+  const edits = contents.map((content, at) => editOf(`B${at + 2}`, content));
+  const saved = await savedAndReopened(before, { edits });
+  const xml = saved.package.parts.text("xl/tables/table1.xml");
+  expect(/<calculatedColumnFormula>(.*)<\/calculated/.exec(String(xml))?.[1]).toBe(formula);
+});
+
 test("a table without headings grows by a column however few records it has", async () => {
   const table = { sheetId, area: area("A1:B2"), name: "Sales", columnNames: ["City", "Tax"], bandedRows: true };
   const before = await savedAndReopened(smallWorkbook([{}]), { tableAdditions: [table] });

@@ -24,7 +24,7 @@ import { applyPageSetup } from "./sheets/page-setup.ts";
 import { applyProtection } from "./sheets/protection.ts";
 import { applySparklines } from "./sheets/sparklines.ts";
 import { applyStructuralOps } from "./sheets/structure.ts";
-import { qualifyTableFormulas } from "./sheets/table-formulas.ts";
+import { qualifyTableFormulas, settleCalculatedColumns } from "./sheets/table-formulas.ts";
 import { addTable, growTables, reconcileHeaders, removeTable } from "./sheets/tables.ts";
 import { renewThreadIds } from "./sheets/threads.ts";
 import { settleSlicers, slicerTies } from "./slicers/settling.ts";
@@ -91,6 +91,7 @@ export async function saveWorkbookFile(
   const sheets = draft.sheets.filter(({ removed }) => !removed);
   for (const sheet of sheets) {
     qualifyTableFormulas(draft, sheet);
+    settleCalculatedColumns(draft, sheet);
     settleArrays(draft, sheet);
     writeSheet(draft, sheet);
   }

@@ -32,6 +32,8 @@ import {
   onePieceEach,
   qualifierOf,
   renameSheets,
+  renameTable,
+  renameTableColumns,
   rewriteReferences,
   type Shift,
   type ShiftsOf,
@@ -39,7 +41,9 @@ import {
   sheetPrefix,
   sheetsNamed,
   shiftFormula,
+  shiftTable,
   spliceOf,
+  type TableShape,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import {
   type Disposer,
@@ -56,6 +60,7 @@ import { type FormulaChanges, followingFormulas, isWithin, type MovingCells } fr
 import { followRules } from "./moved-rules.ts";
 import { installMovedValidations } from "./moved-validations.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenAreas } from "./rewritten-formulas.ts";
+import { tablesOf } from "./workbook-tables.ts";
 
 /** What the framework makes of a command. */
 interface Change {
@@ -147,6 +152,33 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
 
   /** How formulas on a sheet read after the change. Undefined for what the framework does well. */
   function followerOf(change: Change): ((formula: string, sheetId?: string) => string) | undefined {
+    const follow = cellFollowerOf(change);
+    const lose = follow && lossOfTables(change);
+    return lose ? (formula, sheetId) => lose(follow(formula, sheetId)) : follow;
+  }
+
+  /** Formulas can't name what a table has lost, or the table itself once it is gone. Undefined where nothing is lost. */
+  function lossOfTables(change: Change): ((formula: string) => string) | undefined {
+    const lazy = lazyWorkbookRef.current;
+    const isRemoved = change.type === REMOVE_SHEET;
+    if (!lazy || !(isRemoved || change.type === REMOVE_ROWS || change.type === REMOVE_COLUMNS)) return undefined;
+    const sheetName = api.getWorkbook(change.unitId)?.getSheetBySheetId(change.sheetId)?.getSheetName();
+    const losses = tablesOf(lazy).flatMap((table) => {
+      if (table.sheetName !== sheetName) return [];
+      const { name, columns } = table;
+      const shifts = isRemoved ? [] : (shiftsOf(change) ?? []);
+      const after = isRemoved
+        ? undefined
+        : shifts.reduce<TableShape | undefined>((shape, shift) => shape && shiftTable(shape, shift), table);
+      if (!after) return [(formula: string) => renameTable(formula, name, undefined)];
+      const gone = columns.filter((column) => !after.columns.includes(column));
+      const names = new Map(gone.map((column) => [column.toLowerCase(), null]));
+      return gone.length > 0 ? [(formula: string) => renameTableColumns(formula, name, names)] : [];
+    });
+    return losses.length > 0 ? (formula) => losses.reduce((text, lose) => lose(text), formula) : undefined;
+  }
+
+  function cellFollowerOf(change: Change): ((formula: string, sheetId?: string) => string) | undefined {
     const { type, unitId, sheetId: changed } = change;
     const sheets = (api.getWorkbook(unitId)?.getSheets() ?? []).map((sheet) => {
       const from = sheet.getSheetName();
