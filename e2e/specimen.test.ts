@@ -222,3 +222,12 @@ test("small controls: arrows skip what is disabled, the splitter sizes its pane,
   await role("button", "English").click();
   await role("button", "File").waitFor();
 });
+
+test("a dialog that goes wrong, also as it closes, leaves the page as it is", async () => {
+  await role("button", "出错").click();
+  await role("dialog", "有错的对话框").getByRole("button", { name: "确定" }).click();
+  await page.getByText("对话框出错，已关闭。请再试一次").waitFor();
+  await role("button", "页面设置").click();
+  await role("dialog", "页面设置").waitFor();
+  expect(problems.splice(0).join()).toContain("A faulty dialog");
+});

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import * as kit from "../../renderer/ui-kit/index.ts";
 import styles from "./specimen.module.css";
 import { note } from "./state.ts";
@@ -62,6 +62,17 @@ function PageSetup({ close }: { readonly close: () => void }) {
   );
 }
 
+/** Goes wrong as it closes, when nothing around it is left to notice. */
+function Faulty({ close }: { readonly close: () => void }) {
+  useEffect(
+    () => () => {
+      throw new Error("A faulty dialog");
+    },
+    [],
+  );
+  return <kit.Dialog title="有错的对话框" onClose={close} onSubmit={close} />;
+}
+
 export function Widgets() {
   const [password, setPassword] = useState("");
   const [checked, setChecked] = useState(true);
@@ -82,6 +93,7 @@ export function Widgets() {
         <kit.Button variant="danger" onClick={askToDelete}>
           删除文件
         </kit.Button>
+        <kit.Button onClick={() => kit.showDialog((close) => <Faulty close={close} />)}>出错</kit.Button>
         <kit.Button loading>正在导出</kit.Button>
         <kit.Button disabled>不可用</kit.Button>
         <kit.IconButton icon="translate" label="English" onClick={() => kit.setLanguage("en-GB")} />

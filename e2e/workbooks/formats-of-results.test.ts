@@ -36,7 +36,8 @@ test("what formulas come to is saved as it is shown, with the formula and withou
     await keyboard.press("ControlOrMeta+c");
     await keyboard.press("ControlOrMeta+Shift+v");
   };
-  await type("A1", "2026/1/5", "=EDATE(A1,1)", "=IF(A1>0,EDATE(A1,2),0)");
+  const difference = '=DATE(2026,7,31)-DATEVALUE("2026/4/30")';
+  await type("A1", "2026/1/5", "=EDATE(A1,1)", "=IF(A1>0,EDATE(A1,2),0)", difference);
   await type("B1", "9:00", "17:45", "=B2-B1");
   await type("C1", "¥1,200.50", "=C1*3", "=SUM(C1:C2)");
   await type("D1", "¥5", "¥6");
@@ -54,7 +55,9 @@ test("what formulas come to is saved as it is shown, with the formula and withou
   await expect.poll(saved).toMatchObject({
     A2: [46058, day],
     A3: [46086, day],
-    F1: [46058, day],
+    A4: [difference, "General"],
+    // A received cell keeps the look that its file gives it.
+    F1: [46058, "General"],
     B3: ["=B2-B1", "h:mm"],
     C2: ["=C1*3", expect.stringContaining("¥")],
     C3: ["=SUM(C1:C2)", expect.stringContaining("¥")],

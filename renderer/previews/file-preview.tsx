@@ -1,7 +1,7 @@
 import { type ComponentProps, type ComponentType, lazy, Suspense, useCallback, useMemo, useState } from "react";
 import { fileNameOf, MIB } from "../../shared/index.ts";
 import { parseInferenceReference } from "../../shared/reports/index.ts";
-import { ErrorBoundary } from "../rich-content/index.ts";
+import { ErrorBoundary } from "../ui-kit/index.ts";
 import { CodePreview, PlainPreview } from "./code/index.ts";
 import { PreviewFailure, PreviewFrame, PreviewLoading } from "./frame.tsx";
 import { type History, stepBack, stepForward, visit } from "./history.ts";

@@ -3,7 +3,6 @@
 export { decodeAddress, isPortableAddress, isWebAddress, type MediaPlaces, mediaSourceOf } from "./addresses.ts";
 export { askWorker, WorkerFailure } from "./ask-worker.ts";
 export { dataUrlOf } from "./data-url.ts";
-export { ErrorBoundary } from "./error-boundary.tsx";
 export { markdownOfText, markdownPicture } from "./export/block-text.ts";
 export { exportMessages } from "./export/export-messages.ts";
 export { PAPER_COLORS } from "./export/paper-colors.ts";

@@ -1,9 +1,9 @@
 import { lazy, memo, Suspense, useId, useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { ErrorBoundary } from "../ui-kit/index.ts";
 import { Arriving } from "./arriving.tsx";
 import { RichBlocks } from "./blocks/rich-blocks.tsx";
 import styles from "./box.module.css";
-import { ErrorBoundary } from "./error-boundary.tsx";
 import { useHost } from "./host.ts";
 import { type TextOptions, TextOptionsContext } from "./inline/text-options.ts";
 import { Markdown, type MarkdownProps } from "./markdown/markdown.tsx";

@@ -36,6 +36,8 @@ export { EXPERT_DEBATE_ICON, type TaskType, ThreadTaskIcon, taskIconForTitle } f
 export { later } from "./later.tsx";
 export { Details } from "./layout/details.tsx";
 export { EmptyDataState, EmptyState, NoSearchResultsState } from "./layout/empty-state.tsx";
+export { ErrorBoundary } from "./layout/error-boundary.tsx";
+export { PagePart } from "./layout/page-part.tsx";
 export { ProgressBar, Spinner } from "./layout/progress.tsx";
 export { PaneSection, SidePane } from "./layout/side-pane.tsx";
 export { Splitter } from "./layout/splitter.tsx";

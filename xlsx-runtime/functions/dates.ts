@@ -163,12 +163,21 @@ const dayFormatOf = (value: FunctionVariantType | undefined) => {
   return pattern && showsDays(pattern) ? pattern : undefined;
 };
 
+/** Days that look like plain numbers, as DATEVALUE gives them. */
+const plainDays = new WeakSet<BaseValueObject>();
+
+function isDay(value: FunctionVariantType | undefined): boolean {
+  const one = value && firstValue(value);
+  return one !== undefined && (dayFormatOf(one) !== undefined || plainDays.has(one) || dayOfText(one) !== undefined);
+}
+
 /** A day and a number make a day, and looks like one. Between two days lies a number. */
 const mendSum = (own: BaseFunction) =>
   mended(own, (calculate) => (...values) => {
     const result = calculate(...values);
     const [first, second] = values.map(dayFormatOf);
-    const pattern = own.name === "PLUS" && !first ? second : second ? undefined : first;
+    const isDifference = first !== undefined && isDay(values[1]);
+    const pattern = own.name === "PLUS" && !first ? second : isDifference ? undefined : first;
     if (!pattern || !(result instanceof BaseValueObject)) return result;
     return each(result, (one) => (one.isNumber() ? NumberValueObject.create(Number(one.getValue()), pattern) : one));
   });
@@ -188,6 +197,11 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
     return pattern ? NumberValueObject.create(Number(own.getValue()), pattern) : own;
   };
 
+  const asPlainDay: Change = (value) => {
+    const day = fromEngine(value);
+    plainDays.add(day);
+    return day;
+  };
   const asDate: Change = (value) => {
     const day = fromEngine(value);
     return day.isNumber() ? NumberValueObject.create(Number(day.getValue()), TYPED_DATE) : day;
@@ -200,6 +214,7 @@ export function dateFunctions(date1904: () => boolean): Replacement[] {
         ),
       );
       if (!GIVING_DATES.has(name) || !(result instanceof BaseValueObject)) return result;
+      if (name === "DATEVALUE") return each(result, asPlainDay);
       return each(result, GIVING_BARE_DATES.has(name) ? asDate : fromEngine);
     });
   const mendToday = (own: BaseFunction) =>

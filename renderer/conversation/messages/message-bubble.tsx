@@ -1,7 +1,6 @@
 import { memo } from "react";
 import type { ChatMessage } from "../../../shared/conversation/index.ts";
-import { ErrorBoundary } from "../../rich-content/index.ts";
-import { Icon } from "../../ui-kit/index.ts";
+import { ErrorBoundary, Icon } from "../../ui-kit/index.ts";
 import { CoWritingFile } from "../files/index.ts";
 import { AssistantBubble, type TeamWorkView } from "./assistant-bubble.tsx";
 import styles from "./bubble.module.css";

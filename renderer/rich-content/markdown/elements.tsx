@@ -10,8 +10,8 @@ import {
   Suspense,
   useContext,
 } from "react";
+import { ErrorBoundary } from "../../ui-kit/index.ts";
 import { Arriving } from "../arriving.tsx";
-import { ErrorBoundary } from "../error-boundary.tsx";
 import { ChartFenceBlock } from "../fences/chart-block.tsx";
 import { DiagramBlock } from "../fences/diagram-block.tsx";
 import { SvgBlock } from "../fences/svg-block.tsx";

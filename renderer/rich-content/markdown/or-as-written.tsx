@@ -1,6 +1,5 @@
 import type { ReactNode } from "react";
-import { classNames } from "../../ui-kit/index.ts";
-import { ErrorBoundary } from "../error-boundary.tsx";
+import { classNames, ErrorBoundary } from "../../ui-kit/index.ts";
 import styles from "./markdown.module.css";
 
 interface OrAsWrittenProps {

@@ -1,24 +1,28 @@
-import { Fragment, type ReactNode } from "react";
+import type { ReactNode } from "react";
 import { create } from "zustand";
+import { ErrorBoundary } from "../layout/error-boundary.tsx";
+import { t } from "../texts.ts";
 import { Dialog } from "./dialog.tsx";
+import { toast } from "./toast.tsx";
 
 interface Shown {
   readonly id: number;
   readonly draw: () => ReactNode;
+  readonly fail: (error: unknown) => void;
 }
 
 const useShown = create<readonly Shown[]>(() => []);
 let lastId = 0;
 
-/** Shows a dialog from outside React, as a command does. Settles with what `close` is given. */
+/** Shows a dialog from outside React, as a command does. Settles with what `close` is given, or fails as the dialog does. */
 export function showDialog<Result = void>(draw: (close: (result: Result) => void) => ReactNode): Promise<Result> {
-  return new Promise((resolve) => {
+  return new Promise((resolve, fail) => {
     const id = ++lastId;
     function close(result: Result) {
       useShown.setState((shown) => shown.filter((dialog) => dialog.id !== id), true);
       resolve(result);
     }
-    useShown.setState((shown) => [...shown, { id, draw: () => draw(close) }], true);
+    useShown.setState((shown) => [...shown, { id, draw: () => draw(close), fail }], true);
   });
 }
 
@@ -44,6 +48,25 @@ export function confirm({ message, confirmLabel, ...rest }: Question): Promise<b
   ));
 }
 
+/** What goes wrong in a dialog, also while it closes, ends the open ones and not the page behind them. */
+function endAll(error: unknown): void {
+  const failed = useShown.getState();
+  useShown.setState([], true);
+  for (const { fail } of failed) fail(error);
+  toast(t.dialogFailed(), { tone: "error" });
+}
+
+function Drawn({ draw }: Pick<Shown, "draw">) {
+  return draw();
+}
+
 export function DialogHost() {
-  return useShown().map(({ id, draw }) => <Fragment key={id}>{draw()}</Fragment>);
+  const shown = useShown();
+  return (
+    <ErrorBoundary logAs="A dialog failed" resetKey={shown} fallback={null} onFailure={endAll}>
+      {shown.map(({ id, draw }) => (
+        <Drawn key={id} draw={draw} />
+      ))}
+    </ErrorBoundary>
+  );
 }

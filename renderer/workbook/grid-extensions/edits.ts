@@ -17,6 +17,7 @@ import type { CellsInSight } from "./rules/cells-in-sight.ts";
 import { installCheckedCells } from "./rules/checked-cells.ts";
 import { askAgainForLostResults, dropOutdatedResults } from "./rules/outdated-results.ts";
 import { installRuleFormulas } from "./rules/rule-formulas.ts";
+import { checkTimes } from "./rules/time-rules.ts";
 import { fillCalculatedColumns, startCalculatedColumns } from "./tables/calculated-columns.ts";
 import { knowFilteredRows } from "./tables/filtered-rows.ts";
 import { keepFilterRanges } from "./tables/filters.ts";
@@ -34,6 +35,7 @@ export function installComputedRules(runtime: GridRuntime, sight: CellsInSight):
     installRuleFormulas(runtime, sight),
     dropOutdatedResults(runtime),
     askAgainForLostResults(runtime),
+    checkTimes(runtime),
     installCheckedCells(runtime, sight),
   ]);
 }

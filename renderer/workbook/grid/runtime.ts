@@ -7,6 +7,7 @@ import { forgetFailedServices } from "./failed-services.ts";
 import { historyOverride } from "./history.ts";
 import { createLeaseRecord, type LeaseRecord } from "./lease-record.ts";
 import { teachRowChanges } from "./rows-in-pieces.ts";
+import { teachSelectedRange } from "./selected-range.ts";
 
 /** The grid framework's instance and its facade. A page has one. */
 export interface GridRuntime {
@@ -31,6 +32,7 @@ interface GridOptions extends Omit<Partial<IUniverConfig>, "logLevel"> {
 export function createGridRuntime({ presets, plugins = [], override = [], ...config }: GridOptions): GridRuntime {
   forgetFailedServices();
   teachRowChanges();
+  teachSelectedRange();
   const clipboard = hostClipboard();
   const univer = new Univer({ ...config, override: [...historyOverride, ...override], logLevel: LogLevel.WARN });
   for (const [plugin, options] of collectPlugins(presets, plugins)) {

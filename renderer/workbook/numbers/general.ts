@@ -6,6 +6,12 @@ const MOST_DECIMALS = 10;
 /** As many as a number without a format takes in a column that is made to fit it. */
 export const GENERAL_CHARACTERS = 11;
 
+/** What a number can hold; the digits after these are noise. */
+const SIGNIFICANT_DIGITS = 15;
+
+/** A number without a format of its own, all of it. */
+export const generalText = (value: number) => String(Number(value.toPrecision(SIGNIFICANT_DIGITS))).toUpperCase();
+
 /** A number without a format of its own, in as many characters as its column has room for. */
 export function generalDisplayWithin(value: number, width: number): string {
   if (!Number.isFinite(value)) return String(value);

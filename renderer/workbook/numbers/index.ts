@@ -1,4 +1,5 @@
 /** Numbers in cells as spreadsheets show them. */
+export { asDrawn } from "./as-drawn.ts";
 export { withDecimals } from "./decimals.ts";
 export { editedNumber } from "./edited-content.ts";
 export { GENERAL_CHARACTERS, generalDisplayWithin } from "./general.ts";

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { createHeadlessGrid } from "../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../grid/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
+import { asDrawn } from "./as-drawn.ts";
 import { installNumberDisplay } from "./install-number-display.ts";
 
 test("cells show what they hold in the text and the colour of their formats", () => {
@@ -63,8 +64,25 @@ test("a number that a formula has put into another cell is shortened like any ot
       effect: InterceptorEffectEnum.Value,
       handler: (cell, { col }, next) => next(col === 1 ? { ...cell, ...third } : cell),
     });
-  const [own, spilled] = [0, 1].map((column) => workbook.getActiveSheet().getSheet().getCell(0, column)?.v);
+  const sheet = workbook.getActiveSheet().getSheet();
+  const [own, spilled] = [0, 1].map((column) => asDrawn(() => sheet.getCell(0, column)?.v));
   expect(own).toMatch(/^0\.3+$/);
   expect(spilled).toBe(own);
+  runtime.univer.dispose();
+});
+
+test("only what is drawn of numbers goes by the width of their column", () => {
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  installNumberDisplay(runtime, { current: { file: { date1904: false } } as LazyWorkbook });
+  const accounting = { n: { pattern: '"¥"* #,##0.00' } };
+  const cells = [{ v: 10020101 }, { v: 10020102 }, { v: 622202000012345 }, { v: 0.1 + 0.2 }, { v: 7, s: accounting }];
+  const cellData = cells.map((cell) => ({ 0: { t: CellValueType.NUMBER, ...cell } }));
+  const sheets = { s: { id: "s", cellData, columnData: { 0: { w: 60 } } } };
+  const sheet = runtime.api.createWorkbook({ id: "w", sheetOrder: ["s"], sheets }).getActiveSheet();
+  const shown = cells.map((_, row) => sheet.getRange(row, 0).getDisplayValue());
+  expect(shown).toEqual(["10020101", "10020102", "622202000012345", "0.3", "¥7.00"]);
+  const [first, second] = [0, 1].map((row) => asDrawn(() => sheet.getSheet().getCell(row, 0)?.v));
+  expect(first).toBe("1E+07");
+  expect(second).toBe(first);
   runtime.univer.dispose();
 });

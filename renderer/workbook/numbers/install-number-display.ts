@@ -10,9 +10,10 @@ import {
 import { formattedText, numberColor, shownNumber } from "../../../xlsx-runtime/numbers/index.ts";
 import { type GridRuntime, hasContent, whenSheetsStart } from "../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../view/index.ts";
+import { isReadToDraw, teachDrawing } from "./as-drawn.ts";
 import { offerFullContent } from "./edited-content.ts";
 import { padWithFillCharacter } from "./fill-characters.ts";
-import { generalDisplayWithin } from "./general.ts";
+import { generalDisplayWithin, generalText } from "./general.ts";
 import { installTypedNumbers } from "./typed-numbers.ts";
 
 /** After the grid's own formatting. */
@@ -53,13 +54,14 @@ function shownIn(cell: ICellData, location: ISheetLocation, date1904: boolean): 
   const pattern = style?.n?.pattern;
   if (pattern && pattern !== "General") {
     const text =
-      (pattern.includes("*")
+      (isReadToDraw() && pattern.includes("*")
         ? padWithFillCharacter(pattern, raw.v, widthOf(location), measureWith(style), date1904)
         : undefined) ?? shownNumber(pattern, raw.v, date1904);
     return text === undefined ? undefined : { text, color: numberColor(pattern, raw.v) };
   }
   // Short numbers fit everywhere, and most numbers are short.
   if (String(raw.v).length <= 4) return undefined;
+  if (!isReadToDraw()) return { text: generalText(raw.v) };
   const measure = measureWith(style);
   const width = widthOf(location) - MARGIN;
   const room = Math.max(1, Math.floor(width / measure("0")));
@@ -77,6 +79,7 @@ function textShownIn(cell: ICellData, location: ISheetLocation): Shown | undefin
 
 /** Gives a function that ends it. */
 export function installNumberDisplay(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): () => void {
+  teachDrawing();
   const date1904 = () => lazyWorkbookRef.current?.file.date1904 === true;
   return whenSheetsStart(runtime, () => {
     const interceptors = runtime.univer.__getInjector().get(SheetInterceptorService);

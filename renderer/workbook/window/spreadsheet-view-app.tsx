@@ -2,7 +2,7 @@
 import { useEffect, useRef } from "react";
 import { createRoot } from "react-dom/client";
 import { useStore } from "zustand";
-import { Button, classNames, ProgressBar, StatusBar, UiRoot } from "../../ui-kit/index.ts";
+import { Button, classNames, PagePart, ProgressBar, StatusBar, UiRoot } from "../../ui-kit/index.ts";
 import { OutlineGutter } from "../outline/index.ts";
 import {
   NameBox,
@@ -90,18 +90,32 @@ export function SpreadsheetViewApp({ queuedWorkbookAtBoot }: Props) {
   }, [queuedWorkbookAtBoot]);
   return (
     <div className={styles.window}>
-      <WorkbookRibbon />
+      <PagePart>
+        <WorkbookRibbon />
+      </PagePart>
       <div className={styles.middle}>
         <div className={styles.area}>
           <main ref={host} className={classNames(styles.grid, !hasFormulaBar && "formula-bar-hidden")} />
-          <NameBox />
-          <VisualLayer menu={<VisualMenu />} />
-          <OutlineGutter />
+          <PagePart>
+            <NameBox />
+          </PagePart>
+          <PagePart>
+            <VisualLayer menu={<VisualMenu />} />
+          </PagePart>
+          <PagePart>
+            <OutlineGutter />
+          </PagePart>
         </div>
-        <SlicerPane />
-        <WatchPane />
+        <PagePart>
+          <SlicerPane />
+        </PagePart>
+        <PagePart>
+          <WatchPane />
+        </PagePart>
       </div>
-      <WindowStatusBar />
+      <PagePart>
+        <WindowStatusBar />
+      </PagePart>
     </div>
   );
 }

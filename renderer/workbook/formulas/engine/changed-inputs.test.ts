@@ -95,7 +95,7 @@ test("a result without characters is a text for all that read it, whenever they 
   runtime.univer.dispose();
 });
 
-test("only a formula that is typed takes over the format of what it reads, but for days", async () => {
+test("only a formula that is typed takes over the format of what it reads", async () => {
   const styles = mainXml(
     "styleSheet",
     `<numFmts count="1"><numFmt numFmtId="170" formatCode="#,##0.00"/></numFmts><fonts count="1"><font/></fonts>
@@ -110,6 +110,6 @@ test("only a formula that is typed takes over the format of what it reads, but f
   const { runtime, sheet } = await openLoaded(smallWorkbook([{ rows }], { parts }), installFormulaEngine);
   sheet.getRange("F1").setValue("=A1");
   const shown = () => ["C1", "D1", "E1", "F1"].map((address) => sheet.getRange(address).getDisplayValue());
-  await expect.poll(shown).toEqual(["12345.5", "12345.5", "2025/12/9", "12,345.50"]);
+  await expect.poll(shown).toEqual(["12345.5", "12345.5", "46000", "12,345.50"]);
   runtime.univer.dispose();
 });

@@ -107,8 +107,7 @@ function formattedNumber(result: FunctionVariantType): NumberValueObject | undef
   if (isMany(result)) return undefined;
   const array = result instanceof ArrayValueObject ? result.get(0, 0) : result;
   const value = array instanceof BaseReferenceObject ? array.getFirstCell() : array;
-  // Nobody could read a day without its format.
-  return value instanceof NumberValueObject && value.getPattern() && !value.isDateFormat() ? value : undefined;
+  return value instanceof NumberValueObject && value.getPattern() ? value : undefined;
 }
 
 const withArrays = new WeakSet<ICellData>();

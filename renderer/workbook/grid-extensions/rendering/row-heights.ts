@@ -24,9 +24,9 @@ export function patchRowHeights(): void {
   skeletons.calculateAutoHeightForCell = function (row, column) {
     const least = this.worksheet.getConfig().defaultRowHeight;
     const withRoom = (height: number) => (height <= FITS * least ? least : Math.round(ROOM * height));
-    const known = isTitle(this, row, column)
-      ? titleHeight(this, row, column)
-      : (turnedHeight(this, row, column) ?? lineHeight(this, row, column));
+    const turned = turnedHeight(this, row, column);
+    const lying = turned === undefined ? lineHeight(this, row, column) : turned;
+    const known = isTitle(this, row, column) ? titleHeight(this, row, column) : lying;
     if (known === null) return undefined;
     const height = known ?? heightOf.call(this, row, column);
     if (!height) return undefined;
@@ -52,6 +52,9 @@ export function installValidationHeights({ univer }: GridRuntime): Disposer {
   };
 }
 
+/** A text with formats of its own that is one paragraph, without pictures. */
+const ONE_LINE = /^[^\r\b]*\r\n$/;
+
 /** The first cell of a merge that stays in one row. */
 function isTitle({ worksheet }: SpreadsheetSkeleton, row: number, column: number): boolean {
   const { isMergedMainCell, startRow, endRow } = worksheet.getCellInfoInMergeData(row, column);
@@ -65,14 +68,17 @@ function isTitle({ worksheet }: SpreadsheetSkeleton, row: number, column: number
 function lineHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: number): number | null | undefined {
   if (isDrawnByRule(worksheet, row, column)) return undefined;
   const cell = worksheet.getCellRaw(row, column);
-  if (cell?.p) return undefined;
-  if (cell?.v === undefined || cell.v === null) return null;
+  const rich = cell?.p?.body;
+  if (rich && !ONE_LINE.test(rich.dataStream)) return undefined;
+  if (!rich && (cell?.v === undefined || cell.v === null)) return null;
   const { isMerged, isMergedMainCell } = worksheet.getCellInfoInMergeData(row, column);
   const style = worksheet.getComposedCellStyleByCellData(row, column, cell);
   // A number is never broken, also where texts are.
-  const isUnbroken = style.tb !== WrapStrategy.WRAP || typeof cell.v === "number";
+  const isUnbroken = style.tb !== WrapStrategy.WRAP || (!rich && typeof cell?.v === "number");
   const isLine = isUnbroken && !style.tr?.a && !style.tr?.v;
-  return isLine && !isMerged && !isMergedMainCell ? heightOfLine(style) : undefined;
+  if (!isLine || isMerged || isMergedMainCell) return undefined;
+  const sizes = rich?.textRuns?.flatMap(({ ts }) => ts?.fs ?? style.fs ?? []) ?? [];
+  return heightOfLine(sizes.length > 0 ? { ...style, fs: Math.max(...sizes) } : style);
 }
 
 /** What one line takes of a text that may have several. */
@@ -91,12 +97,13 @@ function isDrawnByRule(worksheet: SpreadsheetSkeleton["worksheet"], row: number,
   return rule !== undefined && DRAWN.includes(rule.type) && rule.renderMode !== DataValidationRenderMode.ARROW;
 }
 
-/** Of a line of text that is turned, which the grid takes for one that lies. */
-function turnedHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: number): number | undefined {
+/** Of a line of text that is turned, which the grid takes for one that lies. Null where it may go on over other rows. */
+function turnedHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: number): number | null | undefined {
   const raw = worksheet.getCellRaw(row, column);
   if (raw?.v === undefined || raw.v === null || raw.p) return undefined;
   const style = worksheet.getComposedCellStyleByCellData(row, column, raw);
   if (!style.tr?.a || style.tr.v || style.tb === WrapStrategy.WRAP) return undefined;
+  if (worksheet.getMergedCell(row, column)) return null;
   const text = String(worksheet.getCell(row, column)?.v ?? "");
   const { width } = FontCache.getMeasureText(text, getFontStyleString(style).fontCache);
   const angle = (style.tr.a * Math.PI) / 180;

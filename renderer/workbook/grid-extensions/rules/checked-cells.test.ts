@@ -1,10 +1,12 @@
-import { DataValidationStatus } from "@univerjs/core";
+import { DataValidationOperator, DataValidationStatus, DataValidationType } from "@univerjs/core";
+import { AddDataValidationMutation } from "@univerjs/data-validation";
 import { ReorderRangeMutation } from "@univerjs/sheets";
 import { SheetsDataValidationValidatorService } from "@univerjs/sheets-data-validation";
 import { expect, test } from "vitest";
 import { createHeadlessGrid } from "../../agents/testing/headless-grid.ts";
 import { createLeaseRecord } from "../../grid/lease-record.ts";
 import { installCheckedCells } from "./checked-cells.ts";
+import { checkTimes } from "./time-rules.ts";
 
 test("a formula under a validation is judged by its result", async () => {
   const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
@@ -31,5 +33,23 @@ test("a formula under a validation is judged by its result", async () => {
   const params = { unitId: "a", subUnitId: sheet.getSheetId(), range, order: { 0: 1, 1: 0 } };
   runtime.api.syncExecuteCommand(ReorderRangeMutation.id, params);
   await expect.poll(() => judge()).toBe(DataValidationStatus.VALID);
+  runtime.univer.dispose();
+});
+
+test("a rule for times takes those between its bounds", async () => {
+  const runtime = { ...createHeadlessGrid(), lease: createLeaseRecord() };
+  const sheet = runtime.api.createWorkbook({ id: "a" }).getActiveSheet();
+  const area = { startRow: 0, endRow: 3, startColumn: 0, endColumn: 0 };
+  checkTimes(runtime);
+  installCheckedCells(runtime, { areasOf: () => [area], onMoved() {}, dispose() {} });
+  const [type, operator] = [DataValidationType.TIME, DataValidationOperator.BETWEEN];
+  const rule = { uid: "r", type, operator, formula1: "0.25", formula2: "=23/24", ranges: [area] };
+  runtime.api.syncExecuteCommand(AddDataValidationMutation.id, { unitId: "a", subUnitId: sheet.getSheetId(), rule });
+  const checks = runtime.univer.__getInjector().get(SheetsDataValidationValidatorService);
+  sheet.getRange("A1:A3").setValues([[5 / 24], [9.5 / 24], ["soon"]]);
+  await runtime.api.getFormula().onCalculationEnd();
+  const judge = (row: number) => checks.validatorCell("a", sheet.getSheetId(), row, 0);
+  const { VALID, INVALID } = DataValidationStatus;
+  await expect.poll(() => Promise.all([0, 1, 2].map(judge))).toEqual([INVALID, VALID, INVALID]);
   runtime.univer.dispose();
 });

@@ -108,6 +108,7 @@ test("a table's look stays behind what a cell sets itself, and edited cells are 
 
 test("rows follow their wrapped, turned or large text unless someone gave them a height", () => {
   const wrapping = { ...plain, wrapText: true };
+  const letters = { bold: false, italic: false, underline: false, strikethrough: false };
   const cells = [
     { row: 0, column: 0, value: "long", styleIndex: 1 },
     { row: 1, column: 0, value: "long", styleIndex: 1 },
@@ -116,6 +117,15 @@ test("rows follow their wrapped, turned or large text unless someone gave them a
     { row: 4, column: 0, value: 7, styleIndex: 1 },
     { row: 5, column: 0, value: 7, styleIndex: 3 },
     { row: 6, column: 0, value: 7, styleIndex: 4 },
+    {
+      row: 7,
+      column: 0,
+      value: "ab",
+      rich: [
+        { ...letters, text: "a" },
+        { ...letters, text: "b", size: 16 },
+      ],
+    },
   ];
   const rows = [
     { row: 1, height: 30, hidden: false },
@@ -125,6 +135,6 @@ test("rows follow their wrapped, turned or large text unless someone gave them a
   const columns = [{ startColumn: 3, endColumn: 3, hidden: false, styleIndex: 1 }];
   const styles = [plain, wrapping, plain, { ...plain, fontSize: 20 }, { ...plain, textRotation: 90 }];
   const fitted = (isFixed: boolean) => rowsToAutoFit(cells, styles, rows, columns, isFixed, area("A1:D9"));
-  expect(fitted(false)).toEqual([0, 2, 5, 6]);
+  expect(fitted(false)).toEqual([0, 2, 5, 6, 7]);
   expect(fitted(true)).toEqual([]);
 });

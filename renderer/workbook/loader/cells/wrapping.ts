@@ -45,12 +45,14 @@ export function rowsToAutoFit(
   const sized = new Set(rows.filter(({ height }) => height !== undefined).map(({ row }) => row));
   const found = new Set<number>();
   const usualSize = styles[0]?.fontSize ?? 11;
-  for (const { row, column, value, styleIndex } of cells) {
+  for (const { row, column, value, styleIndex, rich } of cells) {
     if (value === null || value === "" || found.has(row) || sized.has(row)) continue;
     if (!areaContains(window, row, column)) continue;
     const style = styleIndex === undefined ? undefined : styles[styleIndex];
     const wraps = typeof value === "string" && (style?.wrapText ?? inherited(row, column));
-    if (wraps || style?.textRotation || (style?.fontSize ?? usualSize) > usualSize) found.add(row);
+    const isLarge =
+      (style?.fontSize ?? usualSize) > usualSize || rich?.some(({ size = usualSize }) => size > usualSize);
+    if (wraps || style?.textRotation || isLarge) found.add(row);
   }
   return [...found].sort((a, b) => a - b);
 }

@@ -14,6 +14,7 @@ import type { FWorksheet } from "@univerjs/sheets/facade";
 import { sumOf } from "../../../../shared/index.ts";
 import { type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
 import { contentsOf } from "../../grid/index.ts";
+import { asDrawn } from "../../numbers/index.ts";
 import { type Box, boxOfArea, type SheetLines } from "../../visuals/index.ts";
 import { cellCss } from "./cell-css.ts";
 import { Diagonals, hasDiagonals, isTurned, OverCell, type WholeCell } from "./over-cell.tsx";
@@ -131,7 +132,7 @@ export function PrintedRow(props: PrintedRowProps) {
       {own.map((column) => {
         const merge = model.getMergedCell(row, column);
         const { startRow, startColumn, endRow, endColumn } = merge ?? cellArea(row, column);
-        const cell = model.getCell(startRow, startColumn);
+        const cell = asDrawn(() => model.getCell(startRow, startColumn));
         const style = model.getComposedCellStyle(startRow, startColumn);
         const borders = bordersOf(model, merge ?? cellArea(row, column), style.bd);
         const together = columns.includes(column) ? columns : repeated;
@@ -210,7 +211,7 @@ export function reachingText({ sheet, columnPages, lines }: AreaProps, row: numb
   while (from >= first && isEmptyCell(sheet, row, from)) from -= 1;
   if (from < first || model.getMergedCell(row, from)) return undefined;
   const [start, here] = [boxOfArea(lines, cellArea(row, from)), boxOfArea(lines, cellArea(row, column))];
-  const text = { cell: model.getCell(row, from), style: model.getComposedCellStyle(row, from) };
+  const text = { cell: asDrawn(() => model.getCell(row, from)), style: model.getComposedCellStyle(row, from) };
   const left = start.left - here.left;
   return reachesRight(text, -left) ? { ...text, whole: { left, width: start.width } } : undefined;
 }

@@ -5,6 +5,7 @@ interface Props {
   /** When it changes, the children get another chance. */
   readonly resetKey?: unknown;
   readonly logAs: string;
+  readonly onFailure?: (error: unknown) => void;
   readonly children: ReactNode;
 }
 
@@ -13,7 +14,7 @@ interface State {
   readonly resetKey?: unknown;
 }
 
-/** Keeps one bad payload, or a library that did not load, from taking the conversation with it. */
+/** Keeps one bad payload, a library that did not load or a fault of our own from taking the whole page with it. */
 export class ErrorBoundary extends Component<Props, State> {
   override state: State = { failed: false, resetKey: this.props.resetKey };
 
@@ -27,6 +28,7 @@ export class ErrorBoundary extends Component<Props, State> {
 
   override componentDidCatch(error: unknown, details: ErrorInfo) {
     console.error(this.props.logAs, error, details.componentStack);
+    this.props.onFailure?.(error);
   }
 
   override render() {

@@ -1,0 +1,15 @@
+import { DataValidationType } from "@univerjs/core";
+import { DataValidatorRegistryService } from "@univerjs/data-validation";
+import { defineMessages } from "../../../ui-kit/index.ts";
+import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+
+const t = defineMessages({ time: ["时间", "Time"] });
+
+/** The grid has no check for the times that files allow, and takes whatever is typed. In cells, a time is part of a day. */
+export function checkTimes({ univer }: GridRuntime): Disposer {
+  const checks = univer.__getInjector().get(DataValidatorRegistryService);
+  return wrapMethod(checks, "getValidatorItem", (find) => (type) => {
+    const decimals = type === DataValidationType.TIME ? find(DataValidationType.DECIMAL) : undefined;
+    return decimals ? Object.create(decimals, { id: { value: type }, title: { value: t.time() } }) : find(type);
+  });
+}
