@@ -50,3 +50,29 @@ test.each([
   expect(problems).toEqual([]);
   await close();
 });
+
+test("what is cut from a filtered list goes as a whole, and stays in one piece where it comes to", async () => {
+  const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({
+    bytes: filteredList(6),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await goTo("B2:C7");
+  await page.keyboard.press("ControlOrMeta+x");
+  await goTo("G2");
+  await page.keyboard.press("ControlOrMeta+v");
+  await page.getByText("计数: 6", { exact: false }).waitFor();
+  const numbers = [1, 2, 3, 4, 5, 6];
+  const cells = Object.fromEntries(
+    numbers.flatMap((number) => [
+      [`G${number + 1}`, number],
+      [`H${number + 1}`, `=G${number + 1}*$E$1`],
+    ]),
+  );
+  const moved = cellsOf(await save());
+  expect(moved).toMatchObject(cells);
+  expect(moved).not.toHaveProperty("B7");
+  expect(problems).toEqual([]);
+  await close();
+});

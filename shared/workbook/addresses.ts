@@ -117,6 +117,17 @@ export function areaAround(a: CellArea, b: CellArea): CellArea {
   };
 }
 
+export const movedArea = (
+  { startRow, startColumn, endRow, endColumn }: CellArea,
+  down: number,
+  right: number,
+): CellArea => ({
+  startRow: startRow + down,
+  startColumn: startColumn + right,
+  endRow: endRow + down,
+  endColumn: endColumn + right,
+});
+
 /** What has joined a table at its end since. Less than nothing where it left the table again. */
 export interface TableGrowthSize {
   readonly rows: number;

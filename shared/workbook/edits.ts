@@ -213,5 +213,7 @@ export const workbookTableAddSchema = z.strictObject({
   hasTotals: z.boolean().optional(),
   /** The first row is a record already. */
   lacksHeader: z.boolean().optional(),
+  /** The file has it elsewhere: it has moved with its cells, and keeps all that the file knows of it. */
+  isMoved: z.boolean().optional(),
 });
 export type WorkbookTableAdd = z.infer<typeof workbookTableAddSchema>;

@@ -106,8 +106,14 @@ const changeLists = {
   chartEdits: listUpTo(MOST_CHANGES, workbookChartEditSchema),
   visualEdits: listUpTo(MOST_CHANGES, workbookVisualEditSchema),
   visualAdditions: listUpTo(MOST_CHANGES, workbookVisualAddSchema),
-  /** By their names; one that is added again under the same name is another table. */
-  tableRemovals: listUpTo(MOST_CHANGES, z.strictObject({ sheetId, name: filledText(255) })).default([]),
+  /**
+   * By their names; one that is added again under the same name is another table, unless it has moved. What names one that
+   * has moved away means the table `movedAs`, wherever that is.
+   */
+  tableRemovals: listUpTo(
+    MOST_CHANGES,
+    z.strictObject({ sheetId, name: filledText(255), movedAs: filledText(255).optional() }),
+  ).default([]),
   tableAdditions: listUpTo(MOST_CHANGES, workbookTableAddSchema),
   /** Records and columns that a table of the file has got at its end or lost there, and how far it has moved down. */
   tableGrowths: listUpTo(

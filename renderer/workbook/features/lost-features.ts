@@ -6,7 +6,14 @@ import { getOrCreate } from "../../../shared/index.ts";
 import { isSameArea } from "../../../shared/workbook/index.ts";
 import { followMovedCells, tablesOf } from "../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../grid/index.ts";
-import { addedShape, cellKeyOf, effectiveSparklineGroups, hooksFor, putSparklines } from "../journal/index.ts";
+import {
+  type AddedTable,
+  addedShape,
+  cellKeyOf,
+  effectiveSparklineGroups,
+  hooksFor,
+  putSparklines,
+} from "../journal/index.ts";
 import { knownSheetIds, type LazyWorkbook, type Ref, removeStoredTable, storedTables } from "../view/index.ts";
 import { linkOfCell, linksOn } from "./links/cell-link.ts";
 import { effectivePageSetup, pageSetupChange } from "./page-setup.ts";
@@ -57,10 +64,12 @@ function tablesOn(lazy: LazyWorkbook, sheetId: string): Restore[] {
     })),
     ...tableAdds.filter((table) => table.sheetId === sheetId),
   ];
-  return described.flatMap(({ name, style, bandedRows }) => {
+  return described.flatMap(({ name, style, bandedRows, ...table }) => {
     const before = find(name);
     if (!before) return [];
-    const look = { bandedRows, ...(style?.startsWith("TableStyle") && { style }) };
+    const { isMoved, inFile }: Partial<AddedTable> = table;
+    const ofFile = isMoved && inFile ? { isMoved, inFile } : {};
+    const look = { bandedRows, ...(style?.startsWith("TableStyle") && { style }), ...ofFile };
     const restore = () => {
       const now = find(name);
       if (now && isSameArea(now.area, before.area) && now.totalsRows === before.totalsRows) return;

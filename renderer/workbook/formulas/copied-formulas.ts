@@ -1,5 +1,5 @@
-import type { CellArea } from "../../../shared/workbook/index.ts";
-import { movedFormula, offsetFormula, outOfTable } from "../../../xlsx-runtime/formulas/index.ts";
+import { areaHolds, type CellArea } from "../../../shared/workbook/index.ts";
+import { type FormulaTable, movedFormula, offsetFormula, outOfTable } from "../../../xlsx-runtime/formulas/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { tablesOf } from "./engine/workbook-tables.ts";
 
@@ -24,7 +24,10 @@ export function formulasOfCopies(
   sheetName: string,
   { isCut = false } = {},
 ): FormulaOfCopy {
-  const tables = state ? tablesOf(state) : [];
+  // A table whose cells are all cut goes along with them.
+  const comesAlong = (table: FormulaTable) =>
+    isCut && area !== undefined && table.sheetName === fromSheet && areaHolds(area, table.area);
+  const tables = state ? tablesOf(state).filter((table) => !comesAlong(table)) : [];
   return (formula, [fromRow, fromColumn], [row, column]) => {
     const [rows, columns] = [row - fromRow, column - fromColumn];
     const pasted =

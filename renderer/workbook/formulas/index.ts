@@ -23,7 +23,7 @@ export { RewriteFormulasMutation, type RewrittenFormulas, rewrittenCells } from 
 export { installShowFormulasInterceptor } from "./engine/shown-cells.ts";
 export { formatFromInputs } from "./engine/taken-formats.ts";
 export { numberFinder } from "./engine/what-if.ts";
-export { tablesOf } from "./engine/workbook-tables.ts";
+export { type GridTable, tablesOf } from "./engine/workbook-tables.ts";
 export { isErrorText } from "./error-texts.ts";
 export {
   areLikeRecords,

@@ -24,6 +24,7 @@ import { keepFilterRanges } from "./tables/filters.ts";
 import { growRowSums } from "./tables/growing-row-sums.ts";
 import { growTables } from "./tables/growing-tables.ts";
 import { growTotals } from "./tables/growing-totals.ts";
+import { moveTablesWithCells } from "./tables/moved-tables.ts";
 import { completeRecords } from "./tables/new-records.ts";
 import { nameOwnColumns, shortenOwnRow } from "./tables/own-columns.ts";
 import { stripeRowsInSight } from "./tables/shown-stripes.ts";
@@ -53,6 +54,7 @@ export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     knowFilteredRows(runtime, lazyWorkbookRef),
     fillCalculatedColumns(runtime, lazyWorkbookRef),
     startCalculatedColumns(runtime, lazyWorkbookRef),
+    moveTablesWithCells(runtime, lazyWorkbookRef),
     growTables(runtime, lazyWorkbookRef),
     completeRecords(runtime, lazyWorkbookRef),
     growTotals(runtime, lazyWorkbookRef),

@@ -12,6 +12,7 @@ export { followInClipboard } from "./clipboard.ts";
 export { copiedVisualId, remainingChartEdits, visualOfCopy } from "./copied-visuals.ts";
 export { mergeChartEdit, mergeVisualEdit, rewrittenSeries, setVisualJournalEntries } from "./drawings.ts";
 export {
+  type AddedTable,
   type AddedVisual,
   type CellKey,
   type ChartEdit,
@@ -50,13 +51,20 @@ export { countPendingEdits, hasNewInputs, journalCellEdits, sheetsWithEdits } fr
 export { pairSparklineCells, sparklineGroupRefs } from "./ranges/sparkline-ranges.ts";
 export { keepRemovedSheet, removedSheet, removedVisuals, restoreEntries } from "./removed-sheets.ts";
 export { acrossSaves, type ChangedSince, captureCount, captureJournal, settleJournal } from "./settling.ts";
-export { buildSheetOps, type CopiedTableNames, recordSheetAdded, sheetInFile, sourceInFile } from "./sheets.ts";
+export {
+  buildSheetOps,
+  type CopiedTableNames,
+  namesInFormulas,
+  recordSheetAdded,
+  sheetInFile,
+  sourceInFile,
+} from "./sheets.ts";
 export {
   changeSparklines,
   effectiveSparklineGroups,
   putSparklines,
   type ShownSparklineGroup,
 } from "./sparklines.ts";
-export { growPivotSources, recordTableGrowth, shrinking } from "./table-growths.ts";
+export { growPivotSources, movePivotSources, recordTableGrowth, shrinking } from "./table-growths.ts";
 export { t as journalTexts } from "./texts.ts";
 export { attachUndoHook, hooksFor, isUndoHook, isUndoneLast, outlivesSaves, pushUndoHook } from "./undo-hooks.ts";

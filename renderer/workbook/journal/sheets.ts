@@ -47,7 +47,8 @@ export function recordSheetAdded(
   });
   const [sourceCells, sourceLinks] = [cells.get(sourceSheetId), hyperlinks.get(sourceSheetId)];
   const [sourceOps, setup] = [structuralOps.get(sourceSheetId), pageSetup.get(sourceSheetId)];
-  if (sourceCells?.size) cells.set(sheetId, withTablesNamed(sourceCells, tables.names));
+  if (sourceCells?.size)
+    cells.set(sheetId, withTablesNamed(sourceCells, namesInFormulas(journal, sourceSheetId, tables.names)));
   if (sourceLinks) hyperlinks.set(sheetId, new Map(sourceLinks));
   if (sourceOps) structuralOps.set(sheetId, [...sourceOps]);
   if (setup) pageSetup.set(sheetId, { ...setup });
@@ -64,8 +65,15 @@ function copyTables(
   const ownName = (table: string) => names.get(table) ?? table;
   const onSource = (table: { readonly sheetId: SheetId }) => table.sheetId === sourceSheetId;
   const [added, removed] = [tableAdds.filter(onSource), tableRemovals.filter(onSource)];
-  tableAdds.push(...added.map((table) => ({ ...table, sheetId, name: ownName(table.name) })));
-  tableRemovals.push(...removed.map(({ name }) => ({ sheetId, name: ownName(name) })));
+  tableAdds.push(
+    ...added.map(({ inFile, ...table }) => {
+      const name = ownName(table.name);
+      const ofCopy = inFile?.sheetId === sourceSheetId ? sheetId : inFile?.sheetId;
+      const known = inFile && ofCopy && { inFile: { ...inFile, sheetId: ofCopy, table: { ...inFile.table, name } } };
+      return { ...table, sheetId, name, ...known };
+    }),
+  );
+  tableRemovals.push(...removed.map((table) => ({ ...table, sheetId, name: ownName(table.name) })));
   for (const growth of [...tableGrowths.values()].filter(onSource))
     recordTableGrowth(journal, { ...growth, sheetId, name: ownName(growth.name) });
   const inFile =
@@ -75,6 +83,18 @@ function copyTables(
     tables: stored.map((table) => ({ ...table, ...(table.name && { name: ownName(table.name) }) })),
     tableNames: new Map([...inFile].map(([name, ofSource]) => [name, ownName(ofSource)])),
   };
+}
+
+/** Formulas of a copy go on naming those tables that have moved from its source to other sheets. */
+export function namesInFormulas(
+  { tableAdds, tableRemovals }: EditJournal,
+  sourceSheetId: SheetId,
+  names: CopiedTableNames,
+): CopiedTableNames {
+  const isThere = (name: string) => (table: { readonly sheetId: SheetId; readonly name: string }) =>
+    table.sheetId === sourceSheetId && table.name === name;
+  const movedAway = tableRemovals.filter((table) => table.movedAs && !tableAdds.some(isThere(table.name)));
+  return new Map([...names].filter(([name]) => !movedAway.some(isThere(name))));
 }
 
 function withTablesNamed(cells: CellEdits, names: CopiedTableNames): CellEdits {

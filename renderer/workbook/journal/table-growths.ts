@@ -1,5 +1,11 @@
-import { type CellArea, grownWithTable, type WorkbookPivotAdd } from "../../../shared/workbook/index.ts";
-import type { EditJournal, TableGrowth } from "./edit-journal.ts";
+import {
+  areaHolds,
+  type CellArea,
+  grownWithTable,
+  movedArea,
+  type WorkbookPivotAdd,
+} from "../../../shared/workbook/index.ts";
+import type { EditJournal, PivotRefreshUpdate, TableGrowth } from "./edit-journal.ts";
 
 /** Adds to what a table of the file has grown by since the last save, or takes some of it back. */
 export function recordTableGrowth({ tableGrowths }: EditJournal, growth: TableGrowth): void {
@@ -19,24 +25,37 @@ export const shrinking = (growth: TableGrowth): TableGrowth => ({
   down: -(growth.down ?? 0),
 });
 
-/** The pivot tables made from a table go on taking in all of its records. `table` is as it was before, without totals. */
-export function growPivotSources(
+type PivotCells = NonNullable<PivotRefreshUpdate["source"]>;
+
+function mapPivotSources(
   { pivotAdds, pivotRefreshUpdates }: EditJournal,
-  table: CellArea,
-  growth: TableGrowth,
+  after: (source: PivotCells) => PivotCells,
 ): void {
-  const grown = (pivot: WorkbookPivotAdd): WorkbookPivotAdd =>
-    pivot.sourceSheetId === growth.sheetId
-      ? { ...pivot, sourceArea: grownWithTable(pivot.sourceArea, table, growth) }
-      : pivot;
-  for (const [at, pivot] of pivotAdds.entries()) pivotAdds[at] = grown(pivot);
+  const followed = (pivot: WorkbookPivotAdd): WorkbookPivotAdd => {
+    const { sheetId, area } = after({ sheetId: pivot.sourceSheetId, area: pivot.sourceArea });
+    return { ...pivot, sourceSheetId: sheetId, sourceArea: area };
+  };
+  for (const [at, pivot] of pivotAdds.entries()) pivotAdds[at] = followed(pivot);
   for (const [path, update] of pivotRefreshUpdates) {
     const { relayout, source } = update;
-    if (relayout) pivotRefreshUpdates.set(path, { ...update, relayout: grown(relayout) });
-    else if (source?.sheetId === growth.sheetId)
-      pivotRefreshUpdates.set(path, {
-        ...update,
-        source: { ...source, area: grownWithTable(source.area, table, growth) },
-      });
+    if (relayout) pivotRefreshUpdates.set(path, { ...update, relayout: followed(relayout) });
+    else if (source) pivotRefreshUpdates.set(path, { ...update, source: after(source) });
   }
+}
+
+/** The pivot tables made from a table go on taking in all of its records. `table` is as it was before, without totals. */
+export function growPivotSources(journal: EditJournal, table: CellArea, growth: TableGrowth): void {
+  mapPivotSources(journal, (source) =>
+    source.sheetId === growth.sheetId ? { ...source, area: grownWithTable(source.area, table, growth) } : source,
+  );
+}
+
+/** The same for a table that has moved. */
+export function movePivotSources(journal: EditJournal, from: PivotCells, to: PivotCells): void {
+  const [down, right] = [to.area.startRow - from.area.startRow, to.area.startColumn - from.area.startColumn];
+  mapPivotSources(journal, (source) =>
+    source.sheetId === from.sheetId && areaHolds(from.area, source.area)
+      ? { sheetId: to.sheetId, area: movedArea(source.area, down, right) }
+      : source,
+  );
 }

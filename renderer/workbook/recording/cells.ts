@@ -13,7 +13,7 @@ import {
   SetRangeValuesMutation,
 } from "@univerjs/sheets";
 import { getOrCreate, groupBy, isRecord } from "../../../shared/index.ts";
-import type { CellArea } from "../../../shared/workbook/index.ts";
+import type { CellArea, SheetTable } from "../../../shared/workbook/index.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenCells } from "../formulas/index.ts";
 import { reorderedRows, replacesCells } from "../grid/index.ts";
 import {
@@ -37,7 +37,7 @@ import { sheetExtent } from "../view/index.ts";
 import { cellReader, linkInText, plainValue, wholeCell } from "./cell-contents.ts";
 import { moveLinks, reorderLinks } from "./moved-links.ts";
 import { followsStructure, type NamedRecorder, type Recording, recorderOf } from "./recorder.ts";
-import { copiesFormats, isContent, isWholeFormat, ownFormats } from "./table-looks.ts";
+import { comingTables, copiesFormats, isContent, isWholeFormat, ownFormats } from "./table-looks.ts";
 
 /** What a cell that is taken over whole had before doesn't count. */
 const EMPTIED = mergeCellJson(undefined, 0, 0, null);
@@ -80,6 +80,7 @@ function writeCells(
   sheetId: SheetId,
   cells: Iterable<GivenCell>,
   replaces = false,
+  ownOf?: ReturnType<typeof ownFormats>,
 ): JournalChange {
   const { state, workbook } = recording;
   const { editJournal } = state;
@@ -91,7 +92,7 @@ function writeCells(
   const read = sheet && cellReader(workbook, sheet);
   const editOf = eachStyleOnce();
   /** Undefined until a format comes that was copied. */
-  let own: { readonly of: ReturnType<typeof ownFormats> } | undefined;
+  let own: { readonly of: ReturnType<typeof ownFormats> } | undefined = ownOf && { of: ownOf };
   const isCopied = replaces || copiesFormats(recording);
   const entries = editJournal.cells.get(sheetId);
   const resultFormat = formatOfResult(recording, sheetId);
@@ -173,12 +174,17 @@ const placesWritten =
  * Takes cells over whole, as the grid has them now. A list that is sorted has millions of them, and nearly all hold a value
  * and a format that many others have too.
  */
-function takeCells(recording: Recording, sheetId: SheetId, places: Places): JournalChange {
+function takeCells(
+  recording: Recording,
+  sheetId: SheetId,
+  places: Places,
+  coming: readonly SheetTable[] = [],
+): JournalChange {
   const { state, workbook } = recording;
   const { cells } = state.editJournal;
   const matrix = workbook.getSheetBySheetId(sheetId)?.getCellMatrix().getMatrix();
   const styles = workbook.getStyles();
-  const ownOf = ownFormats(state, sheetId);
+  const ownOf = ownFormats(state, sheetId, coming);
   const formats = new Map<ICellData["s"], JournalCell["style"] | null>();
   const formatOf = (format: ICellData["s"]) => {
     const style = typeof format === "string" ? styles.get(format) : format;
@@ -204,7 +210,7 @@ function takeCells(recording: Recording, sheetId: SheetId, places: Places): Jour
     places((row, column) => current.adopt(from, row, column));
   };
   const taken = { undo: adopt(before), redo: adopt(after) };
-  return others.length > 0 ? joined([taken, writeCells(recording, sheetId, others, true)]) : taken;
+  return others.length > 0 ? joined([taken, writeCells(recording, sheetId, others, true, ownOf)]) : taken;
 }
 
 /** A change that says nothing of formats leaves the cell those of the file, which the grid has no words for. */
@@ -308,8 +314,10 @@ function recordOrder(params: IReorderRangeMutationParams, recording: Recording):
 }
 
 function recordMove(params: IMoveRangeMutationParams, recording: Recording): JournalChange {
+  const { from, to, fromRange } = params;
   return joined([
-    ...[params.from, params.to].map(({ subUnitId, value }) => takeCells(recording, subUnitId, placesGiven(value))),
+    takeCells(recording, from.subUnitId, placesGiven(from.value)),
+    takeCells(recording, to.subUnitId, placesGiven(to.value), comingTables.get(fromRange)),
     moveLinks(recording.state, params),
   ]);
 }

@@ -2,6 +2,7 @@
 export { recordGridChanges } from "./record-grid-changes.ts";
 export {
   bringsLook,
+  comingTables,
   describedTable,
   newPivotLook,
   ownFormats,

@@ -48,6 +48,7 @@ import {
   isUndoHook,
   isUndoneLast,
   type JournalChange,
+  namesInFormulas,
   journalTexts as t,
 } from "../journal/index.ts";
 import { refusalOf, refusalText, tornArray } from "../protection/index.ts";
@@ -200,9 +201,11 @@ export function recordGridChanges(runtime: GridRuntime, options: GridChangeOptio
 
   /** The grid gives the copy the formulas of its source. */
   function nameTablesOfCopy({ id, params }: Readonly<ICommandInfo>): void {
-    if (!copied || id !== InsertSheetMutation.id || !isRecord(params) || replay) return;
-    if (params.trigger === CopySheetCommand.id)
-      renameInCells((params as unknown as IInsertSheetMutationParams).sheet.cellData, copied.tableNames);
+    const state = lazyWorkbookRef.current;
+    if (!copied || !state || id !== InsertSheetMutation.id || !isRecord(params) || replay) return;
+    if (params.trigger !== CopySheetCommand.id) return;
+    const names = namesInFormulas(state.editJournal, copied.sheetId, copied.tableNames);
+    renameInCells((params as unknown as IInsertSheetMutationParams).sheet.cellData, names);
   }
 
   function refuseLoss(command: Readonly<ICommandInfo>): void {

@@ -1,5 +1,5 @@
 /** Cells show the colours of their table without having them. What is copied from other cells of the grid brings those along. */
-import type { IStyleData } from "@univerjs/core";
+import type { IRange, IStyleData } from "@univerjs/core";
 import {
   AutoFillCommand,
   InsertColByRangeCommand,
@@ -9,15 +9,9 @@ import {
   SheetCopyRightCommand,
 } from "@univerjs/sheets";
 import { getOrCreate, isRecord } from "../../../shared/index.ts";
-import {
-  areaContains,
-  type CellArea,
-  type SheetTable,
-  type TableLook,
-  type WorkbookTableAdd,
-} from "../../../shared/workbook/index.ts";
+import { areaContains, type CellArea, type SheetTable, type TableLook } from "../../../shared/workbook/index.ts";
 import { builtInLook } from "../../../xlsx-runtime/file/portable.ts";
-import { mapAreaToCurrent, type SheetId, type StructuralOp } from "../journal/index.ts";
+import { type AddedTable, mapAreaToCurrent, type SheetId, type StructuralOp } from "../journal/index.ts";
 import { filePivots, type LazyWorkbook, storedTables } from "../view/index.ts";
 import type { Recording } from "./recorder.ts";
 
@@ -69,11 +63,13 @@ export function tablesOn({ file, editJournal }: LazyWorkbook, sheetId: SheetId):
 
 /** A new table as the file's own are described. */
 export function describedTable(
-  { area, style = "", bandedRows, hasTotals, lacksHeader }: Omit<WorkbookTableAdd, "sheetId" | "name" | "columnNames">,
+  added: Omit<AddedTable, "sheetId" | "name" | "columnNames">,
   themeColors: LazyWorkbook["file"]["themeColors"],
 ): SheetTable {
-  const look = builtInLook(style, themeColors);
+  const { area, style = "", bandedRows, hasTotals, lacksHeader, inFile } = added;
   const rows = { headerRowCount: lacksHeader ? 0 : 1, totalsRowCount: Number(hasTotals ?? false) };
+  if (inFile) return { ...inFile.table, range: area, ...rows };
+  const look = builtInLook(style, themeColors);
   return { range: area, ...rows, showRowStripes: bandedRows, showColumnStripes: false, ...look };
 }
 
@@ -123,13 +119,20 @@ function beforeInserted(ops: readonly StructuralOp[]): (row: number, column: num
   };
 }
 
-/** What a cell has of a format that was copied to it. Absent on a sheet without tables, where that is all of it. */
+/** By the cells that are moved, the tables that go along with them, as they will be there. */
+export const comingTables = new WeakMap<IRange, readonly SheetTable[]>();
+
+/**
+ * What a cell has of a format that was copied to it. Absent on a sheet without tables, where that is all of it. Those that
+ * are `coming` follow their cells.
+ */
 export function ownFormats(
   state: LazyWorkbook,
   sheetId: SheetId,
+  coming: readonly SheetTable[] = [],
 ): ((row: number, column: number, style: IStyleData) => IStyleData) | undefined {
   const shown = [
-    ...tablesOn(state, sheetId).map((table) => ({ area: table.range, strip: withoutLook(table) })),
+    ...[...tablesOn(state, sheetId), ...coming].map((table) => ({ area: table.range, strip: withoutLook(table) })),
     // Its headings and totals are bold themselves, for programs that don't show its look.
     ...pivotLooksOn(state, sheetId).map((pivot) => ({ area: pivot.range, strip: withoutLook(pivot, []) })),
   ];

@@ -24,7 +24,14 @@ import {
   toCurrentIndex,
 } from "../journal/index.ts";
 import { rememberSavedInputs } from "../loader/index.ts";
-import { fileForGrid, growStoredTable, keepUnit, type LazyWorkbook, type SaveRecords } from "../view/index.ts";
+import {
+  fileForGrid,
+  growStoredTable,
+  keepUnit,
+  type LazyWorkbook,
+  type SaveRecords,
+  takeOutTables,
+} from "../view/index.ts";
 import { changedAdditions, changeWritten } from "./changed-additions.ts";
 import { clearHistory, pruneHistory } from "./steps-after-save.ts";
 
@@ -131,7 +138,7 @@ export function adoptSaved(
   candidate: SavedCandidate,
 ): void {
   const changed = changedSince(runtime, state, written);
-  const additions = changedAdditions(state.editJournal, written.journal);
+  const additions = changedAdditions(state, written.journal);
   rememberSavedInputs(state, written.journal);
   followFile(state, written);
   settleJournal(state.editJournal, written.journal, changed);
@@ -141,6 +148,7 @@ export function adoptSaved(
   if (!file) clearHistory(runtime, state);
   keepUnit(file ?? read, state.file);
   state.file = file ?? read;
+  takeOutTables(state);
   // Records that came while it was saved.
   for (const growth of state.editJournal.tableGrowths.values()) growStoredTable(state, growth);
   changeWritten(state, additions);

@@ -4,29 +4,52 @@
  */
 import { areaAddress } from "../../../shared/workbook/index.ts";
 import { tablesOf } from "../formulas/index.ts";
-import { type EditJournal, mergeVisualEdit, recordTableGrowth } from "../journal/index.ts";
+import { type EditJournal, mergeVisualEdit, recordTableGrowth, sheetNames } from "../journal/index.ts";
 import { replaceStored } from "../pivots/index.ts";
-import { growStoredTable, type LazyWorkbook, removeStoredTable } from "../view/index.ts";
+import {
+  growStoredTable,
+  knownSheetIds,
+  type LazyWorkbook,
+  placeTable,
+  removeStoredTable,
+  type TablePlace,
+} from "../view/index.ts";
 
 /** Also what has gone since. Asked before the journal lets go of what was written. */
-export function changedAdditions(now: EditJournal, written: EditJournal) {
+export function changedAdditions(state: LazyWorkbook, written: EditJournal) {
+  const now = state.editJournal;
+  const tables = written.tableAdds.filter((table) => !now.tableAdds.includes(table));
   return {
     visuals: written.visualAdds.filter((visual) => !now.visualAdds.includes(visual)),
-    tables: written.tableAdds.filter((table) => !now.tableAdds.includes(table)),
+    tables: tables.filter(({ isMoved }) => !isMoved),
+    /** Where those are by now that were written as they had moved. */
+    moved: tables.flatMap(({ name, isMoved }) => (isMoved ? [{ name, place: placeOf(state, name) }] : [])),
     pivots: written.pivotAdds.filter((pivot) => !now.pivotAdds.includes(pivot)),
   };
+}
+
+function placeOf(state: LazyWorkbook, name: string): TablePlace | undefined {
+  const table = tablesOf(state).find((one) => one.name === name);
+  const sheetId = [...sheetNames(state)].find(([, sheetName]) => sheetName === table?.sheetName)?.[0];
+  return table && sheetId !== undefined ? { ...table, columns: table.formerNames, sheetId } : undefined;
 }
 
 /** Has the next save bring them up to date, once the view has the written file. */
 export function changeWritten(
   state: LazyWorkbook,
-  { visuals, tables, pivots }: ReturnType<typeof changedAdditions>,
+  { visuals, tables, moved, pivots }: ReturnType<typeof changedAdditions>,
 ): void {
   const { file, editJournal } = state;
   for (const { id } of visuals) {
     const stored = file.visuals.find((visual) => visual.id === id);
     // The changed one is still to be added.
     if (stored) mergeVisualEdit(editJournal, stored, { remove: true });
+  }
+  for (const { name, place } of moved) {
+    const at = editJournal.tableAdds.findIndex((table) => table.name === name);
+    if (at >= 0) editJournal.tableAdds.splice(at, 1);
+    if (place) placeTable(state, name, place);
+    else for (const sheetId of knownSheetIds(state)) removeStoredTable(state, sheetId, name);
   }
   for (const { sheetId, name } of tables) {
     const at = editJournal.tableAdds.findIndex((table) => table.sheetId === sheetId && table.name === name);

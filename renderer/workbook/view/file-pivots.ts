@@ -4,7 +4,9 @@ import {
   type CellArea,
   grownArea,
   grownWithTable,
+  isSameArea,
   parseArea,
+  type SheetTable,
   type WorkbookPivotAdd,
   type WorkbookPivotDefinition,
 } from "../../../shared/workbook/index.ts";
@@ -101,6 +103,11 @@ export function touchesPivot(state: LazyWorkbook, sheetId: string, area: CellAre
   return pivotCells(state, sheetId).some((pivot) => areasTouch(pivot, area));
 }
 
+const withoutTotals = ({ range, totalsRowCount = 0 }: SheetTable): CellArea => ({
+  ...range,
+  endRow: range.endRow - totalsRowCount,
+});
+
 /** Where its source is now, with the records that have joined its table since the file was opened. */
 export function sourceOf(
   { file, editJournal }: LazyWorkbook,
@@ -110,9 +117,11 @@ export function sourceOf(
   if (source) return editJournal.sheets.removed.has(source.sheetId) ? undefined : source;
   const sheet = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase());
   let area = sheet && parseArea(sourceRef);
-  if (!sheet || !area || editJournal.sheets.removed.has(sheet.id)) return undefined;
+  if (!sheet || !area) return undefined;
+  const moved = editJournal.tableAdds.filter(({ isMoved, inFile }) => isMoved && inFile?.sheetId === sheet.id);
+  const tablesInFile = [...sheet.tables, ...moved.flatMap(({ inFile }) => inFile?.table ?? [])];
   for (const { sheetId, name, rows, columns, down = 0 } of editJournal.tableGrowths.values()) {
-    const table = sheetId === sheet.id ? sheet.tables.find((one) => one.name === name) : undefined;
+    const table = sheetId === sheet.id ? tablesInFile.find((one) => one.name === name) : undefined;
     if (!table) continue;
     const before = grownArea(table.range, {
       rows: -rows - (table.totalsRowCount ?? 0),
@@ -121,6 +130,15 @@ export function sourceOf(
     });
     area = grownWithTable(area, before, { rows, columns, down });
   }
+  const records = area;
+  const table = moved.find(({ inFile }) => inFile && isSameArea(withoutTotals(inFile.table), records));
+  if (table) {
+    const { sheetId, area: all, hasTotals } = table;
+    return editJournal.sheets.removed.has(sheetId)
+      ? undefined
+      : { sheetId, area: { ...all, endRow: all.endRow - Number(hasTotals ?? false) } };
+  }
+  if (editJournal.sheets.removed.has(sheet.id)) return undefined;
   let tables = sheet.tables.flatMap((table) => tableAfter([], table) ?? []);
   for (const shift of shiftsOf(editJournal.structuralOps.get(sheet.id) ?? [])) {
     area = area && shiftSource(area, shift, tables);

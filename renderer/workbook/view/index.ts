@@ -39,7 +39,15 @@ export {
 export { readyToOpen } from "./ready-to-open.ts";
 export { mayFill, mayReplaceCells } from "./replace-question.ts";
 export { sheetExtent, worksheetOf } from "./sheet-extent.ts";
-export { growStoredTable, knownSheetIds, removeStoredTable, storedTables } from "./stored-tables.ts";
+export {
+  growStoredTable,
+  knownSheetIds,
+  placeTable,
+  removeStoredTable,
+  storedTables,
+  type TablePlace,
+  takeOutTables,
+} from "./stored-tables.ts";
 export { storedVisuals } from "./stored-visuals.ts";
 export { isWorkbookBusy, runWorkbookTask, untilFree, untilIdle } from "./tasks.ts";
 export { windowTexts } from "./texts.ts";

@@ -1,6 +1,14 @@
 import type { SheetTable } from "../../../shared/workbook/index.ts";
-import { grownTable } from "../../../xlsx-runtime/formulas/index.ts";
-import type { SheetId, TableGrowth } from "../journal/index.ts";
+import { grownTable, type TableShape } from "../../../xlsx-runtime/formulas/index.ts";
+import {
+  type AddedTable,
+  addedShape,
+  type SheetId,
+  shapeOfAdded,
+  shiftsOf,
+  type TableGrowth,
+  tableAfter,
+} from "../journal/index.ts";
 import type { LazyWorkbook } from "./lazy-workbook.ts";
 
 type Known = Pick<LazyWorkbook, "file" | "editJournal">;
@@ -32,4 +40,67 @@ export function growStoredTable(state: Known, { sheetId, name, ...size }: TableG
   if (!table) return;
   const { area, columns } = grownTable({ area: table.range, columns: table.columns ?? [] }, size);
   tables[at] = { ...table, range: area, ...(table.columns && { columns }) };
+}
+
+/** Where a table is, and what it is made of there. */
+export interface TablePlace extends TableShape {
+  readonly sheetId: SheetId;
+}
+
+function takeFromFile(state: Known, name: string): AddedTable | undefined {
+  const { structuralOps, tableRemovals } = state.editJournal;
+  for (const sheetId of knownSheetIds(state)) {
+    const tables = storedTables(state, sheetId);
+    const at = tables.findIndex((table) => table.name === name);
+    const table = tables[at];
+    const shape = table && tableAfter(shiftsOf(structuralOps.get(sheetId) ?? []), table);
+    if (!shape) continue;
+    tables.splice(at, 1);
+    tableRemovals.push({ sheetId, name, movedAs: name });
+    const { styleName, showRowStripes } = table;
+    return {
+      ...{ sheetId, name, ...addedShape(shape), bandedRows: showRowStripes },
+      ...(styleName?.startsWith("TableStyle") && { style: styleName }),
+      ...{ isMoved: true, inFile: { sheetId, at, table } },
+    };
+  }
+  return undefined;
+}
+
+/** False unless it is again just where the file has it. No save has anything to write of it then. */
+function putBackInFile(state: Known, { sheetId, name, isMoved, inFile, ...added }: AddedTable): boolean {
+  const { structuralOps, tableRemovals } = state.editJournal;
+  const removal = tableRemovals.findIndex((one) => one.sheetId === sheetId && one.name === name && one.movedAs);
+  if (!isMoved || inFile?.sheetId !== sheetId || removal < 0) return false;
+  const shape = tableAfter(shiftsOf(structuralOps.get(sheetId) ?? []), inFile.table);
+  const isThere = shape && JSON.stringify(shape) === JSON.stringify(shapeOfAdded({ sheetId, name, ...added }));
+  if (!isThere) return false;
+  tableRemovals.splice(removal, 1);
+  storedTables(state, sheetId).splice(inFile.at, 0, inFile.table);
+  return true;
+}
+
+/** For a table whose cells have moved. One of the file keeps what the file knows of it, on whichever sheet it is. */
+export function placeTable(state: Known, name: string, { sheetId, ...shape }: TablePlace): void {
+  const { tableAdds } = state.editJournal;
+  const at = tableAdds.findIndex((table) => table.name === name);
+  const table = tableAdds[at] ?? takeFromFile(state, name);
+  if (!table) return;
+  const { hasTotals: _, lacksHeader: __, ...look } = table;
+  const placed = { ...look, sheetId, ...addedShape(shape) };
+  const isBack = putBackInFile(state, placed);
+  tableAdds.splice(at < 0 ? tableAdds.length : at, at < 0 ? 0 : 1, ...(isBack ? [] : [placed]));
+}
+
+/** The saved file still has the tables that went, or moved, while it was written. */
+export function takeOutTables(state: Known): void {
+  const { tableAdds, tableRemovals } = state.editJournal;
+  for (const { sheetId, name } of tableRemovals) {
+    const tables = storedTables(state, sheetId);
+    const at = tables.findIndex((table) => table.name === name);
+    const [table] = at < 0 ? [] : tables.splice(at, 1);
+    const moved = tableAdds.findIndex((one) => one.isMoved && one.name === name);
+    const added = tableAdds[moved];
+    if (table && added) tableAdds[moved] = { ...added, inFile: { sheetId, at, table } };
+  }
 }

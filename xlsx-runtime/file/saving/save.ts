@@ -25,7 +25,7 @@ import { applyProtection } from "./sheets/protection.ts";
 import { applySparklines } from "./sheets/sparklines.ts";
 import { applyStructuralOps } from "./sheets/structure.ts";
 import { qualifyTableFormulas, settleCalculatedColumns } from "./sheets/table-formulas.ts";
-import { addTable, growTables, reconcileHeaders, removeTable } from "./sheets/tables.ts";
+import { growTables, replaceTables, takeUpTables } from "./sheets/tables.ts";
 import { renewThreadIds } from "./sheets/threads.ts";
 import { settleSlicers, slicerTies } from "./slicers/settling.ts";
 
@@ -43,6 +43,7 @@ function applyRecords(draft: Draft, records: WorkbookSavePayload, moreEdits: Ite
   for (const op of records.sheetOps) if ("name" in op) addSheet(draft, op);
   growTables(draft, records);
   const ties = slicerTies(draft);
+  const movingTables = takeUpTables(draft, records);
   applyStructuralOps(draft, records.structuralOps);
   renameAndRemove(draft, records);
   gatherCellChanges(draft, records, moreEdits);
@@ -54,10 +55,7 @@ function applyRecords(draft: Draft, records: WorkbookSavePayload, moreEdits: Ite
   for (const state of records.dvStates) applyValidations(draft, state);
   for (const state of records.pageSetupStates) applyPageSetup(draft, state);
   applyProtection(draft, records);
-  const newTables = new Set(records.tableAdditions.map(({ name }) => name.toLowerCase()));
-  for (const table of records.tableRemovals) removeTable(draft, table, newTables.has(table.name.toLowerCase()));
-  for (const sheet of draft.sheets) reconcileHeaders(draft, sheet);
-  for (const table of records.tableAdditions) addTable(draft, table);
+  replaceTables(draft, records, movingTables);
   for (const state of records.filterStates) applyFilter(draft, state);
   for (const edit of records.chartEdits) applyChartEdit(draft, edit);
   applyVisuals(draft, records);

@@ -19,6 +19,16 @@ export const filterAreaOf = ({ area, totalsRows }: FormulaTable): CellArea => ({
 
 /** As the file has it, by the columns of today. */
 function askedInFile(state: LazyWorkbook, sheetId: string, name: string): TableFilter {
+  const added = state.editJournal.tableAdds.find((table) => table.name === name);
+  if (added) {
+    const { columns = [], filterColumns = [] } = added.inFile?.table ?? {};
+    return new Map(
+      filterColumns.flatMap((asked) => {
+        const at = added.columnNames.indexOf(columns[asked.colId] ?? "");
+        return at < 0 ? [] : [[added.area.startColumn + at, asked]];
+      }),
+    );
+  }
   const { range, filterColumns = [] } = storedTables(state, sheetId).find((table) => table.name === name) ?? {};
   const ops = state.editJournal.structuralOps.get(sheetId) ?? [];
   return new Map(

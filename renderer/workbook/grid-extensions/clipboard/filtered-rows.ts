@@ -1,7 +1,9 @@
 import type { IRange } from "@univerjs/core";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
-import type { Disposer, GridRuntime } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
+
+export const isCut = (copy: { readonly copyType?: string } | undefined): boolean => copy?.copyType === "CUT";
 
 export function filteredOutRows(
   runtime: GridRuntime,
@@ -16,13 +18,24 @@ export function filteredOutRows(
   return rows;
 }
 
-/** They are left out of a copy. */
+/** They are left out of a copy. What is cut goes as a whole: else the records after them would come to lie beside others. */
 export function installFilteredCopyHook(runtime: GridRuntime): Disposer {
-  const injector = runtime.univer.__getInjector();
-  const hook = injector.get(ISheetClipboardService).addClipboardHook({
+  const clipboard = runtime.univer.__getInjector().get(ISheetClipboardService);
+  const hook = clipboard.addClipboardHook({
     id: "quorvel-filtered-copy",
     getFilteredOutRows: (unitId: string, sheetId: string, range: IRange) =>
       filteredOutRows(runtime, unitId, sheetId, range),
   });
-  return () => hook.dispose();
+  return inReverse([
+    () => hook.dispose(),
+    wrapMethod(clipboard, "generateCopyContent", (generate) => (unitId, sheetId, range, options) => {
+      const leaving = isCut(options) ? clipboard.getClipboardHooks().filter((one) => one.getFilteredOutRows) : [];
+      const restore = inReverse(leaving.map((one) => wrapMethod(one, "getFilteredOutRows", () => () => [])));
+      try {
+        return generate(unitId, sheetId, range, options);
+      } finally {
+        restore();
+      }
+    }),
+  ]);
 }

@@ -1,8 +1,10 @@
 /** Where copied cells go when more is selected than they fill. */
 import type { IRange, ObjectMatrix, Worksheet } from "@univerjs/core";
+import type { IDiscreteRange } from "@univerjs/sheets";
 import { ISheetClipboardService, UniverSheetsUIPlugin } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
+import { isCut } from "./filtered-rows.ts";
 
 type SheetSize = Pick<Worksheet, "getRowCount" | "getColumnCount" | "getRowVisible">;
 
@@ -76,13 +78,22 @@ interface PastingTarget {
 
 /** Of merged cells that are cut only in part, the rest stays where it is, so that it needs no place. */
 function leaveRestOfMerged(copied: CopiedCells | undefined, cells: ObjectMatrix<unknown>): void {
-  if (copied?.copyType !== "CUT" || !copied.range) return;
+  if (!isCut(copied) || !copied?.range) return;
   const { rows, cols } = copied.range;
   const beyond: [row: number, column: number][] = [];
   cells.forValue((row, column) => {
     if (row >= rows.length || column >= cols.length) beyond.push([row, column]);
   });
   for (const place of beyond) cells.realDeleteValue(...place);
+}
+
+type PastedRange = { readonly pastedRange: IDiscreteRange } | null;
+
+/** What is cut keeps its rows together, also where a filter hides some of those that it comes to. */
+function inOnePiece(copied: CopiedCells | undefined, pasted: PastedRange): PastedRange {
+  if (!pasted || !isCut(copied)) return pasted;
+  const { rows, cols } = pasted.pastedRange;
+  return { ...pasted, pastedRange: { rows: rows.map((_, at) => (rows[0] ?? 0) + at), cols } };
 }
 
 type CopiedCells = ReturnType<ReturnType<ISheetClipboardService["copyContentCache"]>["get"]>;
@@ -119,10 +130,11 @@ export function patchPasteTarget(runtime: GridRuntime): Disposer {
   Reflect.set(clipboard, "_getPastedRange", (cells: ObjectMatrix<unknown>) => {
     leaveRestOfMerged(copied, cells);
     const widened = widenedTarget(cells);
-    if (!widened) return getRange.call(clipboard, cells);
+    const pasted = () => inOnePiece(copied, getRange.call(clipboard, cells) as PastedRange);
+    if (!widened) return pasted();
     Reflect.set(clipboard, "_getPastingTarget", () => widened);
     try {
-      return getRange.call(clipboard, cells);
+      return pasted();
     } finally {
       Reflect.deleteProperty(clipboard, "_getPastingTarget");
     }

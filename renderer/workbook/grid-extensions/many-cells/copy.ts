@@ -34,6 +34,7 @@ import { contentOf, daysBefore } from "../clipboard/carried-cells.ts";
 import { widthsOfColumns } from "../clipboard/column-widths.ts";
 import { areaOf, wholeArea } from "../clipboard/copied-area.ts";
 import { quoted, shownText } from "../clipboard/copy-text.ts";
+import { isCut } from "../clipboard/filtered-rows.ts";
 import { noteMarkedCells } from "../clipboard/marked-cells.ts";
 import { heightsOfRows } from "../clipboard/row-heights.ts";
 import { ListWriter } from "./carried-list.ts";
@@ -190,9 +191,9 @@ export function installManyCopied(runtime: GridRuntime, view: ViewContext): Disp
       if (!range || !workbook || !isUsual || cellCountOf(range) <= MANY_CELLS) return copy(options);
       const sheet = workbook.getActiveSheet().getSheet();
       const left = new Set(
-        clipboard
-          .getClipboardHooks()
-          .flatMap((hook) => hook.getFilteredOutRows?.(workbook.getId(), sheet.getSheetId(), range) ?? []),
+        (isCut(options) ? [] : clipboard.getClipboardHooks()).flatMap(
+          (hook) => hook.getFilteredOutRows?.(workbook.getId(), sheet.getSheetId(), range) ?? [],
+        ),
       );
       const rows = countTo(range.startRow, range.endRow).filter((row) => !left.has(row));
       const cols = countTo(range.startColumn, range.endColumn);

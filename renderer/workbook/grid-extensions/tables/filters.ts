@@ -110,10 +110,12 @@ export function keepFilterRanges(runtime: GridRuntime, lazyWorkbookRef: Ref<Lazy
     () => uses.dispose(),
     () => shifted.dispose(),
     wrapMethod(controller, "_getExtendRegion", () => () => null),
-    // Cells that are moved onto a filter's records would take it down to their last row, and totals in between with it.
+    // Cells that are moved onto a filter's records would take it down to their last row, and totals in between with it. That
+    // of a table goes with the table.
     wrapMethod(controller, "_handleMoveRangeCommand", (own) => (move, unitId, subUnitId) => {
       const range = filters.getFilterModel(unitId, subUnitId)?.getRange();
-      return range && areaHolds(move.fromRange, range) ? own(move, unitId, subUnitId) : { redos: [], undos: [] };
+      const isMoved = range && areaHolds(move.fromRange, range) && !tableAround(unitId, subUnitId, range);
+      return isMoved ? own(move, unitId, subUnitId) : { redos: [], undos: [] };
     }),
     // The grid would have only the filter follow that came last, such as that of a sheet which is still read.
     wrapMethod(controller, "_registerRefRange", (register) => (unitId, subUnitId) => {

@@ -104,6 +104,15 @@ export function shownTable(state: LazyWorkbook, sheet: FWorksheet): FormulaTable
   return range && tablesWithHeadings(state, sheet).find(({ area }) => areasTouch(area, range));
 }
 
+/** Tables side by side share rows, and the filter of another goes on hiding its own. */
+function ownHiddenRows({ state, sheet }: FilterStep, table: FormulaTable): number[] {
+  const others = tablesWithHeadings(state, sheet).filter(
+    (other) => other.name !== table.name && askedOfTable(state, sheet.getSheetId(), other).length > 0,
+  );
+  const isShared = (row: number) => others.some(({ area }) => row >= area.startRow && row <= area.endRow);
+  return hiddenRowsOf(sheet, table).filter((row) => !isShared(row));
+}
+
 /** The grid's filter comes to the table, and the rows that the table's own has hidden become those of the grid's. */
 function giveFilter(on: FilterStep, table: FormulaTable): void {
   const { runtime, state, sheet, step } = on;
@@ -122,13 +131,9 @@ function giveFilter(on: FilterStep, table: FormulaTable): void {
     redos: criteria.map((one) => ask(one.column, one.criteria)),
     undos: criteria.map(({ column }) => ask(column, null)),
   });
-  // Tables side by side share rows, and the filter of another goes on hiding its own.
-  const others = tablesWithHeadings(state, sheet).filter(
-    (other) => other.name !== table.name && askedOfTable(state, sheetId, other).length > 0,
-  );
-  const isShared = (row: number) => others.some(({ area }) => row >= area.startRow && row <= area.endRow);
   const own = new Set(sheet.getFilter()?.getFilteredOutRows());
-  const taken = hidden.filter((row) => own.has(row) || !isShared(row));
+  const unshared = new Set(ownHiddenRows(on, table));
+  const taken = hidden.filter((row) => own.has(row) || unshared.has(row));
   setRows(on, taken, range, "shown");
   rest(on, table, filterColumnsOf(sheet), "taken back");
 }
@@ -143,12 +148,11 @@ function joinLastStep(runtime: GridRuntime, step: IUndoRedoItem): void {
   if (!last) history.prune(step.unitID, (one) => (one === step ? "leave out" : "keep"));
 }
 
-/** The file has a filter for each table anyway, so nothing in it changes by this. */
-function moveFilter(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorksheet, to: FormulaTable): void {
-  const step: IUndoRedoItem = { unitID: targetOf(sheet).unitId, redoMutations: [], undoMutations: [] };
-  const on = { runtime, state, sheet, step };
-  const [filter, from] = [sheet.getFilter(), shownTable(state, sheet)];
-  if (!filter || !from) return;
+/** The grid's filter leaves the table, whose own filter goes on hiding its rows. */
+function takeFilter(on: FilterStep, from: FormulaTable): void {
+  const { runtime, state, sheet, step } = on;
+  const filter = sheet.getFilter();
+  if (!filter) return;
   const range = filter.getRange().getRange();
   const [asked, hidden] = [filterColumnsOf(sheet), filter.getFilteredOutRows()];
   const criteria = asked.map(({ colId }) => {
@@ -166,8 +170,56 @@ function moveFilter(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorksheet
   const { undo, redo } = hooksFor(runtime, { ...mark, outlivesSaves: true });
   step.redoMutations.push(redo);
   step.undoMutations.unshift(undo);
+}
+
+/** The file has a filter for each table anyway, so nothing in it changes by this. */
+function moveFilter(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorksheet, to: FormulaTable): void {
+  const step: IUndoRedoItem = { unitID: targetOf(sheet).unitId, redoMutations: [], undoMutations: [] };
+  const on = { runtime, state, sheet, step };
+  const from = shownTable(state, sheet);
+  if (!from) return;
+  takeFilter(on, from);
   giveFilter(on, to);
   joinLastStep(runtime, step);
+}
+
+/**
+ * A table that moves takes along what its filter asks, and the rows that this hides. `move` has it move, as a part of the
+ * step, and answers where it is then.
+ */
+export function moveWithFilter(on: FilterStep, table: FormulaTable, move: () => FormulaTable, to: FWorksheet): void {
+  const { state, sheet, step } = on;
+  const sheetId = sheet.getSheetId();
+  const isShown = shownTable(state, sheet)?.name === table.name;
+  const asked = isShown ? filterColumnsOf(sheet) : askedOfTable(state, sheetId, table);
+  const carry = () => {
+    // Taken back last: a filter looks at its records as soon as it is there, and finds none before these are back.
+    const leaving = { ...on, step: { ...step, redoMutations: [], undoMutations: [] } };
+    if (isShown) takeFilter(leaving, table);
+    const hidden = asked.length > 0 ? ownHiddenRows(on, table) : [];
+    setRows(leaving, hidden, table.area, "shown");
+    step.redoMutations.push(...leaving.step.redoMutations);
+    step.undoMutations.push(...leaving.step.undoMutations);
+    const moved = move();
+    const onTarget = { ...on, sheet: to };
+    const down = moved.area.startRow - table.area.startRow;
+    setRows(
+      onTarget,
+      hidden.map((row) => row + down),
+      moved.area,
+      "hidden",
+    );
+    if (asked.length > 0) {
+      rest(on, table, asked, "taken back");
+      rest(onTarget, moved, asked, "now");
+    }
+    if (moved.headerRows > 0 && !to.getFilter()) giveFilter(onTarget, moved);
+    const [next] = sheet.getFilter() ? [] : tablesWithHeadings(state, sheet);
+    if (isShown && next) giveFilter(on, next);
+  };
+  // What a table's filter asks is in the file with the table. The rows that it hides are not.
+  if (asked.length > 0) carry();
+  else whileWritingFile(carry);
 }
 
 /** Without arrows, nobody could show the rows again that the other tables' filters hide. */

@@ -8,6 +8,8 @@ import {
   cellAddress,
   grownArea,
   grownWithTable,
+  isSameArea,
+  movedArea,
   parseArea,
   type WorkbookSavePayload,
   type WorkbookTableAdd,
@@ -133,17 +135,24 @@ function dropTable({ parts }: Draft, sheet: DraftSheet, path: string): void {
   parts.unlink(sheet.path, (link) => link.id === id);
 }
 
-/** Its cells stay, and what named the table or its columns names them from then on. */
-export function removeTable(
+const isCalled = (name: string) => (table: { readonly name: string }) =>
+  table.name.toLowerCase() === name.toLowerCase();
+
+/** Its cells stay, and what named the table or its columns names them from then on, unless it has moved with them. */
+function removeTable(
   draft: Draft,
-  { sheetId, name }: WorkbookSavePayload["tableRemovals"][number],
+  { sheetId, name, movedAs }: WorkbookSavePayload["tableRemovals"][number],
   comesBack: boolean,
 ): void {
   const sheet = worksheetOf(draft, sheetId);
-  const table = tablesOf(draft, sheet).find((one) => one.name.toLowerCase() === name.toLowerCase());
-  if (!table) refuse(`There is no table "${name}".`);
+  const table = tableNamed(tablesOf(draft, sheet), name);
   dropTable(draft, sheet, table.path);
   if (comesBack) return;
+  if (movedAs) {
+    const remains = draft.sheets.some((one) => !one.removed && tablesOf(draft, one).some(isCalled(movedAs)));
+    rewriteAllFormulas(draft, (formula) => renameTable(formula, name, remains ? movedAs : undefined));
+    return;
+  }
   const shape = shapeOf(table);
   const known = { name: table.name, sheetName: sheet.name, ...shape };
   const isNamed = (text: string) => text.toLowerCase().includes(table.name.toLowerCase());
@@ -162,16 +171,95 @@ export function removeTable(
 type Growth = WorkbookSavePayload["tableGrowths"][number];
 
 function tableNamed(tables: readonly Table[], name: string): Table {
-  return tables.find((one) => one.name.toLowerCase() === name.toLowerCase()) ?? refuse(`There is no table "${name}".`);
+  return tables.find(isCalled(name)) ?? refuse(`There is no table "${name}".`);
+}
+
+/** A table that has moved with its cells, on no sheet until these are all where they belong. */
+export interface MovingTable {
+  readonly table: Table;
+  readonly to: WorkbookTableAdd;
+  /** Of pivot tables that sum up its records, and say so by their cells. */
+  readonly sources: readonly XmlNode[];
+}
+
+const withoutTotals = ({ root, area }: Pick<Table, "root" | "area">): CellArea => ({
+  ...area,
+  endRow: area.endRow - (root.int("totalsRowCount") ?? 0),
+});
+
+/** Before rows, columns and sheets change, for they concern it where it is by now. One that the file lost meanwhile is new. */
+export function takeUpTables(draft: Draft, { tableAdditions, tableRemovals }: WorkbookSavePayload): MovingTable[] {
+  return tableAdditions.flatMap((to) => {
+    if (!to.isMoved) return [];
+    const removal = tableRemovals.find(isCalled(to.name));
+    const sheets = removal ? [worksheetOf(draft, removal.sheetId)] : draft.sheets;
+    const sheet = sheets.find((one) => tablesOf(draft, one).some(isCalled(to.name)));
+    if (!sheet) return [];
+    const table = tableNamed(tablesOf(draft, sheet), to.name);
+    const records = areaAddress(withoutTotals(table));
+    const sources = pivotSources(draft).filter(
+      (source) =>
+        sheetNameMatches(source.attr("sheet") ?? "", sheet.formerName ?? sheet.name) && source.attr("ref") === records,
+    );
+    dropTable(draft, sheet, table.path);
+    return [{ table, to, sources }];
+  });
+}
+
+function putDownTable(draft: Draft, { table, to, sources }: MovingTable): void {
+  const { area, columnNames } = to;
+  const [{ root, path }, sheet] = [table, worksheetOf(draft, to.sheetId)];
+  clearWayFor(draft, sheet, to);
+  const before = shapeOf(table);
+  const columns = root.find("tableColumn").map(columnName);
+  root.set({ ref: areaAddress(area) });
+  placeTableColumns(draft, sheet, table, columnNames);
+  settleRows(table, before, {
+    headerRows: to.lacksHeader ? 0 : before.headerRows,
+    totalsRows: Number(to.hasTotals ?? false),
+  });
+  const records = areaAddress(withoutTotals({ root, area }));
+  root.child("autoFilter")?.set({ ref: records });
+  for (const asked of root.find("filterColumn")) {
+    const colId = columnNames.indexOf(columns[asked.int("colId") ?? 0] ?? "");
+    if (colId < 0) asked.remove();
+    else asked.set({ colId });
+  }
+  moveSorting(root, before.area, area);
+  for (const source of sources) source.set({ ref: records, sheet: sheet.name });
+  listTable(draft, sheet, path);
+}
+
+/** By what it was sorted last, which is no longer told where it has other rows or columns by now. */
+function moveSorting(root: XmlNode, from: CellArea, to: CellArea): void {
+  const [down, right] = [to.startRow - from.startRow, to.startColumn - from.startColumn];
+  if (!isSameArea(movedArea(from, down, right), to)) root.drop("sortState");
+  for (const sorting of root.find("sortState", "sortCondition")) {
+    const sorted = parseArea(sorting.attr("ref"));
+    if (sorted) sorting.set({ ref: areaAddress(movedArea(sorted, down, right)) });
+  }
+}
+
+/** Once all cells are where they belong. */
+export function replaceTables(
+  draft: Draft,
+  { tableAdditions, tableRemovals }: WorkbookSavePayload,
+  moving: readonly MovingTable[],
+): void {
+  const isMoving = ({ name }: { readonly name: string }) => moving.some(({ to }) => isCalled(name)(to));
+  for (const one of moving) putDownTable(draft, one);
+  for (const table of tableRemovals)
+    if (!isMoving(table)) removeTable(draft, table, !table.movedAs && tableAdditions.some(isCalled(table.name)));
+  for (const sheet of draft.sheets) reconcileHeaders(draft, sheet);
+  for (const table of tableAdditions) if (!isMoving(table)) addTable(draft, table);
 }
 
 /** Before rows and columns move, for they say where the tables were in the file. One may take the place of another. */
-export function growTables(
-  draft: Draft,
-  { tableGrowths, tableRemovals }: Pick<WorkbookSavePayload, "tableGrowths" | "tableRemovals">,
-): void {
-  for (const growth of tableGrowths) growTable(draft, growth);
-  for (const { sheetId, name } of tableGrowths) {
+export function growTables(draft: Draft, { tableGrowths, tableRemovals, tableAdditions }: WorkbookSavePayload): void {
+  // One that has moved since says itself how large it is.
+  const growths = tableGrowths.filter(({ name }) => !tableAdditions.some((to) => to.isMoved && isCalled(name)(to)));
+  for (const growth of growths) growTable(draft, growth);
+  for (const { sheetId, name } of growths) {
     const tables = tablesOf(draft, worksheetOf(draft, sheetId));
     const table = tableNamed(tables, name);
     const isRemoved = (other: Table) =>
@@ -193,9 +281,8 @@ function growTable(draft: Draft, { sheetId, name, ...size }: Growth): void {
   // One that has lost its headings may hold a single record.
   const firstRecord = area.startRow + shapeOf(table).headerRows;
   if (area.endRow < firstRecord || area.endColumn < area.startColumn) refuseEnd(name, area);
-  const withoutTotals = (whole: CellArea) => ({ ...whole, endRow: whole.endRow - (root.int("totalsRowCount") ?? 0) });
   root.set({ ref: areaAddress(area) });
-  root.child("autoFilter")?.set({ ref: areaAddress(withoutTotals(area)) });
+  root.child("autoFilter")?.set({ ref: areaAddress(withoutTotals({ root, area })) });
   for (const sorting of size.down ? root.find("sortState", "sortCondition") : []) {
     const sorted = parseArea(sorting.attr("ref"));
     if (sorted) sorting.set({ ref: areaAddress(grownArea(sorted, { rows: 0, columns: 0, down: size.down })) });
@@ -204,8 +291,16 @@ function growTable(draft: Draft, { sheetId, name, ...size }: Growth): void {
   if (size.columns !== 0) placeTableColumns(draft, sheet, table, columns);
   for (const source of pivotSources(draft)) {
     const taken = sheetNameMatches(source.attr("sheet") ?? "", sheet.formerName ?? "") && parseArea(source.attr("ref"));
-    if (taken) source.set({ ref: areaAddress(grownWithTable(taken, withoutTotals(table.area), size)) });
+    if (taken) source.set({ ref: areaAddress(grownWithTable(taken, withoutTotals(table), size)) });
   }
+}
+
+type EdgeRows = Pick<TableShape, "headerRows" | "totalsRows">;
+
+/** It may have lost its headings or its totals. */
+function settleRows({ root }: Table, before: EdgeRows, after: EdgeRows): void {
+  if (after.totalsRows !== before.totalsRows) root.set({ totalsRowCount: null });
+  if (after.headerRows !== before.headerRows) root.set({ headerRowCount: 0 }).drop("autoFilter");
 }
 
 export function shiftTables(draft: Draft, sheet: DraftSheet, shift: Shift): void {
@@ -219,8 +314,7 @@ export function shiftTables(draft: Draft, sheet: DraftSheet, shift: Shift): void
       continue;
     }
     if (shift.axis === "column") placeTableColumns(draft, sheet, table, after.columns);
-    if (after.totalsRows !== shape.totalsRows) root.set({ totalsRowCount: null });
-    if (after.headerRows !== shape.headerRows) root.set({ headerRowCount: 0 }).drop("autoFilter");
+    settleRows(table, shape, after);
     root.set({ ref: areaAddress(after.area) });
     shiftFilters(root, shift);
     root
@@ -246,7 +340,7 @@ function headerNames(draft: Draft, sheet: DraftSheet, area: CellArea, former: re
   });
 }
 
-export function reconcileHeaders(draft: Draft, sheet: DraftSheet): void {
+function reconcileHeaders(draft: Draft, sheet: DraftSheet): void {
   for (const table of tablesOf(draft, sheet)) {
     const { root, area } = table;
     const columns = root.find("tableColumn");
@@ -283,7 +377,29 @@ function totalOf(draft: Draft, sheet: DraftSheet, row: number, column: number) {
     : { attributes: { totalsRowLabel: value === null || value === undefined ? undefined : storedName(String(value)) } };
 }
 
-export function addTable(draft: Draft, added: WorkbookTableAdd): void {
+/** Tables keep apart, and bring filters of their own. What the sheet's asked of these columns comes back. */
+function clearWayFor(draft: Draft, sheet: DraftSheet, { name, area, columnNames }: WorkbookTableAdd): XmlNode[] {
+  const merges = sheet.frame.find("mergeCell").flatMap((merge) => parseArea(merge.attr("ref")) ?? []);
+  if ([...tablesOf(draft, sheet).map((table) => table.area), ...merges].some((other) => areasTouch(other, area)))
+    refuse(`The table "${name}" overlaps another table or merged cells.`);
+  // Two filters on the same cells make the file unreadable.
+  const filtered = parseArea(sheet.frame.child("autoFilter")?.attr("ref"));
+  const inherited = filtered && areasTouch(filtered, area) ? sheet.frame.child("autoFilter") : undefined;
+  inherited?.remove();
+  return filtered?.startColumn === area.startColumn
+    ? (inherited?.all("filterColumn").filter((column) => (column.int("colId") ?? 0) < columnNames.length) ?? [])
+    : [];
+}
+
+function listTable({ parts }: Draft, { path, frame }: DraftSheet, tablePath: string): void {
+  const id = parts.link(path, "table", tablePath);
+  parts.declareLinks(frame);
+  const list = frame.ensure("tableParts", SHEET_ORDER);
+  list.add(xmlTag("tablePart", { "r:id": id }));
+  list.recount();
+}
+
+function addTable(draft: Draft, added: WorkbookTableAdd): void {
   const { sheetId, area, name, columnNames, style = "TableStyleMedium2", bandedRows } = added;
   const { hasTotals = false, lacksHeader = false } = added;
   const [{ parts }, sheet, ref] = [draft, worksheetOf(draft, sheetId), addressesOf([area])];
@@ -294,17 +410,7 @@ export function addTable(draft: Draft, added: WorkbookTableAdd): void {
     area.endRow - area.startRow < Number(!lacksHeader)
   )
     refuse(`The table "${name}" needs a name for each column, and a row of data.`);
-  const merges = sheet.frame.find("mergeCell").flatMap((merge) => parseArea(merge.attr("ref")) ?? []);
-  if ([...tablesOf(draft, sheet).map((table) => table.area), ...merges].some((other) => areasTouch(other, area)))
-    refuse(`The table "${name}" overlaps another table or merged cells.`);
-  // A table brings its own filter, and two on the same cells make the file unreadable.
-  const filtered = parseArea(sheet.frame.child("autoFilter")?.attr("ref"));
-  const inherited = filtered && areasTouch(filtered, area) ? sheet.frame.child("autoFilter") : undefined;
-  inherited?.remove();
-  const criteria =
-    filtered?.startColumn === area.startColumn
-      ? (inherited?.all("filterColumn").filter((column) => (column.int("colId") ?? 0) < columnNames.length) ?? [])
-      : [];
+  const criteria = clearWayFor(draft, sheet, added);
   const names = lacksHeader ? columnNames : headerNames(draft, sheet, area, columnNames);
   const columns = names.map((column, at) => {
     const { attributes, content } = hasTotals ? totalOf(draft, sheet, area.endRow, area.startColumn + at) : {};
@@ -330,13 +436,5 @@ export function addTable(draft: Draft, added: WorkbookTableAdd): void {
     },
     filter + listTag("tableColumns", columns) + look,
   );
-  const id = parts.link(
-    sheet.path,
-    "table",
-    parts.create("xl/tables/table1.xml", officeType("spreadsheetml.table"), xml),
-  );
-  parts.declareLinks(sheet.frame);
-  const list = sheet.frame.ensure("tableParts", SHEET_ORDER);
-  list.add(xmlTag("tablePart", { "r:id": id }));
-  list.recount();
+  listTable(draft, sheet, parts.create("xl/tables/table1.xml", officeType("spreadsheetml.table"), xml));
 }
