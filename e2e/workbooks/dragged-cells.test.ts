@@ -127,9 +127,12 @@ test("the last column in sight is filled downwards, and past the lower edge the 
   await page.getByText("计数: 4").waitFor();
   expect(Object.keys(cellsOf(await save()))).toEqual([1, 2, 3, 4].map((row) => `${name}${row}`));
   await goTo(`${name}1`);
-  await drag(sheet.y + sheet.height + 5, 600);
+  const inSight = Math.floor((sheet.height - 20) / 20);
+  await drag(sheet.y + sheet.height + 5, 1000);
   const filled = Object.keys(cellsOf(await save()));
-  expect(filled.length).toBeGreaterThan(40);
+  // So slowly that one can stop at the end of a list.
+  expect(filled.length).toBeGreaterThan(inSight + 2);
+  expect(filled.length).toBeLessThan(inSight + 25);
   expect(filled.every((cell) => cell.startsWith(name))).toBe(true);
   expect(problems).toEqual([]);
   await close();

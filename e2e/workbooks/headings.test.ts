@@ -196,6 +196,43 @@ test("a heading's border goes as far as it is drawn, and stays where it is only 
   await book.close();
 });
 
+test("the border of the last frozen heading changes its size, also while the rest is scrolled, and the freeze stays", async () => {
+  const pane = '<pane xSplit="1" ySplit="2" topLeftCell="B3" state="frozen"/>';
+  const before = `<sheetViews><sheetView workbookViewId="0">${pane}</sheetView></sheetViews>`;
+  const book = await openSheets([{ before }]);
+  const { mouse } = book.page;
+  const [[column, top], [left, row]] = [book.heading("A"), book.heading("2")];
+  let [right, bottom] = [column + WIDTH / 2, row + HEIGHT / 2];
+  /** From either side of the line. */
+  async function widen(side: number): Promise<void> {
+    await mouse.move(right + 20 * side, top);
+    await mouse.move(right + side, top);
+    await mouse.down();
+    await mouse.move(right + side + 32, top, { steps: 4 });
+    await mouse.up();
+    await mouse.move(left, bottom + 9 * side);
+    await mouse.move(left, bottom + side);
+    await mouse.down();
+    await mouse.move(left, bottom + side + 8, { steps: 4 });
+    await mouse.up();
+    [right, bottom] = [right + 32, bottom + 8];
+  }
+  await widen(-1);
+  await book.goTo("AZ60");
+  await widen(-1);
+  await widen(1);
+  const saved = await book.save();
+  const [sheet] = saved.file.sheets;
+  expect(sheet?.freeze).toMatchObject({ frozenColumns: 1, frozenRows: 2 });
+  const width = (WIDTH + 3 * 32) / 7;
+  expect(sheet?.columnWidths).toMatchObject([{ startColumn: 0, endColumn: 0, width: expect.closeTo(width, 1) }]);
+  const range = { startRow: 0, endRow: 99, startColumn: 0, endColumn: 0 };
+  const { rows } = saved.readRange({ sheetId: sheet?.id ?? "", range });
+  expect(rows.filter(({ customHeight }) => customHeight)).toMatchObject([{ row: 1, height: 0.75 * (HEIGHT + 24) }]);
+  expect(book.problems).toEqual([]);
+  await book.close();
+});
+
 test("Enter and Tab go on from a merged cell's first one, and arrows in the line in which they came", async () => {
   const book = await openSheets([
     { after: '<mergeCells count="2"><mergeCell ref="A1:G1"/><mergeCell ref="C4:E6"/></mergeCells>' },

@@ -99,6 +99,20 @@ test("F4 puts in another whole row, which looks like the one above it, and takes
   await close();
 });
 
+test("nothing is inserted while the whole sheet is selected, which would push all cells out of it", async () => {
+  const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({ bytes: amounts(), name: "a.xlsx" });
+  await untilOpen();
+  await goTo("D9");
+  for (const key of ["a", "Shift+Equal"]) await page.keyboard.press(`ControlOrMeta+${key}`);
+  await page.getByText("没有地方再插入").first().waitFor();
+  await goTo("A1");
+  await page.keyboard.type("二季度");
+  await page.keyboard.press("Enter");
+  expect(cellsOf(await save())).toMatchObject({ A1: "二季度", A6: "合计", B6: "=SUM(B3:B5)" });
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("rules of every kind go on through records and cells that come in among theirs", async () => {
   const validations = [
     ["list", "A2:A6", '"x,y"'],

@@ -481,6 +481,31 @@ test("a cell keeps the look that an earlier save gave it when its value changes"
   expect([value, saved.file.styles[styleIndex]]).toMatchObject([2, look]);
 });
 
+test("a cell that is given the format which it has keeps the file's own words for it", async () => {
+  const content = mainXml(
+    "styleSheet",
+    `<fonts count="2"><font><sz val="11"/><name val="Calibri"/></font>
+      <font><color theme="1"/><sz val="10"/><name val="Arial"/></font></fonts>
+    <fills count="1"><fill/></fills><borders count="1"><border/></borders>
+    <cellXfs count="3"><xf/><xf fontId="1" numFmtId="40"/><xf fontId="1" numFmtId="40"/></cellXfs>`,
+  );
+  const cells = ["A1", "B1", "C1"].map((name) => `<c r="${name}" s="2"><v>1</v></c>`);
+  const book = smallWorkbook([{ rows: `<row r="1">${cells.join("")}</row>` }], {
+    parts: [{ kind: "styles", path: "xl/styles.xml", content }],
+  });
+  const number = { numberFormat: "#,##0.00;[Red](#,##0.00)" };
+  const whole = { ...number, fontFamily: "Arial", fontSize: 10, fontColor: "#000000", fillColor: null, bold: false };
+  const edit = { sheetId, row: 0, writeValue: false, value: null };
+  const saved = await savedAndReopened(book, {
+    edits: [
+      { ...edit, column: 0, style: number },
+      { ...edit, column: 1, style: whole, styleReset: true },
+      { ...edit, column: 2, style: { ...whole, bold: true }, styleReset: true },
+    ],
+  });
+  expect(windowOf(saved).cells.map(({ styleIndex }) => styleIndex)).toEqual([2, 2, 3]);
+});
+
 test("a highlight is saved with its borders", async () => {
   const borders = { l: { s: 0 }, b: { s: 3, cl: { rgb: "#112233" } }, t: { s: 8, cl: { rgb: "rgb(1, 2, 3)" } } };
   const rule = { type: "highlightCell", subType: "number", operator: "greaterThan", value: 5, style: { bd: borders } };

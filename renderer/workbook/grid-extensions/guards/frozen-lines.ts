@@ -1,4 +1,5 @@
 import { type IFreeze, type IRange, IUniverInstanceService } from "@univerjs/core";
+import type { Rect } from "@univerjs/engine-render";
 import {
   getSheetCommandTarget,
   InsertColCommand,
@@ -38,7 +39,34 @@ const COMMANDS = new Map([
  */
 export function installFrozenLines(runtime: GridRuntime): Disposer {
   Reflect.set(HeaderFreezeRenderController.prototype, "_interceptorCommands", () => {});
+  Reflect.set(HeaderFreezeRenderController.prototype, "_eventBinding", leaveLinesToBorders);
   return whenSheetsStart(runtime, () => inReverse([followLines(runtime), tellSheetOfRemoved(runtime)]));
+}
+
+interface FreezeLines {
+  /** The first lines behind the freeze that is drawn. */
+  readonly _changeToRow: number;
+  readonly _changeToColumn: number;
+  readonly _rowFreezeHeaderRect?: Rect;
+  readonly _rowFreezeMainRect?: Rect;
+  readonly _columnFreezeHeaderRect?: Rect;
+  readonly _columnFreezeMainRect?: Rect;
+}
+
+/**
+ * The line at a freeze lies over the border of the last frozen heading, and over those of cells. Whoever takes hold there
+ * means the border: the grid would freeze more columns instead of widening one. Where nothing is frozen, there is no line.
+ */
+function leaveLinesToBorders(this: FreezeLines): void {
+  const drawn = [
+    [this._changeToRow, this._rowFreezeHeaderRect, this._rowFreezeMainRect],
+    [this._changeToColumn, this._columnFreezeHeaderRect, this._columnFreezeMainRect],
+  ] as const;
+  for (const [first, ...lines] of drawn)
+    for (const line of lines) {
+      if (line) line.evented = false;
+      if (first <= 0) line?.hide();
+    }
 }
 
 function followLines({ univer }: GridRuntime): Disposer {

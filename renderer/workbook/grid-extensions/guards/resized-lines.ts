@@ -1,41 +1,118 @@
-import type { Scene } from "@univerjs/engine-render";
-import { HeaderResizeRenderController } from "@univerjs/sheets-ui";
+import type { Workbook } from "@univerjs/core";
+import {
+  type IPointerEvent,
+  type IRenderContext,
+  type Rect,
+  SHEET_VIEWPORT_KEY,
+  type SpreadsheetSkeleton,
+} from "@univerjs/engine-render";
+import { HeaderResizeRenderController, type SheetSkeletonManagerService } from "@univerjs/sheets-ui";
+
+type Point = Pick<IPointerEvent, "offsetX" | "offsetY">;
 
 interface Resizer {
-  readonly _context: { readonly scene: Scene };
-  readonly _rowResizeRect: Handle | null;
-  readonly _columnResizeRect: Handle | null;
+  _context: IRenderContext<Workbook>;
+  readonly _sheetSkeletonManagerService: SheetSkeletonManagerService;
+  readonly _rowResizeRect: Rect | null;
+  readonly _columnResizeRect: Rect | null;
+  /** The line that is drawn while one drags. */
+  readonly _resizeHelperShape: Rect | null;
+  _currentRow: number;
+  _currentColumn: number;
   _startOffsetX: number;
   _startOffsetY: number;
+  _initialHover(type: 0 | 1): void;
   _initialHoverResize(type: 0 | 1): void;
-}
-
-interface Handle {
-  readonly onPointerDown$: { subscribeEvent(listen: () => void): unknown };
 }
 
 /** Half of the line that is drawn while one drags. */
 const HALF_LINE = 2;
 
+/** How far from a border one still gets hold of it, in pixels of the screen. */
+const REACH = 6;
+
+const endOf = (skeleton: SpreadsheetSkeleton, type: 0 | 1, line: number): number =>
+  type === 0 ? skeleton.getOffsetByRow(line) : skeleton.getOffsetByColumn(line);
+
+/** The last frozen row or column, where it ends, and how far those behind are scrolled. */
+function freezeOf({ _context, _sheetSkeletonManagerService }: Resizer, type: 0 | 1) {
+  const skeleton = _sheetSkeletonManagerService.getCurrentParam()?.skeleton;
+  const main = _context.scene.getViewport(SHEET_VIEWPORT_KEY.VIEW_MAIN);
+  const { startRow, startColumn, xSplit, ySplit } = _context.unit.getActiveSheet().getFreeze();
+  const [first, split] = type === 0 ? [startRow, ySplit] : [startColumn, xSplit];
+  if (!skeleton || !main || split <= 0) return undefined;
+  const scrolled = type === 0 ? main.viewportScrollY : main.viewportScrollX;
+  return { last: first - 1, end: endOf(skeleton, type, first - 1), scrolled };
+}
+
+/** Right behind a freeze one means its border, whatever line is scrolled there. */
+function hoverOver(resizer: Resizer, type: 0 | 1, hover: (at: Point) => void, { offsetX, offsetY }: Point): void {
+  const freeze = freezeOf(resizer, type);
+  const { scaleX, scaleY } = resizer._context.scene.getAncestorScale();
+  const [at, scale] = type === 0 ? [offsetY, scaleY] : [offsetX, scaleX];
+  const behind = freeze ? at - freeze.end * scale : -1;
+  if (!freeze || behind < 0 || behind > REACH) {
+    hover({ offsetX, offsetY });
+    return;
+  }
+  const before = freeze.end * scale - 1;
+  hover(type === 0 ? { offsetX, offsetY: before } : { offsetX: before, offsetY });
+  // Where the pointer is, all is drawn as far on as it is scrolled.
+  const handle = type === 0 ? resizer._rowResizeRect : resizer._columnResizeRect;
+  if (type === 0) handle?.transformByState({ top: handle.top + freeze.scrolled });
+  else handle?.transformByState({ left: handle.left + freeze.scrolled });
+}
+
+/** The border of a frozen line is drawn among those behind the freeze, which are scrolled, as soon as it gets there. */
+function showBehindFreeze(resizer: Resizer, type: 0 | 1): void {
+  const freeze = freezeOf(resizer, type);
+  const line = resizer._resizeHelperShape;
+  if (!freeze || !line || resizer[type === 0 ? "_currentRow" : "_currentColumn"] > freeze.last) return;
+  const { transformByState: place } = line;
+  const seen = (at: number) => (at > freeze.end ? at + freeze.scrolled : at);
+  line.transformByState = ({ left, top, ...state }) =>
+    place.call(line, {
+      ...state,
+      ...(left !== undefined && { left: seen(left) }),
+      ...(top !== undefined && { top: seen(top) }),
+    });
+}
+
 let isPatched = false;
 
 /**
  * A heading's border goes as far as it is drawn. The grid takes off half of the line that it shows meanwhile, so that each
- * size came out smaller than it was shown, and a mere click changed it.
+ * size came out smaller than it was shown, and a mere click changed it. And it would look for the borders of frozen lines
+ * where they were if they were scrolled, too.
  */
 export function patchResizedLines(): void {
   if (isPatched) return;
   isPatched = true;
   const resizer = HeaderResizeRenderController.prototype as unknown as Resizer;
-  const { _initialHoverResize: listen } = resizer;
+  const { _initialHover: hover, _initialHoverResize: listen } = resizer;
+  resizer._initialHover = function findWherePointed(this: Resizer, type) {
+    const { _context } = this;
+    // It asks for the cells' own viewport, and without one takes that in which the pointer is.
+    const scene = Object.create(_context.scene, { getViewport: { value: () => undefined } });
+    const get = (name: string) => {
+      const heading = _context.components.get(name);
+      const listenTo = (hover: (at: Point) => void) =>
+        heading?.onPointerMove$.subscribeEvent((at) => hoverOver(this, type, hover, at));
+      return heading && { onPointerMove$: { subscribeEvent: listenTo }, onPointerLeave$: heading.onPointerLeave$ };
+    };
+    this._context = Object.create(_context, { scene: { value: scene }, components: { value: { get } } });
+    hover.call(this, type);
+    this._context = _context;
+  };
   resizer._initialHoverResize = function measureFromPress(this: Resizer, type) {
-    listen.call(this, type);
     const handle = type === 0 ? this._rowResizeRect : this._columnResizeRect;
+    listen.call(this, type);
     handle?.onPointerDown$.subscribeEvent(() => {
       const { scaleX, scaleY } = this._context.scene.getAncestorScale();
       const taken = HALF_LINE / Math.max(scaleX, scaleY);
       this._startOffsetX -= taken;
       this._startOffsetY -= taken;
+      showBehindFreeze(this, type);
     });
   };
 }

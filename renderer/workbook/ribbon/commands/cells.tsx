@@ -65,6 +65,10 @@ const t = defineMessages({
     "下面有筛选时隐藏的行，单元格不能单独移动。请选择整行，或先清除筛选",
     "A filter hides rows below, so cells can't move by themselves. Choose entire rows, or clear the filter first",
   ],
+  noPlace: [
+    "整张工作表都选中了，这里没有地方再插入。请只选择要插入的那几行、几列或几个单元格",
+    "All of the sheet is selected, so there is no place to insert anything. Select as many rows, columns or cells as you want to insert",
+  ],
   wholeRows: ["整行", "Entire row"],
   wholeColumns: ["整列", "Entire column"],
   format: ["格式", "Format"],
@@ -128,6 +132,15 @@ function newLines(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn 
   };
 }
 
+/** As many lines as the sheet has would push all that is filled out of it. */
+function refuseWholeSheet(sheet: FWorksheet, { startRow, endRow, startColumn, endColumn }: IRange, towards: Towards) {
+  const [count, all] =
+    towards === "below"
+      ? [endRow - startRow + 1, sheet.getMaxRows()]
+      : [endColumn - startColumn + 1, sheet.getMaxColumns()];
+  if (count >= all) throw new ToldError(t.noPlace());
+}
+
 const HIDING = {
   rows: { hide: SetRowHiddenCommand.id, show: SetSpecificRowsVisibleCommand.id },
   columns: { hide: SetColHiddenCommand.id, show: SetSpecificColsVisibleCommand.id },
@@ -180,6 +193,7 @@ const shiftCells = (id: string, towards: Towards, by: 1 | -1): CommandHandler =>
     if (reason) throw new ToldError(reason);
     const state = context.lazyWorkbookRef.current;
     const cells = shiftedCells(target, context, towards);
+    if (by > 0) refuseWholeSheet(sheet, cells, towards);
     const shift = async () => {
       // The grid shifts what is selected.
       sheet.getRange(cells).activate();
@@ -200,6 +214,7 @@ export const insertRows = defineCommand("insert-rows", {
   label: t.insertRows,
   icon: "insertRowAbove",
   run: eachBlock("rows", ({ api, sheet }, block, { lazyWorkbookRef }) => {
+    refuseWholeSheet(sheet, block, "below");
     const state = lazyWorkbookRef.current;
     const first = state && firstRowsOfList(state, sheet, block.startRow, block.endRow - block.startRow + 1);
     return api.executeCommand(InsertRowCommand.id, first ?? newLines(sheet, block, "rows"));
@@ -208,9 +223,10 @@ export const insertRows = defineCommand("insert-rows", {
 export const insertColumns = defineCommand("insert-columns", {
   label: t.insertColumns,
   icon: "insertColumnLeft",
-  run: eachBlock("columns", ({ api, sheet }, block) =>
-    api.executeCommand(InsertColCommand.id, newLines(sheet, block, "columns")),
-  ),
+  run: eachBlock("columns", ({ api, sheet }, block) => {
+    refuseWholeSheet(sheet, block, "right");
+    return api.executeCommand(InsertColCommand.id, newLines(sheet, block, "columns"));
+  }),
 });
 const insertDown = defineCommand("insert-cells-down", {
   label: ({ table }) => (table ? t.insertRecords() : t.insertDown()),

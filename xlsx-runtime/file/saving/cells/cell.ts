@@ -34,11 +34,11 @@ export const storedConstant = (draft: Draft, { value, rich }: CellContent) =>
   storedValue(value, (text) => draft.strings.indexOf(text, rich));
 
 /** Null takes the format away. */
-export function styleAfter(draft: Draft, style: number, edits: CellChange["styles"] = []): number {
-  return edits.reduce<number>(
-    (index, edit) => (edit ? draft.styles.edited(index, edit) : draft.styles.reset(index)),
-    style,
-  );
+export function styleAfter({ styles }: Draft, style: number, edits: CellChange["styles"] = []): number {
+  const [taken, given] = edits;
+  // A cell that was taken over whole, such as with an undo, mostly looks as it did.
+  if (taken === null && given && edits.length === 2 && styles.looksLike(style, given)) return style;
+  return edits.reduce<number>((index, edit) => (edit ? styles.edited(index, edit) : styles.reset(index)), style);
 }
 
 function whatIfXml({ ref, rowInput, columnInput }: WhatIfTable): string {

@@ -1,6 +1,7 @@
+import { isDeepStrictEqual } from "node:util";
 import { SPREADSHEET_NS, xmlTag } from "../../../../ooxml/index.ts";
 import { getOrCreate, maxOf } from "../../../../shared/index.ts";
-import type { WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
+import type { BorderEdge, CellStyle, WorkbookStyleEdit } from "../../../../shared/workbook/index.ts";
 import { parseRoot } from "../../package/index.ts";
 import { isCheckbox } from "../../reading/formats/checkboxes.ts";
 import { colorTag, valTag, words } from "../draft/markup.ts";
@@ -67,6 +68,40 @@ function editBorder(border: XmlNode, edit: WorkbookStyleEdit): void {
   }
 }
 
+const edgeLook = (edge: BorderEdge | null | undefined) =>
+  edge ? `${edge.style} ${(edge.color ?? "#000000").toUpperCase()}` : "";
+
+/** Each property with what it is where nothing is said of it. */
+function lookOfEdit(edit: WorkbookStyleEdit) {
+  const { fontColor, fillColor, horizontalAlignment: horizontal } = edit;
+  const edges = EDGES.flatMap(([key]) => (edit[key] === undefined ? [] : [[key, edgeLook(edit[key])]]));
+  return {
+    ...edit,
+    ...(fontColor !== undefined && { fontColor: (fontColor ?? "#000000").toUpperCase() }),
+    ...(fillColor !== undefined && { fillColor: (fillColor ?? "").toUpperCase() }),
+    ...(horizontal !== undefined && { horizontalAlignment: horizontal ?? "general" }),
+    ...Object.fromEntries(edges),
+  };
+}
+
+function lookOf(style: CellStyle) {
+  return {
+    ...{ fontFamily: style.fontFamily, fontSize: style.fontSize, bold: style.bold, italic: style.italic },
+    ...{ underline: style.underline, strikethrough: style.strikethrough, wrapText: style.wrapText },
+    fontColor: (style.fontColor ?? "#000000").toUpperCase(),
+    fillColor: (style.fillColor ?? "").toUpperCase(),
+    horizontalAlignment: style.horizontalAlignment ?? "general",
+    verticalAlignment: style.verticalAlignment ?? "bottom",
+    shrinkToFit: style.shrinkToFit ?? false,
+    textRotation: style.textRotation ?? 0,
+    indent: style.indent ?? 0,
+    numberFormat: style.numberFormat ?? "General",
+    protectionLocked: !style.unlocked,
+    protectionHidden: style.hidesFormula ?? false,
+    ...Object.fromEntries(EDGES.map(([key]) => [key, edgeLook(style[key])])),
+  };
+}
+
 /** Validations tell which cells are boxes to tick, but files know them by their format. */
 export interface FormatEdit extends WorkbookStyleEdit {
   readonly checkbox?: boolean;
@@ -76,6 +111,7 @@ export interface FormatEdit extends WorkbookStyleEdit {
 export class StyleTable {
   readonly #edited = new Map<string, number>();
   readonly #known = new WeakMap<FormatEdit, Map<number, number>>();
+  readonly #alike = new WeakMap<FormatEdit, Map<number, boolean>>();
   readonly #checkboxes = new Map<number, boolean>();
   #complements: number[] | undefined;
   readonly #indexes = new Map<ListName, Map<string, number>>();
@@ -84,6 +120,8 @@ export class StyleTable {
   constructor(
     private readonly parts: DraftParts,
     private readonly bookPath: string,
+    /** The file's formats as they are read, in their order. */
+    private readonly looks: readonly CellStyle[],
   ) {}
 
   get hasCheckboxes(): boolean {
@@ -100,6 +138,20 @@ export class StyleTable {
     );
   }
 
+  /**
+   * Whether a cell of this format would look the same if it had only what the edit says. The file says more, such as which
+   * colour of the theme it is.
+   */
+  looksLike(index: number, edit: FormatEdit): boolean {
+    const [plain, own] = [this.looks[0], this.looks[index]];
+    if (!plain || !own || edit.underlineStyle) return false;
+    return getOrCreate(
+      getOrCreate(this.#alike, edit, () => new Map<number, boolean>()),
+      index,
+      () => isDeepStrictEqual({ ...lookOf(plain), ...lookOfEdit(edit) }, lookOf(own)),
+    );
+  }
+
   /** Without a format, a box is still one. */
   reset(index: number): number {
     return this.isCheckbox(index) ? this.edited(0, { checkbox: true }) : 0;
@@ -112,7 +164,7 @@ export class StyleTable {
       base,
       () =>
         getOrCreate(this.#edited, base + JSON.stringify(edit), () =>
-          this.#intern("cellXfs", this.#formatWith(base, edit)),
+          this.#formatFor(base, this.#formatWith(base, edit)),
         ),
     );
   }
@@ -162,7 +214,10 @@ export class StyleTable {
         `<fill><patternFill patternType="solid">${colorTag("fgColor", edit.fillColor)}</patternFill></fill>`;
       format.set({ fillId: solid ? this.#intern("fills", withPrefix(solid, format.prefix)) : 0, applyFill: 1 });
     }
-    if (edit.numberFormat) format.set({ numFmtId: this.numberFormat(edit.numberFormat), applyNumberFormat: 1 });
+    // The built-in ones differ by country, and a file's own code for one would show another number there.
+    const isOwn = edit.numberFormat === this.looks[base]?.numberFormat;
+    if (edit.numberFormat && !isOwn)
+      format.set({ numFmtId: this.numberFormat(edit.numberFormat), applyNumberFormat: 1 });
     const { horizontalAlignment: horizontal, verticalAlignment: vertical } = edit;
     const { wrapText, shrinkToFit, textRotation, indent } = edit;
     // Copied formats bring this along, and nearly all cells are locked without a word.
@@ -185,6 +240,11 @@ export class StyleTable {
     if (edit.checkbox !== undefined && edit.checkbox !== this.isCheckbox(base))
       setComplement(format, edit.checkbox ? this.#checkboxComplement() : undefined);
     return String(format);
+  }
+
+  /** One that an edit leaves as it is stays the same entry, also where the file has others like it. */
+  #formatFor(base: number, xml: string): number {
+    return xml === String(this.#list("cellXfs").children[base] ?? "") ? base : this.#intern("cellXfs", xml);
   }
 
   #root(): XmlNode {

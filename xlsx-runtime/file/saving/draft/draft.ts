@@ -127,7 +127,7 @@ export function beginDraft(opened: OpenedWorkbook): Draft {
     book,
     sheets,
     tabs: sheets,
-    styles: new StyleTable(parts, bookPath),
+    styles: new StyleTable(parts, bookPath, opened.file.styles),
     strings: new StringTable(parts, bookPath, strings),
     chainIsStale: false,
     resultsAreStale: false,
