@@ -5,7 +5,7 @@ import type { JsonObject } from "../../ai-core/index.ts";
 import { connectMcp } from "../../backend/office/mcp-connection.ts";
 import { openWorkbookFile } from "../../xlsx-runtime/file/index.ts";
 import { XLSX_CAPABILITY_HEADER, XLSX_PROCESS_TOKEN_HEADER } from "../../xlsx-runtime/mcp/portable.ts";
-import { panelTab, shownWorkbook, startChat, until } from "../driver/index.ts";
+import { gridHasKeys, panelTab, shownWorkbook, startChat, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const call = (name: string, input: JsonObject) => ({ toolCalls: [{ name, input }] });
@@ -61,6 +61,23 @@ test("an agent makes a workbook beside its conversation, and goes on with it in 
   await editor.getByRole("button", { name: "撤消" }).first().click();
   await chat.ask("现在呢", call("read_cells", { addresses: ["B1", "B3"] }), { text: "看过了。" });
   expect(outputs().at(-1)).toMatch(/3000.*4800/s);
+});
+
+test("a file whose editor has gone on with a new workbook opens again beside that", async () => {
+  const chat = await startChat(testHome());
+  const open = call("open_xlsx", { workingPath: "output/预算.xlsx", createIfMissing: true });
+  const fill = plan("填表", { op: "set_cell", ...sheet, address: "A1", value: 3000 });
+  await chat.ask("做一份预算表", open, fill, { text: "做好了。" });
+  const editor = await shownWorkbook(chat);
+  await editor.locator("main").click();
+  await gridHasKeys(editor);
+  await chat.window.keyboard.press("ControlOrMeta+n");
+  await panelTab(chat.page, "未命名工作簿").waitFor();
+
+  await chat.ask("再看看", open, call("read_cells", { addresses: ["A1"] }), { text: "看过了。" });
+  expect(chat.model.requests.at(-1)?.toolOutputs.at(-1)).toContain("3000");
+  await panelTab(chat.page, "预算.xlsx").waitFor();
+  expect(await panelTab(chat.page, "未命名工作簿").count()).toBe(1);
 });
 
 test("what an agent edits in a table of texts becomes a workbook beside it, in the same editor", async () => {

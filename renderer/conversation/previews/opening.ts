@@ -6,7 +6,7 @@ import { closePreviewTab, type Opening, openPreviewTab, previewTab } from "../pa
 import { showDeckTab, surfaceControl } from "../slides/index.ts";
 import { awaitAskedFile } from "../surfaces/index.ts";
 import { findThread } from "../threads/index.ts";
-import { opensInEditor } from "../workbooks/index.ts";
+import { keepNewWorkbook, opensInEditor } from "../workbooks/index.ts";
 import { t } from "./texts.ts";
 
 /** Where the person has saved a presentation of the thread's, for one. */
@@ -24,7 +24,10 @@ export function openThreadFile(threadId: string, path: string, opening?: Opening
   if (isDeck && !resolved) toast(t.deckNotReady(), { tone: "error", title: t.cannotOpenDeck(), duration: 8000 });
   else if (isDeck && resolved && surfaceControl())
     showDeckTab(threadId, resolved, opening, isOwnFile(resolved, projectPath));
-  else openPreviewTab(threadId, previewTab({ type: "local", path: resolved ?? path }), opening);
+  else {
+    keepNewWorkbook(threadId, resolved ?? path);
+    openPreviewTab(threadId, previewTab({ type: "local", path: resolved ?? path }), opening);
+  }
 }
 
 /** For someone who is elsewhere, and goes on in the file. */

@@ -6,7 +6,7 @@ import { trySending } from "../chat/index.ts";
 import { subscribeDesktopMessages } from "../desktop/index.ts";
 import { closeFrontTab, getPanel, openPreviewTab, previewTab, renamePreviewTab } from "../panel/index.ts";
 import { awaitAskedFile, fileKey, followFiles, unaskedOpening } from "../surfaces/index.ts";
-import { ensureWorkbook, placeOfSurface, useWorkbookSurfaces, workbooks } from "./editors.ts";
+import { ensureWorkbook, placeOfSurface, takesThreads, useWorkbookSurfaces, workbooks } from "./editors.ts";
 import { t } from "./texts.ts";
 
 const MAX_ERROR_LENGTH = 2000;
@@ -29,6 +29,7 @@ async function openForAgent({ requestId, filePath, ...event }: DesktopEvent<"xls
   const answer = { kind: "complete-mcp-open", requestId } as const;
   try {
     if (!threadId) throw new Error("A conversation is required to open its workbook");
+    keepNewWorkbook(threadId, filePath);
     openPreviewTab(threadId, previewTab({ type: "local", path: filePath }), await unaskedOpening(threadId));
     await workbooks.control({ ...answer, surface: await ensureWorkbook(threadId, filePath), error: null });
   } catch (error) {
@@ -73,4 +74,14 @@ function renameWorkbookTab(surfaceId: string, path: string): void {
   const { key, threadId } = place;
   useWorkbookSurfaces.setState({ [key]: undefined, [fileKey(threadId, path)]: surfaceId });
   renamePreviewTab(threadId, (shown) => fileKey(threadId, shown) === key, path);
+}
+
+/**
+ * For whoever opens a file whose editor has gone on with a new workbook. That has no path to be told by, and gets a tab of
+ * its own.
+ */
+export function keepNewWorkbook(threadId: string, filePath: string): void {
+  const surface = workbooks.find(useWorkbookSurfaces.getState()[fileKey(threadId, filePath)]);
+  if (!surface || !takesThreads(surface) || surface.path !== undefined) return;
+  renameWorkbookTab(surface.surfaceId, `${surface.title} ${surface.surfaceId}.xlsx`);
 }
