@@ -215,8 +215,8 @@ export const workbookFileSchema = z.strictObject({
   date1904: optionalFlag,
   /** Its writer asks for every formula to be computed anew: the results in it may be stale, or mere zeros. */
   calculateOnLoad: optionalFlag,
-  /** Formulas that read their own results go on from the last ones. */
-  iterates: optionalFlag,
+  /** How often formulas that read their own results are computed, and the change below which they are done. Else they fail. */
+  iteration: z.strictObject({ mostRounds: z.int().min(1), leastChange: z.number().min(0) }).optional(),
   shortDateFormat: optionalText,
 });
 export type WorkbookFile = z.infer<typeof workbookFileSchema>;

@@ -5,7 +5,7 @@ import { clamp, compact, MIB } from "../../../shared/index.ts";
 import type { DefinedName, VisualObject, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { shownFormula } from "../../formulas/index.ts";
 import { frameOf, parseRoot, WorkbookError, type WorkbookPackage } from "../package/index.ts";
-import { atLeast, itemsOf, unlessNone } from "./attributes.ts";
+import { atLeast, finite, itemsOf, unlessNone } from "./attributes.ts";
 import { cellImageParts, readCellImages } from "./drawings/media.ts";
 import { gridOf, rowAttribute } from "./drawings/placement.ts";
 import { readVisuals } from "./drawings/visuals.ts";
@@ -104,10 +104,18 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     },
     date1904,
     calculateOnLoad: workbook.child("calcPr")?.flag("fullCalcOnLoad"),
-    iterates: workbook.child("calcPr")?.flag("iterate"),
+    iteration: iterationOf(workbook.child("calcPr")),
     shortDateFormat,
   });
   return { contents, context, sheets, numberFormatOf, media };
+}
+
+function iterationOf(settings: XmlElement | undefined): WorkbookFile["iteration"] {
+  if (!settings?.flag("iterate")) return undefined;
+  return {
+    mostRounds: Math.max(1, settings.int("iterateCount") ?? 100),
+    leastChange: Math.max(0, finite(settings.attr("iterateDelta")) ?? 0.001),
+  };
 }
 
 function themeFontsOf({ theme }: Formats): WorkbookFile["themeFonts"] {

@@ -85,7 +85,7 @@ async function calculate(calculator: Calculator, { edits, reads }: Request): Pro
       turnEndsAt = performance.now() + TURN_MS;
     }
     for (const { cells, isTouched, isCircle } of formulas) {
-      const isComputed = isTouched && !(isCircle && workbook.file.iterates);
+      const isComputed = isTouched && !(isCircle && workbook.file.iteration);
       const meant = cells.flatMap((cell) => {
         const formula = isComputed ? references.meaningOf(cell).formula : undefined;
         if (formula === undefined && cell.isOpen) stillOpen.push(cell);

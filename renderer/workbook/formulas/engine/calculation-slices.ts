@@ -36,6 +36,7 @@ import { afterLongWork, isAtLongWork, type LazyWorkbook, nextTask, type Ref } fr
 import { onlySorted } from "./changed-areas.ts";
 import { formulasToCompute } from "./formula-cells.ts";
 import { readFormulaTexts, readsMoreThanItSays } from "./formula-runs.ts";
+import { repeated } from "./iterations.ts";
 import { wordsOf } from "./plain-words.ts";
 import { type FormulaPlace, forgetOuterResults } from "./rewritten-formulas.ts";
 
@@ -127,6 +128,8 @@ class CalledOff extends Error {}
 
 const placeOf = (sheetId: string, row: number, column: number) => `${sheetId} ${row} ${column}`;
 
+const placeOfTree = ({ subUnitId, row, column }: Tree) => placeOf(subUnitId, row, column);
+
 const isOfCell = ({ formulaId, featureId }: Tree) => !formulaId && !featureId;
 
 /** What the engine takes as the formula of a cell whose result isn't known yet. */
@@ -145,6 +148,7 @@ function installSlices({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkboo
   let found = 0;
   /** Cells that are read before they are computed. */
   let readEarly: ReadonlySet<string> = new Set();
+  let hearResult: ReturnType<typeof repeated> | undefined;
 
   /**
    * A formula that reads its own result would go on from the last one, and give more with each edit. So its cell begins as an
@@ -153,7 +157,7 @@ function installSlices({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkboo
    */
   function fromNothing(lastFirst: readonly Tree[], circular: readonly Tree[], isLonger: boolean) {
     const cells = isLonger ? lastFirst.filter(isOfCell) : circular;
-    readEarly = new Set(cells.map(({ subUnitId, row, column }) => placeOf(subUnitId, row, column)));
+    readEarly = new Set(cells.map(placeOfTree));
     const down = cells.toSorted((one, other) => one.row - other.row || one.column - other.column);
     const again = isLonger ? [...down, ...down.toReversed(), ...lastFirst] : [];
     return [...lastFirst, ...again, ...circular.map(unknown)];
@@ -174,7 +178,10 @@ function installSlices({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkboo
       setResult(result);
       const { currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
       // The engine keeps the areas that it has read.
-      if (readEarly.size > 0 && readEarly.has(placeOf(sheetId, row, column))) engine.clearArrayObjectCache();
+      const place = readEarly.size > 0 ? placeOf(sheetId, row, column) : "";
+      if (!readEarly.has(place)) return;
+      engine.clearArrayObjectCache();
+      hearResult?.(place, result);
     }),
     wrapMethod(generator, "_generateTreeList", () => async (formulas, others, units) => {
       const trees: Tree[] = [];
@@ -212,7 +219,7 @@ function installSlices({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkboo
     }),
     wrapMethod(service, "generate", () => async (isModel) => {
       sliceEnd = performance.now() + SLICE_MS;
-      readEarly = new Set();
+      [readEarly, hearResult] = [new Set(), undefined];
       const {
         _currentConfigService: config,
         _otherFormulaManagerService: others,
@@ -234,21 +241,30 @@ function installSlices({ univer }: GridRuntime, lazyWorkbookRef: Ref<LazyWorkboo
         }
         const places = new Map(inOrder.map(({ treeId }, at) => [treeId, at]));
         const circular: Tree[] = [];
+        const circle = { first: inOrder.length, last: 0 };
         let isLonger = false;
         for (const [at, tree] of inOrder.entries()) {
           if (at % LOOKS_EVERY === 0) await drawIfDue();
           if (!isOfCell(tree)) continue;
           // The last one is computed first.
           const early = [...known.searchDependency(tree.toRTreeItem())].filter((id) => (places.get(id) ?? -1) >= at);
-          if (early.length > 0) circular.push(tree);
+          if (early.length === 0) continue;
+          circular.push(tree);
+          circle.first = Math.min(circle.first, at);
+          for (const id of early) circle.last = Math.max(circle.last, places.get(id) ?? at);
           isLonger ||= early.some((id) => id !== tree.treeId);
         }
         const all = [...generator._dependencyTreeCache.values()];
         if (isModel) engine.setDependencyTreeModelData(generator._getAllDependencyJson(all));
         forget();
-        const goesOn = circular.length === 0 || lazyWorkbookRef.current?.file.iterates;
-        if (circular.length > 0 && goesOn) engine.enableCycleDependency();
-        return (goesOn ? inOrder : fromNothing(inOrder, circular, isLonger)) as unknown as IFormulaDependencyTree[];
+        const iteration = lazyWorkbookRef.current?.file.iteration;
+        if (circular.length > 0 && iteration) {
+          const round = inOrder.slice(circle.first, circle.last + 1);
+          readEarly = new Set(round.filter(isOfCell).map(placeOfTree));
+          hearResult = repeated(inOrder, circle, iteration);
+        }
+        const hasOrder = circular.length === 0 || iteration !== undefined;
+        return (hasOrder ? inOrder : fromNothing(inOrder, circular, isLonger)) as unknown as IFormulaDependencyTree[];
       } catch (error) {
         if (!(error instanceof CalledOff)) throw error;
         forget();

@@ -60,12 +60,31 @@ test("what reads its own result is an error however often something changes, and
   end();
 });
 
-test("a workbook that iterates goes on from the last results", async () => {
-  const { sheet, shownIn, end } = await grid('<calcPr iterate="1"/>');
+test("a workbook that iterates computes what reads its own results as often as it says", async () => {
+  const { sheet, shownIn, end } = await grid('<calcPr iterate="1" iterateCount="3"/>');
   sheet.getRange("A1").setValue(1);
   sheet.getRange("A2").setValue({ f: "=A1+A2" });
-  await expect.poll(() => shownIn("A2")).toBe(1);
+  await expect.poll(() => shownIn("A2")).toBe(3);
   sheet.getRange("A1").setValue(5);
-  await expect.poll(() => shownIn("A2")).toBe(6);
+  await expect.poll(() => shownIn("A2")).toBe(18);
+  end();
+});
+
+test("interest on what a debt grows to by it comes out at once, year after year", async () => {
+  const { sheet, shownIn, end } = await grid('<calcPr iterate="1"/>');
+  const years = ["B", "C", "D", "E", "F"];
+  sheet.getRange("A1:A3").setValues([[0.1], [0], [1000]]);
+  for (const [at, year] of years.entries()) {
+    const before = years[at - 1] ?? "A";
+    sheet.getRange(`${year}2`).setValue({ f: `=AVERAGE(${before}3,${year}3)*$A$1` });
+    sheet.getRange(`${year}3`).setValue({ f: `=${before}3+${year}2` });
+  }
+  sheet.getRange("G3").setValue({ f: "=F3*1" });
+  const debt = () => Number(Number(shownIn("G3")).toFixed(2));
+  for (const rate of [0.1, 0.08]) {
+    sheet.getRange("A1").setValue(rate);
+    const growth = (1 + rate / 2) / (1 - rate / 2);
+    await expect.poll(debt).toBe(Number((1000 * growth ** years.length).toFixed(2)));
+  }
   end();
 });

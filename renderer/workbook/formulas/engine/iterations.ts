@@ -1,0 +1,32 @@
+/** In a workbook that allows it, formulas may read their own results: an interest on a debt that grows by it. */
+import type { FunctionVariantType } from "@univerjs/engine-formula";
+import type { WorkbookFile } from "../../../../shared/workbook/index.ts";
+import { firstValue } from "../../../../xlsx-runtime/functions/index.ts";
+
+type Iteration = NonNullable<WorkbookFile["iteration"]>;
+
+/**
+ * Of a list that is computed from its end, those from `first` to `last` come back until their results hardly change any more.
+ * Gives what is to hear of each result.
+ */
+export function repeated<Formula>(
+  list: Formula[],
+  { first, last }: { readonly first: number; readonly last: number },
+  { mostRounds, leastChange }: Iteration,
+): (cell: string, result: FunctionVariantType) => void {
+  const round = list.slice(first, last + 1);
+  const results = new Map<string, unknown>();
+  let rounds = 1;
+  let isSettled = true;
+  return (cell, result) => {
+    const value = firstValue(result).getValue();
+    const before = results.get(cell);
+    results.set(cell, value);
+    const areNumbers = typeof value === "number" && typeof before === "number";
+    isSettled &&= areNumbers ? Math.abs(value - before) < leastChange : value === before;
+    if (list.length !== first) return;
+    if (!isSettled && rounds < mostRounds) for (const formula of round) list.push(formula);
+    rounds++;
+    isSettled = true;
+  };
+}
