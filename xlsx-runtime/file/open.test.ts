@@ -183,6 +183,18 @@ it.each([
   await expect(open(bytes)).rejects.toMatchObject({ code });
 });
 
+it("keeps all digits of what a page called .xls says is text", async () => {
+  const cells = [
+    `<td class="a t">00012</td>`,
+    `<td style='mso-number-format:"\\@"'>6222024097628451137</td>`,
+    `<td style="vnd.ms-excel.numberformat:@">110101199003078515</td>`,
+    "<td class=a>00012</td>",
+  ];
+  const page = `<html><style>.a {color:red} .t {mso-number-format:"\\@";}</style><table><tr>${cells.join("")}</tr></table>`;
+  const { cells: found } = read(await open(Buffer.from(page), "old.xls"), "A1:D1");
+  expect(found.map(({ value }) => value)).toEqual(["00012", "6222024097628451137", "110101199003078515", 12]);
+});
+
 it("takes texts and pages that are called .xls for what they are, and nothing else", async () => {
   for (const text of ["7\tb", "<table><tr><td>7</td><td>b</td></tr></table>"])
     expect(read(await open(Buffer.from(text), "old.xls"), "A1:B1").cells.map(({ value }) => value)).toEqual([7, "b"]);

@@ -2,7 +2,7 @@
 import { FORMULA_MAX_COLUMN } from "../../../shared/workbook/index.ts";
 
 /** Text that is no UTF-8 is taken for GBK, in which Chinese offices get their exports. */
-function decode(bytes: Uint8Array): string {
+export function decodeText(bytes: Uint8Array): string {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return new TextDecoder("utf-16be").decode(bytes);
   try {
@@ -43,5 +43,5 @@ function* rowsOf(text: string): Generator<string[]> {
 }
 
 export function separatedRows(bytes: Uint8Array): Generator<string[]> {
-  return rowsOf(decode(bytes));
+  return rowsOf(decodeText(bytes));
 }

@@ -11,6 +11,7 @@ import {
   vbaDecoder,
   writeWorkbook,
 } from "../../../book/index.ts";
+import { pageWithTables } from "./page-tables.ts";
 import { modelOf } from "./workbook.ts";
 
 /** A build has the package beside it rather than in it: the one with all code pages is no module. */
@@ -35,7 +36,8 @@ function macrosOf(project: Uint8Array | undefined): VbaProject | undefined {
 
 /** What is older still, and texts and pages under the name of a workbook, keep values, formulas and sizes alone. */
 function withoutLooks(bytes: Uint8Array): Uint8Array {
-  const book = library.read(bytes, { type: "array", cellNF: true, cellStyles: true });
+  const page = pageWithTables(bytes);
+  const book = library.read(page ?? bytes, { type: page ? "string" : "array", cellNF: true, cellStyles: true });
   return library.write(book, { type: "buffer", bookType: "xlsx", bookSST: true });
 }
 

@@ -1,0 +1,24 @@
+/** Many programs export a page with a table under the name of a workbook. */
+import { decodeText } from "../separated-text.ts";
+
+const FOR_TEXTS = /(?:mso-number-format|vnd\.ms-excel\.numberformat)\s*:\s*(?:["']|&quot;)?\s*\\?@/i;
+
+/** Their styles say which cells hold texts. Else the numbers of accounts and people would lose digits. */
+function markTexts(page: string): string {
+  const looks = [...page.matchAll(/<style\b[^>]*>(.*?)<\/style>/gis)].flatMap(([, text = ""]) => text.split("}"));
+  const classes = new Set(
+    looks.flatMap((look) => (FOR_TEXTS.test(look) ? [...look.matchAll(/\.([\w-]+)/g)].map(([, name]) => name) : [])),
+  );
+  return page.replace(/<t[dh]\b[^>]*>/gi, (tag) => {
+    const names = /\bclass\s*=\s*["']?([^"'>]*)/i.exec(tag)?.[1]?.split(/\s+/) ?? [];
+    const isText = FOR_TEXTS.test(tag) || names.some((name) => classes.has(name));
+    return isText ? `${tag.slice(0, 3)} data-t="s"${tag.slice(3)}` : tag;
+  });
+}
+
+/** Undefined for anything else. */
+export function pageWithTables(bytes: Uint8Array): string | undefined {
+  if (!/^\W*</.test(Buffer.from(bytes.subarray(0, 256)).toString("latin1"))) return undefined;
+  const page = decodeText(bytes);
+  return /<t[dh]\b/i.test(page) ? markTexts(page) : undefined;
+}
