@@ -58,3 +58,25 @@ test("a pivot table that a slicer has filtered says so, also once it is opened a
   expect(again.problems).toEqual([]);
   await Promise.all([made.close(), again.close()]);
 });
+
+test("a field stays grouped when it goes to another axis", async () => {
+  const made = await openWorkbookPage({ bytes: smallWorkbook([{ rows: ROWS.join("") }]), name: "a.xlsx" });
+  const { page } = made;
+  await made.untilOpen();
+  await page.getByRole("tab", { name: "插入", exact: true }).click();
+  await page.getByRole("button", { name: "数据透视表" }).click();
+  const choose = async (label: string, option: string) => {
+    await page.getByRole("combobox", { name: label, exact: true }).click();
+    await page.getByRole("option", { name: option, exact: true }).click();
+  };
+  const chipIn = (zone: string) =>
+    page
+      .getByRole("dialog")
+      .getByRole("region", { name: zone, exact: true })
+      .getByRole("button", { name: /^Region/ });
+  await chipIn("行").click();
+  await choose("分组", "按月");
+  await choose("移到", "列");
+  await expect.poll(() => chipIn("列").textContent()).toContain("按月");
+  await made.close();
+});

@@ -43,6 +43,18 @@ function withField(layout: PivotLayout, zone: Zone, field: string, columns: read
   return { ...cleared, [zone]: [...cleared[zone], (zone !== "pages" && known) || { field }] };
 }
 
+/** Between axes it stays grouped and filtered as it is. */
+function moved(
+  layout: PivotLayout,
+  { zone, at }: NonNullable<Dragged["from"]>,
+  to: Zone,
+  field: string,
+  columns: readonly SourceColumn[],
+): PivotLayout {
+  const leaves = zone === "values" || to === "values";
+  return withField(leaves ? without(layout, zone, at) : layout, to, field, columns);
+}
+
 export function FieldZones({ columns, layout, onChange }: FieldZonesProps) {
   const dragged = useRef<Dragged>(undefined);
   const isUsed = (field: string) => ZONES.some((zone) => layout[zone].some((one) => one.field === field));
@@ -63,21 +75,23 @@ export function FieldZones({ columns, layout, onChange }: FieldZonesProps) {
     dragged.current = undefined;
     if (field === undefined || from?.zone === zone) return;
     if (from && from.zone === "values" && layout.values[from.at]?.formula !== undefined) return;
-    onChange(withField(from ? without(layout, from.zone, from.at) : layout, zone, field, columns));
+    onChange(from ? moved(layout, from, zone, field, columns) : withField(layout, zone, field, columns));
   }
 
   const chipProps = (zone: Zone, at: number, field: string, count: number) => {
     const move = (by: number) => () => {
-      const moved = <Item,>(items: readonly Item[]) =>
+      const reordered = <Item,>(items: readonly Item[]) =>
         items.toSpliced(at, 1).toSpliced(at + by, 0, ...items.slice(at, at + 1));
       onChange(
-        zone === "values" ? withValues(layout, moved(layout.values)) : { ...layout, [zone]: moved(layout[zone]) },
+        zone === "values"
+          ? withValues(layout, reordered(layout.values))
+          : { ...layout, [zone]: reordered(layout[zone]) },
       );
     };
     return {
       zone,
       name: field,
-      onMoveTo: (next: Zone) => onChange(withField(without(layout, zone, at), next, field, columns)),
+      onMoveTo: (next: Zone) => onChange(moved(layout, { zone, at }, next, field, columns)),
       onMoveUp: at > 0 ? move(-1) : undefined,
       onMoveDown: at < count - 1 ? move(1) : undefined,
       onRemove: () => onChange(without(layout, zone, at)),
