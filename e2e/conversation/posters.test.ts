@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { TINY_PNG } from "../../pptx-runtime/testing/index.ts";
-import { draftAttachments, startChat, uploadsEnded } from "../driver/index.ts";
+import { draftAttachments, startChat, until, uploadsEnded } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 test("a poster is asked for by its style, its shape and a template, whose pictures go with it", async () => {
@@ -13,12 +13,16 @@ test("a poster is asked for by its style, its shape and a template, whose pictur
     }),
   );
   const template = {
-    ...{ id: "hiring", title: "招聘", summary: "岗位和要求", prompt: "做一张招聘海报，招{{产品经理}}。" },
+    ...{ id: "campus", title: "校园招聘", summary: "岗位和要求", prompt: "做一张校招海报，招{{产品经理}}。" },
     ...{ skills: [], agents: [], tags: [], products: [] },
     referenceImages: ["https://pictures.example.com/1.png"],
   };
   await window.route(/api\/inspiration\/templates\?category=/, (route) =>
     route.fulfill({ json: { data: { templates: [template], total: 1 } } }),
+  );
+  // In a busy browser, the first requests after this can still go to the backend, which has posters of its own.
+  await until("the template", () =>
+    page.evaluate(async () => (await (await fetch("/api/inspiration/templates?category=x")).text()).includes("campus")),
   );
   await button("创意海报").click();
   await button("风格").click();
@@ -28,13 +32,13 @@ test("a poster is asked for by its style, its shape and a template, whose pictur
   await window.keyboard.type("年会");
   await editor.getByText("年会").waitFor();
   await button("模板").click();
-  await button("招聘").click();
-  await editor.getByText("做一张招聘海报").waitFor();
-  await draftAttachments(chat).filter({ hasText: "招聘-参考图1.png" }).waitFor();
+  await button("校园招聘").click();
+  await editor.getByText("做一张校招海报").waitFor();
+  await draftAttachments(chat).filter({ hasText: "校园招聘-参考图1.png" }).waitFor();
   await uploadsEnded(chat);
   model.script({ text: "好的。" });
   await button("发送").click();
   await chat.replies.getByText("好的。").waitFor();
-  expect(model.requests[0]?.userTexts.at(-1)).toMatch(/招聘海报，招产品经理.*\n风格：像素风，比例：9:16/s);
+  expect(model.requests[0]?.userTexts.at(-1)).toMatch(/校招海报，招产品经理.*\n风格：像素风，比例：9:16/s);
   expect(model.requests[0]?.images).toHaveLength(1);
 });

@@ -125,7 +125,7 @@ it("keeps what a sheet asks of its cells, and how it is printed", async () => {
   const book = part("xl/workbook.xml");
   expect(book).toContain("'O''Hara'!$A$1:$B$5");
   expect(book).toContain('<workbookProtection workbookPassword="0ABC" lockStructure="1"/>');
-  expect(book).toContain('<calcPr calcId="191028" calcMode="manual" iterate="1" iterateCount="7"/>');
+  expect(book).toContain('<calcPr calcId="191028" calcMode="manual" fullCalcOnLoad="1" iterate="1" iterateCount="7"/>');
 });
 
 it("keeps texts in several fonts, notes, pictures and shapes", async () => {

@@ -57,6 +57,7 @@ export const BIFF = {
   text: 0x01b6,
   validation: 0x01be,
   codeName: 0x01ba,
+  calculatedBy: 0x01c1,
   blank: 0x0201,
   number: 0x0203,
   label: 0x0204,

@@ -81,8 +81,11 @@ function readCalculation(stream: Uint8Array, starts: readonly number[]): CalcSet
     }
   }
   return unlessBroken(() => {
+    const calculatedBy = found.get(BIFF.calculatedBy)?.skip(4).u32() ?? 0;
     const iterates = found.get(BIFF.iterates)?.u16() === 1;
     return unlessEmpty({
+      // Programs that only write formulas leave zeros as their results, and nobody's name.
+      fullCalcOnLoad: calculatedBy === 0 || undefined,
       calcMode: MODES[found.get(BIFF.calculationMode)?.u16() ?? 1],
       ...(iterates &&
         compact({
