@@ -20,7 +20,7 @@ test("a poster is asked for by its style, its shape and a template, whose pictur
   await window.route(/api\/inspiration\/templates\?category=/, (route) =>
     route.fulfill({ json: { data: { templates: [template], total: 1 } } }),
   );
-  // In a busy browser, the first requests after this can still go to the backend, which has posters of its own.
+  // Until the browser asks here, the backend answers, which has posters of its own.
   await until("the template", () =>
     page.evaluate(async () => (await (await fetch("/api/inspiration/templates?category=x")).text()).includes("campus")),
   );
