@@ -1,4 +1,5 @@
 import { LifecycleService, LifecycleStages, LocaleType } from "@univerjs/core";
+import { TriggerCalculationController } from "@univerjs/sheets-formula";
 import { defaultTheme, type Theme } from "@univerjs/themes";
 import { IDialogService } from "@univerjs/ui";
 import { ReplaySubject } from "rxjs";
@@ -38,15 +39,18 @@ function followSize(runtime: GridRuntime, container: HTMLElement): void {
   }).observe(container);
 }
 
-/** The grid would hear of its fill handle, and of more, only three seconds after its first sheet is drawn. */
+/**
+ * The grid would hear of changes to formulas only a moment after its first workbook is there, and what an agent has written
+ * by then would stay without results. Of its fill handle, and of more, it would hear three seconds after that.
+ */
 function listenAtOnce({ univer }: GridRuntime): void {
-  const lifecycle = univer.__getInjector().get(LifecycleService);
-  lifecycle.onStage(LifecycleStages.Rendered).then(
-    () => {
-      lifecycle.stage = LifecycleStages.Steady;
-    },
-    () => {},
-  );
+  const injector = univer.__getInjector();
+  const lifecycle = injector.get(LifecycleService);
+  const when = (stage: LifecycleStages, begin: () => void) => void lifecycle.onStage(stage).then(begin, () => {});
+  when(LifecycleStages.Ready, () => injector.get(TriggerCalculationController));
+  when(LifecycleStages.Rendered, () => {
+    lifecycle.stage = LifecycleStages.Steady;
+  });
 }
 
 /** What shows the grid's dialogs may still be on its way when one is opened, and would never hear of it. */
