@@ -178,3 +178,13 @@ test.each(
     expect(crossing).toEqual([]);
   }
 });
+
+test("each axis of scattered points shows numbers as their own cells do", () => {
+  const years = ["10", "20", "30"];
+  const drawn = drawingOf({
+    chartTypes: ["scatterChart"],
+    series: [{ name: "Rate", categories: years, values: [0.02, 0.03, 0.04], numberFormat: "0.0%" }],
+  });
+  const texts = [...drawn.matchAll(/>([^<>]+)<\/text>/g)].map(([, text]) => text);
+  expect(texts).toEqual(expect.arrayContaining(["2.0%", ...years]));
+});

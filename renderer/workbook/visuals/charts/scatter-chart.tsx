@@ -1,5 +1,6 @@
 /** Points at numbers on both axes. */
 import { Fragment } from "react";
+import { fmtDataLabel } from "../../../../pptx-runtime/render/portable.ts";
 import { maxOf } from "../../../../shared/index.ts";
 import type { ChartSeries, ChartSummary } from "../../../../shared/workbook/index.ts";
 import { pointColor, seriesColor } from "../../drawings/index.ts";
@@ -83,7 +84,7 @@ export function ScatterChart({ chart, width, height, palette, legendNames, selec
       <LyingValueAxis
         scale={across}
         frame={frame}
-        format={axisFormat({ ...chart, yAxis: chart.xAxis })}
+        format={(place) => fmtDataLabel(place, chart.xAxis?.numFmt ?? chart.series[0]?.categoryFormat)}
         gridlines={chart.xAxis?.majorGridlines ?? false}
       />
       {series.map((one, index) => {
