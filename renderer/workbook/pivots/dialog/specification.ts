@@ -44,9 +44,9 @@ export interface SourceColumn {
   readonly repeats?: boolean;
 }
 
-/** Something to begin with: the first column with groups in it, and the sum of the first numbers. */
+/** Something to begin with: the first column with groups in it, and the sum of the last numbers. Codes mostly stand before. */
 export function firstLayout(columns: readonly SourceColumn[]): PivotLayout {
-  const numbers = columns.find(({ isNumeric }) => isNumeric);
+  const numbers = columns.findLast(({ isNumeric }) => isNumeric);
   const names =
     columns.find(({ isNumeric, repeats }) => !isNumeric && repeats) ?? columns.find((column) => column !== numbers);
   const counted = numbers ?? columns[0];
