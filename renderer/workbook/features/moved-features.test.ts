@@ -4,7 +4,7 @@ import { area } from "../../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { openForAgents } from "../agents/testing/agent-on-file.ts";
 import { installFormulaEngine } from "../formulas/engine/install.ts";
-import { effectiveSparklineGroups } from "../journal/index.ts";
+import { effectiveSparklineGroups, ownNamesOfSheets } from "../journal/index.ts";
 import { followMovedFeatures } from "./moved-features.ts";
 import { effectivePageSetup } from "./page-setup.ts";
 
@@ -17,40 +17,51 @@ test.each([
   {
     what: "shifted",
     act: [InsertRangeMoveDownCommand.id, { range: area("A1:A1") }],
-    after: ["D2 Data!A3:A5", "A2:B4"],
+    after: ["D2 Data!A3:A5", "A2:B4", "Data!$A$3:$A$5"],
   },
   {
     what: "shifted together with those beside them",
     act: [InsertRangeMoveDownCommand.id, { range: area("A1:D1") }],
-    after: ["D3 Data!A3:A5", "A3:B5"],
+    after: ["D3 Data!A3:A5", "A3:B5", "Data!$A$3:$A$5"],
   },
   {
     what: "cut and pasted",
     act: [MoveRangeCommand.id, { fromRange: area("A1:D4"), toRange: area("F1:I4") }],
-    after: ["I2 Data!F2:F4", "F2:G4"],
+    after: ["I2 Data!F2:F4", "F2:G4", "Data!$F$2:$F$4"],
   },
-] as const)("sparklines and the print area go with cells that are $what", async ({ act, after }) => {
-  const first = await openForAgents(smallWorkbook([{ name: "Data", rows }]));
-  await first.change(
-    { op: "add_sparkline", sheetId, type: "line", dataRange: "A2:A4", targetCell: "D2" },
-    { op: "set_page_setup", sheetId, printArea: "A2:B4" },
-  );
-  const { bytes } = await first.save();
-  const book = await openForAgents(bytes, undefined, installFormulaEngine);
-  followMovedFeatures(book.runtime, { current: book.state });
-  const shownIn = (state: Pick<typeof book, "state">["state"]) => [
-    ...effectiveSparklineGroups(state, sheetId).flatMap(({ cells }) =>
-      cells.map(({ cell, sourceRef }) => `${cell} ${sourceRef.replace(/[$']/g, "")}`),
-    ),
-    effectivePageSetup(state, sheetId).printArea,
-  ];
-  const before = ["D2 Data!A2:A4", "A2:B4"];
-  expect(shownIn(book.state)).toEqual(before);
-  await book.runtime.api.executeCommand(act[0], act[1]);
-  expect(shownIn(book.state)).toEqual(after);
-  const saved = await openForAgents((await book.save()).bytes);
-  expect(shownIn(saved.state)).toEqual(after);
-  await book.workbook.undo();
-  expect(shownIn(book.state)).toEqual(before);
-  book.runtime.univer.dispose();
-});
+] as const)(
+  "sparklines, the print area and a sheet's own names go with cells that are $what",
+  async ({ act, after }) => {
+    const names = '<definedNames><definedName name="List" localSheetId="0">Data!$A$2:$A$4</definedName></definedNames>';
+    const first = await openForAgents(smallWorkbook([{ name: "Data", rows }], { after: names }));
+    await first.change(
+      { op: "add_sparkline", sheetId, type: "line", dataRange: "A2:A4", targetCell: "D2" },
+      { op: "set_page_setup", sheetId, printArea: "A2:B4" },
+    );
+    const { bytes } = await first.save();
+    const book = await openForAgents(bytes, undefined, installFormulaEngine);
+    followMovedFeatures(book.runtime, { current: book.state });
+    const namesIn = (state: typeof book.state) => ownNamesOfSheets(state).map(({ formula }) => formula);
+    const shownIn = (state: typeof book.state) => [
+      ...effectiveSparklineGroups(state, sheetId).flatMap(({ cells }) =>
+        cells.map(({ cell, sourceRef }) => `${cell} ${sourceRef.replace(/[$']/g, "")}`),
+      ),
+      effectivePageSetup(state, sheetId).printArea,
+      ...namesIn(state),
+    ];
+    const before = ["D2 Data!A2:A4", "A2:B4", "Data!$A$2:$A$4"];
+    expect(shownIn(book.state)).toEqual(before);
+    await book.runtime.api.executeCommand(act[0], act[1]);
+    expect(shownIn(book.state)).toEqual(after);
+    const saved = await openForAgents((await book.save()).bytes);
+    expect(shownIn(saved.state)).toEqual(after);
+    book.sheet.insertRows(0, 1);
+    book.sheet.setName("New");
+    const [, , name = ""] = after;
+    const nextRow = (_: string, row: string) => `$${Number(row) + 1}`;
+    expect(namesIn(book.state)).toEqual([name.replace("Data", "New").replace(/\$(\d)/g, nextRow)]);
+    for (let step = 0; step < 3; step++) await book.workbook.undo();
+    expect(shownIn(book.state)).toEqual(before);
+    book.runtime.univer.dispose();
+  },
+);

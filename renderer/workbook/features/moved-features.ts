@@ -1,6 +1,6 @@
 /**
- * Sparklines and print areas go with cells that are cut and pasted, dragged or shifted by themselves. With whole rows, columns and
- * sheets the journal takes them along.
+ * Sparklines, print areas and single sheets' names go with cells that are cut and pasted, dragged or shifted by themselves.
+ * With whole rows, columns and sheets the journal takes them along.
  */
 import { parseCell } from "../../../shared/workbook/index.ts";
 import { BROKEN_REFERENCE, sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
@@ -11,6 +11,8 @@ import {
   hooksFor,
   type JournalChange,
   joined,
+  moveSheetName,
+  ownNamesOfSheets,
   putSparklines,
   sheetNames,
 } from "../journal/index.ts";
@@ -59,6 +61,12 @@ function printAreaMoves(lazy: LazyWorkbook, sheetId: string, onSheet: Follow): M
   ];
 }
 
+const nameMoves = (lazy: LazyWorkbook, follow: Follow): Move[] =>
+  ownNamesOfSheets(lazy).flatMap(({ sheetId, name, formula }) => {
+    const moved = follow(formula);
+    return moved === formula ? [] : [() => moveSheetName(lazy.editJournal, sheetId, name, formula, moved)];
+  });
+
 export function followMovedFeatures(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   return followMovedCells(runtime, (follow, losingSheetId) => {
     const lazy = lazyWorkbookRef.current;
@@ -69,6 +77,7 @@ export function followMovedFeatures(runtime: GridRuntime, lazyWorkbookRef: Ref<L
           return [...sparklineMoves(lazy, sheetId, follow, onSheet), ...printAreaMoves(lazy, sheetId, onSheet)];
         })
       : [];
+    if (lazy && losingSheetId === undefined) moves.push(...nameMoves(lazy, follow));
     if (moves.length === 0) return { redos: [], undos: [] };
     let change: JournalChange | undefined;
     const { undo, redo } = hooksFor(runtime, {

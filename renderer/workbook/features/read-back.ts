@@ -15,7 +15,7 @@ import {
 } from "../../../shared/workbook/index.ts";
 import { ToldError } from "../../ui-kit/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
-import { changedFilterColumns, hexColor, mapAreaToCurrent, restingFilters } from "../journal/index.ts";
+import { changedFilterColumns, hexColor, mapAreaToCurrent, restingFilters, sheetNameKey } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { savedRule, withUnshownRules } from "./conditional-formats/stored-rules.ts";
 import { filteredTable } from "./filters/filtered-table.ts";
@@ -211,25 +211,35 @@ export function readBackFilters(runtime: GridRuntime, state: LazyWorkbook): Work
 
 type NamesState = NonNullable<WorkbookSavePayload["definedNamesState"]>;
 
-/** A sheet's own names and those that the grid did not take are only told by name, and stay as the file has them. */
+/**
+ * Those that the grid did not take are only told by name, and stay as the file has them. So do a sheet's own, unless their
+ * cells were moved alone.
+ */
 export function readBackDefinedNames({ api }: GridRuntime, state: LazyWorkbook): NamesState | null {
   if (!state.editJournal.definedNames.dirty) return null;
   const workbook: FWorkbook | null = api.getActiveWorkbook();
   if (!workbook) throw new Error("Defined names cannot be saved without the active workbook.");
   const order = workbook.getSheets().map((sheet) => sheet.getSheetId());
+  const { moved } = state.editJournal.definedNames;
   const ofSheets = state.file.definedNames.flatMap(({ name, sheetIndex }) => {
     if (sheetIndex === undefined) return [];
     const sheet = state.file.sheets[sheetIndex];
     if (!sheet) throw new Error("Defined-name scope index is outside the source workbook.");
     const position = order.indexOf(sheet.id);
-    return position < 0 ? [] : [{ name, sheetIndex: position }];
+    const formula = moved.get(sheetNameKey(sheet.id, name));
+    return position < 0 ? [] : [{ name, sheetIndex: position, ...(formula !== undefined && { formula }) }];
   });
+  const movedNames = ofSheets.flatMap(({ formula, ...name }) => (formula === undefined ? [] : [{ ...name, formula }]));
+  const others = ofSheets.filter(({ formula }) => formula === undefined);
   return {
-    names: workbook
-      .getDefinedNames()
-      .filter((name) => name.isWorkbookScope())
-      .map((name) => ({ name: name.getName(), formula: name.getFormulaOrRefString().replace(/^=/, "") })),
+    names: [
+      ...workbook
+        .getDefinedNames()
+        .filter((name) => name.isWorkbookScope())
+        .map((name) => ({ name: name.getName(), formula: name.getFormulaOrRefString().replace(/^=/, "") })),
+      ...movedNames,
+    ],
     preserveNames: [],
-    preserveEntries: [...[...state.uninstalledDefinedNames].map((name) => ({ name })), ...ofSheets],
+    preserveEntries: [...[...state.uninstalledDefinedNames].map((name) => ({ name })), ...others],
   };
 }

@@ -3,8 +3,8 @@ import { FormulaDataModel } from "@univerjs/engine-formula";
 import { cellCountOf } from "../../../shared/workbook/index.ts";
 import { resolveTableReferences, spellOutNames, withinItsSheet } from "../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
+import { ownNamesOfSheets } from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
-import { ownNamesOfSheets } from "./engine/sheet-names.ts";
 import { tablesOf } from "./engine/workbook-tables.ts";
 
 /**

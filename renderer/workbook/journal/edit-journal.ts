@@ -122,7 +122,11 @@ export interface EditJournal {
   readonly workbookProtection: { desired: { readonly lockStructure: boolean } | null };
   readonly protectedRangesDirty: Set<SheetId>;
   readonly theme: { colors?: NonNullable<ThemeState["colors"]>; fonts?: NonNullable<ThemeState["fonts"]> };
-  readonly definedNames: { dirty: boolean };
+  readonly definedNames: {
+    dirty: boolean;
+    /** Of single sheets' names, those whose cells were moved alone: what they stand for now. By sheet and name. */
+    readonly moved: Map<string, string>;
+  };
   /** Null for a link that was taken away. */
   readonly hyperlinks: Map<SheetId, Map<CellKey, string | null>>;
   readonly pageSetup: Map<SheetId, PageSetup>;
@@ -160,7 +164,7 @@ export function createEditJournal(): EditJournal {
     workbookProtection: { desired: null },
     protectedRangesDirty: new Set(),
     theme: {},
-    definedNames: { dirty: false },
+    definedNames: { dirty: false, moved: new Map() },
     hyperlinks: new Map(),
     pageSetup: new Map(),
     noteDirty: new Set(),

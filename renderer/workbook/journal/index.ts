@@ -51,6 +51,7 @@ export { countPendingEdits, hasNewInputs, journalCellEdits, sheetsWithEdits } fr
 export { pairSparklineCells, sparklineGroupRefs } from "./ranges/sparkline-ranges.ts";
 export { keepRemovedSheet, removedSheet, removedVisuals, restoreEntries } from "./removed-sheets.ts";
 export { acrossSaves, type ChangedSince, captureCount, captureJournal, settleJournal } from "./settling.ts";
+export { moveSheetName, ownNamesOfSheets, sheetNameKey } from "./sheet-names.ts";
 export {
   buildSheetOps,
   type CopiedTableNames,

@@ -62,7 +62,7 @@ export function captureJournal(journal: EditJournal): EditJournal {
     workbookProtection: { ...journal.workbookProtection },
     protectedRangesDirty: new Set(journal.protectedRangesDirty),
     theme: { ...journal.theme },
-    definedNames: { ...journal.definedNames },
+    definedNames: { ...journal.definedNames, moved: new Map(journal.definedNames.moved) },
     hyperlinks: copied(journal.hyperlinks, (links) => new Map(links)),
     pageSetup: new Map(journal.pageSetup),
     noteDirty: new Set(journal.noteDirty),
@@ -154,6 +154,7 @@ export function settleJournal(journal: EditJournal, written: EditJournal, change
   for (const [marks, before, isChanged] of marked)
     for (const sheetId of before) if (!isChanged(sheetId)) marks.delete(sheetId);
   journal.definedNames.dirty &&= changed.names();
+  dropEqual(journal.definedNames.moved, written.definedNames.moved);
   if (journal.workbookProtection.desired === written.workbookProtection.desired)
     journal.workbookProtection.desired = null;
   if (journal.theme.colors === written.theme.colors) delete journal.theme.colors;

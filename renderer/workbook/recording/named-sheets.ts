@@ -81,13 +81,15 @@ function followedCell(cell: JournalCell, rename: Rename): JournalCell {
 const followedTarget = (target: string | null, rename: Rename) =>
   target?.startsWith("#") ? `#${rename(target.slice(1))}` : target;
 
+const followedFormula = (formula: string, rename: Rename) => rename(formula);
+
 /** Without a new name the sheet is removed. What stands on it goes with it, and comes back as it was. */
 export function renameInJournal(
   { state, formerSheets }: Recording,
   sheetId: SheetId,
   newName: string | undefined,
 ): JournalChange {
-  const { cells, hyperlinks, chartEdits, visualAdds, sparklineAdds } = state.editJournal;
+  const { cells, hyperlinks, chartEdits, visualAdds, sparklineAdds, definedNames } = state.editJournal;
   const sheets = formerSheets.map(({ id, name: from }) => ({ from, to: id === sheetId ? newName : from }));
   const formerNames = sheets.map(({ from, to = from }) => ({ from: to, to: from }));
   const rename: Rename = (reference) => renameSheets(reference, sheets);
@@ -106,6 +108,8 @@ export function renameInJournal(
     if (stays(sheetsOfCharts.get(path))) changes.push(renameIn(entryOf(chartEdits, path), followedChart, rename));
   for (const visual of visualAdds)
     if (stays(visual.sheetId)) changes.push(renameIn(itemOf(visualAdds, visual), followedVisual, rename));
+  for (const key of definedNames.moved.keys())
+    changes.push(renameIn(entryOf(definedNames.moved, key), followedFormula, rename));
   const back: Rename = (reference) => renameSheets(reference, formerNames);
   changes.push(
     followInClipboard(

@@ -28,6 +28,7 @@ import {
   cornersText,
   formulaShifter,
   type Interval,
+  LAST_INDEX,
   offsetFormula,
   onePieceEach,
   qualifierOf,
@@ -57,7 +58,7 @@ import {
 import { shiftsOf as shiftsOfOps } from "../../journal/index.ts";
 import type { LazyWorkbook, LongWork, Ref } from "../../view/index.ts";
 import { type FormulaChanges, followingFormulas, isWithin, type MovingCells } from "./following-formulas.ts";
-import { followRules } from "./moved-rules.ts";
+import { type CellMove, followRules } from "./moved-rules.ts";
 import { installMovedValidations } from "./moved-validations.ts";
 import { RewriteFormulasMutation, type RewrittenFormulas, rewrittenAreas } from "./rewritten-formulas.ts";
 import { tablesOf } from "./workbook-tables.ts";
@@ -71,6 +72,7 @@ interface Change {
   /** The new one, if it gets another. */
   readonly sheetName?: string;
   /** Where cells were moved to. */
+  readonly targetSheetId?: string;
   readonly targetSheetName?: string;
   readonly range?: IRange;
   readonly from?: IRange;
@@ -249,8 +251,12 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
       if (change?.type === MOVE_CELLS) {
         const moved = moveAreas(runtime, change);
         const nameOf = (id = "") => api.getWorkbook(change.unitId)?.getSheetBySheetId(id)?.getSheetName();
-        const { sheetId } = change;
-        return { sheetId, isCut: true, shifts: [], follow: (formula, own) => moved(formula, nameOf(own)) };
+        return {
+          sheetId: change.sheetId,
+          cut: cutCells(runtime, change),
+          shifts: [],
+          follow: (formula, own, to) => moved(formula, nameOf(own), nameOf(to)),
+        };
       }
       const follow = change && followerOf(change);
       const cells = change && cellShiftOf(change);
@@ -377,7 +383,8 @@ function followInFormulas(runtime: GridRuntime, changeOf: ChangeReader, follower
   ]);
 }
 
-type FollowMoved = (formula: string, sheetName?: string) => string;
+/** The last is the sheet that the formula itself comes to. */
+type FollowMoved = (formula: string, sheetName?: string, newSheetName?: string) => string;
 
 /** Whether cells that are moved are whole columns or rows, which formulas may name as such. */
 function movedLines({ api }: GridRuntime, { unitId, sheetId, from, to }: Change): RANGE_TYPE {
@@ -389,17 +396,30 @@ function movedLines({ api }: GridRuntime, { unitId, sheetId, from, to }: Change)
   return areRows ? RANGE_TYPE.ROW : RANGE_TYPE.NORMAL;
 }
 
+/** Rules for whole columns and rows reach to the end of every sheet, also where the grid has fewer. */
+function cutCells(runtime: GridRuntime, change: Change): CellMove["cut"] {
+  const { from, to, sheetId, targetSheetId = sheetId } = change;
+  if (!from || !to) return undefined;
+  const lines = movedLines(runtime, change);
+  const whole = {
+    ...(lines === RANGE_TYPE.COLUMN && { endRow: LAST_INDEX.row }),
+    ...(lines === RANGE_TYPE.ROW && { endColumn: LAST_INDEX.column }),
+  };
+  return { from: { ...from, ...whole }, to: { ...to, ...whole }, targetSheetId };
+}
+
 /** An area that is moved as a whole, as the framework does it in formulas. */
 function moveAreas(runtime: GridRuntime, change: Change): FollowMoved {
   const { from, to, sheetName = "", targetSheetName = sheetName } = change;
   if (!from || !to) return (formula) => formula;
   const [down, across] = [to.startRow - from.startRow, to.startColumn - from.startColumn];
   const lines = movedLines(runtime, change);
-  return (formula, ownSheet) =>
+  return (formula, ownSheet, newSheet = ownSheet) =>
     rewriteReferences(formula, {
       reference(prefix, body) {
         const meant = prefix ? qualifierOf(prefix) : ownSheet;
-        if (meant === undefined || !sheetNameMatches(meant, sheetName)) return prefix + body;
+        const left = (prefix || newSheet === ownSheet ? prefix : sheetPrefix(ownSheet ?? "")) + body;
+        if (meant === undefined || !sheetNameMatches(meant, sheetName)) return left;
         const corners = cornersOf(body).map((corner) => {
           const { row = lines === RANGE_TYPE.COLUMN ? 0 : -1, column = lines === RANGE_TYPE.ROW ? 0 : -1 } = corner;
           if (!areaContains(from, row, column)) return false;
@@ -410,8 +430,11 @@ function moveAreas(runtime: GridRuntime, change: Change): FollowMoved {
           };
         });
         const moved = corners.filter((corner) => corner !== false);
-        if (moved.length < corners.length) return prefix + body;
-        return (targetSheetName === sheetName ? prefix : sheetPrefix(targetSheetName)) + cornersText(moved);
+        if (moved.length < corners.length) return left;
+        const isOwn = targetSheetName === newSheet;
+        return (
+          (targetSheetName === sheetName ? prefix : isOwn ? "" : sheetPrefix(targetSheetName)) + cornersText(moved)
+        );
       },
     });
 }

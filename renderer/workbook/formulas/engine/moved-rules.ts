@@ -5,6 +5,7 @@
  */
 import {
   type ICommandInfo,
+  type IMutationInfo,
   type IRange,
   type IUndoRedoCommandInfosByInterceptor,
   Rectangle,
@@ -13,7 +14,7 @@ import {
 import { type EffectRefRangeParams, EffectRefRangId, RefRangeService, SheetInterceptorService } from "@univerjs/sheets";
 import { FormulaRefRangeService } from "@univerjs/sheets-formula";
 import { getOrCreate } from "../../../../shared/index.ts";
-import { areasTouch } from "../../../../shared/workbook/index.ts";
+import { areaHolds, areasTouch } from "../../../../shared/workbook/index.ts";
 import {
   type Axis,
   indexAfter,
@@ -21,24 +22,31 @@ import {
   offsetFormula,
   onePieceEach,
   readFormulaReferences,
-  rewriteReferences,
   type Shift,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { isWithin, type MovingCells } from "./following-formulas.ts";
+import { inTurn } from "./rule-order.ts";
 
 export interface CellMove {
   /** The sheet whose cells move, or that gets another name or goes. */
   readonly sheetId: string;
   readonly isRemoved?: boolean;
-  /** Cells go elsewhere as they are, by the clipboard or the mouse. */
-  readonly isCut?: boolean;
+  readonly cut?: CutCells | undefined;
   readonly shifts: readonly Shift[];
   /** Where not all cells of a row or column move. */
   readonly within?: MovingCells | undefined;
   /** New rows are the first of a list, and so like those below them. Others are like those before them. */
   readonly startsList?: boolean | undefined;
-  readonly follow: (formula: string, sheetId?: string) => string;
+  /** The last is the sheet that the formula itself comes to. */
+  readonly follow: (formula: string, sheetId?: string, newSheetId?: string) => string;
+}
+
+/** Cells that go elsewhere as they are, by the clipboard or the mouse. */
+interface CutCells {
+  readonly from: IRange;
+  readonly to: IRange;
+  readonly targetSheetId: string;
 }
 
 type Register = FormulaRefRangeService["registerRangeFormula"];
@@ -57,19 +65,18 @@ interface Part {
   readonly formulas: string[];
 }
 
+interface MovedRule {
+  readonly parts: Part[];
+  /** Those that come to the sheet where its cells are pasted. */
+  readonly pasted: Part[];
+}
+
 const NOTHING = { redos: [], undos: [] };
-/** Cells that are cut and pasted or sorted take their rules along, as the framework does it. */
-const LEFT_TO_FRAMEWORK: readonly string[] = [
-  EffectRefRangId.MoveRangeCommandId,
-  EffectRefRangId.ReorderRangeCommandId,
-];
 const LINES = { row: ["startRow", "endRow"], column: ["startColumn", "endColumn"] } as const;
 const AXES = ["row", "column"] as const;
 
-export function followRules(
-  { univer }: GridRuntime,
-  moveOf: (command: ICommandInfo) => CellMove | undefined,
-): Disposer {
+export function followRules(runtime: GridRuntime, moveOf: (command: ICommandInfo) => CellMove | undefined): Disposer {
+  const { univer } = runtime;
   const injector = univer.__getInjector();
   const rules = new Set<Rule>();
   let isRule = false;
@@ -79,10 +86,10 @@ export function followRules(
       if (!move) return NOTHING;
       const opened = newCellsOf(move, rules);
       const changes = [...rules].flatMap((rule) => {
-        const parts = movedRule(rule, move, opened);
-        return parts ? rule.change(parts) : [];
+        const moved = movedRule(rule, move, opened);
+        return moved ? changeRule(rule, moved, move) : [];
       });
-      return { redos: changes.flatMap(({ redos }) => redos), undos: changes.flatMap(({ undos }) => undos) };
+      return inTurn(runtime, changes);
     },
   });
   type Follow = (command: EffectRefRangeParams) => IUndoRedoCommandInfosByInterceptor;
@@ -113,7 +120,8 @@ export function followRules(
       const own = getOrCreate(
         followers,
         follow,
-        () => (command) => (LEFT_TO_FRAMEWORK.includes(command.id) ? follow(command) : NOTHING),
+        // Cells that are sorted take their rules along as the framework does it.
+        () => (command) => (command.id === EffectRefRangId.ReorderRangeCommandId ? follow(command) : NOTHING),
       );
       return register(range, own, ...sheet);
     }),
@@ -122,18 +130,23 @@ export function followRules(
 
 const isFormula = (text: string) => text.startsWith("=");
 
-/** The framework knows which cells a rule has, and what those read around them, but not the cells that all of them read. */
-function withFixedCells({ sheetId, areas, formulas }: Omit<Rule, "change">, { follow }: CellMove): Part[] | undefined {
-  const isFixed = (reference: string) => /^(?:.*!)?\$[A-Z]+\$\d+(?::\$[A-Z]+\$\d+)?$/i.test(reference);
-  const read = formulas.map((text) =>
-    isFormula(text)
-      ? rewriteReferences(text, {
-          reference: (prefix, body) =>
-            isFixed(prefix + body) ? follow(`=${prefix}${body}`, sheetId).slice(1) : prefix + body,
-        })
-      : text,
-  );
-  return read.every((text, at) => text === formulas[at]) ? undefined : [{ ranges: [...areas], formulas: read }];
+/** A rule only knows how to become several on its own sheet. */
+function changeRule(
+  { areas, formulas, change }: Rule,
+  { parts, pasted }: MovedRule,
+  { cut }: CellMove,
+): IUndoRedoCommandInfosByInterceptor {
+  const here = change(parts);
+  if (!cut || pasted.length === 0) return here;
+  const { redos, undos } = change([{ ranges: [...areas], formulas: [...formulas] }, ...pasted]);
+  const there = (mutation: IMutationInfo): IMutationInfo => ({
+    ...mutation,
+    params: { ...mutation.params, subUnitId: cut.targetSheetId },
+  });
+  return {
+    redos: [...here.redos, ...redos.slice(-pasted.length).map(there)],
+    undos: [...undos.slice(-pasted.length).map(there), ...here.undos],
+  };
 }
 
 /** Undefined when nothing about it changes. */
@@ -141,36 +154,45 @@ function movedRule(
   { sheetId, areas, formulas }: Rule,
   move: CellMove,
   newCells: NewCells | undefined,
-): Part[] | undefined {
+): MovedRule | undefined {
   const [first] = areas;
+  const { cut } = move;
   const isHere = sheetId === move.sheetId;
   if (isHere && move.isRemoved) return undefined;
-  if (move.isCut) return withFixedCells({ sheetId, areas, formulas }, move);
   const texts = formulas.filter(isFormula);
-  if (!first || (!isHere && !texts.some((text) => text.includes("!")))) return undefined;
+  const isAway = !isHere && sheetId !== cut?.targetSheetId;
+  if (!first || (isAway && !texts.some((text) => text.includes("!")))) return undefined;
   const seams = { row: seamsOf("row", first, texts, move), column: seamsOf("column", first, texts, move) };
   const parts = new Map<
     string,
-    { readonly at: IRange; readonly formulas: readonly string[]; readonly ranges: IRange[] }
+    { readonly at: IRange; readonly sheetId: string; readonly formulas: readonly string[]; readonly ranges: IRange[] }
   >();
   const opened = isHere ? newCells : undefined;
   let anchor: IRange | undefined;
+  let isTouched = !cut;
   for (const area of areas)
     for (const piece of piecesOf(area, seams)) {
-      const moved = isHere ? movedPiece(piece, area, move) : piece;
+      const isCut = cut !== undefined && isHere && areaHolds(cut.from, piece);
+      const newSheetId = isCut ? cut.targetSheetId : sheetId;
+      const moved = cut ? afterCut(piece, cut, isCut, newSheetId) : isHere ? movedPiece(piece, area, move) : piece;
+      if (moved !== piece) isTouched = true;
       if (!moved) continue;
       anchor ??= moved;
       const { startRow, startColumn } = anchor;
-      const read = formulas.map((text) =>
-        isFormula(text)
-          ? move.follow(
-              offsetFormula(text, piece.startRow - first.startRow, piece.startColumn - first.startColumn),
-              sheetId,
-            )
-          : text,
-      );
+      const read = formulas.map((text) => {
+        if (!isFormula(text)) return text;
+        const own = offsetFormula(text, piece.startRow - first.startRow, piece.startColumn - first.startColumn);
+        const followed = move.follow(own, sheetId, newSheetId);
+        if (followed !== own) isTouched = true;
+        return followed;
+      });
       const key = read.map((text) => offsetTo(text, startRow - moved.startRow, startColumn - moved.startColumn));
-      getOrCreate(parts, JSON.stringify(key), () => ({ at: moved, formulas: read, ranges: [] })).ranges.push(
+      getOrCreate(parts, JSON.stringify([newSheetId, ...key]), () => ({
+        at: moved,
+        sheetId: newSheetId,
+        formulas: read,
+        ranges: [],
+      })).ranges.push(
         ...(opened && endsBefore(area, opened.axis, opened.block)
           ? Rectangle.subtractMulti([moved], [...opened.claimed])
           : [moved]),
@@ -178,30 +200,46 @@ function movedRule(
     }
   const isOpen =
     opened && ![...parts.values()].some(({ ranges }) => ranges.some((one) => areasTouch(one, opened.block)));
-  const found = [...parts.values()].map(({ at, formulas: read, ranges }): Part => {
+  const found = [...parts.values()].map(({ at, sheetId: on, formulas: read, ranges }): Part & { on: string } => {
     const whole = Rectangle.mergeRanges(ranges);
     const merged = (isOpen ? withNewCells(whole, opened) : whole).sort(
       (one, other) => one.startRow - other.startRow || one.startColumn - other.startColumn,
     );
     const { startRow, startColumn } = merged[0] ?? at;
     return {
+      on,
       ranges: merged,
       formulas: read.map((text) => offsetTo(text, startRow - at.startRow, startColumn - at.startColumn)),
     };
   });
   const isSame =
+    !cut &&
     found.length === 1 &&
     found[0]?.formulas.every((text, at) => text === formulas[at]) &&
     areas.length === found[0].ranges.length &&
     areas.every((area) => found[0]?.ranges.some((range) => Rectangle.equals(range, area)));
-  return isSame ? undefined : found;
+  if (isSame || !isTouched) return undefined;
+  return { parts: found.filter(({ on }) => on === sheetId), pasted: found.filter(({ on }) => on !== sheetId) };
+}
+
+/** Cells that come to others take the place of their rules. */
+function afterCut(piece: IRange, { from, to, targetSheetId }: CutCells, isCut: boolean, sheetId: string) {
+  if (!isCut) return sheetId === targetSheetId && areaHolds(to, piece) ? undefined : piece;
+  const [down, across] = [to.startRow - from.startRow, to.startColumn - from.startColumn];
+  return {
+    ...piece,
+    startRow: piece.startRow + down,
+    endRow: piece.endRow + down,
+    startColumn: piece.startColumn + across,
+    endColumn: piece.endColumn + across,
+  };
 }
 
 const offsetTo = (text: string, rows: number, columns: number) =>
   isFormula(text) && (rows || columns) ? offsetFormula(text, rows, columns) : text;
 
 /** Where the cells of a rule may begin to read something else after the change, or to move otherwise. */
-function seamsOf(axis: Axis, first: IRange, formulas: readonly string[], { shifts, within }: CellMove): number[] {
+function seamsOf(axis: Axis, first: IRange, formulas: readonly string[], { shifts, within, cut }: CellMove): number[] {
   const edges = shifts.flatMap((shift) => {
     if (shift.axis !== axis) return [];
     if ("before" in shift) return [shift.index, shift.index + shift.count, shift.before];
@@ -211,6 +249,7 @@ function seamsOf(axis: Axis, first: IRange, formulas: readonly string[], { shift
   });
   if (within?.axis === axis) edges.push(within.first, within.last + 1);
   const [start, end] = LINES[axis];
+  if (cut) edges.push(...[cut.from, cut.to].flatMap((area) => [area[start], area[end] + 1]));
   const distances = formulas.flatMap((formula) =>
     readFormulaReferences(formula).flatMap(({ area }) => [area[start] - first[start], area[end] - first[start]]),
   );

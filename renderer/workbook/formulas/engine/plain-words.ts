@@ -1,9 +1,9 @@
 /** The words of formulas that say nothing by themselves: what a table means, and the names that belong to a sheet. */
 import { escapeRegExp } from "../../../../shared/index.ts";
 import { qualifyNames, resolveTableReferences } from "../../../../xlsx-runtime/formulas/index.ts";
+import { ownNamesOfSheets } from "../../journal/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 import type { SheetKey } from "./formula-runs.ts";
-import { ownNamesOfSheets } from "./sheet-names.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
 export interface Words {

@@ -31,12 +31,11 @@ import {
   spellOutSpillOperators,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
-import { createEditJournal } from "../../journal/index.ts";
+import { createEditJournal, ownNamesOfSheets } from "../../journal/index.ts";
 import { type LazyWorkbook, type Ref, unitIdOf } from "../../view/index.ts";
 import { formulaUsesName } from "../reading/dependencies.ts";
 import { ColumnSpans } from "../sources/column-spans.ts";
 import { followRenamedColumns } from "./renamed-columns.ts";
-import { ownNamesOfSheets } from "./sheet-names.ts";
 import { type GridTable, tablesOf } from "./workbook-tables.ts";
 
 const RETURN = "\uE00D";

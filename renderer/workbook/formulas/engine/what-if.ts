@@ -30,9 +30,9 @@ import {
   spellOutNames,
 } from "../../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../../grid/index.ts";
+import { ownNamesOfSheets } from "../../journal/index.ts";
 import { type LazyWorkbook, unitIdOf } from "../../view/index.ts";
 import { formulasToCompute } from "./formula-cells.ts";
-import { ownNamesOfSheets } from "./sheet-names.ts";
 import { tablesOf } from "./workbook-tables.ts";
 
 export interface SheetCell extends CellPosition {

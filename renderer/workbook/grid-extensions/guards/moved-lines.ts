@@ -8,6 +8,7 @@ import {
 import {
   getSheetCommandTarget,
   type IMoveColsCommandParams,
+  type IMoveRangeCommandParams,
   type IMoveRowsCommandParams,
   MoveColsCommand,
   MoveRowsCommand,
@@ -35,7 +36,7 @@ type FilterChanges = { redos: IMutationInfo[]; undos: IMutationInfo[] };
 interface FilterController {
   _handleMoveRowsCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
   handleMoveColsCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
-  _handleMoveRangeCommand(move: Move, unitId: string, subUnitId: string): FilterChanges;
+  _handleMoveRangeCommand(move: IMoveRangeCommandParams, unitId: string, subUnitId: string): FilterChanges;
   _handleRemoveRowCommand(rows: RowsChange, unitId: string, subUnitId: string): FilterChanges;
   _handleInsertRowCommand(rows: RowsChange, unitId: string, subUnitId: string): FilterChanges;
   /** The row by which a filter grows once something is typed there. */

@@ -14,7 +14,7 @@ import {
   SetConditionalRuleMutation,
   SHEET_CONDITIONAL_FORMATTING_PLUGIN,
 } from "@univerjs/sheets-conditional-formatting";
-import { SheetDataValidationModel } from "@univerjs/sheets-data-validation";
+import { DATA_VALIDATION_PLUGIN_NAME, SheetDataValidationModel } from "@univerjs/sheets-data-validation";
 import { IFormatPainterService, ISheetClipboardService } from "@univerjs/sheets-ui";
 import { offsetFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
@@ -29,6 +29,7 @@ export function followFirstCells(runtime: GridRuntime): Disposer {
         return own(accessor, params);
       }),
     ),
+    leaveCutRules(runtime),
     knowCopiedRules(runtime),
     followCopiedValidations(runtime),
   ]);
@@ -73,6 +74,20 @@ function writtenFor(cells: readonly IRange[], from: Cell, formulas: readonly str
   );
   const [first = from] = ranges;
   return { ranges, formulas: moved(first.startRow - from.startRow, first.startColumn - from.startColumn) };
+}
+
+/** Cut cells take their rules along as they move. The grid would copy them once more where that is to another sheet. */
+function leaveCutRules({ univer }: GridRuntime): Disposer {
+  const ofRules: readonly string[] = [SHEET_CONDITIONAL_FORMATTING_PLUGIN, DATA_VALIDATION_PLUGIN_NAME];
+  return wrapMethod(univer.__getInjector().get(ISheetClipboardService), "addClipboardHook", (add) => (hook) => {
+    const { onPasteCells: paste } = hook;
+    if (!ofRules.includes(hook.id) || !paste) return add(hook);
+    const pasteCopies: typeof paste = (from, to, cells, payload) =>
+      payload.copyType === "CUT" && from?.unitId === to.unitId
+        ? { redos: [], undos: [] }
+        : paste(from, to, cells, payload);
+    return add({ ...hook, onPasteCells: pasteCopies });
+  });
 }
 
 /** Rules that come to another sheet would stand in the opposite order there, and painted ones look new. */

@@ -1,4 +1,10 @@
-import { DisposableCollection, ICommandService, type IRange, IUniverInstanceService } from "@univerjs/core";
+import {
+  DisposableCollection,
+  ICommandService,
+  type IMutationInfo,
+  type IRange,
+  IUniverInstanceService,
+} from "@univerjs/core";
 import {
   DeleteRangeMoveUpCommand,
   getSheetCommandTarget,
@@ -113,9 +119,20 @@ export function keepFilterRanges(runtime: GridRuntime, lazyWorkbookRef: Ref<Lazy
     // Cells that are moved onto a filter's records would take it down to their last row, and totals in between with it. That
     // of a table goes with the table.
     wrapMethod(controller, "_handleMoveRangeCommand", (own) => (move, unitId, subUnitId) => {
+      const { fromRange, fromSubUnitId = subUnitId, toSubUnitId = fromSubUnitId } = move;
       const range = filters.getFilterModel(unitId, subUnitId)?.getRange();
-      const isMoved = range && areaHolds(move.fromRange, range) && !tableAround(unitId, subUnitId, range);
-      return isMoved ? own(move, unitId, subUnitId) : { redos: [], undos: [] };
+      const isMoved =
+        range && fromSubUnitId === subUnitId && areaHolds(fromRange, range) && !tableAround(unitId, subUnitId, range);
+      if (!isMoved) return { redos: [], undos: [] };
+      const { redos, undos } = own(move, unitId, subUnitId);
+      if (toSubUnitId === subUnitId) return { redos, undos };
+      // A sheet has one filter. Where there is another already, that of the list ends.
+      const [leave, ...place] = redos;
+      const [remove, ...restore] = undos;
+      const isTaken = filters.getFilterModel(unitId, toSubUnitId) !== null;
+      const there = (mutation: IMutationInfo | undefined): IMutationInfo[] =>
+        mutation && !isTaken ? [{ ...mutation, params: { ...mutation.params, subUnitId: toSubUnitId } }] : [];
+      return { redos: [...(leave ? [leave] : []), ...place.flatMap(there)], undos: [...there(remove), ...restore] };
     }),
     // The grid would have only the filter follow that came last, such as that of a sheet which is still read.
     wrapMethod(controller, "_registerRefRange", (register) => (unitId, subUnitId) => {

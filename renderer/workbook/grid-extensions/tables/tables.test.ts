@@ -271,6 +271,37 @@ test("cells that are moved onto a filter's records leave it as long as it was", 
   expect(filtered()).toBe("D11:E15");
 });
 
+test("a filter goes to another sheet with its list, unless that has one already", async () => {
+  const { runtime, workbook, sheet, save } = await teachTables(smallWorkbook([{}, { name: "Other" }]));
+  const other = workbook.getSheetByName("Other");
+  const cells = [["Kind"], ["a"], ["b"], ["a"], ["b"]];
+  sheet.getRange("A1:A5").setValues(cells);
+  sheet
+    .getRange("A1:A5")
+    .createFilter()
+    ?.setColumnFilterCriteria(0, { colId: 0, filters: { filters: ["a"] } });
+  const hidden = [[2, 4], undefined];
+  const shown = () => [sheet, other].map((one) => one?.getFilter()?.getFilteredOutRows());
+  expect(shown()).toEqual(hidden);
+  const move = (from: string, to: string) => {
+    const ids = { fromSubUnitId: sheet.getSheetId(), toSubUnitId: other?.getSheetId() };
+    return runtime.api.executeCommand(MoveRangeCommand.id, { fromRange: area(from), toRange: area(to), ...ids });
+  };
+  await move("A1:A5", "C11:C15");
+  expect(shown()).toEqual([undefined, [12, 14]]);
+  const { sheets } = (await save()).package;
+  const refs = sheets.map(({ xml }) => /<autoFilter ref="([^"]*)/.exec(String(xml.bytes))?.[1]);
+  expect(refs).toEqual([undefined, "C11:C15"]);
+  await workbook.undo();
+  expect(shown()).toEqual(hidden);
+  other?.getRange("A1:A5").setValues(cells);
+  other?.getRange("A1:A5").createFilter();
+  await move("A1:A5", "C11:C15");
+  expect(shown()).toEqual([undefined, []]);
+  await workbook.undo();
+  expect(shown()).toEqual([[2, 4], []]);
+});
+
 test("a filter moves with its list where cells above it come and go", async () => {
   const { runtime, workbook, sheet, filtered, save } = await teachTables(smallWorkbook([{}]));
   sheet.getRange("A5:B7").setValues([

@@ -12,6 +12,7 @@ import {
   movedCell,
   movedChart,
   movedFilter,
+  movedFormula,
   movedKey,
   movedPageSetup,
   movedPivot,
@@ -169,5 +170,9 @@ export function followShift(
       moving,
     ),
     follow(listOf(journal.sparklineAdds, movedSparklines), moving),
+    follow(
+      entriesOf(journal.definedNames.moved, ([key, formula], to) => [[key, movedFormula(formula, to, false)]]),
+      moving,
+    ),
   ]);
 }

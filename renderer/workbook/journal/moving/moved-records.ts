@@ -49,7 +49,7 @@ function movedPosition([row, column]: Position, shift: Shift): Position | undefi
 }
 
 /** `isOnSheet` tells whether the formula stands on the sheet that moves. */
-function movedFormula(formula: string, { sheetName, shift }: Moving, isOnSheet: boolean): string {
+export function movedFormula(formula: string, { sheetName, shift }: Moving, isOnSheet: boolean): string {
   return shiftFormula(formula, (qualifier) =>
     (qualifier === undefined ? isOnSheet : sheetNameMatches(qualifier, sheetName)) ? [shift] : [],
   );

@@ -3,7 +3,7 @@ import { IDefinedNamesService } from "@univerjs/engine-formula";
 import type { CellArea, CellScalar } from "../../../../shared/workbook/index.ts";
 import { areaAddress, parseArea } from "../../../../shared/workbook/index.ts";
 import { BROKEN_REFERENCE, readFormulaReferences, sheetNameMatches } from "../../../../xlsx-runtime/formulas/index.ts";
-import { mapAreaToCurrent } from "../../journal/index.ts";
+import { ownNamesOfSheets } from "../../journal/index.ts";
 import { readRangeValues } from "../../reading/index.ts";
 import type { LazyWorkbook, ViewContext } from "../../view/index.ts";
 import { countFilled, growingArea } from "./growing-area.ts";
@@ -17,7 +17,7 @@ export interface SourceCells {
 
 /** Absent for anything but one area of a sheet, or a name for one, which may grow with its list. */
 export function locateSource(view: ViewContext, reference: string | null | undefined): SourceCells | undefined {
-  return locateArea(view, reference, false) ?? locateName(view, reference?.replace(/^.*!/s, "") ?? "");
+  return locateArea(view, reference) ?? locateName(view, reference?.replace(/^.*!/s, "") ?? "");
 }
 
 /** Between references. Names of sheets may hold some, too. */
@@ -31,17 +31,15 @@ export function locateSources(view: ViewContext, reference: string | null | unde
   return found.includes(undefined) ? [] : found.flatMap((source) => source ?? []);
 }
 
-/** The grid keeps the names of the workbook up to date; those of single sheets stay as the file has them. */
 function locateName(view: ViewContext, name: string): SourceCells | undefined {
   const runtime = view.gridRef.current;
   const unitId = runtime?.api.getActiveWorkbook()?.getId();
   if (!runtime || unitId === undefined || name === "") return undefined;
   const known = runtime.univer.__getInjector().get(IDefinedNamesService).getValueByName(unitId, name);
-  const ofFile = view.lazyWorkbookRef.current?.file.definedNames.find(
-    (one) => one.sheetIndex !== undefined && one.name.toLowerCase() === name.toLowerCase(),
-  );
-  const formula = known?.formulaOrRefString ?? ofFile?.formula ?? "";
-  const locate = (text: string) => locateArea(view, text, !known);
+  const lazy = view.lazyWorkbookRef.current;
+  const ofSheet = lazy && ownNamesOfSheets(lazy).find((one) => one.name.toLowerCase() === name.toLowerCase());
+  const formula = known?.formulaOrRefString ?? ofSheet?.formula ?? "";
+  const locate = (text: string) => locateArea(view, text);
   if (parseArea(formula.replace(/^.*!/s, "")) !== undefined) return locate(formula);
   const workbook = runtime.api.getActiveWorkbook();
   const growing = growingArea(formula, {
@@ -55,24 +53,13 @@ function locateName(view: ViewContext, name: string): SourceCells | undefined {
   return growing && { ...growing, isGrowing: true };
 }
 
-function locateArea(
-  { gridRef, lazyWorkbookRef }: ViewContext,
-  reference: string | null | undefined,
-  isOfFile: boolean,
-): SourceCells | undefined {
+function locateArea({ gridRef }: ViewContext, reference: string | null | undefined): SourceCells | undefined {
   const [source, ...others] = readFormulaReferences(reference ?? "");
   if (source?.qualifier === undefined || others.length > 0) return undefined;
   const { qualifier, area } = source;
-  const workbook = gridRef.current?.api.getActiveWorkbook();
-  const lazy = lazyWorkbookRef.current;
-  const stored = isOfFile ? lazy?.file.sheets.find(({ name }) => sheetNameMatches(qualifier, name)) : undefined;
-  const sheet = stored
-    ? workbook?.getSheetBySheetId(stored.id)
-    : workbook?.getSheets().find((one) => sheetNameMatches(qualifier, one.getSheetName()));
-  if (!sheet) return undefined;
-  const sheetId = sheet.getSheetId();
-  const now = isOfFile ? mapAreaToCurrent(lazy?.editJournal.structuralOps.get(sheetId) ?? [], area) : area;
-  return now && { sheetId, area: now };
+  const sheets = gridRef.current?.api.getActiveWorkbook()?.getSheets() ?? [];
+  const sheet = sheets.find((one) => sheetNameMatches(qualifier, one.getSheetName()));
+  return sheet && { sheetId: sheet.getSheetId(), area };
 }
 
 /** Other programs draw no more points of a series. */
