@@ -362,7 +362,8 @@ test("the first record behind a frozen heading stays in sight while one types in
 
 test("a cell with a list takes what is typed, and nothing that is not in the list", async () => {
   const list = `<dataValidation type="list" showErrorMessage="1" sqref="A1:A9"><formula1>"Paid,Open"</formula1></dataValidation>`;
-  const bytes = smallWorkbook([{ after: `<dataValidations count="1">${list}</dataValidations>` }]);
+  const merges = '<mergeCells count="2"><mergeCell ref="A2:C2"/><mergeCell ref="A3:C3"/></mergeCells>';
+  const bytes = smallWorkbook([{ after: `${merges}<dataValidations count="1">${list}</dataValidations>` }]);
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
   await untilOpen();
   // On a slow machine the check can end before there is a place for its message.
@@ -374,9 +375,17 @@ test("a cell with a list takes what is typed, and nothing that is not in the lis
   await page.keyboard.press("Enter");
   await page.getByRole("dialog").getByRole("button", { name: "确定" }).click();
   await page.getByRole("dialog").waitFor({ state: "hidden" });
+  for (const word of ["Open", "Paid"]) {
+    await page.keyboard.type(word, { delay: 100 });
+    await page.keyboard.press("Enter");
+  }
   await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
-  expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({ A1: "Paid" });
+  expect(cellsOf(await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx"))).toEqual({
+    A1: "Paid",
+    A2: "Open",
+    A3: "Paid",
+  });
   expect(problems).toEqual([]);
   await close();
 });

@@ -1,7 +1,7 @@
 /** An opened file takes the place of the workbook in the grid: the whole of its outline, and the first window of cells. */
 import { IUniverInstanceService, type IWorkbookData, UniverInstanceType } from "@univerjs/core";
-import { type CellArea, cellArea, type WorkbookFile, type WorksheetMetadata } from "../../../shared/workbook/index.ts";
-import { type GridRuntime, measureMaxDigitWidth, whileWritingFile } from "../grid/index.ts";
+import type { CellArea, WorkbookFile, WorksheetMetadata } from "../../../shared/workbook/index.ts";
+import { cellAt, type GridRuntime, measureMaxDigitWidth, whileWritingFile } from "../grid/index.ts";
 import { readScreen } from "../reading/index.ts";
 import { type LazyWorkbook, sheetExtent, untilIdle, type ViewContext } from "../view/index.ts";
 import { autoFitWrappedRows } from "./auto-fit.ts";
@@ -83,7 +83,7 @@ export async function adoptFirstWindow(
   const shown = workbook?.getSheetBySheetId(sheet.id);
   if (workbook && shown) {
     workbook.setActiveSheet(shown);
-    shown.getRange(shown.getSheet().getMergedCell(0, 0) ?? cellArea(0, 0)).activate();
+    cellAt(shown, 0, 0).activate();
     lazy.loadedRanges.set(sheet.id, range);
     autoFitWrappedRows(runtime, shown, lazy, read.screen, range);
   }
@@ -180,7 +180,7 @@ export function createSkeletonWorkbook(runtime: GridRuntime | undefined, file: W
   const shown = workbook?.getSheetBySheetId(firstShownSheet(file)?.id ?? "");
   if (!workbook || !shown) return;
   workbook.setActiveSheet(shown);
-  shown.getRange(0, 0).activate();
+  cellAt(shown, 0, 0).activate();
 }
 
 /** `showUnit` brings it in front: a workbook that is made as the current one can stay undrawn. */

@@ -11,7 +11,7 @@ import {
 import { maxOf } from "../../../shared/index.ts";
 import type { FormatPatch } from "../../../shared/workbook/index.ts";
 import { type CellArea, columnOfLabel, parseArea, parseCell } from "../../../shared/workbook/index.ts";
-import { type GridRuntime, gridValue, pointsToPixels, whileWritingFile } from "../grid/index.ts";
+import { cellAt, type GridRuntime, gridValue, pointsToPixels, whileWritingFile } from "../grid/index.ts";
 import { styleEditToGridStyle } from "../journal/index.ts";
 import { type CellMatrix, createUnit, SPARE, showUnit } from "../loader/index.ts";
 import { styleEditOf } from "../plans/index.ts";
@@ -40,7 +40,7 @@ export function createSnapshotWorkbook(
   const first = workbook?.getSheets().find((sheet) => !sheet.isSheetHidden());
   if (!workbook || !first) return;
   workbook.setActiveSheet(first);
-  first.getRange(0, 0).activate();
+  cellAt(first, 0, 0).activate();
 }
 
 function sheetData(sheet: EngineSheet): Partial<IWorksheetData> {

@@ -12,7 +12,7 @@ import { flushSync } from "react-dom";
 import { filter, firstValueFrom } from "rxjs";
 import { pause } from "../../../shared/index.ts";
 import { Button, Dialog, showDialog } from "../../ui-kit/index.ts";
-import { type Disposer, GridHistory, type GridRuntime, wrapMethod } from "../grid/index.ts";
+import { cellAt, type Disposer, GridHistory, type GridRuntime, wrapMethod } from "../grid/index.ts";
 import { t } from "./texts.ts";
 
 interface Entry {
@@ -54,7 +54,7 @@ export function takeBackRefusedEntries({ univer, api }: GridRuntime): Disposer {
     const sheet = workbook?.getSheetBySheetId(sheetId);
     if (workbook?.getId() !== unitId || !sheet) return;
     workbook.setActiveSheet(sheet);
-    sheet.getRange(row, column).activate();
+    cellAt(sheet, row, column).activate();
     // At once: of what is typed while a dialog comes up, one half would go into a cell and one into the dialog.
     await flushSync(() =>
       showDialog((close) => (

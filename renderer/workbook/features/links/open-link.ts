@@ -9,7 +9,7 @@ import {
 } from "@univerjs/sheets-ui";
 import { readFormulaReferences } from "../../../../xlsx-runtime/formulas/index.ts";
 import { wordsFor } from "../../../ui-kit/index.ts";
-import { type CellHint, type Disposer, type GridRuntime, scrollCellIntoView } from "../../grid/index.ts";
+import { type CellHint, cellAt, type Disposer, type GridRuntime, scrollCellIntoView } from "../../grid/index.ts";
 import { normalizeLinkTarget } from "../../journal/index.ts";
 import type { LazyWorkbook, MessageSink, Ref, ViewCommandContext } from "../../view/index.ts";
 import { t } from "../texts.ts";
@@ -25,7 +25,7 @@ async function jumpToInternalLink({ api }: GridRuntime, location: string, showMe
   if (!sheet) return showMessage(t.appLinkSheetNotFound({ name: name ?? "" }));
   try {
     workbook.setActiveSheet(sheet);
-    sheet.setActiveRange(sheet.getRange(area.startRow, area.startColumn));
+    sheet.setActiveRange(cellAt(sheet, area.startRow, area.startColumn));
     await scrollCellIntoView(sheet, area.startRow, area.startColumn);
   } catch {
     showMessage(t.appLinkJumpFailed({ location }));

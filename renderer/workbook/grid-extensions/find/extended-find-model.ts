@@ -14,7 +14,7 @@ import type { FWorkbook } from "@univerjs/sheets/facade";
 import { Subject } from "rxjs";
 import { groupBy } from "../../../../shared/index.ts";
 import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
-import { formatAt, type GridRuntime, scrollCellIntoView } from "../../grid/index.ts";
+import { cellAt, formatAt, type GridRuntime, scrollCellIntoView } from "../../grid/index.ts";
 import { cellKeyOf } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { typedTexts } from "../clipboard/typed-texts.ts";
@@ -267,7 +267,7 @@ export class ExtendedFindModel extends FindModel {
     if (!workbook || !sheet || !this.isCurrent()) return;
     try {
       if (workbook.getActiveSheet().getSheetId() !== subUnitId) workbook.setActiveSheet(sheet);
-      sheet.setActiveRange(sheet.getRange(range.startRow, range.startColumn));
+      sheet.setActiveRange(cellAt(sheet, range.startRow, range.startColumn));
       scrollCellIntoView(sheet, range.startRow, range.startColumn).catch(() => {});
     } catch {
       // The cell went away with its row or sheet.

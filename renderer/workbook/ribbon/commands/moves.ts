@@ -87,6 +87,6 @@ export const page = (axis: Axis) =>
     const moved = (from: number) => visibleFrom(sheet, axis, from, direction, Math.max(inSight.length - 1, 1));
     const [row, column] = [range.getRow(), range.getColumn()];
     const [newRow, newColumn] = axis === "rows" ? [moved(row), column] : [row, moved(column)];
-    sheet.setActiveRange(sheet.getRange(newRow, newColumn));
+    sheet.setActiveRange(cellAt(sheet, newRow, newColumn));
     return scrollCellIntoView(sheet, newRow, newColumn);
   });

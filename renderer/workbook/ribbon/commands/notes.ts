@@ -1,6 +1,6 @@
 import { defineMessages, type RibbonGroup } from "../../../ui-kit/index.ts";
 import { setCellNote } from "../../features/index.ts";
-import { scrollCellIntoView } from "../../grid/index.ts";
+import { cellAt, scrollCellIntoView } from "../../grid/index.ts";
 import { activeCellOf, gridCommand, onSelection } from "../../view/index.ts";
 import { defineCommand } from "../command.ts";
 import type { RibbonState } from "../state.ts";
@@ -44,7 +44,7 @@ const stepNote = (step: 1 | -1) =>
       .filter(({ row, col }) => order(row, col) !== now);
     const next = notes.find(({ row, col }) => step * (order(row, col) - now) > 0) ?? notes[0];
     if (!next) return setMessage(t.noOtherNotes());
-    sheet.setActiveRange(sheet.getRange(next.row, next.col));
+    sheet.setActiveRange(cellAt(sheet, next.row, next.col));
     return scrollCellIntoView(sheet, next.row, next.col);
   });
 
