@@ -201,6 +201,8 @@ const chartSummarySchema = z.strictObject({
   bubbleScale: optionalNumber,
   /** The figures stand below the plot, with or without the colours of their series. */
   dataTable: z.strictObject({ hasKeys: z.boolean() }).optional(),
+  /** Joins what lines have at a category, as in charts of stock prices: the lowest to the highest, the first to the last. */
+  ranges: z.strictObject({ hasLines: z.boolean(), hasBoxes: z.boolean() }).optional(),
   /** What stands for empty cells, instead of a gap. */
   blanks: z.enum(["zero", "span"]).optional(),
   /** Hidden rows and columns are drawn, too. */

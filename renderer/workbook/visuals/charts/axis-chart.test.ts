@@ -19,7 +19,8 @@ type Given =
   | "grouping"
   | "dataLabels"
   | "radarStyle"
-  | "dataLabelPosition";
+  | "dataLabelPosition"
+  | "ranges";
 
 function drawingOf(chart: Pick<ChartSummary, Given>) {
   const whole = { title: "", yAxis: AXIS, secondaryYAxis: AXIS, ...chart };
@@ -187,4 +188,15 @@ test("each axis of scattered points shows numbers as their own cells do", () => 
   });
   const texts = [...drawn.matchAll(/>([^<>]+)<\/text>/g)].map(([, text]) => text);
   expect(texts).toEqual(expect.arrayContaining(["2.0%", ...years]));
+});
+
+test("prices of stocks are lines from the lowest to the highest of a day, and boxes from its first to its last", () => {
+  const days = ["Mon", "Tue"];
+  const line = (name: string, values: number[]) => ({ name, values, categories: days, lineColor: "none" });
+  const series = [line("Open", [20, 50]), line("High", [80, 70]), line("Low", [10, 30]), line("Close", [60, 40])];
+  const drawn = drawingOf({ chartTypes: ["stockChart"], series, ranges: { hasLines: true, hasBoxes: true } });
+  const heights = [...drawn.matchAll(/d="M\S+ (\S+)V(\S+)"/g)].map(([, top, bottom]) => Number(bottom) - Number(top));
+  expect(heights.map((height) => height / (heights[1] ?? 0))).toEqual([70 / 40, 1].map((part) => expect.closeTo(part)));
+  expect(drawn.match(/<rect[^>]*fill="#(ffffff|404040)"/g)).toHaveLength(2);
+  expect(drawn).not.toContain('stroke-width="2.25"');
 });

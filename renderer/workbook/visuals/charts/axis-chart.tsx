@@ -20,6 +20,7 @@ import { ErrorBars, errorsOf } from "./error-bars.tsx";
 import { unbroken } from "./gaps.ts";
 import { InPlot } from "./in-plot.tsx";
 import { AXIS_TITLE, heightOf, type PlotFrame, plotFrame } from "./plot-frame.ts";
+import { Ranges } from "./ranges.tsx";
 import { endsOf, type Spans, stackValues } from "./stacking.ts";
 import { textWidth } from "./texts.ts";
 import { TrendLine } from "./trend-line.tsx";
@@ -122,6 +123,17 @@ export function AxisChart({ kind, chart, width, height, palette, legendNames, se
       {columns.map((at) => (
         <Columns key={at} {...propsOf(at)} slot={slotOf(at)} />
       ))}
+      {chart.ranges && (
+        <InPlot frame={frame}>
+          <Ranges
+            ranges={chart.ranges}
+            lines={drawnAs("line").map((at) => spans[at]?.map((span) => span?.to) ?? [])}
+            width={slotWidth / (1 + (chart.gapWidthPct ?? DEFAULT_GAP) / 100)}
+            centerOf={centerOf}
+            heightAt={(value) => heightOf(value, scale, frame)}
+          />
+        </InPlot>
+      )}
       {drawnAs("line").map((at) => (
         <Line key={at} {...propsOf(at)} />
       ))}
@@ -271,7 +283,9 @@ function Line({ isArea = false, ...props }: SeriesProps & { readonly isArea?: bo
         <>
           {/* A line is thin, so it answers to clicks beside it too. */}
           <path d={path} fill="none" stroke="transparent" strokeWidth={10} />
-          <path d={path} fill="none" stroke={color} strokeWidth={2.25} strokeLinejoin="round" strokeLinecap="round" />
+          {series?.lineColor !== "none" && (
+            <path d={path} fill="none" stroke={color} strokeWidth={2.25} strokeLinejoin="round" strokeLinecap="round" />
+          )}
         </>
       )}
       {dots.map(({ at, point: [x, y] }) => (

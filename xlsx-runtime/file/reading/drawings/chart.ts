@@ -70,6 +70,7 @@ export function readChart(space: XmlElement | undefined, theme: ThemeModel | und
     radarStyle: setting("radarStyle"),
     bubbleScale: finite(setting("bubbleScale")?.replace("%", "")),
     dataTable: table && { hasKeys: isOn(table, "showKeys") },
+    ranges: rangesOf(plots),
     ...axesOf(
       area.filter(({ name }) => name.endsWith("Ax")),
       plots.filter((plot) => plot.child("axId")),
@@ -79,6 +80,12 @@ export function readChart(space: XmlElement | undefined, theme: ThemeModel | und
     isPivotChart: space?.child("pivotSource") ? true : undefined,
     titleStyle: titleStyleOf(title, theme),
   });
+}
+
+function rangesOf(plots: readonly XmlElement[]): ChartSummary["ranges"] {
+  const has = (name: string) => plots.some((plot) => plot.child(name) !== undefined);
+  const [hasLines, hasBoxes] = [has("hiLowLines"), has("upDownBars")];
+  return hasLines || hasBoxes ? { hasLines, hasBoxes } : undefined;
 }
 
 /** A plot names the axis of its categories first. */
