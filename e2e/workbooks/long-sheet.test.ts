@@ -76,6 +76,35 @@ test("a jump to the end of a list that still comes in goes to its end, and so do
   await close();
 });
 
+test.each(["ControlOrMeta+Shift+End", "ControlOrMeta+a"])(
+  "%s selects all of a list that still comes in",
+  async (keys) => {
+    const { page, problems, readOn, close } = await openHalfRead(longWorkbook());
+    await page.keyboard.press(keys);
+    await page.getByText("列表还在读取").first().waitFor();
+    readOn();
+    await page.getByRole("button", { name: "求和: 1,600,040,000" }).waitFor();
+    expect(problems).toEqual([]);
+    await close();
+  },
+);
+
+test("a sum below a list that still comes in has all of it", async () => {
+  const opened = await openHalfRead(longWorkbook());
+  const { page, problems, readOn, close } = opened;
+  await goTo(opened, `A${ROWS + 1}`);
+  await page.keyboard.press("Alt+Equal");
+  await page.keyboard.press("Enter");
+  await page.getByText("列表还在读取").first().waitFor();
+  readOn();
+  await page.getByText("有未保存的更改").waitFor();
+  const range = { startRow: ROWS, endRow: ROWS, startColumn: 0, endColumn: 0 };
+  const { cells } = (await opened.save()).readRange({ sheetId: "sheet-1", range });
+  expect(cells).toMatchObject([{ formula: `=SUM(A1:A${ROWS})` }]);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("a filter that is asked for while the list still comes in covers all of it", async () => {
   const bytes = longWorkbook();
   const { page, host, problems, readOn, close } = await openHalfRead(bytes);

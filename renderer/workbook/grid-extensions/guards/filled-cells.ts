@@ -6,6 +6,7 @@ import {
   type IRange,
   type Nullable,
   ObjectMatrix,
+  type Worksheet,
 } from "@univerjs/core";
 import {
   AUTO_FILL_APPLY_TYPE,
@@ -27,7 +28,8 @@ import {
 } from "@univerjs/sheets";
 import { AutoFillUIController } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, hasContent, inReverse, wrapMethod } from "../../grid/index.ts";
-import type { LazyWorkbook, Ref } from "../../view/index.ts";
+import { isSheetComing, untilSheetIsWhole } from "../../reading/index.ts";
+import { type LazyWorkbook, type Ref, setMessage } from "../../view/index.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
 import { nextInYear } from "./filled-cycles.ts";
 import { nextByHour, nextByMonth } from "./filled-months.ts";
@@ -265,34 +267,50 @@ interface FillEnd {
   _detectFillRange(source: IRange): IRange;
 }
 
+/** Down to the end of the list beside. */
+function besideNeighbours(sheet: Worksheet, source: IRange): IRange {
+  const { startRow, startColumn, endColumn } = source;
+  let [first, last, endRow] = [startColumn, endColumn, source.endRow];
+  const isInRow = (row: number) => {
+    for (let column = first; column <= last; column++)
+      if ((column < startColumn || column > endColumn) && isTaken(sheet.getCellRaw(row, column))) return true;
+    return false;
+  };
+  const isBeside = (column: number) => {
+    for (let row = Math.max(0, startRow - 1); column >= 0 && row <= endRow + 1; row++)
+      if (isTaken(sheet.getCellRaw(row, column))) return true;
+    return false;
+  };
+  for (let isGrown = true; isGrown; ) {
+    const before = last - first + endRow;
+    while (isBeside(first - 1)) first--;
+    while (isBeside(last + 1)) last++;
+    while (isInRow(endRow + 1)) endRow++;
+    isGrown = last - first + endRow > before;
+  }
+  return { startRow, startColumn, endColumn, endRow };
+}
+
 /**
  * A double click on the handle fills down to the end of the list beside. The grid would stop where the next column has a gap,
- * or at the first cell that holds something, so that a formula that was set right never came to those below.
+ * at the first cell that holds something, or at the last row that was read yet, so that a formula that was set right never
+ * came to those below.
  */
-function fillBesideNeighbours({ api }: GridRuntime): Disposer {
+function fillBesideNeighbours({ api }: GridRuntime, book: Ref<LazyWorkbook>): Disposer {
+  async function fillOnceWhole(lazy: LazyWorkbook, sheet: Worksheet, sourceRange: IRange): Promise<void> {
+    await untilSheetIsWhole(lazy, sheet.getSheetId(), setMessage);
+    const place = { unitId: sheet.getUnitId(), subUnitId: sheet.getSheetId() };
+    const targetRange = besideNeighbours(sheet, sourceRange);
+    if (targetRange.endRow > sourceRange.endRow)
+      await api.executeCommand(AutoFillCommand.id, { ...place, sourceRange, targetRange });
+  }
   return wrapMethod(AutoFillUIController.prototype as unknown as FillEnd, "_detectFillRange", () => (source) => {
     const sheet = api.getActiveWorkbook()?.getActiveSheet().getSheet();
-    const { startRow, startColumn, endColumn } = source;
+    const lazy = book.current;
     if (!sheet) return source;
-    let [first, last, endRow] = [startColumn, endColumn, source.endRow];
-    const isInRow = (row: number) => {
-      for (let column = first; column <= last; column++)
-        if ((column < startColumn || column > endColumn) && isTaken(sheet.getCellRaw(row, column))) return true;
-      return false;
-    };
-    const isBeside = (column: number) => {
-      for (let row = Math.max(0, startRow - 1); column >= 0 && row <= endRow + 1; row++)
-        if (isTaken(sheet.getCellRaw(row, column))) return true;
-      return false;
-    };
-    for (let isGrown = true; isGrown; ) {
-      const before = last - first + endRow;
-      while (isBeside(first - 1)) first--;
-      while (isBeside(last + 1)) last++;
-      while (isInRow(endRow + 1)) endRow++;
-      isGrown = last - first + endRow > before;
-    }
-    return { startRow, startColumn, endColumn, endRow };
+    if (!lazy || !isSheetComing(lazy, sheet.getSheetId())) return besideNeighbours(sheet, source);
+    void fillOnceWhole(lazy, sheet, source);
+    return source;
   });
 }
 
@@ -307,6 +325,6 @@ export function installFilledCells(runtime: GridRuntime, book: Ref<LazyWorkbook>
     keepSelection(runtime),
     copySingleNumbers(runtime),
     turnWithCtrl(runtime),
-    fillBesideNeighbours(runtime),
+    fillBesideNeighbours(runtime, book),
   ]);
 }

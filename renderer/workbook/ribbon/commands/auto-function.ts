@@ -12,8 +12,9 @@ import { defineMessages } from "../../../ui-kit/index.ts";
 import { formatFromInputs } from "../../formulas/index.ts";
 import { contentsOf, endOf, keepTyping } from "../../grid/index.ts";
 import { beginFunction } from "../../panels/index.ts";
-import { activeCellOf, onSelection } from "../../view/index.ts";
+import { activeCellOf } from "../../view/index.ts";
 import { defineAction, sends } from "../command.ts";
+import { onWholeSheet } from "./on-whole-sheet.ts";
 import { inOneStep } from "./one-step.ts";
 
 const t = defineMessages({
@@ -177,7 +178,7 @@ function callOver(sheet: FWorksheet, name: string, areas: readonly CellArea[]) {
 }
 
 /** The function over the cells beside the selection, left open to go on typing where only one cell is selected. */
-const enterFunction = onSelection(async (target, name) => {
+const enterFunction = onWholeSheet(async (target, name) => {
   const { runtime, workbook, sheet, ranges } = target;
   await keepTyping(workbook);
   const active = activeCellOf(target);

@@ -2,6 +2,7 @@
 import type { FRange, FWorksheet } from "@univerjs/sheets/facade";
 import { cellAt, endOf, keepTyping, scrollCellIntoView } from "../../grid/index.ts";
 import { activeCellOf, type GridTarget, onSelection } from "../../view/index.ts";
+import { onWholeSheet } from "./on-whole-sheet.ts";
 
 /** The grid doesn't take a part of a merged cell. */
 function keepActive(cell: FRange): void {
@@ -32,8 +33,12 @@ function visibleFrom(sheet: FWorksheet, axis: Axis, from: number, direction: num
 }
 
 /** With `extend`, the selection grows as far as there. A hidden place gives way to the next one in the direction. */
-const goTo = (direction: 1 | -1, placeOf: (target: GridTarget) => readonly [row: number, column: number]) =>
-  onSelection((target, argument) => {
+const goTo = (
+  direction: 1 | -1,
+  placeOf: (target: GridTarget) => readonly [row: number, column: number],
+  on = onSelection,
+) =>
+  on((target, argument) => {
     const { sheet } = target;
     const [meantRow, meantColumn] = placeOf(target);
     const row = visibleFrom(sheet, "rows", meantRow, direction);
@@ -70,10 +75,14 @@ export const stepSheet = onSelection(({ workbook, sheet }, step) => {
 /** What is frozen stays in sight by itself. */
 export const goToRowStart = goTo(1, (target) => [activeCellOf(target).getRow(), target.sheet.getFrozenColumns()]);
 export const goToSheetStart = goTo(1, ({ sheet }) => [sheet.getFrozenRows(), sheet.getFrozenColumns()]);
-export const goToSheetEnd = goTo(-1, ({ sheet }) => {
-  const { row, column } = endOf(sheet);
-  return [Math.max(row, 0), Math.max(column, 0)];
-});
+export const goToSheetEnd = goTo(
+  -1,
+  ({ sheet }) => {
+    const { row, column } = endOf(sheet);
+    return [Math.max(row, 0), Math.max(column, 0)];
+  },
+  onWholeSheet,
+);
 
 /** The selection moves by as many rows or columns as are in sight. */
 export const page = (axis: Axis) =>

@@ -1,0 +1,18 @@
+import { isSheetComing, untilSheetIsWhole } from "../../reading/index.ts";
+import { type CommandHandler, holdInputForNow, onSelection } from "../../view/index.ts";
+
+/** For what looks how far the cells go: while a long sheet is still being read, it waits, and what is typed next with it. */
+export function onWholeSheet(act: Parameters<typeof onSelection>[0]): CommandHandler {
+  const run = onSelection(act);
+  return onSelection(async ({ sheet }, choice, context) => {
+    const lazy = context.lazyWorkbookRef.current;
+    if (!lazy || !isSheetComing(lazy, sheet.getSheetId())) return run(context, choice);
+    const release = holdInputForNow();
+    try {
+      await untilSheetIsWhole(lazy, sheet.getSheetId(), context.setMessage);
+      return await run(context, choice);
+    } finally {
+      release();
+    }
+  });
+}
