@@ -301,3 +301,31 @@ test("the form of a conditional format stays while people look at another sheet,
   expect(problems).toEqual([]);
   await close();
 });
+
+test("who enters a wrong date or time is told of the right ones as cells show them", async () => {
+  const rule = (type: string, cell: string, first: number, last: number) =>
+    `<dataValidation type="${type}" showErrorMessage="1" sqref="${cell}"><formula1>${first}</formula1><formula2>${last}</formula2></dataValidation>`;
+  const rules = [
+    rule("date", "A1", 46_023, 46_387.5),
+    rule("time", "B1", 0.375, 0.75),
+    rule("whole", "C1", 46_023, 46_387),
+  ];
+  const bytes = smallWorkbook([{ after: `<dataValidations count="3">${rules.join("")}</dataValidations>` }]);
+  const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await untilOpen();
+  const dialog = page.getByRole("dialog");
+  for (const [cell, typed, range] of [
+    ["A1", "2025/1/1", "介于 2026/1/1 和 2026/12/31 12:00 之间"],
+    ["B1", "8:00", "介于 9:00 和 18:00 之间"],
+    ["C1", "7", "介于 46023 和 46387 之间"],
+  ] as const) {
+    await goTo(cell);
+    await page.keyboard.type(typed);
+    await page.keyboard.press("Enter");
+    await dialog.getByText(range).waitFor();
+    await dialog.getByRole("button", { name: "确定" }).click();
+    await dialog.waitFor({ state: "hidden" });
+  }
+  expect(problems).toEqual([]);
+  await close();
+});

@@ -7,7 +7,7 @@ import {
   workbookRangeResultSchema,
 } from "../../shared/workbook/index.ts";
 import { mainXml, smallWorkbook } from "../testing/small-workbook.ts";
-import { type OpenedWorkbook, openWorkbookBytes } from "./index.ts";
+import { type OpenedWorkbook, openWorkbookBytes, shownText } from "./index.ts";
 
 const open = (bytes: Uint8Array, name = "book.xlsx") => openWorkbookBytes(bytes, name);
 const read = (book: OpenedWorkbook, area: string, compactSharedFormulas = false) =>
@@ -188,15 +188,76 @@ it("keeps all digits of what a page called .xls says is text", async () => {
     `<td class="a t">00012</td>`,
     `<td style='mso-number-format:"\\@"'>6222024097628451137</td>`,
     `<td style="vnd.ms-excel.numberformat:@">110101199003078515</td>`,
-    "<td class=a>00012</td>",
+    "<td class=a>12</td>",
   ];
   const page = `<html><style>.a {color:red} .t {mso-number-format:"\\@";}</style><table><tr>${cells.join("")}</tr></table>`;
   const { cells: found } = read(await open(Buffer.from(page), "old.xls"), "A1:D1");
   expect(found.map(({ value }) => value)).toEqual(["00012", "6222024097628451137", "110101199003078515", 12]);
 });
 
+it("reads the cells of a page called .xls as they are written", async () => {
+  const codes = ["007", "3-4", "6222021234567800001", "(021)"];
+  const numbers = ["2026/2/3 14:05:06", "9:30", "12%", "1,234.50", "202601050001", "7"];
+  const page = `<table><tr><td>${[...codes, ...numbers].join("</td><td>")}</td></tr></table>`;
+  const book = await open(Buffer.from(page), "old.xls");
+  const { cells } = read(book, "A1:J1");
+  expect(cells.slice(0, 4).map(({ value }) => value)).toEqual(codes);
+  expect(cells.slice(4).map((cell) => shownText(cell, book.file))).toEqual(numbers);
+});
+
 it("takes texts and pages that are called .xls for what they are, and nothing else", async () => {
   for (const text of ["7\tb", "<table><tr><td>7</td><td>b</td></tr></table>"])
     expect(read(await open(Buffer.from(text), "old.xls"), "A1:B1").cells.map(({ value }) => value)).toEqual([7, "b"]);
   await expect(open(Buffer.from([1, 0, 65, 66]), "old.xls")).rejects.toMatchObject({ code: "XLSX_NOT_A_WORKBOOK" });
+});
+
+it("makes room for the numbers, dates and names of files without widths", async () => {
+  const fields = [
+    ["2026年出库明细，由仓储系统导出，共两页"],
+    ["单号", "日期", "卡号", "客户", "金额", "说明", "订单号"],
+    [
+      "7",
+      "2026-12-31",
+      "6222021234567800001",
+      "北京轴承制造有限公司",
+      "1,234,567.89",
+      "长".repeat(99),
+      "202601050001123",
+    ],
+  ];
+  const row = (cells: readonly string[]) =>
+    `<tr><td>${cells.join('</td><td style="mso-number-format:\\@">')}</td></tr>`;
+  const files = {
+    "a.csv": fields.map((cells) => `"${cells.join('","')}"`).join("\n"),
+    "a.tsv": fields.map((cells) => cells.join("\t")).join("\n"),
+    "a.xls": `<table>${fields.map(row).join("")}</table>`,
+  };
+  for (const [name, text] of Object.entries(files)) {
+    const { columnWidths = [] } = (await open(Buffer.from(text), name)).file.sheets[0] ?? {};
+    const widths = Object.fromEntries(columnWidths.map(({ startColumn, width = 0 }) => [startColumn, width]));
+    // The first column needs no more than usual: a title runs on over the empty cells beside it.
+    expect(Object.keys(widths)).toEqual(["1", "2", "3", "4", "5", "6"]);
+    // In digits, of which an ideograph is as wide as two.
+    for (const [column, least, most] of [
+      [1, 10, 14],
+      [2, 19, 26],
+      [3, 20, 26],
+      [4, 11, 18],
+      [5, 40, 45],
+      [6, 15, 20],
+    ] as const) {
+      expect(widths[column]).toBeGreaterThan(least);
+      expect(widths[column]).toBeLessThan(most);
+    }
+  }
+});
+
+it.each([
+  ["zeros of a program that names no engine", "", "0", true],
+  ["none of a program that names no engine", '<calcPr calcId="0"/>', "", true],
+  ["results of a program that names no engine", "", "5", undefined],
+  ["zeros of a program that calculates", '<calcPr calcId="191029"/>', "0", undefined],
+])("knows whether results are still to be calculated: %s", async (_, after, result, calculateOnLoad) => {
+  const rows = `<row><c><f>A2</f><v>0</v></c><c><f>A3</f><v>${result}</v></c></row>`;
+  expect((await open(smallWorkbook([{ rows }], { after }))).file.calculateOnLoad).toBe(calculateOnLoad);
 });

@@ -33,6 +33,8 @@ export interface OpenOptions {
   readonly shortDateFormat?: string;
   /** Of the file before the save that this one comes from. */
   readonly former?: FormerParts;
+  /** For a look at the beginning of a long text. */
+  readonly mostLines?: number;
 }
 
 export async function openWorkbookFile(path: string, options?: OpenOptions): Promise<OpenedWorkbook> {
@@ -44,12 +46,12 @@ export async function openWorkbookFile(path: string, options?: OpenOptions): Pro
 export async function openWorkbookBytes(
   bytes: Uint8Array,
   name: string,
-  { shortDateFormat = DEFAULT_SHORT_DATE, former = NONE }: OpenOptions = {},
+  { shortDateFormat = DEFAULT_SHORT_DATE, former = NONE, mostLines }: OpenOptions = {},
 ): Promise<OpenedWorkbook> {
   try {
     const convert = converterFor(bufferView(bytes), extensionOf(name));
     const opened = await openPackage({
-      entries: listZip(convert ? await convert(bytes) : bytes),
+      entries: listZip(convert ? await convert(bytes, mostLines) : bytes),
       inflate: contentOf,
       inflateSync: contentOfSync,
       asXml: bufferView,
@@ -91,8 +93,10 @@ const COMPOUND_SIGNATURE = "d0cf11e0";
 /** Before files had folders inside, they began with the record that opens a sheet. */
 const OLDEST_XLS = /^09(00|02|04|08)/;
 
+type Converter = (bytes: Uint8Array, mostLines?: number) => Promise<Uint8Array>;
+
 /** The content decides before the name does: exports are often called what they are not. */
-function converterFor(bytes: Buffer, extension: string) {
+function converterFor(bytes: Buffer, extension: string): Converter | undefined {
   const signature = bytes.toString("hex", 0, 4);
   if (signature === ZIP_SIGNATURE) return undefined;
   if (signature === COMPOUND_SIGNATURE) {

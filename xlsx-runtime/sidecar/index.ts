@@ -14,3 +14,6 @@ export type {
 
 /** For who shows workbooks to a model. It brings much along, so it is loaded when needed. */
 export const loadWorkbookText = () => import("./workbook-text.ts");
+
+/** For who shows what a workbook begins with. */
+export const loadSeenCells = () => import("./seen-cells.ts");

@@ -1,12 +1,12 @@
 /** Reads what a document begins with, on a thread of its own: a large file would keep every editor waiting. */
 import { readFile } from "node:fs/promises";
-import { extname } from "node:path";
+import { basename } from "node:path";
 import { parentPort } from "node:worker_threads";
 import { openPptx } from "../../../pptx-runtime/file/index.ts";
 import { NodeSlidesRenderResources } from "../../../pptx-runtime/host-services/index.ts";
 import { buildRenderSlide } from "../../../pptx-runtime/render/index.ts";
 import type { DocumentCover } from "../../../shared/desktop/index.ts";
-import { firstCells, firstSeparatedCells } from "./first-cells.ts";
+import { firstCells } from "./first-cells.ts";
 
 const WIDTH_PX = 480;
 
@@ -23,13 +23,8 @@ async function firstSlide(bytes: Uint8Array): Promise<DocumentCover | null> {
   return { slide: buildRenderSlide(first, size, { fitWidthPx: WIDTH_PX, metrics, media, slideNo: 1 }) };
 }
 
-const READERS: Readonly<Record<string, (bytes: Uint8Array) => DocumentCover | null | Promise<DocumentCover | null>>> = {
-  ".pptx": firstSlide,
-  ".csv": firstSeparatedCells,
-};
-
 parentPort?.on("message", async (path: string) => {
-  const read = READERS[extname(path).toLowerCase()] ?? firstCells;
+  const read = (bytes: Uint8Array) => (/\.pptx$/i.test(path) ? firstSlide(bytes) : firstCells(bytes, basename(path)));
   // A broken file is listed all the same, and says what is wrong when it is opened.
   const cover = await readFile(path)
     .then(read)

@@ -1,11 +1,18 @@
 import { expect, test } from "vitest";
-import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { firstCells } from "./first-cells.ts";
 
 const row = (texts: readonly string[], attributes = "") =>
   `<row ${attributes}>${texts.map((text) => `<c t="inlineStr"><is><t>${text}</t></is></c>`).join("")}</row>`;
 
-test("the picture of a workbook leaves out what the workbook hides", () => {
+/** Without the empty cells that fill the picture. */
+async function textsOf(bytes: Uint8Array, name: string): Promise<string[][] | undefined> {
+  const cover = await firstCells(bytes, name);
+  if (!cover || !("cells" in cover)) return undefined;
+  return cover.cells.flatMap((cells) => (cells.some(Boolean) ? [cells.filter(Boolean)] : []));
+}
+
+test("the picture of a workbook leaves out what the workbook hides", async () => {
   const before = '<cols><col min="2" max="3" width="9" hidden="1"/></cols>';
   const rows = [
     row(["姓名", "身份证号", "银行账号", "部门"]),
@@ -16,10 +23,35 @@ test("the picture of a workbook leaves out what the workbook hides", () => {
     { rows: row(["密码"]), state: "hidden" },
     { before, rows: rows.join("") },
   ]);
-  expect(firstCells(workbook)).toEqual({
-    cells: [
-      ["姓名", "部门"],
-      ["李强", "销售"],
-    ],
+  expect(await textsOf(workbook, "人员.xlsx")).toEqual([
+    ["姓名", "部门"],
+    ["李强", "销售"],
+  ]);
+});
+
+test("it shows numbers, dates and results as the opened sheet does", async () => {
+  const formats = ["aaa", "yyyy-mm", '0"人"'].map(
+    (code, at) => `<numFmt numFmtId="${200 + at}" formatCode='${code}'/>`,
+  );
+  const styles = [0, 14, 200, 201, 202].map((id) => `<xf numFmtId="${id}" applyNumberFormat="1"/>`);
+  const content = mainXml("styleSheet", `<numFmts>${formats.join("")}</numFmts><cellXfs>${styles.join("")}</cellXfs>`);
+  const cells = [1, 2, 3].map((style) => `<c s="${style}"><v>46023</v></c>`);
+  const sums = '<c s="4"><f>6*7</f></c><c s="4"><f>6*8</f><v>0</v></c>';
+  const workbook = smallWorkbook([{ rows: row(["别的"]) }, { rows: `<row>${cells.join("")}${sums}</row>` }], {
+    before: '<bookViews><workbookView activeTab="1"/></bookViews>',
+    parts: [{ kind: "styles", path: "xl/styles.xml", content }],
   });
+  expect(await textsOf(workbook, "a.xlsx")).toEqual([["2026/1/1", "四", "2026-01", "42人", "48人"]]);
+});
+
+test("it reads a text that is called a workbook, and a page, as the editor does", async () => {
+  // "单号" in the Chinese encoding that many programs export in.
+  const title = Buffer.from("b5a5bac5", "hex");
+  const text = Buffer.concat([title, Buffer.from(`\t2026-01-05\n${"7\t8\n".repeat(500)}`)]);
+  expect((await textsOf(text, "导出.xls"))?.slice(0, 2)).toEqual([
+    ["单号", "2026/1/5"],
+    ["7", "8"],
+  ]);
+  const page = Buffer.concat([Buffer.from("<table><tr><td>"), title, Buffer.from("</td></tr></table>")]);
+  expect(await textsOf(page, "导出.xls")).toEqual([["单号"]]);
 });

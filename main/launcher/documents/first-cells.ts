@@ -1,45 +1,43 @@
-/** What the first sheet of a workbook begins with, as far as the workbook shows it. */
-import { createRequire } from "node:module";
-import type * as Spreadsheets from "@e965/xlsx";
+/** What a workbook begins with, as its editor shows it. */
 import type { DocumentCover } from "../../../shared/desktop/index.ts";
-import { separatedRows } from "../../../xlsx-runtime/file/portable.ts";
+import { type CellArea, cellKey } from "../../../shared/workbook/index.ts";
+import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
+import { loadSeenCells } from "../../../xlsx-runtime/sidecar/index.ts";
 
 const ROWS = 10;
 const COLUMNS = 6;
+const MAX_TEXT = 40;
 /** Some may be hidden. */
-const READ_ROWS = 200;
+const READ: CellArea = { startRow: 0, endRow: 199, startColumn: 0, endColumn: 49 };
 
-/** A build has it beside it rather than in it: the one with all code pages is no module. */
-const spreadsheets: typeof Spreadsheets = createRequire(import.meta.url)("@e965/xlsx");
-
-function coverOf(rows: Iterable<readonly unknown[]>): DocumentCover | null {
-  const cells: string[][] = [];
-  for (const row of rows) {
-    if (cells.push(row.slice(0, COLUMNS).map((value) => String(value).slice(0, 40))) === ROWS) break;
-  }
-  return cells.some((row) => row.some(Boolean)) ? { cells } : null;
+function shownLines(first: number, count: number, isHidden: (line: number) => boolean): number[] {
+  const lines = Array.from({ length: READ.endRow + 1 - first }, (_, at) => first + at);
+  return lines.filter((line) => !isHidden(line)).slice(0, count);
 }
 
-export const firstSeparatedCells = (bytes: Uint8Array) => coverOf(separatedRows(bytes));
-
 /** People hide what not everyone who looks on should see, such as the numbers of bank accounts. */
-export function firstCells(bytes: Uint8Array): DocumentCover | null {
-  const { Sheets, SheetNames, Workbook } = spreadsheets.read(bytes, {
-    sheetRows: READ_ROWS,
-    cellFormula: false,
-    cellHTML: false,
-    // Without it the reader doesn't know what is hidden.
-    cellStyles: true,
-  });
-  const name = SheetNames.find((_, at) => !Workbook?.Sheets?.[at]?.Hidden);
-  const sheet = name === undefined ? undefined : Sheets[name];
+export async function firstCells(bytes: Uint8Array, name: string): Promise<DocumentCover | null> {
+  const book = await openWorkbookBytes(bytes, name, { mostLines: READ.endRow + 1 });
+  const { sheets, activeTab = 0 } = book.file;
+  const sheet = [...sheets.slice(activeTab, activeTab + 1), ...sheets].find(({ hidden }) => !hidden);
   if (!sheet) return null;
-  const rows = spreadsheets.utils.sheet_to_json<unknown[]>(sheet, {
-    header: 1,
-    raw: false,
-    defval: "",
-    skipHidden: true,
-  });
-  // A hidden column leaves a gap.
-  return coverOf(rows.map((row) => Object.values(row)));
+  const { rows } = book.readRange({ sheetId: sheet.id, range: READ });
+  const hiddenRows = new Set(rows.flatMap(({ row, hidden }) => (hidden ? [row] : [])));
+  const hiddenColumns = sheet.columnWidths.filter(({ hidden }) => hidden);
+  const isRowHidden = (row: number) => hiddenRows.has(row);
+  const isColumnHidden = (column: number) =>
+    hiddenColumns.some(({ startColumn, endColumn }) => column >= startColumn && column <= endColumn);
+
+  const { seenCells } = await loadSeenCells();
+  const seen = seenCells(book);
+  const found = (await seen.read(sheet.id, READ)).filter(
+    ({ row, column, text }) => text !== "" && !isRowHidden(row) && !isColumnHidden(column),
+  );
+  seen.forget();
+  if (found.length === 0) return null;
+  const texts = new Map(found.map(({ row, column, text }) => [cellKey(row, column), text.slice(0, MAX_TEXT)]));
+  // Empty lines before the first cells say nothing.
+  const columns = shownLines(Math.min(...found.map(({ column }) => column)), COLUMNS, isColumnHidden);
+  const shownRows = shownLines(Math.min(...found.map(({ row }) => row)), ROWS, isRowHidden);
+  return { cells: shownRows.map((row) => columns.map((column) => texts.get(cellKey(row, column)) ?? "")) };
 }

@@ -162,7 +162,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         installLongLines(runtime, view),
         installLongUndo(runtime, view),
         stillCopyMarks(runtime),
-        patchValidationRuleNames(runtime),
+        patchValidationRuleNames(runtime, lazyWorkbookRef),
         refuseUnfitRules(runtime, lazyWorkbookRef),
         confirmValidations(runtime),
         installListArrows(runtime),

@@ -12,13 +12,16 @@ export function decodeText(bytes: Uint8Array): string {
   }
 }
 
-/** The one that the first line has most of, outside quotation marks. */
+const SEPARATORS = [",", "\t", ";"] as const;
+
+/** The one that stands most often in the first line that has any, outside quotation marks. A title above a list has none. */
 function separatorOf(text: string): string {
-  const [line = ""] = text
+  const lines = text
     .slice(0, 65_536)
     .replace(/"[^"]*"/g, "")
-    .split(/[\r\n]/, 1);
-  return [",", "\t", ";"].reduce((best, other) => (line.split(other).length > line.split(best).length ? other : best));
+    .split(/[\r\n]/);
+  const line = lines.find((one) => SEPARATORS.some((separator) => one.includes(separator))) ?? "";
+  return SEPARATORS.reduce((best, other) => (line.split(other).length > line.split(best).length ? other : best));
 }
 
 function* rowsOf(text: string): Generator<string[]> {

@@ -22,7 +22,7 @@ import {
 import { readLinkedWorkbooks } from "./linked-workbooks.ts";
 import type { CellContext } from "./sheets/cells.ts";
 import { hasPassword, readFeatures } from "./sheets/features.ts";
-import { masterFinder } from "./sheets/formulas.ts";
+import { lackResults, masterFinder } from "./sheets/formulas.ts";
 import { readSheetMetadata } from "./sheets/metadata.ts";
 import { readPageSetup, readPrintPlacement } from "./sheets/page-setup.ts";
 import type { ReadableSheet } from "./sheets/range.ts";
@@ -83,6 +83,9 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
   });
 
   const protection = workbook.given("workbookProtection");
+  const calculation = workbook.child("calcPr");
+  // Programs that calculate leave the number of their engine.
+  const hasEngine = Boolean(calculation?.int("calcId"));
   const numberFormatOf = numberFormatFinder(formats, shortDateFormat);
   const contents = compact({
     entryCount: parts.entries.size,
@@ -103,8 +106,9 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
       hasPassword: hasPassword(protection),
     },
     date1904,
-    calculateOnLoad: workbook.child("calcPr")?.flag("fullCalcOnLoad"),
-    iteration: iterationOf(workbook.child("calcPr")),
+    calculateOnLoad:
+      calculation?.flag("fullCalcOnLoad") || (!hasEngine && lackResults(opened.sheets, context)) || undefined,
+    iteration: iterationOf(calculation),
     shortDateFormat,
   });
   return { contents, context, sheets, numberFormatOf, media };

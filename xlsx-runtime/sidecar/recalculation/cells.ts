@@ -12,7 +12,7 @@ import {
   parseArea,
   type WorksheetMetadata,
 } from "../../../shared/workbook/index.ts";
-import type { OpenedWorkbook } from "../../file/index.ts";
+import { awaitsResult, type OpenedWorkbook } from "../../file/index.ts";
 import { PartialCells } from "../../functions/index.ts";
 
 export interface FormulaCell {
@@ -100,8 +100,8 @@ export class LoadedCells {
     const endRow = Math.min(startRow + height, rowCount) - 1;
     const range = { startRow, endRow, startColumn: 0, endColumn: columnCount - 1 };
     const found: FormulaCell[] = [];
-    for (const { row, column, value, formula, arrayRef, styleIndex } of this.workbook.readRange({ sheetId, range })
-      .cells) {
+    for (const stored of this.workbook.readRange({ sheetId, range }).cells) {
+      const { row, column, value, formula, arrayRef, styleIndex } = stored;
       if (styleIndex) styles.set(cellKey(row, column), styleIndex);
       if (value !== null || formula !== undefined) cells.setValue(row, column, cellOf(value, formula));
       if (formula === undefined) continue;
@@ -109,7 +109,7 @@ export class LoadedCells {
       const cell: FormulaCell = {
         ...{ sheetId, row, column, formula },
         ...(filled && cellCountOf(filled) > 1 && { filled }),
-        ...(value === null && { isOpen: true }),
+        ...(awaitsResult(stored, this.workbook.file) && { isOpen: true }),
       };
       formulas.set(cellKey(row, column), cell);
       found.push(cell);

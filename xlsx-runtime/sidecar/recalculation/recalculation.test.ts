@@ -6,6 +6,8 @@ import { area } from "../../testing/saves.ts";
 import { smallWorkbook } from "../../testing/small-workbook.ts";
 import { recalculate } from "./recalculate.ts";
 
+const CALCULATED = '<calcPr calcId="191029"/>';
+
 /** The results that the file has are of another time: what isn't calculated anew keeps 0. */
 function formula(address: string, text: string): string {
   return `<c r="${address}"><f>${text}</f><v>0</v></c>`;
@@ -22,7 +24,7 @@ async function book() {
       { name: "Sums", rows: other },
     ],
     {
-      after: '<definedNames><definedName name="Rate">Data!$A$2</definedName></definedNames>',
+      after: `<definedNames><definedName name="Rate">Data!$A$2</definedName></definedNames>${CALCULATED}`,
     },
   );
   return openWorkbookBytes(bytes, "a.xlsx");
@@ -96,10 +98,13 @@ test("values of other workbooks are those that the file has", async () => {
 async function arraysAfterEdits(array: string, below = "") {
   const rows = `<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>5</v></c><c r="C1">${array}<v>0</v></c>${formula("D1", "C2+1")}</row>
     <row r="2"><c r="A2"><v>2</v></c><c r="C2">${below}<v>0</v></c></row>`;
-  const { cells, hasOldResults } = await recalculate(await openWorkbookBytes(smallWorkbook([{ rows }]), "a.xlsx"), {
-    edits: [10, 20].map((value, row) => ({ sheetId: "sheet-1", row, column: 0, input: String(value) })),
-    reads: [{ sheetId: "sheet-1", range: area("C1:D2") }],
-  });
+  const { cells, hasOldResults } = await recalculate(
+    await openWorkbookBytes(smallWorkbook([{ rows }], { after: CALCULATED }), "a.xlsx"),
+    {
+      edits: [10, 20].map((value, row) => ({ sheetId: "sheet-1", row, column: 0, input: String(value) })),
+      reads: [{ sheetId: "sheet-1", range: area("C1:D2") }],
+    },
+  );
   return { shown: cells.map(({ formatted }) => formatted).join(" "), hasOldResults };
 }
 

@@ -43,7 +43,7 @@ test("results that are only promised are computed", async () => {
     return first?.map(({ t }) => t);
   };
   expect(await shown('<calcPr fullCalcOnLoad="1"/>')).toEqual(["7", "14"]);
-  expect(await shown("")).toEqual(["7", "0"]);
+  expect(await shown('<calcPr calcId="191029"/>')).toEqual(["7", "0"]);
 });
 
 test("a formula may name tables and their columns", async () => {

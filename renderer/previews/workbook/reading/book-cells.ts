@@ -7,6 +7,7 @@ import {
   type WorkbookCellRecord,
 } from "../../../../shared/workbook/index.ts";
 import {
+  awaitsResult,
   cellsOfRow,
   FormulaResolver,
   type ReadableSheet,
@@ -106,10 +107,8 @@ export class BookCells {
     return found;
   }
 
-  /** Some programs write 0 for every result, and leave the rest to whoever opens the file. */
   #withoutStandIn(cell: WorkbookCellRecord): WorkbookCellRecord {
-    const isStandIn = cell.value === 0 && cell.formula !== undefined && this.reading.contents.calculateOnLoad;
-    return isStandIn && this.evaluates ? { ...cell, value: null } : cell;
+    return this.evaluates && awaitsResult(cell, this.reading.contents) ? { ...cell, value: null } : cell;
   }
 
   #readRow(sheet: ReadableSheet, row: number): Map<number, WorkbookCellRecord> {

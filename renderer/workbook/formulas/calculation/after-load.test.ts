@@ -10,7 +10,8 @@ afterEach(() => vi.unstubAllGlobals());
 
 test.each([
   ["zeros that stand in for results are computed", '<calcPr fullCalcOnLoad="1"/>', 14],
-  ["other results are taken as they are", "", 0],
+  ["so are those of programs that don't calculate", "", 14],
+  ["other results are taken as they are", '<calcPr calcId="191029"/>', 0],
 ])("%s", async (_, after, shown) => {
   const rows = '<row r="1"><c r="A1"><v>7</v></c><c r="B1"><f>A1*2</f><v>0</v></c></row>';
   const { sheet, runtime, state } = await openLoaded(smallWorkbook([{ rows }], { after }));

@@ -504,3 +504,13 @@ it("renames what is a cell in a wider sheet", async () => {
   expect(book.file.definedNames).toEqual([{ name: "_TAX2010", formula: "7" }]);
   expect(cells("A1")).toMatchObject([{ value: 7, formula: "=_TAX2010" }]);
 });
+
+it.each([
+  ["calculates what a program has left open in a template", 0x02, true],
+  ["takes results as they are, also of what is calculated each time", 0x01, undefined],
+])("%s", async (_, mark, calculateOnLoad) => {
+  const formula = record(0x06, 0, 0, 15, [8, 0], mark, [4, 0], 5, [1, 0x1e], 7, [1, 0x12], [1, 0x12]);
+  const calculatedBy = record(0x1c1, 0x1c1, 0, [4, 191_029]);
+  const { book } = await opened(oldWorkbook([{ name: "a", records: [formula] }], [calculatedBy]));
+  expect(book.file.calculateOnLoad).toBe(calculateOnLoad);
+});

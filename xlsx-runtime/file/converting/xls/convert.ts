@@ -11,6 +11,7 @@ import {
   vbaDecoder,
   writeWorkbook,
 } from "../../../book/index.ts";
+import { readPageCells } from "./page-cells.ts";
 import { pageWithTables } from "./page-tables.ts";
 import { modelOf } from "./workbook.ts";
 
@@ -38,6 +39,7 @@ function macrosOf(project: Uint8Array | undefined): VbaProject | undefined {
 function withoutLooks(bytes: Uint8Array): Uint8Array {
   const page = pageWithTables(bytes);
   const book = library.read(page ?? bytes, { type: page ? "string" : "array", cellNF: true, cellStyles: true });
+  if (page) for (const sheet of Object.values(book.Sheets)) readPageCells(sheet);
   return library.write(book, { type: "buffer", bookType: "xlsx", bookSST: true });
 }
 

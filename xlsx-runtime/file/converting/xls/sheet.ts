@@ -7,7 +7,7 @@ import type { Globals } from "./globals.ts";
 import { LAYOUT_READERS, type SheetReader } from "./layout.ts";
 import type { StoredPicture } from "./pictures.ts";
 import { PRINTING_READERS } from "./printing.ts";
-import { Fields, recordsFrom, unlessBroken } from "./records.ts";
+import { BIFF, type BiffRecord, Fields, recordsFrom, unlessBroken } from "./records.ts";
 import { RULE_READERS } from "./rules.ts";
 
 const READERS: ReadonlyMap<number, SheetReader> = new Map([...LAYOUT_READERS, ...PRINTING_READERS, ...RULE_READERS]);
@@ -15,14 +15,26 @@ const READERS: ReadonlyMap<number, SheetReader> = new Map([...LAYOUT_READERS, ..
 /** Shown over the look of a row or column that says something else. */
 const PLAIN: CellStyle = {};
 
-/** Fills a sheet from its records, and from what a parser has found in its cells. Returns its charts. */
+/** Programs that don't calculate mark what they leave to whoever opens the file. */
+const CALCULATED_ON_LOAD = 0x02;
+
+const lacksResult = ({ type, data }: BiffRecord) =>
+  type === BIFF.formula && ((data[14] ?? 0) & CALCULATED_ON_LOAD) !== 0;
+
+export interface FilledSheet {
+  readonly charts: readonly PlacedChart[];
+  /** Some formulas have no results yet. */
+  readonly lacksResults: boolean;
+}
+
+/** Fills a sheet from its records, and from what a parser has found in its cells. */
 export function fillSheet(
   sheet: Worksheet,
   records: { readonly stream: Uint8Array; readonly start: number },
   parsed: WorkSheet,
   globals: Globals,
   pictures: readonly (StoredPicture | undefined)[],
-): PlacedChart[] {
+): FilledSheet {
   const rows: readonly (readonly (CellObject | undefined)[] | undefined)[] = parsed["!data"] ?? [];
   const addCell = (row: number, column: number, format: number, text?: number) => {
     const known = rows[row]?.[column];
@@ -33,7 +45,9 @@ export function fillSheet(
     sheet.setCell(row + 1, column + 1, modelCell(known, cellAddress(row, column), style, richText, globals.renamed));
   };
   const drawings = new DrawingRecords(globals);
+  let lacksResults = false;
   for (const record of recordsFrom(records.stream, records.start)) {
+    lacksResults ||= lacksResult(record);
     unlessBroken(() => {
       if (readCells(record, addCell) || drawings.take(record)) return;
       READERS.get(record.type)?.(new Fields(record.data), sheet, globals);
@@ -50,5 +64,5 @@ export function fillSheet(
       if (link) sheet.getCell(row + 1, column + 1).hyperlink = link;
     }
   }
-  return charts;
+  return { charts, lacksResults };
 }

@@ -4,11 +4,10 @@ import { compact, unlessEmpty } from "../../../../shared/index.ts";
 import { type CalcSettings, type CustomProperty, type VbaProject, Workbook } from "../../../book/index.ts";
 import { chartPart } from "./chart-parts.ts";
 import { readChart } from "./chart-records.ts";
-import type { PlacedChart } from "./drawings.ts";
 import { readGlobals } from "./globals.ts";
 import { readPictures } from "./pictures.ts";
 import { BIFF, Fields, recordsFrom, unlessBroken } from "./records.ts";
-import { fillSheet } from "./sheet.ts";
+import { type FilledSheet, fillSheet } from "./sheet.ts";
 
 const MODES = ["manual", undefined, "autoNoTable"] as const;
 
@@ -34,14 +33,16 @@ export function modelOf(stream: Uint8Array, parsed: WorkBook, macros?: VbaProjec
   if (globals.codeName) workbook.codeName = globals.codeName;
   if (globals.isLocked) workbook.structureLock = compact({ passwordHash: globals.passwordHash });
   if (macros) workbook.vbaProject = macros;
+  let lacksResults = false;
   const charts = globals.sheets.flatMap(({ name, state, start, isChart }) => {
     const sheet = workbook.addSheet(name, compact({ state }));
-    const placed: PlacedChart[] = isChart
-      ? [{ start }]
+    const filled: FilledSheet = isChart
+      ? { charts: [{ start }], lacksResults: false }
       : fillSheet(sheet, { stream, start }, parsed.Sheets[name] ?? EMPTY, globals, pictures);
+    lacksResults ||= filled.lacksResults;
     // A large workbook needn't be there twice.
     delete parsed.Sheets[name];
-    return placed.map((chart) => ({ sheet, ...chart }));
+    return filled.charts.map((chart) => ({ sheet, ...chart }));
   });
   // They copy values from cells, which may be on later sheets.
   for (const { sheet, start, corners } of charts) {
@@ -54,7 +55,8 @@ export function modelOf(stream: Uint8Array, parsed: WorkBook, macros?: VbaProjec
   workbook.namedRanges.push(...globals.definedNames);
   workbook.setActiveSheet(globals.activeTab);
   const { Title, Subject, Author, Keywords, Comments, LastAuthor, Company, Category, CreatedDate } = parsed.Props ?? {};
-  const calculation = readCalculation(stream, [0, ...globals.sheets.slice(0, 1).map(({ start }) => start)]);
+  const starts = [0, ...globals.sheets.slice(0, 1).map(({ start }) => start)];
+  const calculation = readCalculation(stream, starts, lacksResults);
   if (calculation) workbook.calcSettings = calculation;
   workbook.customProperties = customPropertiesOf(parsed);
   workbook.properties = compact({
@@ -72,7 +74,11 @@ export function modelOf(stream: Uint8Array, parsed: WorkBook, macros?: VbaProjec
 }
 
 /** How the workbook calculates. Each sheet says it again, before its rows. */
-function readCalculation(stream: Uint8Array, starts: readonly number[]): CalcSettings | undefined {
+function readCalculation(
+  stream: Uint8Array,
+  starts: readonly number[],
+  lacksResults: boolean,
+): CalcSettings | undefined {
   const found = new Map<number, Fields>();
   for (const start of starts) {
     for (const { type, data } of recordsFrom(stream, start)) {
@@ -85,7 +91,7 @@ function readCalculation(stream: Uint8Array, starts: readonly number[]): CalcSet
     const iterates = found.get(BIFF.iterates)?.u16() === 1;
     return unlessEmpty({
       // Programs that only write formulas leave zeros as their results, and nobody's name.
-      fullCalcOnLoad: calculatedBy === 0 || undefined,
+      fullCalcOnLoad: calculatedBy === 0 || lacksResults || undefined,
       calcMode: MODES[found.get(BIFF.calculationMode)?.u16() ?? 1],
       ...(iterates &&
         compact({

@@ -10,6 +10,7 @@ import {
   type SharedFormulaRun,
   type SheetTable,
   type WorkbookCellRecord,
+  type WorkbookFile,
   type WorkbookFormulaCellsResult,
 } from "../../../../shared/workbook/index.ts";
 import { nameOwnTable, offsetFormula, shownFormula } from "../../../formulas/index.ts";
@@ -25,6 +26,26 @@ export function* formulaCells(xml: SheetXml, context: CellContext): Generator<St
     for (const cell of cellsOfRow(xml.bytes, span, 0, FORMULA_MAX_COLUMN, context))
       if (cell.formula !== undefined) yield cell;
   }
+}
+
+/** Whether the cell's result is still to be calculated: some programs write formulas alone, or with a zero for each. */
+export function awaitsResult(
+  { formula, value }: Pick<WorkbookCellRecord, "formula" | "value">,
+  { calculateOnLoad }: Pick<WorkbookFile, "calculateOnLoad">,
+): boolean {
+  return formula !== undefined && (value === null || (value === 0 && calculateOnLoad === true));
+}
+
+/** Whether not one of the formulas has a result. Of most files, this reads the first one only. */
+export function lackResults(sheets: Iterable<{ readonly xml: SheetXml }>, context: CellContext): boolean {
+  let hasFormula = false;
+  for (const { xml } of sheets) {
+    for (const cell of formulaCells(xml, context)) {
+      if (!awaitsResult(cell, { calculateOnLoad: true })) return false;
+      hasFormula = true;
+    }
+  }
+  return hasFormula;
 }
 
 function formulaIn(tables: readonly SheetTable[], stored: string, { row, column }: WorkbookCellRecord): string {

@@ -1,0 +1,64 @@
+/** Which fields of separated texts and of pages are numbers, dates and times, and the formats that keep their looks. */
+import { readPlainNumber, readTypedNumber, type TypedNumber } from "../../numbers/index.ts";
+import { serialOfDate } from "../reading/sheets/cells.ts";
+
+/** What a cell has without a format, and the short date, which each system shows in its own way. */
+export const GENERAL = "General";
+export const SHORT_DATE = "yyyy/m/d";
+
+/** Codes with leading zeros, and numbers with more digits than a cell keeps, stay text. */
+const NUMBER = /^-?(0|[1-9]\d*)(\.\d+)?(E[+-]\d{1,2})?$/i;
+const MAX_DIGITS = 15;
+/** Without a format, the number of an order would be shown as a power of ten. */
+const LONG = /^-?\d{12,}$/;
+const DATE = /^(\d{4})[-/](\d\d?)[-/](\d\d?)$/;
+
+function dateOf(field: string): number | undefined {
+  const [, year = "", month = "", day = ""] = DATE.exec(field) ?? [];
+  const iso = `${year}-${month.padStart(2, "0")}-${day.padStart(2, "0")}`;
+  return Number(year) >= 1900 && new Date(iso).getUTCDate() === Number(day) ? serialOfDate(iso, false) : undefined;
+}
+
+const TIME = /^(\d\d?):([0-5]\d)(?::([0-5]\d)(\.\d{1,3})?)?$/;
+
+/** A time of day, alone or after a date, that goes on looking as it was written. */
+function timeOf(field: string): TypedNumber | undefined {
+  const [text = "", day = ""] = field.split(" ").reverse();
+  const [, hours = "", minutes = "", seconds, parts = ""] = TIME.exec(text) ?? [];
+  const date = day ? dateOf(day) : 0;
+  if (hours === "" || Number(hours) > 23 || date === undefined || field.split(" ").length > 2) return undefined;
+  const value = date + (Number(hours) * 3600 + Number(minutes) * 60 + Number((seconds ?? "0") + parts)) / 86_400;
+  const time = `${hours.length > 1 ? "hh" : "h"}:mm${seconds ? ":ss" : ""}${parts.replace(/\d/g, "0")}`;
+  const [, separator] = /^\d{4}([-/])/.exec(day) ?? [];
+  if (!separator) return { value, pattern: time };
+  const [, month = "", dayOfMonth = ""] = day.split(separator);
+  const padded = (part: string, letter: string) => letter.repeat(part.length);
+  return { value, pattern: `yyyy${separator}${padded(month, "m")}${separator}${padded(dayOfMonth, "d")} ${time}` };
+}
+
+/** Amounts as banks and accounting programs write them, and shares. Any other mark may belong to a code. */
+const MARKED = /^-?(\d{1,3}(,\d{3})+(\.\d+)?|\d+(\.\d+)?%)$/;
+const CHINESE = /^[-(]?[¥￥]|^\d{4}年/;
+/** They are negative. */
+const BRACKETED = /^\((\d.*)\)$/;
+
+function markedNumber(field: string): TypedNumber | undefined {
+  const amount = BRACKETED.exec(field)?.[1];
+  if (MARKED.test(amount ?? field) || (amount && NUMBER.test(amount))) return readPlainNumber(field);
+  return CHINESE.test(field) ? readTypedNumber(field, new Date().getFullYear()) : undefined;
+}
+
+export interface FieldNumber {
+  /** As it was written, where that says it best. */
+  readonly value: number | string;
+  readonly pattern: string;
+}
+
+/** Absent for a text. */
+export function numberOf(field: string): FieldNumber | undefined {
+  if (NUMBER.test(field) && field.replace("-", "").search(/\.|E|$/i) <= MAX_DIGITS)
+    return { value: field, pattern: LONG.test(field) ? "0" : GENERAL };
+  const date = dateOf(field);
+  if (date !== undefined) return { value: date, pattern: SHORT_DATE };
+  return timeOf(field.trim()) ?? markedNumber(field.trim());
+}

@@ -1,0 +1,67 @@
+/** Columns of a file that says nothing of their widths: as wide as it takes to read their numbers, dates and names. */
+import { maxOf } from "../../../shared/index.ts";
+import { type FieldNumber, GENERAL, SHORT_DATE } from "./field-numbers.ts";
+
+/** What stands further down in a long file would hold it up. */
+const LOOKED_AT = 1000;
+const USUAL_PX = 64;
+const WIDEST_TEXT_PX = 300;
+const MARGINS_PX = 8;
+/** A number without a format is rounded where it has more. */
+const GENERAL_CHARACTERS = 11;
+
+/** Widths are counted in digits of the usual font, which are so wide. */
+const DIGIT_PX = 7;
+/** The fonts that stand in for it are wider, and so are some letters. */
+const LETTER_PX = 8.2;
+const OTHER_LETTERS: readonly (readonly [letters: RegExp, px: number])[] = [
+  [/[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe6f\uff00-\uff60\uffe0-\uffe6]/g, 15],
+  [/[A-Z@%&¥+=<>]/g, 10.5],
+  [/[ .,:;'|!()/-]/g, 5.5],
+];
+
+function textPx(text: string): number {
+  let px = text.length * LETTER_PX;
+  for (const [letters, width] of OTHER_LETTERS) px += (text.match(letters)?.length ?? 0) * (width - LETTER_PX);
+  return px;
+}
+
+/** The longest that a short date gets, which each system shows in its own way. */
+const ANY_SHORT_DATE = "2026-12-31";
+
+export interface SeenField {
+  readonly text: string;
+  /** One that finds no room is shown as ####, while a text runs on over empty cells. */
+  readonly number: FieldNumber | undefined;
+}
+
+function fieldPx({ text, number }: SeenField): number {
+  if (number?.pattern === GENERAL) return textPx(text.slice(0, GENERAL_CHARACTERS));
+  if (number) return textPx(number.pattern === SHORT_DATE ? ANY_SHORT_DATE : text);
+  return Math.min(maxOf(text.slice(0, WIDEST_TEXT_PX).split("\n").map(textPx), 0), WIDEST_TEXT_PX);
+}
+
+export class FittedColumns {
+  readonly #widths: number[] = [];
+  #rows = 0;
+
+  get isDone(): boolean {
+    return this.#rows === LOOKED_AT;
+  }
+
+  addRow(fields: readonly SeenField[]): void {
+    this.#rows++;
+    // A title above a list has the row to itself.
+    const isTitle = fields.filter(({ text }) => text !== "").length === 1;
+    for (const [column, field] of fields.entries()) {
+      if (field.text === "" || (isTitle && !field.number)) continue;
+      this.#widths[column] = Math.max(this.#widths[column] ?? 0, Math.ceil(fieldPx(field)) + MARGINS_PX);
+    }
+  }
+
+  /** As files count them. Columns that need no more than usual are left out. */
+  *widths(): Generator<[column: number, width: number]> {
+    for (const [column, px = 0] of this.#widths.entries())
+      if (px > USUAL_PX) yield [column, Number((px / DIGIT_PX).toFixed(2))];
+  }
+}

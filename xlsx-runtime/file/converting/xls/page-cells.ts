@@ -1,0 +1,52 @@
+/** The cells of a page's table, which the parser takes for numbers and dates more often than they are. */
+import type { CellObject, ColInfo, WorkSheet } from "@e965/xlsx";
+import { cellAddress, parseArea } from "../../../../shared/workbook/index.ts";
+import { type FieldNumber, GENERAL, numberOf, SHORT_DATE } from "../field-numbers.ts";
+import { FittedColumns, type SeenField } from "../fitted-columns.ts";
+
+/** What the parser calls the short date. */
+const PARSED_SHORT_DATE = "m/d/yy";
+const MAX_DIGITS = 15;
+
+/** As a number, the code of a product or an account would lose its zeros or its last digits, and "3-4" become a date. */
+function isCode(text: string, isDate: boolean): boolean {
+  return /^\W*0\d/.test(text) || text.replace(/\D/g, "").length > MAX_DIGITS || (isDate && !/\d{4}/.test(text));
+}
+
+/** Corrects the cell. Gives the number that it holds. */
+function readNumber(cell: CellObject, text: string): FieldNumber | undefined {
+  if (typeof cell.v !== "number") return undefined;
+  const number = numberOf(text);
+  if (number) {
+    cell.v = Number(number.value);
+    if (number.pattern !== GENERAL) cell.z = number.pattern === SHORT_DATE ? PARSED_SHORT_DATE : number.pattern;
+    return number;
+  }
+  if (!isCode(text, cell.z !== undefined))
+    return { value: cell.v, pattern: cell.z === undefined ? GENERAL : SHORT_DATE };
+  Object.assign(cell, { t: "s", v: text });
+  delete cell.z;
+  return undefined;
+}
+
+/** Also gives the columns their widths, which a page leaves to the browser. */
+export function readPageCells(sheet: WorkSheet): void {
+  const area = parseArea(sheet["!ref"] ?? "");
+  if (!area) return;
+  const merged = new Set(sheet["!merges"]?.map(({ s }) => cellAddress(s.r, s.c)));
+  const fitted = new FittedColumns();
+  for (let row = area.startRow; row <= area.endRow; row++) {
+    const seen: SeenField[] = [];
+    for (let column = 0; column <= area.endColumn; column++) {
+      const address = cellAddress(row, column);
+      const cell: CellObject | undefined = sheet[address];
+      const text = (cell?.w ?? "").trim();
+      const number = cell && readNumber(cell, text);
+      seen.push({ text: merged.has(address) ? "" : text, number });
+    }
+    if (!fitted.isDone) fitted.addRow(seen);
+  }
+  const columns: ColInfo[] = [];
+  for (const [column, width] of fitted.widths()) columns[column] = { width };
+  sheet["!cols"] = columns;
+}
