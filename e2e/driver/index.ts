@@ -45,4 +45,12 @@ export { nextEditor, nextSlidesPage, openDeck, type SlidePoint, SlidesEditor, st
 export { addDictation, offerSpeech, plugInMicrophone } from "./speech.ts";
 export { START_PATIENCE_MS, until } from "./waiting.ts";
 export { answerDialog, compose, pickPath, pointAt, pressClose, resizeWindow } from "./window.ts";
-export { gridHasKeys, openFromWorkbook, shownWorkbook, workbookInPanel, workbookWithKeys } from "./workbooks.ts";
+export {
+  chooseColumnChart,
+  gridHasKeys,
+  insertColumnChart,
+  openFromWorkbook,
+  shownWorkbook,
+  workbookInPanel,
+  workbookWithKeys,
+} from "./workbooks.ts";

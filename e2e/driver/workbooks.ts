@@ -1,4 +1,4 @@
-import type { Frame, Page } from "playwright-core";
+import type { Frame, Locator, Page } from "playwright-core";
 import { isWorkbookOpen } from "../../renderer/workbook/testing/opened.ts";
 import type { Chat } from "./chat.ts";
 import { until } from "./waiting.ts";
@@ -32,6 +32,24 @@ async function findShown(window: Page, isMeant = async (_: Frame) => true): Prom
     if (frame.url().includes("/xlsx-native.html") && (await isShown().catch(() => false))) return frame;
   }
   return undefined;
+}
+
+/** Draws the selected cells as the columns that are recommended for them. Gives the new chart, which is selected. */
+export async function insertColumnChart(page: Page): Promise<Locator> {
+  await page.getByRole("tab", { name: "插入" }).click();
+  await page.getByRole("button", { name: "推荐的图表", exact: true }).click();
+  return chooseColumnChart(page);
+}
+
+/** The same, once the recommended charts have been asked for. */
+export async function chooseColumnChart(page: Page): Promise<Locator> {
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^柱形图/ })
+    .click();
+  const chart = page.locator("[data-visual][aria-current=true]");
+  await chart.waitFor();
+  return chart;
 }
 
 /** Chooses a file in the workbook's own File menu. */

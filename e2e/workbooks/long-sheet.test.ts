@@ -9,6 +9,7 @@ import {
 } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { chooseColumnChart } from "../driver/index.ts";
 
 afterAll(closeBrowser);
 
@@ -130,11 +131,7 @@ test("what is typed before the recommended charts are there gets into no cell", 
   await page.keyboard.type("7");
   await page.getByText("列表还在读取").first().waitFor();
   readOn();
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: /^柱形图/ })
-    .click();
-  await page.locator("[data-visual]").waitFor();
+  await chooseColumnChart(page);
   await page.keyboard.press("ControlOrMeta+s");
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");

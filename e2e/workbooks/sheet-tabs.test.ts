@@ -4,6 +4,7 @@ import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
 import { cellsOf, windowOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { insertColumnChart } from "../driver/index.ts";
 
 const rowWith = (value: number) => `<row r="1"><c r="A1"><v>${value}</v></c></row>`;
 
@@ -67,11 +68,7 @@ test("a new chart and a rule go on reading their sheet when another one gets its
   await untilOpen();
   const tab = (name: string) => page.getByRole("tablist", { name: "Sheet tabs" }).getByText(name, { exact: true });
   await goTo("A1:A3");
-  await page.getByRole("tab", { name: "插入" }).click();
-  await page.getByRole("button", { name: "推荐的图表", exact: true }).click();
-  const kind = page.getByRole("dialog").getByRole("button", { name: /^柱形图/ });
-  await kind.click();
-  await page.locator("[data-visual][aria-current=true]").waitFor();
+  await insertColumnChart(page);
   await tab("Sheet1").click({ button: "right" });
   await page.getByRole("menuitem", { name: "重命名", exact: true }).click();
   await tab("Sheet1").and(page.locator(":focus")).waitFor();

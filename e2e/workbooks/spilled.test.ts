@@ -2,7 +2,7 @@ import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { workbookExportPdfRequestSchema } from "../../shared/workbook/index.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
-import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
 
@@ -79,6 +79,27 @@ test("what a formula puts beside its cell counts as filled cells: in charts, for
   await expect.poll(() => sent.length).toBe(1);
   const { html } = workbookExportPdfRequestSchema.parse(sent[0]);
   expect(html).toMatch(/孙丽.*480/s);
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("a result beside its formula goes to other workbooks with all its digits, whatever its own cell shows of them", async () => {
+  const styles = mainXml("styleSheet", '<cellXfs count="2"><xf/><xf numFmtId="2" applyNumberFormat="1"/></cellXfs>');
+  const { page, host, untilOpen, goTo, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ rows: '<row r="2"><c r="A2" s="1"/></row>' }], {
+      parts: [{ kind: "styles", path: "xl/styles.xml", content: styles }],
+    }),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  await page.keyboard.type("=SEQUENCE(2,1,1.125)");
+  await page.keyboard.press("Enter");
+  await goTo("A2");
+  const copy = async () => {
+    await page.keyboard.press("ControlOrMeta+c");
+    return host.clipboard.html;
+  };
+  await expect.poll(copy).toContain("2.125");
   expect(problems).toEqual([]);
   await close();
 });

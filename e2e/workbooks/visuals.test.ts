@@ -2,7 +2,7 @@ import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-import { compose } from "../driver/index.ts";
+import { compose, insertColumnChart } from "../driver/index.ts";
 
 const cell = (address: string, value: string | number) =>
   `<c r="${address}"${typeof value === "string" ? ' t="str"' : ""}><v>${value}</v></c>`;
@@ -34,14 +34,7 @@ test("charts, shapes, pictures and sparklines are put over the cells, follow the
 
   // A lone cell means the data around it.
   await goTo("B2");
-  await page.getByRole("tab", { name: "插入" }).click();
-  await press("推荐的图表");
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: /^柱形图/ })
-    .click();
-  const chart = page.locator("[data-visual][aria-current=true]");
-  await chart.waitFor();
+  const chart = await insertColumnChart(page);
   const before = await chart.boundingBox();
   if (!before) throw new Error("The chart is not in sight.");
   await page.mouse.move(before.x + 20, before.y + 20);
@@ -199,13 +192,7 @@ test("a chart in the clipboard follows its cells until it is pasted", async () =
     await tab(to).waitFor();
   }
   await goTo("A1:A3");
-  await page.getByRole("tab", { name: "插入" }).click();
-  await page.getByRole("button", { name: "推荐的图表", exact: true }).click();
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: /^柱形图/ })
-    .click();
-  await page.locator("[data-visual][aria-current=true]").waitFor();
+  await insertColumnChart(page);
   await page.keyboard.press("ControlOrMeta+c");
   await rename("一月", "二月");
   await goTo("A2");
@@ -396,14 +383,8 @@ test("keys go to a selected chart, and to the cells once their tab is clicked", 
   const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "a.xlsx" });
   await untilOpen();
   await goTo("B2");
-  await page.getByRole("tab", { name: "插入" }).click();
-  await page.getByRole("button", { name: "推荐的图表", exact: true }).click();
-  await page
-    .getByRole("dialog")
-    .getByRole("button", { name: /^柱形图/ })
-    .click();
+  const selected = await insertColumnChart(page);
   const chart = page.locator("[data-visual]");
-  const selected = page.locator("[data-visual][aria-current=true]");
   await selected.and(page.locator(":focus")).waitFor();
   // Out of sight it keeps them, and the status bar takes none.
   await page.mouse.move(700, 700);

@@ -117,16 +117,18 @@ export function areaAround(a: CellArea, b: CellArea): CellArea {
   };
 }
 
-export const movedArea = (
-  { startRow, startColumn, endRow, endColumn }: CellArea,
-  down: number,
-  right: number,
-): CellArea => ({
-  startRow: startRow + down,
-  startColumn: startColumn + right,
-  endRow: endRow + down,
-  endColumn: endColumn + right,
-});
+type FirstCell = Pick<CellArea, "startRow" | "startColumn">;
+
+/** Where an area lies once it has gone along with cells that were moved. */
+export function movedArea(area: CellArea, from: FirstCell, to: FirstCell): CellArea {
+  const [down, right] = [to.startRow - from.startRow, to.startColumn - from.startColumn];
+  return {
+    startRow: area.startRow + down,
+    startColumn: area.startColumn + right,
+    endRow: area.endRow + down,
+    endColumn: area.endColumn + right,
+  };
+}
 
 /** What has joined a table at its end since. Less than nothing where it left the table again. */
 export interface TableGrowthSize {

@@ -199,15 +199,15 @@ export const workbookNoteStateSchema = z.strictObject({
 });
 export type WorkbookNoteState = z.infer<typeof workbookNoteStateSchema>;
 
+/** The looks that every spreadsheet program knows. One that was copied along with a table is called "TableStyleMedium2 2". */
+export const tableStyleSchema = z.string().regex(/^TableStyle(?:Light|Medium|Dark)[1-9][0-9]?$/);
+
 export const workbookTableAddSchema = z.strictObject({
   sheetId,
   area: cellAreaSchema,
   name: filledText(255),
   columnNames: filledList(1000, textUpTo(255)),
-  style: z
-    .string()
-    .regex(/^TableStyle(?:Light|Medium|Dark)[1-9][0-9]?$/)
-    .optional(),
+  style: tableStyleSchema.optional(),
   bandedRows: z.boolean(),
   /** The last row adds up those above it. */
   hasTotals: z.boolean().optional(),

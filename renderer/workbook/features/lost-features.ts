@@ -7,7 +7,7 @@ import { isSameArea } from "../../../shared/workbook/index.ts";
 import { followMovedCells, tablesOf } from "../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../grid/index.ts";
 import {
-  type AddedTable,
+  addedLook,
   addedShape,
   cellKeyOf,
   effectiveSparklineGroups,
@@ -58,25 +58,21 @@ function printedCellsOf(lazy: LazyWorkbook, sheetId: string): Restore[] {
 function tablesOn(lazy: LazyWorkbook, sheetId: string): Restore[] {
   const { tableAdds } = lazy.editJournal;
   const find = (name: string) => tablesOf(lazy).find((table) => table.name === name);
-  const described = [
-    ...storedTables(lazy, sheetId).map(({ name = "", styleName: style, showRowStripes: bandedRows }) => ({
-      ...{ name, style, bandedRows },
-    })),
+  const known = [
+    ...storedTables(lazy, sheetId).map((table) => ({ sheetId, name: table.name ?? "", ...addedLook(table) })),
     ...tableAdds.filter((table) => table.sheetId === sheetId),
   ];
-  return described.flatMap(({ name, style, bandedRows, ...table }) => {
+  return known.flatMap((table) => {
+    const { name } = table;
     const before = find(name);
     if (!before) return [];
-    const { isMoved, inFile }: Partial<AddedTable> = table;
-    const ofFile = isMoved && inFile ? { isMoved, inFile } : {};
-    const look = { bandedRows, ...(style?.startsWith("TableStyle") && { style }), ...ofFile };
     const restore = () => {
       const now = find(name);
       if (now && isSameArea(now.area, before.area) && now.totalsRows === before.totalsRows) return;
-      const at = tableAdds.findIndex((table) => table.name === name);
+      const at = tableAdds.findIndex((one) => one.name === name);
       if (at >= 0) tableAdds.splice(at, 1);
       else removeStoredTable(lazy, sheetId, name);
-      tableAdds.push({ sheetId, name, ...addedShape(before), ...look });
+      tableAdds.push({ ...table, ...addedShape(before) });
     };
     return [restore];
   });

@@ -3,11 +3,12 @@
  * With whole rows, columns and sheets the journal takes them along.
  */
 import { parseCell } from "../../../shared/workbook/index.ts";
-import { BROKEN_REFERENCE, sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
+import { sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
 import { followMovedCells } from "../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../grid/index.ts";
 import {
   effectiveSparklineGroups,
+  followedAreas,
   hooksFor,
   type JournalChange,
   joined,
@@ -49,9 +50,8 @@ function sparklineMoves(lazy: LazyWorkbook, sheetId: string, follow: Follow, onS
 
 function printAreaMoves(lazy: LazyWorkbook, sheetId: string, onSheet: Follow): Move[] {
   const { printArea } = effectivePageSetup(lazy, sheetId);
-  const areas = printArea?.split(",").map(onSheet);
-  const moved = areas?.filter((area) => !area.includes(BROKEN_REFERENCE)).join() || null;
-  if (!printArea || moved === printArea) return [];
+  const moved = printArea ? followedAreas(printArea, onSheet) : printArea;
+  if (moved === printArea) return [];
   return [
     () => {
       const change = pageSetupChange(lazy, sheetId, { printArea: moved });
@@ -70,14 +70,12 @@ const nameMoves = (lazy: LazyWorkbook, follow: Follow): Move[] =>
 export function followMovedFeatures(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   return followMovedCells(runtime, (follow, losingSheetId) => {
     const lazy = lazyWorkbookRef.current;
-    const names = lazy && losingSheetId === undefined ? sheetNames(lazy) : new Map<string, string>();
-    const moves = lazy
-      ? [...names].flatMap(([sheetId, name]) => {
-          const onSheet = followOn(name, follow);
-          return [...sparklineMoves(lazy, sheetId, follow, onSheet), ...printAreaMoves(lazy, sheetId, onSheet)];
-        })
-      : [];
-    if (lazy && losingSheetId === undefined) moves.push(...nameMoves(lazy, follow));
+    if (!lazy || losingSheetId !== undefined) return { redos: [], undos: [] };
+    const moves = [...sheetNames(lazy)].flatMap(([sheetId, name]) => {
+      const onSheet = followOn(name, follow);
+      return [...sparklineMoves(lazy, sheetId, follow, onSheet), ...printAreaMoves(lazy, sheetId, onSheet)];
+    });
+    moves.push(...nameMoves(lazy, follow));
     if (moves.length === 0) return { redos: [], undos: [] };
     let change: JournalChange | undefined;
     const { undo, redo } = hooksFor(runtime, {

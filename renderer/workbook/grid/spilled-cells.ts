@@ -1,10 +1,10 @@
 /** A formula may fill the cells beside it with its results. The sheet itself has nothing in these. */
-import type { IAccessor, ICellData, Nullable, Worksheet } from "@univerjs/core";
+import { type IAccessor, type ICellData, type Nullable, ObjectMatrix, type Worksheet } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { hasContent } from "./cell-value.ts";
 
-type Results = Readonly<Record<number, Readonly<Record<number, Nullable<ICellData>>> | undefined>>;
+type Results = Readonly<Record<number, Readonly<Record<number, Nullable<ICellData>>>>>;
 
 const NONE: Results = {};
 
@@ -27,10 +27,9 @@ export function contentsOf(sheet: FWorksheet): (row: number, column: number) => 
 /** The last row and the last column that hold anything. -1 where none does. */
 export function endOf(sheet: FWorksheet): { readonly row: number; readonly column: number } {
   const end = { row: sheet.getLastRow(), column: sheet.getLastColumn() };
-  for (const [row, cells] of Object.entries(resultsBeside(sheet.getInject(), sheet.getSheet())))
-    for (const column in cells) {
-      end.row = Math.max(end.row, Number(row));
-      end.column = Math.max(end.column, Number(column));
-    }
+  new ObjectMatrix(resultsBeside(sheet.getInject(), sheet.getSheet())).forValue((row, column) => {
+    end.row = Math.max(end.row, row);
+    end.column = Math.max(end.column, column);
+  });
   return end;
 }

@@ -53,7 +53,7 @@ export interface VisualEdit extends WorkbookVisualEdit {
 /** Described as the file's own ones are, so that both are drawn alike. */
 export type AddedVisual = VisualObject;
 
-export interface AddedTable extends WorkbookTableAdd {
+export interface AddedTable extends Omit<WorkbookTableAdd, "isMoved"> {
   /** For one that has moved with its cells: as the file has it, in the list of that sheet's tables. */
   readonly inFile?: { readonly sheetId: SheetId; readonly at: number; readonly table: SheetTable };
 }

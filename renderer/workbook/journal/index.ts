@@ -43,7 +43,15 @@ export {
   toFileIndex,
 } from "./moving/coordinates.ts";
 export { currentReference } from "./moving/current-reference.ts";
-export { addedShape, followedChart, followedVisual, movedAddedVisual, shapeOfAdded } from "./moving/moved-records.ts";
+export {
+  addedLook,
+  addedShape,
+  followedAreas,
+  followedChart,
+  followedVisual,
+  movedAddedVisual,
+  shapeOfAdded,
+} from "./moving/moved-records.ts";
 export { type PlannedShift, planOpShift } from "./moving/plan-shifts.ts";
 export { shiftA1Range } from "./moving/sheet-references.ts";
 export { appendStructuralOps } from "./moving/structural-ops.ts";

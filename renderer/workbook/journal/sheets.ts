@@ -68,9 +68,9 @@ function copyTables(
   tableAdds.push(
     ...added.map(({ inFile, ...table }) => {
       const name = ownName(table.name);
-      const ofCopy = inFile?.sheetId === sourceSheetId ? sheetId : inFile?.sheetId;
-      const known = inFile && ofCopy && { inFile: { ...inFile, sheetId: ofCopy, table: { ...inFile.table, name } } };
-      return { ...table, sheetId, name, ...known };
+      if (!inFile) return { ...table, sheetId, name };
+      const listedOn = onSource(inFile) ? sheetId : inFile.sheetId;
+      return { ...table, sheetId, name, inFile: { ...inFile, sheetId: listedOn, table: { ...inFile.table, name } } };
     }),
   );
   tableRemovals.push(...removed.map((table) => ({ ...table, sheetId, name: ownName(table.name) })));

@@ -52,10 +52,9 @@ export function growPivotSources(journal: EditJournal, table: CellArea, growth: 
 
 /** The same for a table that has moved. */
 export function movePivotSources(journal: EditJournal, from: PivotCells, to: PivotCells): void {
-  const [down, right] = [to.area.startRow - from.area.startRow, to.area.startColumn - from.area.startColumn];
   mapPivotSources(journal, (source) =>
     source.sheetId === from.sheetId && areaHolds(from.area, source.area)
-      ? { sheetId: to.sheetId, area: movedArea(source.area, down, right) }
+      ? { sheetId: to.sheetId, area: movedArea(source.area, from.area, to.area) }
       : source,
   );
 }

@@ -44,9 +44,10 @@ export async function readRangeValues(
       .getRawValues()
       .map((row, down) =>
         row.map((value, right) => {
+          if (value) return value;
           // A cell whose text was deleted is as empty as one that never had any. A formula may give an empty text.
-          const content = value ? undefined : contentAt(startRow + down, startColumn + right);
-          return (hasContent(content) ? content?.v : value || undefined) ?? undefined;
+          const content = contentAt(startRow + down, startColumn + right);
+          return hasContent(content) ? (content?.v ?? undefined) : undefined;
         }),
       );
   }

@@ -4,7 +4,7 @@
  */
 import { areaAddress } from "../../../shared/workbook/index.ts";
 import { tablesOf } from "../formulas/index.ts";
-import { type EditJournal, mergeVisualEdit, recordTableGrowth, sheetNames } from "../journal/index.ts";
+import { type EditJournal, mergeVisualEdit, recordTableGrowth } from "../journal/index.ts";
 import { replaceStored } from "../pivots/index.ts";
 import {
   growStoredTable,
@@ -21,17 +21,16 @@ export function changedAdditions(state: LazyWorkbook, written: EditJournal) {
   const tables = written.tableAdds.filter((table) => !now.tableAdds.includes(table));
   return {
     visuals: written.visualAdds.filter((visual) => !now.visualAdds.includes(visual)),
-    tables: tables.filter(({ isMoved }) => !isMoved),
+    tables: tables.filter(({ inFile }) => !inFile),
     /** Where those are by now that were written as they had moved. */
-    moved: tables.flatMap(({ name, isMoved }) => (isMoved ? [{ name, place: placeOf(state, name) }] : [])),
+    moved: tables.flatMap(({ name, inFile }) => (inFile ? [{ name, place: placeOf(state, name) }] : [])),
     pivots: written.pivotAdds.filter((pivot) => !now.pivotAdds.includes(pivot)),
   };
 }
 
 function placeOf(state: LazyWorkbook, name: string): TablePlace | undefined {
   const table = tablesOf(state).find((one) => one.name === name);
-  const sheetId = [...sheetNames(state)].find(([, sheetName]) => sheetName === table?.sheetName)?.[0];
-  return table && sheetId !== undefined ? { ...table, columns: table.formerNames, sheetId } : undefined;
+  return table && { ...table, columns: table.formerNames };
 }
 
 /** Has the next save bring them up to date, once the view has the written file. */

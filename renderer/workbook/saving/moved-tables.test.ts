@@ -15,7 +15,8 @@ afterEach(() => vi.unstubAllGlobals());
 
 const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
 const number = (at: string, value: number) => `<c r="${at}"><v>${value}</v></c>`;
-const STYLE = '<tableStyleInfo name="TableStyleMedium2" showFirstColumn="1" showRowStripes="1"/>';
+/** Copied from another workbook, a look is called so. */
+const STYLE = '<tableStyleInfo name="TableStyleMedium2 2" showFirstColumn="1" showRowStripes="1"/>';
 
 /** Stock of two items with a calculated amount and a total, beside what left it, which looks its units up by name. */
 const TABLES = [

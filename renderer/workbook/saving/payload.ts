@@ -198,7 +198,10 @@ export function otherChanges(runtime: GridRuntime, state: LazyWorkbook): OtherCh
     visualEdits: onSheets(journal.visualEdits.values()).map(({ sheetId: _, ...edit }) => edit),
     visualAdditions: onSheets(journal.visualAdds).map((visual) => visualAddition(state, visual, stored)),
     tableRemovals: onSheets(journal.tableRemovals),
-    tableAdditions: onSheets(journal.tableAdds).map(({ inFile: _, ...table }) => table),
+    tableAdditions: onSheets(journal.tableAdds).map(({ inFile, ...table }) => ({
+      ...table,
+      ...(inFile && { isMoved: true }),
+    })),
     tableGrowths: onSheets(journal.tableGrowths.values()),
     pivotAdditions: onSheets(journal.pivotAdds).filter(({ sourceSheetId }) => remains(sourceSheetId)),
     sheetOps,

@@ -14,19 +14,21 @@ function open() {
   return { engine, apply, cells };
 }
 
+const fillUnits: WorkbookOperation = {
+  op: "set_range",
+  sheetId,
+  start: "A1",
+  values: [
+    ["Q", "Units"],
+    ["one", 3],
+    ["two", 4],
+  ],
+};
+
 test("plans change the untitled workbook, and are taken back one by one", () => {
   const { engine, apply, cells } = open();
   apply(
-    {
-      op: "set_range",
-      sheetId,
-      start: "A1",
-      values: [
-        ["Q", "Units"],
-        ["one", 3],
-        ["two", 4],
-      ],
-    },
+    fillUnits,
     { op: "set_formula", sheetId, address: "C2", formula: "=B2*4" },
     { op: "fill_range", sheetId, source: "C2", target: "C2:C3" },
     { op: "format_range", sheetId, range: "A1:C1", format: { bold: true } },
@@ -52,16 +54,7 @@ test("charts follow their cells, on whichever sheet they are", () => {
       .getSnapshot()
       .sheets.flatMap(({ name, visuals = [] }) => visuals.map(({ chart }) => [name, chart?.series[0]?.valuesRef]));
   apply(
-    {
-      op: "set_range",
-      sheetId,
-      start: "A1",
-      values: [
-        ["Q", "Units"],
-        ["one", 3],
-        ["two", 4],
-      ],
-    },
+    fillUnits,
     { op: "add_chart", sheetId, chartType: "pie", dataRange: "A1:B3" },
     { op: "duplicate_sheet", sheetId, name: "Copy" },
     { op: "insert_rows", sheetId, row: 1, count: 2 },

@@ -114,11 +114,12 @@ export function sourceOf(
   { source }: Pick<FilePivot, "source">,
   { sourceSheet, sourceRef }: WorkbookPivotDefinition,
 ): PivotSource | undefined {
-  if (source) return editJournal.sheets.removed.has(source.sheetId) ? undefined : source;
+  const unlessGone = (found: PivotSource) => (editJournal.sheets.removed.has(found.sheetId) ? undefined : found);
+  if (source) return unlessGone(source);
   const sheet = file.sheets.find(({ name }) => name.toLowerCase() === sourceSheet.toLowerCase());
   let area = sheet && parseArea(sourceRef);
   if (!sheet || !area) return undefined;
-  const moved = editJournal.tableAdds.filter(({ isMoved, inFile }) => isMoved && inFile?.sheetId === sheet.id);
+  const moved = editJournal.tableAdds.filter(({ inFile }) => inFile?.sheetId === sheet.id);
   const tablesInFile = [...sheet.tables, ...moved.flatMap(({ inFile }) => inFile?.table ?? [])];
   for (const { sheetId, name, rows, columns, down = 0 } of editJournal.tableGrowths.values()) {
     const table = sheetId === sheet.id ? tablesInFile.find((one) => one.name === name) : undefined;
@@ -134,15 +135,12 @@ export function sourceOf(
   const table = moved.find(({ inFile }) => inFile && isSameArea(withoutTotals(inFile.table), records));
   if (table) {
     const { sheetId, area: all, hasTotals } = table;
-    return editJournal.sheets.removed.has(sheetId)
-      ? undefined
-      : { sheetId, area: { ...all, endRow: all.endRow - Number(hasTotals ?? false) } };
+    return unlessGone({ sheetId, area: { ...all, endRow: all.endRow - Number(hasTotals ?? false) } });
   }
-  if (editJournal.sheets.removed.has(sheet.id)) return undefined;
   let tables = sheet.tables.flatMap((table) => tableAfter([], table) ?? []);
   for (const shift of shiftsOf(editJournal.structuralOps.get(sheet.id) ?? [])) {
     area = area && shiftSource(area, shift, tables);
     tables = tables.flatMap((table) => shiftTable(table, shift) ?? []);
   }
-  return area && { sheetId: sheet.id, area };
+  return area && unlessGone({ sheetId: sheet.id, area });
 }

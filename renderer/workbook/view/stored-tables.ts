@@ -2,6 +2,7 @@ import type { SheetTable } from "../../../shared/workbook/index.ts";
 import { grownTable, type TableShape } from "../../../xlsx-runtime/formulas/index.ts";
 import {
   type AddedTable,
+  addedLook,
   addedShape,
   type SheetId,
   shapeOfAdded,
@@ -57,24 +58,20 @@ function takeFromFile(state: Known, name: string): AddedTable | undefined {
     if (!shape) continue;
     tables.splice(at, 1);
     tableRemovals.push({ sheetId, name, movedAs: name });
-    const { styleName, showRowStripes } = table;
-    return {
-      ...{ sheetId, name, ...addedShape(shape), bandedRows: showRowStripes },
-      ...(styleName?.startsWith("TableStyle") && { style: styleName }),
-      ...{ isMoved: true, inFile: { sheetId, at, table } },
-    };
+    const inFile = { sheetId, at, table };
+    return { sheetId, name, ...addedShape(shape), ...addedLook(table), inFile };
   }
   return undefined;
 }
 
 /** False unless it is again just where the file has it. No save has anything to write of it then. */
-function putBackInFile(state: Known, { sheetId, name, isMoved, inFile, ...added }: AddedTable): boolean {
+function putBackInFile(state: Known, placed: AddedTable): boolean {
+  const { sheetId, name, inFile } = placed;
   const { structuralOps, tableRemovals } = state.editJournal;
   const removal = tableRemovals.findIndex((one) => one.sheetId === sheetId && one.name === name && one.movedAs);
-  if (!isMoved || inFile?.sheetId !== sheetId || removal < 0) return false;
+  if (inFile?.sheetId !== sheetId || removal < 0) return false;
   const shape = tableAfter(shiftsOf(structuralOps.get(sheetId) ?? []), inFile.table);
-  const isThere = shape && JSON.stringify(shape) === JSON.stringify(shapeOfAdded({ sheetId, name, ...added }));
-  if (!isThere) return false;
+  if (!shape || JSON.stringify(shape) !== JSON.stringify(shapeOfAdded(placed))) return false;
   tableRemovals.splice(removal, 1);
   storedTables(state, sheetId).splice(inFile.at, 0, inFile.table);
   return true;
@@ -88,8 +85,9 @@ export function placeTable(state: Known, name: string, { sheetId, ...shape }: Ta
   if (!table) return;
   const { hasTotals: _, lacksHeader: __, ...look } = table;
   const placed = { ...look, sheetId, ...addedShape(shape) };
-  const isBack = putBackInFile(state, placed);
-  tableAdds.splice(at < 0 ? tableAdds.length : at, at < 0 ? 0 : 1, ...(isBack ? [] : [placed]));
+  const now = putBackInFile(state, placed) ? [] : [placed];
+  if (at < 0) tableAdds.push(...now);
+  else tableAdds.splice(at, 1, ...now);
 }
 
 /** The saved file still has the tables that went, or moved, while it was written. */
@@ -99,7 +97,7 @@ export function takeOutTables(state: Known): void {
     const tables = storedTables(state, sheetId);
     const at = tables.findIndex((table) => table.name === name);
     const [table] = at < 0 ? [] : tables.splice(at, 1);
-    const moved = tableAdds.findIndex((one) => one.isMoved && one.name === name);
+    const moved = tableAdds.findIndex((one) => one.inFile && one.name === name);
     const added = tableAdds[moved];
     if (table && added) tableAdds[moved] = { ...added, inFile: { sheetId, at, table } };
   }

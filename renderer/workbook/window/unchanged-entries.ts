@@ -68,28 +68,28 @@ export function keepUnchangedCells({ univer }: GridRuntime): Disposer {
     if (!unitId || !sheetId || row === undefined || column === undefined) return undefined;
     const sheet = units.getUnit<Workbook>(unitId, UniverInstanceType.UNIVER_SHEET)?.getSheetBySheetId(sheetId);
     const cell = sheet?.getCellRaw(row, column);
-    return sheet && cell && { ...cell, format: formatAt(sheet, row, column) };
+    return sheet && cell && { cell, format: formatAt(sheet, row, column), place: { unitId, subUnitId: sheetId } };
   }
 
   /** Whether the cell has a number as a text, such as 00005, and would take one as a number. */
   function holdsDigits(): boolean {
-    const cell = editedCell();
-    return cell?.t === CellValueType.FORCE_STRING && !isTextFormat(cell.format ?? "General");
+    const edited = editedCell();
+    return edited?.cell.t === CellValueType.FORCE_STRING && !isTextFormat(edited.format ?? "General");
   }
 
   /** Ctrl+Enter also puts what a cell already holds into the others. */
   function fillSelection({ body }: IDocumentData): void {
-    const { unitId, sheetId, row, column } = editor.getEditLocation() ?? {};
+    const edited = editedCell();
     const selections = injector.get(SheetsSelectionsService).getCurrentSelections();
     const range = selections.at(-1)?.range;
-    if (!unitId || !sheetId || row === undefined || column === undefined || !range) return;
-    const cell = editedCell();
+    if (!edited || !range) return;
     const isOneCell = range.startRow === range.endRow && range.startColumn === range.endColumn;
-    if (!cell || (isOneCell && selections.length === 1)) return;
+    if (isOneCell && selections.length === 1) return;
+    const { cell, place } = edited;
     const text = body?.dataStream.replace(/\r\n$/, "") ?? "";
     const value = cell.f || cell.si ? { f: cell.f || text } : { v: cell.v, t: cell.t, p: cell.p };
-    const step = { redoUndoId: "fill", unitId, subUnitId: sheetId };
-    injector.get(ICommandService).syncExecuteCommand(SetRangeValuesCommand.id, { ...step, range, value });
+    const params = { redoUndoId: "fill", ...place, range, value };
+    injector.get(ICommandService).syncExecuteCommand(SetRangeValuesCommand.id, params);
   }
 
   const opening = wrapMethod(editor, "changeVisible", (change) => (visibility) => {

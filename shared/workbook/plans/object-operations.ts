@@ -1,5 +1,6 @@
 /** What an agent may do to charts, shapes, pictures, tables, pivots, filters, rules and the printed page. */
 import { z } from "zod";
+import { tableStyleSchema } from "../edits.ts";
 import { ADDABLE_SHAPE_TYPES } from "../shape-types.ts";
 import { MAX_LISTED_ITEMS, printTitleSpansSchema } from "../sheet-states.ts";
 import {
@@ -102,11 +103,7 @@ export const TABLE_OPERATIONS = [
     sheetId,
     range,
     name: objectNameSchema.optional(),
-    style: z
-      .string()
-      .regex(/^TableStyle(?:Light|Medium|Dark)[1-9][0-9]?$/)
-      .optional()
-      .describe("TableStyleMedium2 when left out."),
+    style: tableStyleSchema.optional().describe("TableStyleMedium2 when left out."),
     bandedRows: optionalFlag.describe("On when left out."),
   }),
   operation("add_table_row", {

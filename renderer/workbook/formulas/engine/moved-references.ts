@@ -1,6 +1,6 @@
 /**
- * Formulas, names and the sources of lists follow rows, columns and sheets that come, go or move. The framework has a rule of its own for that, and the
- * file another one. Whoever saved would get other results than those on the page, so here all follow the file's.
+ * Formulas, names and rules follow rows, columns and sheets that come, go or move. The framework has a rule of its own for
+ * that, and the file another one. Whoever saved would get other results than those on the page, so here all follow the file's.
  */
 import {
   CommandType,
@@ -145,6 +145,12 @@ function cellShiftOf({ type, range }: Change): CellShift | undefined {
       };
 }
 
+/** By whole rows and columns, or by cells alone. */
+function allShiftsOf(change: Change): Pick<CellMove, "shifts" | "within"> {
+  const cells = cellShiftOf(change);
+  return cells ? { shifts: [cells.shift], within: cells.within } : { shifts: shiftsOf(change) ?? [] };
+}
+
 export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
   const { univer, api } = runtime;
   const injector = univer.__getInjector();
@@ -162,16 +168,14 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
   /** Formulas can't name what a table has lost, or the table itself once it is gone. Undefined where nothing is lost. */
   function lossOfTables(change: Change): ((formula: string) => string) | undefined {
     const lazy = lazyWorkbookRef.current;
-    const isRemoved = change.type === REMOVE_SHEET;
-    if (!lazy || !(isRemoved || change.type === REMOVE_ROWS || change.type === REMOVE_COLUMNS)) return undefined;
-    const sheetName = api.getWorkbook(change.unitId)?.getSheetBySheetId(change.sheetId)?.getSheetName();
+    const { type, sheetId } = change;
+    if (!lazy || !(type === REMOVE_SHEET || type === REMOVE_ROWS || type === REMOVE_COLUMNS)) return undefined;
+    // None where the whole sheet goes.
+    const shifts = shiftsOf(change);
     const losses = tablesOf(lazy).flatMap((table) => {
-      if (table.sheetName !== sheetName) return [];
+      if (table.sheetId !== sheetId) return [];
       const { name, columns } = table;
-      const shifts = isRemoved ? [] : (shiftsOf(change) ?? []);
-      const after = isRemoved
-        ? undefined
-        : shifts.reduce<TableShape | undefined>((shape, shift) => shape && shiftTable(shape, shift), table);
+      const after = shifts?.reduce<TableShape | undefined>((shape, shift) => shape && shiftTable(shape, shift), table);
       if (!after) return [(formula: string) => renameTable(formula, name, undefined)];
       const gone = columns.filter((column) => !after.columns.includes(column));
       const names = new Map(gone.map((column) => [column.toLowerCase(), null]));
@@ -259,11 +263,10 @@ export function installMovedReferences(runtime: GridRuntime, lazyWorkbookRef: Re
         };
       }
       const follow = change && followerOf(change);
-      const cells = change && cellShiftOf(change);
-      const shifts = cells ? [cells.shift] : ((change && shiftsOf(change)) ?? []);
-      const isRemoved = change?.type === REMOVE_SHEET;
+      if (!follow) return undefined;
       const { startsList } = (command.params as { readonly range?: NewRows } | undefined)?.range ?? {};
-      return follow && { sheetId: change.sheetId, isRemoved, shifts, within: cells?.within, startsList, follow };
+      const isRemoved = change.type === REMOVE_SHEET;
+      return { sheetId: change.sheetId, isRemoved, ...allShiftsOf(change), startsList, follow };
     }),
     tellOfMovedCells(runtime, changeOf, followerOf),
   ]);
@@ -342,9 +345,7 @@ function followInFormulas(runtime: GridRuntime, changeOf: ChangeReader, follower
     if (!follow || !workbook) return undefined;
     const { type, sheetId } = change;
     const sheets = workbook.getSheets().filter((sheet) => type !== REMOVE_SHEET || sheet.getSheetId() !== sheetId);
-    const cells = cellShiftOf(change);
-    const shifts = cells ? [cells.shift] : (shiftsOf(change) ?? []);
-    return followingFormulas(runtime, { workbook, sheets, sheetId, shifts, within: cells?.within, follow });
+    return followingFormulas(runtime, { workbook, sheets, sheetId, ...allShiftsOf(change), follow });
   }
 
   preparers.set(runtime, function* (command) {

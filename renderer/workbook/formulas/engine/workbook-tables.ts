@@ -4,6 +4,7 @@ import { cellKeyOf, type EditJournal, shapeOfAdded, shiftsOf, tableAfter } from 
 import { knownSheetIds, type LazyWorkbook, storedTables } from "../../view/index.ts";
 
 export interface GridTable extends FormulaTable {
+  readonly sheetId: string;
   /** What the columns were called before anyone typed over their headings. */
   readonly formerNames: readonly string[];
 }
@@ -28,6 +29,7 @@ export function tablesOf(lazy: Pick<LazyWorkbook, "file" | "editJournal">): Grid
   const { file, editJournal } = lazy;
   const headed = <Table extends FormulaTable>(sheetId: string, table: Table) => ({
     ...table,
+    sheetId,
     columns: headedColumns(editJournal, sheetId, table),
     formerNames: table.columns,
   });

@@ -10,7 +10,7 @@ import { orElse } from "../../../../shared/index.ts";
 import { areaAddress, type CellScalar, parseArea } from "../../../../shared/workbook/index.ts";
 import { type CarriedFormula, DAYS_FROM_1900, showsDays } from "../../../../xlsx-runtime/formulas/index.ts";
 import { formulasForOthers } from "../../formulas/index.ts";
-import { type GridRuntime, gridValue, resultsBeside } from "../../grid/index.ts";
+import { type GridRuntime, gridValue, hasContent, resultsBeside } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
 import { filteredOutRows } from "./filtered-rows.ts";
@@ -61,7 +61,8 @@ export function carryCells(runtime: GridRuntime, { lazyWorkbookRef }: ViewContex
       forOthers = sheet && formulasForOthers(runtime, sheet, lazyWorkbookRef.current ?? undefined);
     },
     onCopyCellStyle(row, column) {
-      const cell = sheet && (sheet.getCellRaw(row, column) ?? resultsBeside(injector, sheet)[row]?.[column]);
+      const own = sheet?.getCellRaw(row, column);
+      const cell = sheet && !hasContent(own) ? resultsBeside(injector, sheet)[row]?.[column] : own;
       const value = cell && !cell.p ? contentOf(cell) : null;
       if (!sheet || value === null) return null;
       const format = sheet.getComposedCellStyle(row, column).n?.pattern ?? "General";

@@ -2,6 +2,8 @@ import type { IDiscreteRange } from "@univerjs/sheets";
 import { PREDEFINED_HOOK_NAME_PASTE } from "@univerjs/sheets-ui";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
 
+export const isCut = (copy: { readonly copyType?: string } | undefined): boolean => copy?.copyType === "CUT";
+
 /** From its first cell to its last. */
 export const areaOf = ({ rows, cols }: IDiscreteRange): CellArea => ({
   startRow: rows[0] ?? 0,

@@ -2,8 +2,7 @@ import type { IRange } from "@univerjs/core";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-
-export const isCut = (copy: { readonly copyType?: string } | undefined): boolean => copy?.copyType === "CUT";
+import { isCut } from "./copied-area.ts";
 
 export function filteredOutRows(
   runtime: GridRuntime,

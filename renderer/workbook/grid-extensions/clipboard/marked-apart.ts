@@ -2,6 +2,7 @@ import { ICommandService, type IRange } from "@univerjs/core";
 import { getPrimaryForRange, SetSelectionsOperation, SheetsSelectionsService } from "@univerjs/sheets";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, historyOf, wrapMethod } from "../../grid/index.ts";
+import { isCut } from "./copied-area.ts";
 
 /** Where ranges are marked apart, each gets what was copied, or none does. The grid would fill the last one alone. */
 export function pasteIntoEachRange(runtime: GridRuntime): Disposer {
@@ -11,17 +12,17 @@ export function pasteIntoEachRange(runtime: GridRuntime): Disposer {
   const selections = injector.get(SheetsSelectionsService);
 
   /** Cells that were cut can go to one place only. */
-  function isCut(): boolean {
+  function areCut(): boolean {
     const copies = clipboard.copyContentCache();
     const last = copies.get(copies.getLastCopyId() ?? "");
-    return last?.copyType === "CUT" && last.matrix !== null;
+    return isCut(last) && last?.matrix !== null;
   }
 
   return wrapMethod(clipboard, "paste", (own) => async (item, pasteType) => {
     const workbook = runtime.api.getActiveWorkbook();
     const marked = selections.getCurrentSelections().map(({ range }) => range);
     const isPicture = !item.types.includes("text/plain") && !item.types.includes("text/html");
-    if (!workbook || marked.length < 2 || isPicture || isCut()) return own(item, pasteType);
+    if (!workbook || marked.length < 2 || isPicture || areCut()) return own(item, pasteType);
     const sheet = workbook.getActiveSheet();
     const [unitId, subUnitId] = [workbook.getId(), sheet.getSheetId()];
     const select = (ranges: readonly IRange[]) =>

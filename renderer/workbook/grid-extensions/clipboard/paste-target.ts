@@ -4,7 +4,7 @@ import type { IDiscreteRange } from "@univerjs/sheets";
 import { ISheetClipboardService, UniverSheetsUIPlugin } from "@univerjs/sheets-ui";
 import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-import { isCut } from "./filtered-rows.ts";
+import { isCut } from "./copied-area.ts";
 
 type SheetSize = Pick<Worksheet, "getRowCount" | "getColumnCount" | "getRowVisible">;
 

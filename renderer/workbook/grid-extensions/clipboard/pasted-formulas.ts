@@ -8,7 +8,7 @@ import { formulasOfCopies } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, hasContent } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-import { comesAsValues, wholeArea } from "./copied-area.ts";
+import { comesAsValues, isCut, wholeArea } from "./copied-area.ts";
 import { copiedResults } from "./copied-results.ts";
 import { cellsWritten } from "./typed-texts.ts";
 
@@ -29,9 +29,9 @@ export function pasteFormulas(runtime: GridRuntime, { lazyWorkbookRef }: ViewCon
   const asValue = ({ v = null, t = null }: ICellData): ICellData => ({ v, t, p: null, f: null, si: null });
 
   /** A formula that reads its table's own row would read another record's. */
-  function withOwnRecords(source: Worksheet, copied: IDiscreteRange, target: Worksheet, isCut: boolean): Content {
+  function withOwnRecords(source: Worksheet, copied: IDiscreteRange, target: Worksheet, areCut: boolean): Content {
     const place = { sheetName: source.getName(), area: wholeArea(copied) };
-    const pasted = formulasOfCopies(lazyWorkbookRef.current ?? undefined, place, target.getName(), { isCut });
+    const pasted = formulasOfCopies(lazyWorkbookRef.current ?? undefined, place, target.getName(), { isCut: areCut });
     return (cell, from, to) => {
       if (!cell?.f && !cell?.si) return undefined;
       const formula = cell.f || formulas.getFormulaStringByCell(...from, source.getSheetId(), source.getUnitId()) || "";
@@ -46,35 +46,38 @@ export function pasteFormulas(runtime: GridRuntime, { lazyWorkbookRef }: ViewCon
     id: "quorvel-pasted-formulas",
     // After the grid has written its own.
     priority: 11,
-    onPasteCells(from, { unitId, subUnitId, range }, cells, { copyType, pasteType }) {
+    onPasteCells(from, { unitId, subUnitId, range }, cells, payload) {
+      const { pasteType } = payload;
       const written = new ObjectMatrix<ICellData>();
       const source = from && worksheetAt(runtime, from.unitId, from.subUnitId);
       const target = worksheetAt(runtime, unitId, subUnitId);
       const hasFormulas = WITH_FORMULAS.includes(pasteType);
       if (from && source && target && (hasFormulas || pasteType === SPECIAL_PASTE_VALUE)) {
         const { rows, cols } = from.range;
-        const isCut = copyType === "CUT";
+        const areCut = isCut(payload);
         const formulaOf: Content =
-          !isCut && comesAsValues(from.range, pasteType)
-            ? (cell) => ((cell?.f || cell?.si) && cell ? asValue(cell) : undefined)
-            : withOwnRecords(source, from.range, target, isCut);
+          !areCut && comesAsValues(from.range, pasteType)
+            ? (cell) => (cell?.f || cell?.si ? asValue(cell) : undefined)
+            : withOwnRecords(source, from.range, target, areCut);
         const placeOf = (down: number, across: number): Place => [
           rows[down % rows.length] ?? 0,
           cols[across % cols.length] ?? 0,
         ];
-        cells.forValue((down, across, cell: Nullable<ICellData>) => {
-          const [row, column] = [range.rows[down], range.cols[across]];
-          if (!hasFormulas || row === undefined || column === undefined) return;
-          const content = formulaOf(cell, placeOf(down, across), [row, column]);
-          if (content) written.setValue(row, column, content);
-        });
+        if (hasFormulas)
+          cells.forValue((down, across, cell: Nullable<ICellData>) => {
+            const [row, column] = [range.rows[down], range.cols[across]];
+            if (row === undefined || column === undefined) return;
+            const content = formulaOf(cell, placeOf(down, across), [row, column]);
+            if (content) written.setValue(row, column, content);
+          });
         // Where a formula beside them fills cells, the grid finds nothing to copy.
-        const resultAt = isCut ? undefined : copiedResults(injector, source, from.range, pasteType);
-        for (const [down, row] of resultAt ? range.rows.entries() : [])
-          for (const [across, column] of range.cols.entries()) {
-            const result = hasContent(cells.getValue(down, across)) ? undefined : resultAt?.(...placeOf(down, across));
-            if (result) written.setValue(row, column, asValue(result));
-          }
+        const resultAt = areCut ? undefined : copiedResults(injector, source, from.range, pasteType);
+        if (resultAt)
+          for (const [down, row] of range.rows.entries())
+            for (const [across, column] of range.cols.entries()) {
+              const result = hasContent(cells.getValue(down, across)) ? undefined : resultAt(...placeOf(down, across));
+              if (result) written.setValue(row, column, asValue(result));
+            }
       }
       return cellsWritten(runtime, { unitId, subUnitId }, written);
     },

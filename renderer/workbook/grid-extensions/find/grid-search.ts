@@ -1,5 +1,5 @@
 /** The grid's own search knows neither wildcards nor formulas that cells share, and numbers only as they look. */
-import type { ICellData, Injector, Nullable, Worksheet } from "@univerjs/core";
+import type { ICellData, Injector, Worksheet } from "@univerjs/core";
 import { FindDirection, type IFindQuery, type IFindReplaceProvider } from "@univerjs/find-replace";
 import { type CellArea, cellArea } from "../../../../shared/workbook/index.ts";
 import { formatAt, hasContent, resultsBeside } from "../../grid/index.ts";
@@ -27,13 +27,13 @@ interface GridProvider {
 const textIn = (cell: ICellData) => cell.p?.body?.dataStream.replace(LAST_LINE_END, "");
 
 /** What a formula in another cell has put there isn't the cell's own. */
-type Results = Readonly<Record<number, Readonly<Record<number, Nullable<ICellData>>> | undefined>> | undefined;
+type Results = ReturnType<typeof resultsBeside>;
 
 /** In long lists, to ask for cells as they are drawn would take many times as long. */
 function* filledCells(sheet: Worksheet, results: Results, { startRow, startColumn, endRow, endColumn }: CellArea) {
   const cells = sheet.getCellMatrix();
   for (let row = startRow; row <= endRow; row++) {
-    const [own, others] = [cells.getRow(row), results?.[row]];
+    const [own, others] = [cells.getRow(row), results[row]];
     if ((!own && !others) || sheet.getRowFiltered(row)) continue;
     for (const key in others ? { ...own, ...others } : own) {
       const column = Number(key);

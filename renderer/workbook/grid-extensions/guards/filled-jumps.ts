@@ -1,4 +1,4 @@
-import { CellModeEnum, Direction, IUniverInstanceService } from "@univerjs/core";
+import { CellModeEnum, Direction, IUniverInstanceService, ObjectMatrix } from "@univerjs/core";
 import { getSelectionsService, getSheetCommandTarget } from "@univerjs/sheets";
 import { ExpandSelectionCommand, MoveSelectionCommand } from "@univerjs/sheets-ui";
 import { areaContains } from "../../../../shared/workbook/index.ts";
@@ -24,7 +24,7 @@ export function jumpOverFormulas(): Disposer {
           isUpright
             ? column >= active.startColumn && column <= active.endColumn
             : row >= active.startRow && row <= active.endRow;
-        const results = resultsBeside(accessor, sheet);
+        const results = new ObjectMatrix(resultsBeside(accessor, sheet));
         const restore = wrapMethod(
           sheet,
           "getMatrixWithMergedCells",
@@ -36,10 +36,10 @@ export function jumpOverFormulas(): Disposer {
                 cells.setValue(at, across, { ...rest, v: counts(at, across) && hasContent(cell) ? "filled" : null });
               });
               const asked = { startRow: row, startColumn: column, endRow, endColumn };
-              for (const [at, line] of Object.entries(results).map(([key, cells]) => [Number(key), cells] as const))
-                for (const across of Object.keys(line ?? {}).map(Number))
-                  if (areaContains(asked, at, across) && counts(at, across))
-                    cells.setValue(at, across, { ...cells.getValue(at, across), v: "filled" });
+              results.forValue((at, across) => {
+                if (areaContains(asked, at, across) && counts(at, across))
+                  cells.setValue(at, across, { ...cells.getValue(at, across), v: "filled" });
+              });
               return cells;
             },
         );

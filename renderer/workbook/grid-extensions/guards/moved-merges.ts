@@ -18,6 +18,7 @@ import {
   SetRangeValuesMutation,
   SheetInterceptorService,
 } from "@univerjs/sheets";
+import { movedArea } from "../../../../shared/workbook/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { type Following, mergeControllerOf } from "./merge-controller.ts";
 
@@ -33,12 +34,6 @@ const change = (id: string, sheet: Worksheet, params: object): IMutationInfo => 
 function merging(id: string, sheet: Worksheet, merges: readonly IRange[]): IMutationInfo[] {
   return merges.length > 0 ? [change(id, sheet, { ranges: [...merges] })] : [];
 }
-
-const offsetBy = (range: IRange, down: number, right: number): IRange => ({
-  ...range,
-  ...{ startRow: range.startRow + down, endRow: range.endRow + down },
-  ...{ startColumn: range.startColumn + right, endColumn: range.endColumn + right },
-});
 
 /** The cells of some ranges, as they are or emptied. */
 function cellsOf(sheet: Worksheet, ranges: readonly IRange[], isEmptied: boolean): IMutationInfo[] {
@@ -66,17 +61,17 @@ export function keepMergesInPlace(runtime: GridRuntime): Disposer {
     const source = target?.worksheet;
     const destination = move.toSubUnitId ? target?.workbook.getSheetBySheetId(move.toSubUnitId) : source;
     if (!source || !destination) return NOTHING;
-    const [down, right] = [toRange.startRow - fromRange.startRow, toRange.startColumn - fromRange.startColumn];
+    const atTarget = (range: IRange): IRange => ({ ...range, ...movedArea(range, fromRange, toRange) });
     const touched = source.getMergeData().filter((merge) => Rectangle.intersects(merge, fromRange));
     const moved = new Set(touched.filter((merge) => Rectangle.contains(fromRange, merge)));
     const covered = new Set(
       destination.getMergeData().filter((merge) => Rectangle.intersects(merge, toRange) && !moved.has(merge)),
     );
-    const arrived = [...moved].map((merge) => offsetBy(merge, down, right));
+    const arrived = [...moved].map(atTarget);
     const staying = touched
       .filter((merge) => !moved.has(merge) && !covered.has(merge))
       .flatMap((merge) => Rectangle.getIntersects(merge, fromRange) ?? []);
-    const emptied = staying.map((range) => offsetBy(range, down, right));
+    const emptied = staying.map(atTarget);
     return {
       redos: [
         ...merging(RemoveWorksheetMergeMutation.id, source, [...moved]),

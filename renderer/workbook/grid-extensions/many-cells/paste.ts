@@ -29,7 +29,7 @@ import { buildRichCell } from "../../loader/index.ts";
 import { doLongWork, runWorkbookTask, type ViewContext } from "../../view/index.ts";
 import { daysBefore } from "../clipboard/carried-cells.ts";
 import { widthsOfColumns } from "../clipboard/column-widths.ts";
-import { areaOf, comesAsValues, wholeArea } from "../clipboard/copied-area.ts";
+import { areaOf, comesAsValues, isCut, wholeArea } from "../clipboard/copied-area.ts";
 import { copiedResults } from "../clipboard/copied-results.ts";
 import { filteredOutRows } from "../clipboard/filtered-rows.ts";
 import { heightsOfRows } from "../clipboard/row-heights.ts";
@@ -76,7 +76,7 @@ function copiedBlock(
   const injector = runtime.univer.__getInjector();
   const copied = injector.get(ISheetClipboardService).copyContentCache().get(copyId);
   const source = copied && worksheetAt(runtime, copied.unitId, copied.subUnitId);
-  if (!copied?.matrix || !source || copied.copyType === "CUT" || copied.unitId !== workbook.getId()) return undefined;
+  if (!copied?.matrix || !source || isCut(copied) || copied.unitId !== workbook.getId()) return undefined;
   const { rows, cols } = copied.range;
   const area = areaOf(copied.range);
   const { startRow, startColumn, endColumn } = selected;

@@ -40,11 +40,10 @@ export function moveTablesWithCells(runtime: GridRuntime, lazyWorkbookRef: Ref<L
       if (id !== MoveRangeCommand.id || !state) return { redos: [], undos: [] };
       const { fromRange, toRange, fromSubUnitId } = params as IMoveRangeCommandParams;
       const sheetId = fromSubUnitId ?? runtime.api.getActiveWorkbook()?.getActiveSheet().getSheetId() ?? "";
-      const [down, right] = [toRange.startRow - fromRange.startRow, toRange.startColumn - fromRange.startColumn];
       const tables = tablesOn(state, sheetId).filter(({ range }) => areaHolds(fromRange, range));
       comingTables.set(
         fromRange,
-        tables.map((table) => ({ ...table, range: movedArea(table.range, down, right) })),
+        tables.map((table) => ({ ...table, range: movedArea(table.range, fromRange, toRange) })),
       );
       return { redos: [], undos: [] };
     },
@@ -76,19 +75,17 @@ export function moveTablesWithCells(runtime: GridRuntime, lazyWorkbookRef: Ref<L
 
   function takeAlong(step: IUndoRedoItem): void {
     const state = lazyWorkbookRef.current;
-    for (const { id, params } of state ? [...step.redoMutations] : []) {
-      if (!state || id !== MoveRangeMutation.id) continue;
+    if (!state) return;
+    for (const { id, params } of [...step.redoMutations]) {
+      if (id !== MoveRangeMutation.id) continue;
       const { unitId, from, to, fromRange, toRange } = params as IMoveRangeMutationParams;
       const workbook = runtime.api.getWorkbook(unitId);
       const [sheet, target] = [from, to].map(({ subUnitId }) => workbook?.getSheetBySheetId(subUnitId));
       if (!comingTables.has(fromRange) || !sheet || !target) continue;
-      const [down, right] = [toRange.startRow - fromRange.startRow, toRange.startColumn - fromRange.startColumn];
-      const isMoved = ({ sheetName, area }: GridTable) =>
-        sheetName === sheet.getSheetName() && areaHolds(fromRange, area);
+      const isMoved = ({ sheetId, area }: GridTable) => sheetId === from.subUnitId && areaHolds(fromRange, area);
       for (const table of tablesOf(state).filter(isMoved)) {
-        const { area, headerRows, totalsRows, formerNames: columns } = table;
-        const before = { sheetId: from.subUnitId, area, headerRows, totalsRows, columns };
-        const after = { ...before, sheetId: to.subUnitId, area: movedArea(area, down, right) };
+        const before = { ...table, columns: table.formerNames };
+        const after = { ...before, sheetId: to.subUnitId, area: movedArea(table.area, fromRange, toRange) };
         const move = () => {
           place(state, step, table, before, after);
           return { ...table, sheetName: target.getSheetName(), area: after.area };

@@ -4,6 +4,8 @@ import {
   cellAddress,
   parseArea,
   parseCell,
+  type SheetTable,
+  tableStyleSchema,
   type WorkbookPivotAdd,
 } from "../../../../shared/workbook/index.ts";
 import {
@@ -75,6 +77,14 @@ export function movedKey(key: CellKey, { shift }: Moving): CellKey | undefined {
 export const movedTarget = (target: string | null, moving: Moving): string | null =>
   target?.startsWith("#") ? `#${movedFormula(target.slice(1), moving, false)}` : target;
 
+/** Of the areas to print, or of the titles, those that are left. Null where none is. */
+export const followedAreas = (areas: string, follow: (area: string) => string): string | null =>
+  areas
+    .split(",")
+    .map(follow)
+    .filter((area) => !area.includes(BROKEN_REFERENCE))
+    .join() || null;
+
 /** The breaks, the print area and the titles. The rows and columns of a frozen pane are counted, so those stay. */
 export function movedPageSetup(setup: PageSetup, moving: Moving): PageSetup {
   const { shift } = moving;
@@ -84,8 +94,8 @@ export function movedPageSetup(setup: PageSetup, moving: Moving): PageSetup {
   // A break before the first line is none.
   if (lines) moved[breaks] = lines.flatMap((line) => shiftIndex(line, shift) || []);
   for (const key of ["printArea", "printTitles"] as const) {
-    const areas = setup[key]?.split(",").map((area) => movedFormula(area, moving, true));
-    if (areas) moved[key] = areas.filter((area) => !area.includes(BROKEN_REFERENCE)).join() || null;
+    const areas = setup[key];
+    if (areas) moved[key] = followedAreas(areas, (area) => movedFormula(area, moving, true));
   }
   return moved;
 }
@@ -161,6 +171,12 @@ export const addedShape = ({ area, headerRows, totalsRows, columns }: TableShape
   hasTotals: totalsRows > 0,
   lacksHeader: headerRows === 0,
 });
+
+/** As near to a stored table's look as new tables can have it. */
+export function addedLook({ styleName, showRowStripes }: SheetTable): Pick<AddedTable, "bandedRows" | "style"> {
+  const style = tableStyleSchema.safeParse(styleName).data;
+  return { bandedRows: showRowStripes, ...(style && { style }) };
+}
 
 export function movedTable(table: AddedTable, { sheetId, shift }: Moving): AddedTable[] {
   if (table.sheetId !== sheetId) return [table];

@@ -97,8 +97,8 @@ function overLook(
 }
 
 /**
- * Some programs write 0 for every result, and leave the rest to whoever opens the file. Nobody can
- * tell such a 0 from a true one, so it is no result until the grid has computed it. What comes from elsewhere stays as it is.
+ * Some programs write 0 for every result, and leave the rest to whoever opens the file. Nobody can tell such a 0 from a true
+ * one, so it is no result until the grid has computed it. What comes from elsewhere stays as it is.
  */
 function withoutStandIn(cell: WorkbookCellRecord): WorkbookCellRecord {
   const { value, formula, isFixedArray } = cell;

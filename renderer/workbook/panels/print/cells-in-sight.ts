@@ -1,4 +1,4 @@
-import type { ICellData, Nullable, Styles } from "@univerjs/core";
+import { type ICellData, type Nullable, ObjectMatrix, type Styles } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { hasContent, resultsBeside } from "../../grid/index.ts";
 
@@ -32,10 +32,10 @@ export function cellsInSight(
       end.endColumn = Math.max(end.endColumn, column);
     }
   });
-  for (const [row, line] of Object.entries(resultsBeside(printed.getInject(), sheet))) {
-    end.endRow = Math.max(end.endRow, Number(row));
-    end.endColumn = Math.max(end.endColumn, ...Object.keys(line ?? {}).map(Number));
-  }
+  new ObjectMatrix(resultsBeside(printed.getInject(), sheet)).forValue((row, column) => {
+    end.endRow = Math.max(end.endRow, row);
+    end.endColumn = Math.max(end.endColumn, column);
+  });
   for (const { startRow, startColumn, endRow, endColumn } of sheet.getMergeData())
     if (startRow <= end.endRow && startColumn <= end.endColumn) {
       end.endRow = Math.max(end.endRow, endRow);

@@ -10,7 +10,7 @@ import {
 import { defineMessages, ToldError } from "../../../ui-kit/index.ts";
 import { tablesOf } from "../../formulas/index.ts";
 import { runMutation, whileWritingFile } from "../../grid/index.ts";
-import { acrossSaves, mapAreaToCurrent } from "../../journal/index.ts";
+import { acrossSaves, addedLook, mapAreaToCurrent } from "../../journal/index.ts";
 import { describedTable } from "../../recording/index.ts";
 import { filePivots, knownSheetIds, removeStoredTable, storedTables } from "../../view/index.ts";
 import { areaOf, sizeOf } from "../range-checks.ts";
@@ -119,10 +119,9 @@ function forgetStoredTable(
   const stored = storedTables(target.state, sheetId);
   const at = stored.indexOf(table);
   const removal = { sheetId, name };
-  const { columns = [], styleName, headerRowCount, totalsRowCount, showRowStripes } = table;
+  const { columns = [], headerRowCount, totalsRowCount } = table;
   const again: WorkbookTableAdd = {
-    ...{ sheetId, name, area, columnNames: columns, bandedRows: showRowStripes },
-    ...(styleName?.startsWith("TableStyle") && { style: styleName }),
+    ...{ sheetId, name, area, columnNames: columns, ...addedLook(table) },
     ...(totalsRowCount && { hasTotals: true }),
     ...(headerRowCount === 0 && { lacksHeader: true }),
   };

@@ -232,11 +232,10 @@ function putDownTable(draft: Draft, { table, to, sources }: MovingTable): void {
 
 /** By what it was sorted last, which is no longer told where it has other rows or columns by now. */
 function moveSorting(root: XmlNode, from: CellArea, to: CellArea): void {
-  const [down, right] = [to.startRow - from.startRow, to.startColumn - from.startColumn];
-  if (!isSameArea(movedArea(from, down, right), to)) root.drop("sortState");
+  if (!isSameArea(movedArea(from, from, to), to)) root.drop("sortState");
   for (const sorting of root.find("sortState", "sortCondition")) {
     const sorted = parseArea(sorting.attr("ref"));
-    if (sorted) sorting.set({ ref: areaAddress(movedArea(sorted, down, right)) });
+    if (sorted) sorting.set({ ref: areaAddress(movedArea(sorted, from, to)) });
   }
 }
 
