@@ -302,3 +302,25 @@ test("a paste counts before the workbook can be seen", async () => {
   expect(book.problems).toEqual([]);
   await book.close();
 });
+
+test("copied cells are marked until something else is copied, also elsewhere", async () => {
+  const { page, host, goTo, problems, close } = await open();
+  const grid = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
+  const clip = { x: (grid?.x ?? 0) + 46, y: (grid?.y ?? 0) + 20, width: 100, height: 70 };
+  const look = async () => (await page.screenshot({ clip })).toString("base64");
+  const comeBack = () => page.evaluate(() => void window.dispatchEvent(new Event("focus")));
+  await goTo("E9");
+  const unmarked = await look();
+  await goTo("A1:A3");
+  await page.keyboard.press("ControlOrMeta+c");
+  await expect.poll(() => host.clipboard.text).toContain("0012");
+  await goTo("E9");
+  await comeBack();
+  await page.waitForTimeout(300);
+  expect(await look()).not.toBe(unmarked);
+  host.clipboard = { text: "other" };
+  await comeBack();
+  await expect.poll(look).toBe(unmarked);
+  expect(problems).toEqual([]);
+  await close();
+});

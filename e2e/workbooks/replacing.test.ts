@@ -116,3 +116,24 @@ test("the panel also comes when a slow computer has only just opened the workboo
   expect(problems).toEqual([]);
   await close();
 });
+
+test("who has selected several cells is told that only those are searched", async () => {
+  const rows = '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c><c r="C1"><v>3</v></c></row>';
+  const { page, untilOpen, goTo, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ rows }]),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  await goTo("A1:B1");
+  await page.keyboard.press("ControlOrMeta+f");
+  await page.getByPlaceholder("输入查找内容").fill("3");
+  await page.keyboard.press("Enter");
+  await page.getByText("所选单元格中无结果").waitFor();
+  await page.getByText("替换 / 高级查找").click();
+  await page.getByText("所选单元格", { exact: true }).waitFor();
+  await goTo("A1");
+  await page.getByText("当前工作表", { exact: true }).waitFor();
+  await page.getByText("1/1").waitFor();
+  expect(problems).toEqual([]);
+  await close();
+});

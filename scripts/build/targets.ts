@@ -32,6 +32,7 @@ import { removedFilters } from "./removed-filters.ts";
 import { removedRows } from "./removed-rows.ts";
 import { restingFrames } from "./resting-frames.ts";
 import { routeAddresses } from "./route-addresses.ts";
+import { searchedSelection } from "./searched-selection.ts";
 import { sheetsWithoutRules } from "./sheets-without-rules.ts";
 import { singleFile } from "./single-file.ts";
 import { spilledReferences } from "./spilled-references.ts";
@@ -133,6 +134,7 @@ export function page(name: string, folder: string): InlineConfig {
       name === "workbook" && listedValues,
       name === "workbook" && typedShares,
       name === "workbook" && typedLists,
+      name === "workbook" && searchedSelection,
       name === "workbook" && typedMarks,
       name === "workbook" && newRules,
       name === "workbook" && timedSlices,

@@ -9,6 +9,7 @@ import { patchMergedCopies } from "./clipboard/copy-text.ts";
 import { adoptDefaultFont } from "./clipboard/default-font.ts";
 import { installFilteredCopyHook } from "./clipboard/filtered-rows.ts";
 import { pasteIntoEachRange } from "./clipboard/marked-apart.ts";
+import { removeOutdatedMarks } from "./clipboard/outdated-marks.ts";
 import { makeRoomBeforePaste } from "./clipboard/paste-room.ts";
 import { patchPasteTarget } from "./clipboard/paste-target.ts";
 import { installPastedCells } from "./clipboard/pasted-cells.ts";
@@ -153,6 +154,7 @@ export function installGridExtensions(runtime: GridRuntime, lazyWorkbookRef: Ref
         pasteRowHeights(runtime),
         leaveMarksBehind(runtime),
         pasteFormulas(runtime, view),
+        removeOutdatedMarks(runtime),
         installManyCopied(runtime, view),
         installComputedCopies(runtime, view),
         installManyPasted(runtime, view),

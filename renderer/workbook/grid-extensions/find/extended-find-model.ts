@@ -10,7 +10,7 @@ import {
   type IReplaceAllResult,
 } from "@univerjs/find-replace";
 import { SetRangeValuesCommand } from "@univerjs/sheets";
-import type { FWorkbook } from "@univerjs/sheets/facade";
+import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { Subject } from "rxjs";
 import { groupBy } from "../../../../shared/index.ts";
 import { areaContains, type CellArea } from "../../../../shared/workbook/index.ts";
@@ -49,6 +49,13 @@ function compare(a: Place, b: Place): number {
 const keyOf = ({ range: { subUnitId, range } }: CellMatch) =>
   `${subUnitId} ${cellKeyOf(range.startRow, range.startColumn)}`;
 
+/** More than one selected cell limits a search of the sheet to them. */
+export function severalSelected(sheet: FWorksheet | undefined): CellArea[] {
+  const selected = sheet?.getSelection()?.getActiveRangeList() ?? [];
+  const areSeveral = selected.some((range) => !range.isMerged() && range.getWidth() * range.getHeight() > 1);
+  return areSeveral ? selected.map((range) => range.getRange()) : [];
+}
+
 export class ExtendedFindModel extends FindModel {
   readonly unitId: string;
   readonly matchesUpdate$ = new Subject<IFindMatch[]>();
@@ -61,7 +68,6 @@ export class ExtendedFindModel extends FindModel {
   private alive = true;
   private scannedState = "";
   private scanning: Promise<void> = Promise.resolve();
-  /** More than one selected cell limits the search to them. */
   private readonly within: readonly CellArea[];
   private readonly sheetId: string | undefined;
 
@@ -76,9 +82,7 @@ export class ExtendedFindModel extends FindModel {
     this.unitId = wrapped.unitId;
     const sheet = this.workbook()?.getActiveSheet();
     this.sheetId = query.findScope === FindScope.UNIT ? undefined : sheet?.getSheetId();
-    const selected = this.sheetId ? (sheet?.getSelection()?.getActiveRangeList() ?? []) : [];
-    const isSearched = selected.some((range) => !range.isMerged() && range.getWidth() * range.getHeight() > 1);
-    this.within = isSearched ? selected.map((range) => range.getRange()) : [];
+    this.within = this.sheetId ? severalSelected(sheet) : [];
     const subscription = wrapped.matchesUpdate$.subscribe(() => this.update());
     this.disposeWithMe(() => subscription.unsubscribe());
     this.merge();

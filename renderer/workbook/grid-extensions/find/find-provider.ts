@@ -6,7 +6,7 @@ import {
   IFindReplaceService,
 } from "@univerjs/find-replace";
 import type { CellArea } from "../../../../shared/workbook/index.ts";
-import { ExtendedFindModel, type FindDeps } from "./extended-find-model.ts";
+import { ExtendedFindModel, type FindDeps, severalSelected } from "./extended-find-model.ts";
 import { searchGridCells } from "./grid-search.ts";
 import type { CellMatch } from "./matching.ts";
 import { enterReplacedTexts } from "./replaced-cell.ts";
@@ -77,6 +77,9 @@ export function installFindReplaceProvider(deps: FindDeps): () => void {
     },
   };
 
+  // For the form, which says what is searched.
+  const activeSheet = () => deps.runtime.api.getActiveWorkbook()?.getActiveSheet();
+  Object.assign(service, { areSeveralSelected: () => severalSelected(activeSheet()).length > 0 });
   const registration = service.registerFindReplaceProvider(provider);
   takeOver();
   return () => {

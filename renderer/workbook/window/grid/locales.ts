@@ -28,7 +28,7 @@ const progress = {
 };
 
 const find = findReplace["find-replace"];
-const findScope = { ...find.dialog["find-scope"], "current-sheet": "当前工作表" };
+const findScope = { ...find.dialog["find-scope"], "current-sheet": "当前工作表", selection: "所选单元格" };
 const partialSuccess = { "partial-success": "已替换 {0} 个匹配项，另有 {1} 个未能替换" };
 
 const letDetail = (name: string, detail: string) => ({ name, detail });
@@ -76,7 +76,12 @@ export const locales: ILocales = {
       {
         "find-replace": {
           ...find,
-          dialog: { ...find.dialog, title: "查找和替换", "find-scope": findScope },
+          dialog: {
+            ...find.dialog,
+            title: "查找和替换",
+            "find-scope": findScope,
+            "none-selected": "所选单元格中无结果",
+          },
           replace: { ...find.replace, ...partialSuccess },
         },
       },
