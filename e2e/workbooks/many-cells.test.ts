@@ -273,6 +273,24 @@ test("what is typed and pressed in the sheet during long work comes after it, an
   await opened.close();
 });
 
+test("a message that shows up while it is entered keeps nothing back of what was typed during long work", async () => {
+  const opened = await openList();
+  const { page, problems } = opened;
+  await page.getByRole("tab", { name: "公式", exact: true }).click();
+  const { x = 0, y = 0 } = (await page.getByRole("button", { name: /^开始计算/ }).boundingBox()) ?? {};
+  await pasteLongList(opened, "D1");
+  await page.mouse.click(x + 5, y + 5);
+  for (const text of ["first", "second"]) {
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  }
+  await page.getByText("已重新计算").first().waitFor();
+  await gridHasKeyboard(page);
+  expect(await savedCells(opened, [0, 3], [1, 3], [2, 3])).toEqual(["first", "second", 2]);
+  expect(problems).toEqual([]);
+  await opened.close();
+});
+
 test("sheets, buttons and fields that are pressed during long work have their turn after it", async () => {
   const opened = await openList();
   const { page, host, problems } = opened;

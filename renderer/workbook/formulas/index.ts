@@ -5,7 +5,13 @@ export { addsUpTable, isNameOfTotal, recordsOf } from "./beside-tables.ts";
 export { recalculateAfterLoad } from "./calculation/after-load.ts";
 export { calculationGate } from "./calculation/gate.ts";
 export { recalculateActiveSheet, recalculateWorkbook } from "./calculation/recalculate.ts";
-export { areResultsComing, holdsResults, untilResultsAreThere } from "./calculation/results.ts";
+export {
+  areResultsComing,
+  callOffWaiting,
+  holdsResults,
+  resultsForChange,
+  untilResultsAreThere,
+} from "./calculation/results.ts";
 export { formulasForOthers } from "./carried-formulas.ts";
 export { type FormulaOfCopy, formulasOfCopies } from "./copied-formulas.ts";
 export type { SheetSize } from "./cost/estimate.ts";

@@ -60,7 +60,7 @@ export function createClipboardAdapter(
       const parts = {
         ...(text !== undefined && { "text/plain": textAtHand(text, "text/plain") }),
         ...(html && { "text/html": textAtHand(html, "text/html") }),
-        ...(cells && { [CELLS_TYPE]: new Blob([new Uint8Array(cells)], { type: CELLS_TYPE }) }),
+        ...(cells && { [CELLS_TYPE]: bytesAtHand(cells, CELLS_TYPE) }),
         ...(png && png.byteLength > 0 && { "image/png": new Blob([new Uint8Array(png)], { type: "image/png" }) }),
       };
       return Object.keys(parts).length > 0 ? [itemAtHand(parts)] : [];
@@ -87,6 +87,10 @@ export function itemAtHand(parts: Readonly<Record<string, Blob>>): ClipboardItem
 /** The grid only asks for the text. To copy that of a long list into the blob would take longer than people bear. */
 export function textAtHand(text: string, type: string): Blob {
   return Object.assign(new Blob([], { type }), { text: async () => text });
+}
+
+function bytesAtHand(bytes: Uint8Array, type: string): Blob {
+  return Object.assign(new Blob([], { type }), { arrayBuffer: async () => new Uint8Array(bytes).buffer });
 }
 
 /** With fewer cells, nobody notices what the grid does to copy and to paste them. */

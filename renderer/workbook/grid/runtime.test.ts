@@ -33,6 +33,20 @@ test("a clipboard without anything in it reads as an empty list, and a failure i
   expect(told).toEqual([denied]);
 });
 
+test("all of what is pasted is there before the next key has its turn", async () => {
+  const content = { text: "1", html: "<b>1</b>", cells: Uint8Array.of(7, 8) };
+  const clipboard = createClipboardAdapter({ read: async () => content, write: async () => {} });
+  const [item] = await clipboard.read();
+  let isNextTurn = false;
+  setImmediate(() => {
+    isNextTurn = true;
+  });
+  const [text, html, cells] = await Promise.all((item?.types ?? []).map((type) => item?.getType(type)));
+  expect([await text?.text(), await html?.text()]).toEqual([content.text, content.html]);
+  expect(new Uint8Array((await cells?.arrayBuffer()) ?? [])).toEqual(content.cells);
+  expect(isNextTurn).toBe(false);
+});
+
 test("what is still on its way to the clipboard can be pasted, and then what is there", async () => {
   let arrive = () => {};
   const arrived = new Promise<void>((resolve) => {

@@ -104,15 +104,23 @@ export function runViewCommand(text: string): unknown {
 /** A paste is asked for where people are now, and waits by itself. */
 const PASTE = "paste";
 
-async function dispatchInTurn(context: ViewCommandContext, text: string): Promise<boolean> {
-  const runtime = context.gridRef.current;
-  const pasted = runtime && text.split(":")[0] !== PASTE ? pasteToWaitFor(runtime) : undefined;
+function dispatchInTurn(context: ViewCommandContext, text: string): Promise<boolean> {
+  const dispatch = () => dispatchViewCommand(context, text);
+  return text.split(":")[0] === PASTE ? dispatch() : afterPaste(context, dispatch);
+}
+
+/** What is asked for while a paste is still coming follows it, and what people do meanwhile follows that. */
+export async function afterPaste<Result>(
+  { gridRef }: Pick<ViewCommandContext, "gridRef">,
+  act: () => Result | Promise<Result>,
+): Promise<Result> {
+  const pasted = gridRef.current && pasteToWaitFor(gridRef.current);
   if (pasted) {
     const release = holdInputForNow();
     await pasted;
     release();
   }
-  return dispatchViewCommand(context, text);
+  return act();
 }
 
 /** Those that were asked for and haven't ended. Each answers whether it did not fail. */

@@ -1,7 +1,7 @@
 import type { IRange } from "@univerjs/core";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { boundedArea, type CellArea, cellCountOf } from "../../../shared/workbook/index.ts";
-import { isUnlikeRecords, untilResultsAreThere } from "../formulas/index.ts";
+import { isUnlikeRecords, resultsForChange } from "../formulas/index.ts";
 import { mergedHeadOf, resultsBeside } from "../grid/index.ts";
 import { loadRangeIntoGrid } from "../loader/index.ts";
 import { isSheetWhole, untilSheetIsWhole } from "../reading/index.ts";
@@ -46,7 +46,10 @@ export async function loadForCommand(
 
 type DataContext = Pick<ViewCommandContext, "lazyWorkbookRef" | "setMessage">;
 
-/** The cells that are meant, and with them the rest of their records. Nothing where not all can be had, which has been told. */
+/**
+ * The cells that are meant, and with them the rest of their records. Nothing where not all can be had, which has been told, or
+ * where people have taken the command back meanwhile.
+ */
 async function readRecords(target: GridTarget, context: DataContext) {
   const marked = await dataAreaOf(target, context);
   const state = context.lazyWorkbookRef.current;
@@ -56,7 +59,7 @@ async function readRecords(target: GridTarget, context: DataContext) {
   const endColumn = Math.max(marked.endColumn, (extent?.columns ?? 0) - 1);
   const read = extent && cellCountOf(marked) > 1 ? { ...marked, startColumn: 0, endColumn } : marked;
   if (!(await loadForCommand(target, read, context))) return undefined;
-  await untilResultsAreThere(target.runtime, state, sheetId, context.setMessage);
+  if (!(await resultsForChange(target.runtime, state, sheetId, context.setMessage))) return undefined;
   return { marked, whole: wholeRecords(target.sheet, marked, state) };
 }
 

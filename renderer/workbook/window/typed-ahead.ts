@@ -116,8 +116,8 @@ async function enterAll(runtime: GridRuntime, host: HTMLElement): Promise<void> 
   if (hadFocus || !document.hasFocus()) focusGrid(host);
 }
 
-/** What opens wants an answer, and nobody could know of it. */
-const ASKS = "[data-ui-dialog], [data-ui-popup], [role=dialog], [role=menu]";
+/** What opens wants an answer, and nobody could know of it. A message that shows up meanwhile wants none. */
+const ASKS = "[data-ui-dialog], [data-ui-popup], [role=dialog]:not([aria-modal=false]), [role=menu]";
 
 /** A field beside the sheet, such as the name box, that was pressed before. */
 function pressedField(host: HTMLElement): HTMLElement | undefined {

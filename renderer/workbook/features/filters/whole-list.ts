@@ -1,7 +1,7 @@
 import type { ICommandInfo } from "@univerjs/core";
 import { SheetsFilterService, SmartToggleSheetsFilterCommand } from "@univerjs/sheets-filter";
 import { isRecord } from "../../../../shared/index.ts";
-import { areResultsComing, holdsResults, untilResultsAreThere } from "../../formulas/index.ts";
+import { areResultsComing, holdsResults, resultsForChange } from "../../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
 import { isSheetComing, runOnWholeSheets, untilSheetIsWhole } from "../../reading/index.ts";
 import { type LazyWorkbook, type MessageSink, type Ref, readyToOpen } from "../../view/index.ts";
@@ -30,10 +30,9 @@ export function filterWholeLists(
     isComing: (lazy, sheetId, command) =>
       isSheetComing(lazy, sheetId) || (areResultsComing(runtime, lazy, sheetId) && showsResults(command)),
     async untilThere(lazy, sheetId, command) {
-      async function untilRead(context: { readonly setMessage: MessageSink }): Promise<true> {
+      async function untilRead(context: { readonly setMessage: MessageSink }): Promise<boolean> {
         await untilSheetIsWhole(lazy, sheetId, context.setMessage);
-        if (showsResults(command)) await untilResultsAreThere(runtime, lazy, sheetId, context.setMessage);
-        return true;
+        return !showsResults(command) || resultsForChange(runtime, lazy, sheetId, context.setMessage);
       }
       const isRead = await (command.id === OPEN_PANEL
         ? readyToOpen({ setMessage }, untilRead)

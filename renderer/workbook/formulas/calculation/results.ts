@@ -1,8 +1,9 @@
 /** For what goes by the values of cells: a list would be sorted by what it held before, or not at all. */
 import { ObjectMatrix, type Worksheet } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
+import { deferred } from "../../../../shared/index.ts";
 import { areaContains, areasTouch, type CellArea } from "../../../../shared/workbook/index.ts";
-import type { GridRuntime } from "../../grid/index.ts";
+import { type GridRuntime, historyOf } from "../../grid/index.ts";
 import { settleLastEntry, readingTexts as t } from "../../reading/index.ts";
 import type { LazyWorkbook, MessageSink } from "../../view/index.ts";
 import { changesToCompute } from "../engine/calculation-slices.ts";
@@ -48,4 +49,49 @@ export async function untilResultsAreThere(
     isTold = true;
   });
   if (isTold) setMessage("");
+}
+
+interface Waiting {
+  /** The last step when it was asked for. */
+  readonly after: unknown;
+  callOff(): void;
+}
+
+const waiting: Waiting[] = [];
+
+const lastStep = (runtime: GridRuntime) => historyOf(runtime).topOf(runtime.api.getActiveWorkbook()?.getId() ?? "");
+
+/** The same for what changes cells then. False where people have taken it back by that time. */
+export async function resultsForChange(
+  runtime: GridRuntime,
+  lazy: LazyWorkbook | undefined,
+  sheetId: string,
+  setMessage: MessageSink,
+): Promise<boolean> {
+  if (!areResultsComing(runtime, lazy, sheetId)) return true;
+  const calledOff = deferred<false>();
+  let isWanted = true;
+  const one: Waiting = {
+    after: lastStep(runtime),
+    callOff() {
+      setMessage("");
+      isWanted = false;
+      calledOff.resolve(false);
+    },
+  };
+  waiting.push(one);
+  const tell: MessageSink = (message) => isWanted && setMessage(message);
+  try {
+    return await Promise.race([calledOff.promise, untilResultsAreThere(runtime, lazy, sheetId, tell).then(() => true)]);
+  } finally {
+    waiting.splice(waiting.indexOf(one), 1);
+  }
+}
+
+/** For an undo, which means what was asked for last. False where that has been done already. */
+export function callOffWaiting(runtime: GridRuntime): boolean {
+  const last = waiting.at(-1);
+  if (!last || last.after !== lastStep(runtime)) return false;
+  last.callOff();
+  return true;
 }

@@ -1,5 +1,6 @@
 /** The file as a whole, and the history. The main process sends some of these as its menu's actions. */
 import { chooseRecentFile, defineMessages, type MenuEntry } from "../../../ui-kit/index.ts";
+import { callOffWaiting } from "../../formulas/index.ts";
 import { exportPdf, printSheet } from "../../panels/index.ts";
 import { defineCommand } from "../command.ts";
 import { hasFile, hasWorkbook, type RibbonState, ribbonStore } from "../state.ts";
@@ -72,8 +73,13 @@ export const QUICK_COMMANDS = [
     label: t.undo,
     icon: "undo",
     keys: ["Mod+Z"],
+    // The grid's own would overtake a paste that is still coming.
+    gridKeys: ["Mod+KeyZ"],
     enabled: (state) => state.canUndo,
-    run: ({ gridRef }) => gridRef.current?.api.undo(),
+    run({ gridRef }) {
+      const runtime = gridRef.current;
+      if (runtime && !callOffWaiting(runtime)) return runtime.api.undo();
+    },
   }),
   defineCommand("redo", {
     label: t.redo,

@@ -1,7 +1,7 @@
 import { IShortcutService } from "@univerjs/ui";
 import { IS_MAC, isChrome, isTextField, wordsFor } from "../../../ui-kit/index.ts";
 import { formAround, wrapMethod } from "../../grid/index.ts";
-import { sendCommand } from "../command.ts";
+import { afterPaste, sendCommand } from "../command.ts";
 import { type RibbonHost, ribbonStore } from "../state.ts";
 import { clipboardCommand, installClipboardShortcuts, installSaveShortcut, isDialogOpen } from "./capturing.ts";
 import { popupKey } from "./popup-keys.ts";
@@ -66,7 +66,7 @@ export function installGridKeys(host: RibbonHost): () => void {
     shortcuts &&
     wrapMethod(shortcuts, "dispatch", (dispatch) => (event) => (isTaken(event) ? undefined : dispatch(event)));
   window.addEventListener("keydown", onKeyDown, { capture: true });
-  const save = installSaveShortcut({ ...listening, save: host.save });
+  const save = installSaveShortcut({ ...listening, save: (mode) => afterPaste(context, () => host.save(mode)) });
   const clipboard = installClipboardShortcuts({ ...listening, view: context });
   return () => {
     restoreShortcuts?.();
