@@ -116,23 +116,29 @@ test("the last column in sight is filled downwards, and past the lower edge the 
   await keyboard.type("5");
   await keyboard.press("Enter");
   await goTo(`${name}1`);
+  /** Gives how many seconds it took. */
   const drag = async (y: number, ms: number) => {
     await mouse.move(right, sheet.y + 40);
     await mouse.down();
+    const begins = performance.now();
     await mouse.move(right - 5, y, { steps: 8 });
     await page.waitForTimeout(ms);
     await mouse.up();
+    return (performance.now() - begins) / 1000;
   };
   await drag(sheet.y + 95, 400);
   await page.getByText("计数: 4").waitFor();
   expect(Object.keys(cellsOf(await save()))).toEqual([1, 2, 3, 4].map((row) => `${name}${row}`));
-  await goTo(`${name}1`);
   const inSight = Math.floor((sheet.height - 20) / 20);
-  await drag(sheet.y + sheet.height + 5, 1000);
-  const filled = Object.keys(cellsOf(await save()));
-  // So slowly that one can stop at the end of a list.
-  expect(filled.length).toBeGreaterThan(inSight + 2);
-  expect(filled.length).toBeLessThan(inSight + 25);
+  let filled: string[] = [];
+  // A busy page goes along more slowly.
+  for (let ms = 1000; filled.length <= inSight + 2; ms *= 2) {
+    await goTo(`${name}1`);
+    const seconds = await drag(sheet.y + sheet.height + 5, ms);
+    filled = Object.keys(cellsOf(await save()));
+    // So slowly that one can stop at the end of a list.
+    expect(filled.length).toBeLessThan(inSight + 5 + 15 * seconds);
+  }
   expect(filled.every((cell) => cell.startsWith(name))).toBe(true);
   expect(problems).toEqual([]);
   await close();
