@@ -7,6 +7,7 @@ import remarkMath from "remark-math";
 import remarkParse from "remark-parse";
 import remarkRehype from "remark-rehype";
 import { type PluggableList, type Processor, unified } from "unified";
+import { visit } from "unist-util-visit";
 import { DOLLAR_MATH } from "./dollar-math.ts";
 import { withShallowSpans } from "./shallow-spans.ts";
 import { remarkDisplayMathTail, remarkHtmlAsText, remarkOneLineDisplayMath } from "./transforms.ts";
@@ -25,6 +26,14 @@ const DISPLAY = /(?<=^[ \t>]{0,12})\\\[(?=[\s\\]|.*[=^_{])((?:(?!\n\s*\n|\\\[[^\
 /** Not in the target of a link, where brackets are escaped too. */
 const INLINE = /(?<!\\|\]\([^\s)]{0,200})\\\(((?:(?!\\[()])[^`$\n])+)\\\)/;
 const FORMULA = new RegExp([CODE, DISPLAY, INLINE].map(({ source }) => source).join("|"), "gm");
+
+const LINK_TARGET = new RegExp(
+  `${CODE.source}|${/(?<=\]\()((?:[^<>"()\n]|\([^<>"()\n]{0,100}\)){1,300})(?=\))/.source}`,
+  "g",
+);
+const SPACED_FILE = /^\S.* .*\.[a-z\d]{1,5}$/i;
+/** In place of a space. No text has it. */
+const JOINT = "\uE000";
 
 export interface Dialect {
   parse(source: string): Root;
@@ -55,7 +64,7 @@ export function createDialect(before: PluggableList, after: PluggableList = []):
     .use(remarkRehype, { allowDangerousHtml: true, footnoteLabel: "脚注", footnoteBackLabel: "回到正文" })
     .use(after);
   return {
-    parse: (source) => processor.parse(withoutEndlessNesting(bracketsToDollars(source))),
+    parse: (source) => withSpaces(processor.parse(joinedTargets(withoutEndlessNesting(bracketsToDollars(source))))),
     toHtmlTree: (tree) => processor.runSync(tree),
   };
 }
@@ -69,6 +78,17 @@ function bracketsToDollars(text: string): string {
     const tex = display ?? inline;
     return tex === undefined ? code : `$$${tex}$$`;
   });
+}
+
+/** Names of files have spaces, and models write them into links as they are, which plain Markdown leaves as text. */
+const joinedTargets = (text: string): string =>
+  text.replace(LINK_TARGET, (found, target = "") => (SPACED_FILE.test(target) ? target.replaceAll(" ", JOINT) : found));
+
+function withSpaces(tree: Root): Root {
+  visit(tree, ["link", "image"], (node) => {
+    if ("url" in node) node.url = node.url.replaceAll(JOINT, " ");
+  });
+  return tree;
 }
 
 /**

@@ -91,6 +91,13 @@ test.each([">", "> ", "1. ", "* a ", "[^1]:"])("what a model that repeats %j has
   expect(whole(`${repeated.repeat(5000)}\n\n完`)).toContain("<p>完</p>");
 });
 
+test("a link leads to a file whose name has spaces, but an example in code stays as it is", () => {
+  const link = "[预算](output/2026 预算 (终稿).xlsx)";
+  expect(whole(`见${link}，\`${link}\``)).toBe(
+    `<p>见<a href="output/2026%20%E9%A2%84%E7%AE%97%20(%E7%BB%88%E7%A8%BF).xlsx">预算</a>，<code>${link}</code></p>`,
+  );
+});
+
 const nested = (open: string, close: string) => `${open.repeat(2000)}中${close.repeat(2000)}`;
 
 test.each([
