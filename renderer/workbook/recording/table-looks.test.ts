@@ -57,3 +57,11 @@ test.each([
   expect(copied?.bg?.rgb).toBeTruthy();
   expect(await savedFills()).toEqual(["#FF0000", "#FF0000"]);
 });
+
+test("a new table looks as it will in the saved file", async () => {
+  const book = await openForAgents(BOOK);
+  await book.change({ op: "add_table", sheetId, range: "A1:A6", name: "Sales", style: "TableStyleMedium9" });
+  const fillsIn = ({ workbook }: Pick<typeof book, "workbook">) =>
+    ["A1", "A2", "A3"].map((cell) => workbook.getActiveSheet().getRange(cell).getCellStyleData()?.bg?.rgb);
+  expect(fillsIn(book)).toEqual(fillsIn(await openLoaded((await book.save()).bytes)));
+});

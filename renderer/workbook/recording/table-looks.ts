@@ -69,7 +69,8 @@ export function describedTable(
   const { area, style = "", bandedRows, hasTotals, lacksHeader, inFile } = added;
   const rows = { headerRowCount: lacksHeader ? 0 : 1, totalsRowCount: Number(hasTotals ?? false) };
   if (inFile) return { ...inFile.table, range: area, ...rows };
-  const look = builtInLook(style, themeColors);
+  // A save sets off no columns of it.
+  const { firstColumnFill, lastColumnFill, ...look } = builtInLook(style, themeColors);
   return { range: area, ...rows, showRowStripes: bandedRows, showColumnStripes: false, ...look };
 }
 
