@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from "vitest";
 import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
-import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 
 afterAll(closeBrowser);
 
@@ -258,6 +258,42 @@ test("Enter and Tab go on from a merged cell's first one, and arrows in the line
   }
   const cells = ["A2", "A3", "C3", "C7", "D3", "E2", "F4", "F5"].map((name) => [name, name]);
   expect(cellsOf(await book.save())).toEqual({ A1: "标题", ...Object.fromEntries(cells) });
+  expect(book.problems).toEqual([]);
+  await book.close();
+});
+
+test("in a row of the usual height, centred letters stand on the line of their neighbours", async () => {
+  const styles = ["center", "bottom"].map(
+    (vertical) => `<xf applyAlignment="1"><alignment vertical="${vertical}" wrapText="1"/></xf>`,
+  );
+  const cell = (at: string, style: number, text: string) => `<c r="${at}" s="${style}" t="str"><v>${text}</v></c>`;
+  const bytes = smallWorkbook([{ rows: `<row r="1">${cell("A1", 1, "日期")}${cell("B1", 2, "金额")}</row>` }], {
+    parts: [
+      {
+        kind: "styles",
+        path: "xl/styles.xml",
+        content: mainXml("styleSheet", `<cellXfs><xf/>${styles.join("")}</cellXfs>`),
+      },
+    ],
+  });
+  const book = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await book.untilOpen();
+  await book.page.evaluate(() => {
+    const drawn: Record<string, number> = {};
+    const { fillText } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.fillText = function (text, x, y, ...rest) {
+      drawn[text] = y;
+      fillText.call(this, text, x, y, ...rest);
+    };
+    Object.assign(window, { drawn });
+  });
+  // Has the cells drawn anew.
+  await book.goTo("A1");
+  await book.page.keyboard.press("ControlOrMeta+b");
+  const lines = () => book.page.evaluate(() => Reflect.get(window, "drawn") as Record<string, number>);
+  await expect.poll(lines).toMatchObject({ 日期: expect.any(Number), 金额: expect.any(Number) });
+  const { 日期: centred = 0, 金额: atBottom = 0 } = await lines();
+  expect(Math.abs(atBottom - centred)).toBeLessThan(1);
   expect(book.problems).toEqual([]);
   await book.close();
 });

@@ -467,8 +467,8 @@ test("keys choose from a cell's list, filter a column and enter today's date", a
   await place.fill("C1");
   await place.press("Enter");
   await expect.poll(() => place.inputValue()).toBe("C1");
-  // The second time, the list goes on from what the cell has.
-  for (let time = 0; time < 2; time++) {
+  // The list goes on from what the cell has, and the third time that is its last item.
+  for (let time = 0; time < 3; time++) {
     await page.keyboard.press("Alt+ArrowDown");
     await page.getByText("Open", { exact: true }).waitFor();
     for (const key of ["ArrowDown", "Enter"]) await page.keyboard.press(key);

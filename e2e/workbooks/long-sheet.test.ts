@@ -8,7 +8,7 @@ import {
   type WorkbookPage,
 } from "../../renderer/workbook/testing/page.ts";
 import { openWorkbookBytes } from "../../xlsx-runtime/file/index.ts";
-import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
+import { mainXml, smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { chooseColumnChart } from "../driver/index.ts";
 
 afterAll(closeBrowser);
@@ -118,6 +118,31 @@ test("a filter that is asked for while the list still comes in covers all of it"
   const saved = await openWorkbookBytes(host.saved[0]!, "a.xlsx");
   const range = { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 };
   expect(saved.readRange({ sheetId: "sheet-1", range }).autoFilter).toMatchObject({ startRow: 0, endRow: ROWS - 1 });
+  expect(problems).toEqual([]);
+  await close();
+});
+
+test("headings that wrap beside their arrows stay whole when the list comes in behind another sheet", async () => {
+  const styles = '<cellXfs><xf/><xf applyAlignment="1"><alignment wrapText="1"/></xf></cellXfs>';
+  const list = {
+    rows: `<row r="1"><c r="A1" s="1" t="str"><v>Beleg Nr</v></c></row><row r="2"><c r="A2"><v>1</v></c></row>`,
+    after: '<autoFilter ref="A1:A2"/>',
+  };
+  const bytes = smallWorkbook([list, { name: "汇总" }], {
+    parts: [{ kind: "styles", path: "xl/styles.xml", content: mainXml("styleSheet", styles) }],
+  });
+  const opened = await openHalfRead(bytes);
+  const { page, problems, readOn, close } = opened;
+  await page.getByText("汇总", { exact: true }).click();
+  readOn();
+  await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0);
+  await page.getByText("Sheet1", { exact: true }).click();
+  const { x = 0, y = 0 } = (await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox()) ?? {};
+  // The second line of the heading, where a row of one line would have ended.
+  await page.mouse.click(x + 60, y + 20 + 30);
+  await expect.poll(() => nameBox(opened).inputValue()).toBe("A1");
+  await page.mouse.click(x + 60, y + 20 + 50);
+  await expect.poll(() => nameBox(opened).inputValue()).toBe("A2");
   expect(problems).toEqual([]);
   await close();
 });

@@ -173,7 +173,13 @@ export const workbookSaveTargetSchema = z.strictObject({
   lastPersistedSaveId: uuid.nullable(),
 });
 
-const definedNameSchema = z.strictObject({ name: nonEmpty, formula: nonEmpty, sheetIndex: count.optional() });
+const definedNameSchema = z.strictObject({
+  name: nonEmpty,
+  formula: nonEmpty,
+  sheetIndex: count.optional(),
+  /** Formulas use it, and people don't see it in any list. */
+  hidden: optionalFlag,
+});
 export type DefinedName = z.infer<typeof definedNameSchema>;
 
 /** A sheet of another workbook, as this file last knew it. */

@@ -83,7 +83,7 @@ const sparklineAddition = z.strictObject({
 
 const scopedName = z.strictObject({ name: filledText(255), sheetIndex: count.optional() });
 const definedNamesState = z.strictObject({
-  names: listUpTo(MOST_CHANGES, scopedName.extend({ formula: filledText(8192) })),
+  names: listUpTo(MOST_CHANGES, scopedName.extend({ formula: filledText(8192), hidden: z.boolean().optional() })),
   preserveNames: listUpTo(MOST_CHANGES, filledText(255)),
   preserveEntries: z.array(scopedName).optional(),
 });

@@ -7,6 +7,7 @@ import {
   MAX_AGGREGATE_TOP_VALUES,
   parseCell,
 } from "../../../shared/workbook/index.ts";
+import { seenNames } from "../features/index.ts";
 import { sheetIdOf } from "../plans/index.ts";
 import { type CellRecord, isSheetInGrid } from "../reading/index.ts";
 import type { AgentQueue } from "./connection/agent-queue.ts";
@@ -39,9 +40,10 @@ const MOST_NAMES = 300;
 function describeWorkbook(access: WorkbookAccess): WorkbookInfo | undefined {
   const list = listSheets(access);
   const workbook = shownWorkbook(access);
-  if (!list || !workbook) return undefined;
+  const runtime = access.view.gridRef.current;
+  if (!list || !workbook || !runtime) return undefined;
   const selection = workbook.getActiveRange()?.getRange();
-  const names = workbook.getDefinedNames();
+  const names = seenNames(runtime, workbook);
   return {
     workbook: openedFile(access)?.file.name ?? workbook.getName(),
     activeSheetId: list.activeId,

@@ -16,7 +16,14 @@ export { installPastedLinks } from "./links/pasted-links.ts";
 export { applyHyperlinkOp, setCellLink } from "./links/set-link.ts";
 export { keepLostFeatures } from "./lost-features.ts";
 export { followMovedFeatures } from "./moved-features.ts";
-export { installFileNames, MAX_GRID_NAMES, nameReference } from "./names.ts";
+export {
+  defineName,
+  installFileNames,
+  isHiddenName,
+  MAX_GRID_NAMES,
+  nameReference,
+  seenNames,
+} from "./names.ts";
 export { installFileNotes, setCellNote } from "./notes.ts";
 export { effectivePageSetup, pageSetupChange } from "./page-setup.ts";
 export {

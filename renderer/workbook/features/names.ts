@@ -1,5 +1,6 @@
 import { IDefinedNamesService } from "@univerjs/engine-formula";
 import { SCOPE_WORKBOOK_VALUE_DEFINED_NAME } from "@univerjs/sheets";
+import type { FWorkbook } from "@univerjs/sheets/facade";
 import { parseArea } from "../../../shared/workbook/index.ts";
 import { readFormulaReferences } from "../../../xlsx-runtime/formulas/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
@@ -8,6 +9,19 @@ import { type LazyWorkbook, unitIdOf } from "../view/index.ts";
 const BUILT_IN = /^_xlnm/i;
 /** Old workbooks drag thousands of dead names along. The grid lists each of them wherever a formula is typed. */
 export const MAX_GRID_NAMES = 20_000;
+
+/** Formulas use such a name, and people don't see it in any list. */
+export const isHiddenName = ({ univer }: GridRuntime, unitId: string, name: string): boolean =>
+  univer.__getInjector().get(IDefinedNamesService).getValueByName(unitId, name)?.hidden === true;
+
+export const seenNames = (runtime: GridRuntime, workbook: FWorkbook) =>
+  workbook.getDefinedNames().filter((name) => !isHiddenName(runtime, workbook.getId(), name.getName()));
+
+/** Whoever gives cells a name can't know of a hidden one, which gives way. */
+export function defineName(runtime: GridRuntime, workbook: FWorkbook, name: string, reference: string): void {
+  if (isHiddenName(runtime, workbook.getId(), name)) workbook.deleteDefinedName(name);
+  workbook.insertDefinedName(name, reference);
+}
 
 /** The grid tells a formula from a reference by its sign. */
 export function nameReference(formula: string): string {
@@ -23,9 +37,12 @@ export function nameReference(formula: string): string {
 export function installFileNames({ univer }: GridRuntime, lazy: LazyWorkbook): void {
   const unitId = unitIdOf(lazy.file);
   const service = univer.__getInjector().get(IDefinedNamesService);
-  const ofWorkbook = lazy.file.definedNames.flatMap(({ name, formula, sheetIndex }, at) =>
-    sheetIndex !== undefined || BUILT_IN.test(name) ? [] : { id: `file-name-${at}`, name: name.trim(), formula },
+  const ofWorkbook = lazy.file.definedNames.flatMap(({ name, formula, sheetIndex, hidden }, at) =>
+    sheetIndex !== undefined || BUILT_IN.test(name)
+      ? []
+      : { id: `file-name-${at}`, name: name.trim(), formula, ...(hidden && { hidden }) },
   );
+  ofWorkbook.sort((one, other) => Number(one.hidden ?? false) - Number(other.hidden ?? false));
   const names = ofWorkbook.slice(0, MAX_GRID_NAMES).map(({ formula, ...entry }) => ({
     ...entry,
     formulaOrRefString: nameReference(formula).trim(),

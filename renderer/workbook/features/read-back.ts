@@ -21,6 +21,7 @@ import { savedRule, withUnshownRules } from "./conditional-formats/stored-rules.
 import { filteredTable } from "./filters/filtered-table.ts";
 import type { RuledColumn } from "./filters/ruled-columns.ts";
 import { askedOfTable, filterAreaOf, tablesWithHeadings } from "./filters/table-filters.ts";
+import { isHiddenName } from "./names.ts";
 import { t } from "./texts.ts";
 
 /** Whole rows and columns have no bounds in the grid. */
@@ -215,28 +216,36 @@ type NamesState = NonNullable<WorkbookSavePayload["definedNamesState"]>;
  * Those that the grid did not take are only told by name, and stay as the file has them. So do a sheet's own, unless their
  * cells were moved alone.
  */
-export function readBackDefinedNames({ api }: GridRuntime, state: LazyWorkbook): NamesState | null {
+export function readBackDefinedNames(runtime: GridRuntime, state: LazyWorkbook): NamesState | null {
   if (!state.editJournal.definedNames.dirty) return null;
-  const workbook: FWorkbook | null = api.getActiveWorkbook();
+  const workbook: FWorkbook | null = runtime.api.getActiveWorkbook();
   if (!workbook) throw new Error("Defined names cannot be saved without the active workbook.");
   const order = workbook.getSheets().map((sheet) => sheet.getSheetId());
   const { moved } = state.editJournal.definedNames;
-  const ofSheets = state.file.definedNames.flatMap(({ name, sheetIndex }) => {
+  const ofSheets = state.file.definedNames.flatMap(({ name, sheetIndex, hidden }) => {
     if (sheetIndex === undefined) return [];
     const sheet = state.file.sheets[sheetIndex];
     if (!sheet) throw new Error("Defined-name scope index is outside the source workbook.");
     const position = order.indexOf(sheet.id);
     const formula = moved.get(sheetNameKey(sheet.id, name));
-    return position < 0 ? [] : [{ name, sheetIndex: position, ...(formula !== undefined && { formula }) }];
+    return position < 0 ? [] : [{ place: { name, sheetIndex: position }, formula, hidden }];
   });
-  const movedNames = ofSheets.flatMap(({ formula, ...name }) => (formula === undefined ? [] : [{ ...name, formula }]));
-  const others = ofSheets.filter(({ formula }) => formula === undefined);
+  const movedNames = ofSheets.flatMap(({ place, formula, hidden }) =>
+    formula === undefined ? [] : [compact({ ...place, formula, hidden })],
+  );
+  const others = ofSheets.flatMap(({ place, formula }) => (formula === undefined ? [place] : []));
   return {
     names: [
       ...workbook
         .getDefinedNames()
         .filter((name) => name.isWorkbookScope())
-        .map((name) => ({ name: name.getName(), formula: name.getFormulaOrRefString().replace(/^=/, "") })),
+        .map((name) =>
+          compact({
+            name: name.getName(),
+            formula: name.getFormulaOrRefString().replace(/^=/, ""),
+            hidden: isHiddenName(runtime, workbook.getId(), name.getName()) || undefined,
+          }),
+        ),
       ...movedNames,
     ],
     preserveNames: [],

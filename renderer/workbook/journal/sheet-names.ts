@@ -28,6 +28,8 @@ export function ownNamesOfSheets({ file, editJournal }: NamedWorkbook): OwnName[
     from: name,
     to: changed.removed.has(id) ? undefined : (changed.renamed.get(id) ?? name),
   }));
+  // Asked before every calculation, and old workbooks have thousands of such names.
+  const isRenamed = renamed.some(({ from, to }) => from !== to);
   return file.definedNames.flatMap(({ name, formula, sheetIndex }) => {
     const sheet = sheetIndex === undefined ? undefined : renamed[sheetIndex];
     if (!sheet?.to || /^_xlnm/i.test(name)) return [];
@@ -38,7 +40,7 @@ export function ownNamesOfSheets({ file, editJournal }: NamedWorkbook): OwnName[
       const meant = renamed.find(({ from }) => sheetNameMatches(qualifier, from));
       return shiftsOf(structuralOps.get(meant?.id ?? "") ?? []);
     });
-    return [{ ...own, formula: renameSheets(moved, renamed) }];
+    return [{ ...own, formula: isRenamed ? renameSheets(moved, renamed) : moved }];
   });
 }
 

@@ -16,5 +16,5 @@ export function fitsIntoGrid({ sheets }: Pick<WorkbookFile, "sheets">): boolean 
 /** Known once all of them were read. */
 export function canGridCompute({ formulaText, file }: LazyWorkbook): boolean {
   const count = sumOf([...formulaText.values()].map((formulas) => formulas.size));
-  return count <= MAX_FORMULAS && file.definedNames.length <= MAX_GRID_NAMES;
+  return count <= MAX_FORMULAS && file.definedNames.filter(({ hidden }) => !hidden).length <= MAX_GRID_NAMES;
 }

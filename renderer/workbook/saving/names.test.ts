@@ -3,7 +3,9 @@ import { Dimension } from "@univerjs/core";
 import { MoveRangeCommand } from "@univerjs/sheets";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import { afterEach, expect, it, vi } from "vitest";
+import { openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { defineName, seenNames } from "../features/index.ts";
 import { computeAnew, openComputed } from "./testing/edit-and-compare.ts";
 import { firstDifference, resultsOf } from "./testing/shown-results.ts";
 
@@ -16,6 +18,8 @@ const NAMES = {
   Twice: "SUM(Data!$C$3:$C$6)*2",
   Nested: "SUM(工资列)+1",
 };
+/** People see them in no list, and formulas use them all the same. */
+const HIDDEN = ["Column", "Parts"];
 const FORMULAS = ["SUM(工资列)", "SUM(column)", "SUM(Parts)", "Twice+0", "Nested+0"];
 const START = [1111, 18, 1101, 2222, 1112];
 const BROKEN = ["#REF!", "#REF!", "#REF!", "#REF!", "#REF!"];
@@ -25,7 +29,9 @@ function namedBook(): Uint8Array {
     (row) => `<row r="${row}"><c r="C${row}"><v>${10 ** (row - 3)}</v></c><c r="D${row}"><v>${row}</v></c></row>`,
   );
   const totals = FORMULAS.map((formula, at) => `<row r="${at + 1}"><c r="A${at + 1}"><f>${formula}</f></c></row>`);
-  const names = Object.entries(NAMES).map(([name, formula]) => `<definedName name="${name}">${formula}</definedName>`);
+  const names = Object.entries(NAMES).map(
+    ([name, formula]) => `<definedName name="${name}" hidden="${HIDDEN.includes(name)}">${formula}</definedName>`,
+  );
   const sheets = [
     { name: "Data", rows: rows.join("") },
     { name: "Totals", rows: totals.join("") },
@@ -83,6 +89,35 @@ it("formulas follow a name whose cells are moved", async () => {
   sheet.getRange("F8").setValue(2);
   await calculation.settled();
   expect([...resultsOf(workbook).values()].map(({ value }) => value)).toEqual([1112, 18, 1102, 2224, 1113]);
+  runtime.univer.dispose();
+});
+
+it("hidden names stay so in the file, and in no list, until somebody defines one anew", async () => {
+  const { runtime, workbook, save } = await openComputed(namedBook());
+  const seen = () => seenNames(runtime, workbook).map((name) => name.getName());
+  expect(seen()).toEqual(["工资列", "Twice", "Nested"]);
+  defineName(runtime, workbook, "Parts", "Data!$D$3");
+  expect(seen()).toEqual(["工资列", "Twice", "Nested", "Parts"]);
+  const { file } = await openWorkbookBytes((await save(true)).bytes, "a.xlsx");
+  const hidden = file.definedNames.filter((name) => name.hidden);
+  expect(hidden).toEqual([{ name: "Column", formula: "Data!$D:$D", hidden: true }]);
+  expect(file.definedNames).toContainEqual({ name: "Parts", formula: "Data!$D$3" });
+  runtime.univer.dispose();
+});
+
+it("a row comes in at once where thousands of names move with it", async () => {
+  const names = Array.from(
+    { length: 10_000 },
+    (_, at) => `<definedName name="Old_${at}" hidden="1">Data!$A$${at + 2}</definedName>`,
+  );
+  const book = smallWorkbook([{ name: "Data" }], { after: `<definedNames>${names.join("")}</definedNames>` });
+  const { runtime, workbook, sheet, calculation } = await openComputed(book);
+  const start = performance.now();
+  sheet.insertRows(0, 1);
+  // When each name was indexed by itself, it took far longer.
+  expect(performance.now() - start).toBeLessThan(5000);
+  expect(workbook.getDefinedName("old_9999")?.getFormulaOrRefString()).toBe("Data!$A$10002");
+  await calculation.settled();
   runtime.univer.dispose();
 });
 

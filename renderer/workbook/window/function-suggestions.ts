@@ -3,6 +3,7 @@ import { type Editor, IEditorService, ReplaceTextRunsCommand } from "@univerjs/d
 import { IDescriptionService } from "@univerjs/sheets-formula";
 import { IShortcutService, KeyCode } from "@univerjs/ui";
 import { isRecord } from "../../../shared/index.ts";
+import { isHiddenName } from "../features/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../grid/index.ts";
 
 const LIST = "sheet.formula-embedding-editor.search_function.";
@@ -20,8 +21,8 @@ function leaveCaretAlone(editor: Readonly<Editor>, offset: number): void {
  * a function from it only while the formula is the one that it was made for; else they enter the formula. What is typed
  * next stands behind the function.
  */
-export function keepToFittingSuggestions({ univer }: GridRuntime): Disposer {
-  const injector = univer.__getInjector();
+export function keepToFittingSuggestions(runtime: GridRuntime): Disposer {
+  const injector = runtime.univer.__getInjector();
   const editors = injector.get(IEditorService);
   const written = () => editors.getFocusEditor()?.getDocumentData().body?.dataStream;
   let listedFor: string | undefined;
@@ -41,7 +42,8 @@ export function keepToFittingSuggestions({ univer }: GridRuntime): Disposer {
     () => taking.dispose(),
     wrapMethod(injector.get(IDescriptionService), "getSearchListByNameFirstLetter", (search) => (name) => {
       listedFor = written();
-      return search(name);
+      const unitId = runtime.api.getActiveWorkbook()?.getId() ?? "";
+      return search(name).filter((found) => !isHiddenName(runtime, unitId, found.name));
     }),
     wrapMethod(injector.get(IShortcutService), "registerShortcut", (register) => (shortcut) => {
       const takes = shortcut.binding === KeyCode.ENTER || shortcut.binding === KeyCode.TAB;

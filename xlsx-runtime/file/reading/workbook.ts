@@ -3,7 +3,7 @@ import type { XmlElement } from "../../../ooxml/index.ts";
 import { parseTheme } from "../../../pptx-runtime/file/portable.ts";
 import { clamp, compact, MIB } from "../../../shared/index.ts";
 import type { DefinedName, VisualObject, WorkbookFile } from "../../../shared/workbook/index.ts";
-import { shownFormula } from "../../formulas/index.ts";
+import { BROKEN_REFERENCE, shownFormula } from "../../formulas/index.ts";
 import { frameOf, parseRoot, WorkbookError, type WorkbookPackage } from "../package/index.ts";
 import { atLeast, finite, itemsOf, unlessNone } from "./attributes.ts";
 import { cellImageParts, readCellImages } from "./drawings/media.ts";
@@ -127,12 +127,17 @@ function themeFontsOf({ theme }: Formats): WorkbookFile["themeFonts"] {
   return compact({ major: theme.majorFont, minor: theme.minorFont, minorEa: theme.minorEaFont || undefined });
 }
 
-/** Hidden names are their producer's bookkeeping; a save always keeps them. */
+/**
+ * Formulas use hidden names like others. Old workbooks drag thousands along that have lost their cells, and some are only
+ * their producer's bookkeeping. A save always keeps them.
+ */
+const isDead = (name: string, formula: string) => /^_xl/i.test(name) || formula.includes(BROKEN_REFERENCE);
+
 function definedNamesOf(workbook: XmlElement): DefinedName[] {
   return itemsOf(workbook, "definedNames").flatMap((entry) => {
     const [name, formula] = [entry.attr("name"), shownFormula(entry.text.trim())];
-    return name && formula && !entry.flag("hidden")
-      ? [compact({ name, formula, sheetIndex: atLeast(0, entry.int("localSheetId")) })]
-      : [];
+    const hidden = entry.flag("hidden") || undefined;
+    if (!name || !formula || (hidden && isDead(name, formula))) return [];
+    return [compact({ name, formula, sheetIndex: atLeast(0, entry.int("localSheetId")), hidden })];
   });
 }

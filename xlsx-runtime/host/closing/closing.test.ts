@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { rmSync } from "node:fs";
+import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { assert, expect, onTestFinished, test, vi } from "vitest";
 import { deferred } from "../../../shared/index.ts";
 import type { ResidentClosePhase, ResidentCloseReply, ResidentCloseRequest } from "../../../shared/workbook/index.ts";
+import { editOf, payloadOf } from "../../testing/saves.ts";
 import {
   beginSheetsResidentClose,
   getSheetsResidentActivity,
@@ -34,6 +35,29 @@ test.each([
   engine.script.buttons.push(button);
   expect(await Promise.all([close(), close()])).toEqual([closes, closes]);
   expect(engine.questions).toEqual(["此工作簿有未保存的更改。"]);
+});
+
+test("changes that were refused are in no copy for the time after a crash, however late the page sends it", async () => {
+  const engine = testEngine();
+  const { view, file } = await openWorkbook(engine);
+  const edits = payloadOf({ edits: [editOf("A1", 8)] });
+  const copy = () => view.ask("writeRecoveryCopy", { sessionId: file.sessionId, mode: "save", ...edits });
+  const copies = () => readdirSync(join(engine.folder, "data", "xlsx-recovery-copies"));
+  view.tell("notifyPendingEdits", 2);
+  await copy();
+  engine.script.buttons.push(1);
+  expect(await requestSheetsClose(view.page, view.window)).toBe(true);
+  await copy();
+  expect(copies()).toEqual([]);
+  // It stays open after all, as when another workbook keeps the program from quitting.
+  view.tell("notifyPendingEdits", 3);
+  await copy();
+  expect(copies()).toHaveLength(2);
+  // All is taken back while the next copy is being written.
+  const copying = copy();
+  view.tell("notifyPendingEdits", 0);
+  await copying;
+  await expect.poll(copies).toEqual([]);
 });
 
 test("a workbook whose changes are saved while its user is asked about them closes without an answer", async () => {

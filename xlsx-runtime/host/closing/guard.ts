@@ -2,7 +2,7 @@
 import type { DesktopPage, DesktopWindow, MessageHub, Sender, Unsubscribe } from "@quorvel/desktop";
 import { type Deferred, deferred, ended, fileNameOf, withDeadline } from "../../../shared/index.ts";
 import { WORKBOOK_CHANNELS } from "../../../shared/workbook/index.ts";
-import { giveUpCopy, removeCopy, returnToRestored } from "../recovery/copies.ts";
+import { dropOutdatedCopy, giveUpCopy } from "../recovery/copies.ts";
 import { hasLostFile } from "../saving/targets.ts";
 import { log, requireRuntime, viewOf } from "../state/runtime.ts";
 import type { SheetsView } from "../state/view.ts";
@@ -175,10 +175,10 @@ export function listenForPendingEdits(messages: MessageHub<DesktopPage>): Unsubs
   return messages.on(WORKBOOK_CHANNELS.notifyPendingEdits, ({ page }: Sender<DesktopPage>, count) => {
     const view = requireRuntime().views.get(page.id);
     if (!view || typeof count !== "number" || !(count >= 0)) return;
-    const { bound } = view;
-    // What was restored lies nowhere else until it is saved.
-    if (count === 0 && view.pendingEdits && bound)
-      void ended((bound.isRestored ? returnToRestored : removeCopy)(bound.copyKey));
+    const { bound, opening, queued } = view;
+    if (count === 0 && view.pendingEdits && bound) void ended(dropOutdatedCopy(bound));
+    // They go on with it after all, unless another workbook is about to take its place.
+    if (count > 0 && bound && opening === undefined && queued === undefined) bound.isGivenUp = false;
     view.pendingEdits = count;
     if (count === 0) questions.get(page.id)?.abort();
   });

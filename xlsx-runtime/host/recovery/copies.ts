@@ -54,7 +54,7 @@ export async function keepRestored(key: string): Promise<string> {
 }
 
 /** All that was done since the restore was taken back: the next start offers what was restored. */
-export async function returnToRestored(key: string): Promise<void> {
+async function returnToRestored(key: string): Promise<void> {
   const { copyPath, restoredPath } = placeOf(key);
   await copyFile(restoredPath, copyPath);
 }
@@ -96,8 +96,19 @@ export async function removeCopy(key: string): Promise<void> {
   for (const path of [recordPath, copyPath, restoredPath]) await removeQuietly(path);
 }
 
-/** Its user has given up what is not saved. A copy that is still being written would be offered as lost work. */
-export async function giveUpCopy({ copying, copyKey }: FileSession): Promise<void> {
+/**
+ * Its user has given up what is not saved. A copy that is still being written would be offered as lost work, and so would one
+ * that the view sends before it has gone or shows another workbook.
+ */
+export async function giveUpCopy(session: FileSession): Promise<void> {
+  session.isGivenUp = true;
+  await session.copying;
+  await removeCopy(session.copyKey);
+}
+
+/** Nothing is unsaved any more. */
+export async function dropOutdatedCopy({ copying, copyKey, isRestored }: FileSession): Promise<void> {
   await copying;
-  await removeCopy(copyKey);
+  // What was restored lies nowhere else until it is saved.
+  await (isRestored ? returnToRestored(copyKey) : removeCopy(copyKey));
 }

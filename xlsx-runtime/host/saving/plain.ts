@@ -47,6 +47,7 @@ export async function saveWorkbookEdits(view: SheetsView, request: unknown): Pro
 export async function writeRecoveryCopy(view: SheetsView, request: unknown): Promise<void> {
   const { sessionId } = addressSchema.parse(request);
   const session = sessionOf(view, sessionId);
+  if (session.isGivenUp) return;
   const copying = writeCopy(session, request);
   session.copying = ended(copying);
   await copying;

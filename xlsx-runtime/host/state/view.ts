@@ -39,6 +39,8 @@ export interface FileSession {
   reopening?: Promise<void> | undefined;
   /** A copy for the time after a crash is being written. */
   copying?: Promise<void> | undefined;
+  /** Its user doesn't want what is not saved, and has changed nothing since: no copy is made of it any more. */
+  isGivenUp?: boolean | undefined;
 }
 
 /** A save that the view knows by its id, so that a lost answer can be asked for again. */

@@ -31,6 +31,8 @@ export async function selectWorkbook(view: SheetsView, reloadAfterSaveId?: unkno
     return await showNext(view, reloadAfterSaveId !== undefined);
   } finally {
     view.opening = undefined;
+    // When no other could be opened, its user goes on with the workbook that is there.
+    if (view.bound) view.bound.isGivenUp = false;
   }
 }
 

@@ -3,16 +3,68 @@
  * formula so, and finds it again by its text. Which names it used, the engine forgets: the formula would keep the old cells
  * when the name moves, and another workbook with the same formula would get them too.
  */
-import { IDefinedNamesService, IFunctionService, LexerNode, LexerTreeBuilder } from "@univerjs/engine-formula";
+import {
+  IDefinedNamesService,
+  type IDefinedNamesUpdateEvent,
+  IFunctionService,
+  LexerNode,
+  LexerTreeBuilder,
+} from "@univerjs/engine-formula";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+
+/** The framework keeps it to itself. */
+interface NameStore {
+  _updateCache(unitId: string): void;
+  _update(change: IDefinedNamesUpdateEvent): void;
+  getValueByName: IDefinedNamesService["getValueByName"];
+}
+
+/**
+ * The framework would index and list all names anew after each one that changes. An inserted row moves thousands of them in
+ * some workbooks, which took many seconds.
+ */
+function changeNamesTogether(names: NameStore, onChange: () => void): Disposer {
+  const outdated = new Set<string>();
+  const index = names._updateCache.bind(names);
+  let untold: IDefinedNamesUpdateEvent[] = [];
+  return inReverse([
+    wrapMethod(names, "_updateCache", () => (unitId) => void outdated.add(unitId)),
+    wrapMethod(names, "getValueByName", (find) => (unitId, name) => {
+      if (outdated.delete(unitId)) index(unitId);
+      return find(unitId, name);
+    }),
+    wrapMethod(names, "_update", (tell) => (change) => {
+      onChange();
+      if (untold.length === 0)
+        queueMicrotask(() => {
+          const changes = untold;
+          untold = [];
+          for (const one of joinedChanges(changes)) tell(one);
+        });
+      untold.push(change);
+    }),
+  ]);
+}
+
+/** Those of one kind that follow each other become one. */
+function joinedChanges(changes: readonly IDefinedNamesUpdateEvent[]): IDefinedNamesUpdateEvent[] {
+  const joined: IDefinedNamesUpdateEvent[] = [];
+  for (const change of changes) {
+    const last = joined.at(-1);
+    if (last?.type !== change.type || last.unitId !== change.unitId)
+      joined.push({ ...change, definedNames: [...change.definedNames] });
+    else for (const name of change.definedNames) last.definedNames.push(name);
+  }
+  return joined;
+}
 
 export function installFormulaNames({ univer }: GridRuntime): Disposer {
   const injector = univer.__getInjector();
   const lexer = injector.get(LexerTreeBuilder);
   const functions = injector.get(IFunctionService);
-  const changes = injector.get(IDefinedNamesService).update$.subscribe(() => functions.deleteFormulaAstCacheKey(""));
+  const names = injector.get(IDefinedNamesService) as unknown as NameStore;
   return inReverse([
-    () => changes.unsubscribe(),
+    changeNamesTogether(names, () => functions.deleteFormulaAstCacheKey("")),
     wrapMethod(lexer, "treeBuilder", (build) => (formula, isForComputing, names) => {
       if (!names) return build(formula, isForComputing);
       const used = new Set<string>();

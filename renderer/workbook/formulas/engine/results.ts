@@ -90,7 +90,8 @@ function ownValueOf(
 
 function firstRange(formula: string, { file, editJournal }: LazyWorkbook): CellArea | undefined {
   if (MAKES_ARRAYS.test(formula)) return undefined;
-  const named = file.definedNames.filter(({ name }) => formula.toLowerCase().includes(name.toLowerCase()));
+  const text = formula.toLowerCase();
+  const named = file.definedNames.filter(({ name }) => text.includes(name.toLowerCase()));
   const tables = tablesOf({ file, editJournal });
   return [formula, ...named.map((name) => name.formula)]
     .flatMap((text) => readFormulaReferences(resolveTableReferences(text, tables)))

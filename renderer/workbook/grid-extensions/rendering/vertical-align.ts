@@ -1,5 +1,6 @@
 import { VerticalAlign } from "@univerjs/core";
 import { DocSimpleSkeleton, Documents, FontCache, Text } from "@univerjs/engine-render";
+import { FONT_SIZE, LINE } from "./line-heights.ts";
 
 let isPatched = false;
 
@@ -7,6 +8,15 @@ function hasOneLine(text: Documents): boolean {
   const [page, ...pages] = text.getSkeleton()?.getSkeletonData()?.pages ?? [];
   const lines = page?.sections.flatMap(({ columns }) => columns.flatMap((column) => column.lines)) ?? [];
   return pages.length === 0 && lines.length === 1;
+}
+
+/**
+ * How much lower a centred line stands than the grid has it. Its room is above the letters, as in texts of several lines:
+ * Chinese ones would touch the cell's upper edge. It never stands lower than one at the bottom.
+ */
+function centring(lineHeight: number, font: string, height: number): number {
+  const room = LINE * Number(FONT_SIZE.exec(font)?.[1] ?? 0) - lineHeight;
+  return Math.max(0, Math.min(room, height - lineHeight) / 2);
 }
 
 /**
@@ -33,7 +43,12 @@ export function patchVerticalAlign(): void {
     const lines = layout.calculate();
     const [first] = lines;
     const startsOnTop = isTop || (lines.length > 1 && layout.getTotalHeight() > height);
-    if (!first || !startsOnTop) return draw.call(this, context, props, layout);
+    if (!first) return draw.call(this, context, props, layout);
+    if (!startsOnTop) {
+      const isCentred = vAlign === VerticalAlign.MIDDLE && lines.length === 1;
+      const lower = isCentred ? centring(first.height, fontStyle, height) : 0;
+      return draw.call(this, context, { ...props, top: (props.top ?? 0) + lower }, layout);
+    }
     // Letters that another font must lend may stand out above the line.
     const { actualBoundingBoxAscent } = FontCache.getMeasureText(first.text, fontStyle);
     const top = (props.top ?? 0) + Math.max(0, actualBoundingBoxAscent - first.baseline);

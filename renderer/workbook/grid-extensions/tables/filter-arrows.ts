@@ -1,7 +1,17 @@
-import { type Ctor, ICommandService, IContextService, type IDisposable, type IRange } from "@univerjs/core";
+import {
+  CommandType,
+  type Ctor,
+  ICommandService,
+  IContextService,
+  type IDisposable,
+  InterceptorEffectEnum,
+  type IRange,
+} from "@univerjs/core";
 import { IRenderManagerService } from "@univerjs/engine-render";
+import { INTERCEPTOR_POINT, SheetInterceptorService } from "@univerjs/sheets";
+import { getOrCreate } from "../../../../shared/index.ts";
 import { askedOfTable, filterAreaOf, OPEN_PANEL, tablesWithHeadings } from "../../features/index.ts";
-import { type Disposer, type GridRuntime, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, inReverse, whenSheetsStart, wrapMethod } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { type ArrowPress, shownTable } from "./resting-filters.ts";
 
@@ -21,7 +31,7 @@ interface DrawnFilter {
 interface FilterDrawing {
   readonly _currentRenderParams: DrawnFilter | null;
   _filterButtonShapes: FilterArrow[];
-  _buttonRenderDisposable: IDisposable | null;
+  _interceptCellContent(unitId: string, sheetId: string, range: IRange): void;
   _refreshRendering(drawn: DrawnFilter): void;
   _renderButtons(drawn: DrawnFilter): void;
 }
@@ -47,7 +57,7 @@ export function drawArrowsOfTables(runtime: GridRuntime, lazyWorkbookRef: Ref<La
     drawn: DrawnFilter,
     table: string,
   ): void {
-    const { _filterButtonShapes: shapes, _buttonRenderDisposable: room } = drawing;
+    const { _filterButtonShapes: shapes } = drawing;
     drawing._filterButtonShapes = [];
     draw(drawn);
     for (const arrow of drawing._filterButtonShapes) {
@@ -59,18 +69,14 @@ export function drawArrowsOfTables(runtime: GridRuntime, lazyWorkbookRef: Ref<La
         setTimeout(() => void commands.executeCommand(OPEN_PANEL, press), 200);
       };
     }
-    const own = drawing._buttonRenderDisposable;
     drawing._filterButtonShapes = [...shapes, ...drawing._filterButtonShapes];
-    drawing._buttonRenderDisposable = {
-      dispose() {
-        room?.dispose();
-        own?.dispose();
-      },
-    };
   }
 
   /** Of the tables that rest. Absent once the workbook is closed. */
-  function arrowsBeside({ unitId, worksheetId }: DrawnFilter): TableArrows[] | undefined {
+  function arrowsBeside({
+    unitId,
+    worksheetId,
+  }: Pick<DrawnFilter, "unitId" | "worksheetId">): TableArrows[] | undefined {
     const state = lazyWorkbookRef.current;
     const sheet = runtime.api.getWorkbook(unitId)?.getSheetBySheetId(worksheetId);
     if (!state || !sheet) return undefined;
@@ -83,9 +89,25 @@ export function drawArrowsOfTables(runtime: GridRuntime, lazyWorkbookRef: Ref<La
     });
   }
 
+  /** By workbook and sheet, the areas whose first rows have arrows. */
+  const filtered = new Map<string, readonly IRange[]>();
+
+  function isBesideArrow(unitId: string, worksheetId: string, row: number, column: number): boolean {
+    const areas = getOrCreate(filtered, `${unitId} ${worksheetId}`, () => {
+      const filter = runtime.api.getWorkbook(unitId)?.getSheetBySheetId(worksheetId)?.getFilter();
+      const tables = filter ? arrowsBeside({ unitId, worksheetId }) : undefined;
+      return filter ? [filter.getRange().getRange(), ...(tables ?? []).map(({ range }) => range)] : [];
+    });
+    return areas.some(
+      ({ startRow, startColumn, endColumn }) => row === startRow && column >= startColumn && column <= endColumn,
+    );
+  }
+
   function teach({ prototype }: Ctor<FilterDrawing>): void {
     const own = prototype._renderButtons;
+    prototype._interceptCellContent = () => {};
     prototype._renderButtons = function (drawn: DrawnFilter) {
+      filtered.clear();
       own.call(this, drawn);
       const tables = arrowsBeside(drawn);
       for (const { name, range, asked } of tables ?? []) {
@@ -100,8 +122,39 @@ export function drawArrowsOfTables(runtime: GridRuntime, lazyWorkbookRef: Ref<La
     };
   }
 
-  return wrapMethod(injector.get(IRenderManagerService), "registerRenderModule", (own) => (type, module) => {
-    for (const part of [module].flat()) if (isFilterDrawing(part)) teach(part);
-    return own(type, module);
+  return inReverse([
+    wrapMethod(injector.get(IRenderManagerService), "registerRenderModule", (own) => (type, module) => {
+      for (const part of [module].flat()) if (isFilterDrawing(part)) teach(part);
+      return own(type, module);
+    }),
+    whenSheetsStart(runtime, () => {
+      const changes = commands.onCommandExecuted(({ type }) => {
+        if (type === CommandType.MUTATION) filtered.clear();
+      });
+      return inReverse([() => changes.dispose(), leaveRoomForArrows(runtime, isBesideArrow)]);
+    }),
+  ]);
+}
+
+const ARROW_WIDTH = 16;
+
+/**
+ * Headings wrap beside their arrows. The grid itself leaves that room only while it draws them: a row that was fitted to its
+ * text behind another sheet, or while the arrows were drawn anew, then cut its headings.
+ */
+function leaveRoomForArrows(
+  { univer }: GridRuntime,
+  isBesideArrow: (unitId: string, sheetId: string, row: number, column: number) => boolean,
+): Disposer {
+  const interceptors = univer.__getInjector().get(SheetInterceptorService);
+  const interceptor = interceptors.intercept(INTERCEPTOR_POINT.CELL_CONTENT, {
+    id: "quorvel-room-for-arrows",
+    effect: InterceptorEffectEnum.Style,
+    priority: 10,
+    handler(cell, { unitId, subUnitId, row, col }, next) {
+      if (!cell || !isBesideArrow(unitId, subUnitId, row, col)) return next(cell);
+      return next({ ...cell, fontRenderExtension: { ...cell.fontRenderExtension, rightOffset: ARROW_WIDTH } });
+    },
   });
+  return () => interceptor.dispose();
 }

@@ -2,7 +2,7 @@
 import type { FWorkbook } from "@univerjs/sheets/facade";
 import { soundFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { defineMessages, wordsFor } from "../../../ui-kit/index.ts";
-import { nameReference } from "../../features/index.ts";
+import { defineName, nameReference, seenNames } from "../../features/index.ts";
 import { formulaObjection } from "../../formulas/index.ts";
 import { isWorkbookBusy, type ViewCommandContext } from "../../view/index.ts";
 
@@ -55,9 +55,10 @@ function activeWorkbook({ gridRef }: ViewCommandContext): FWorkbook | undefined 
 
 export function listDefinedNames(context: ViewCommandContext): DefinedNamesList {
   const workbook = activeWorkbook(context);
-  if (!workbook) return { names: [], sheets: [], activeSheetId: null };
+  const runtime = context.gridRef.current;
+  if (!runtime || !workbook) return { names: [], sheets: [], activeSheetId: null };
   const sheets = workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
-  const names = workbook.getDefinedNames().map((entry) => {
+  const names = seenNames(runtime, workbook).map((entry) => {
     const scopeSheetId = scopeOf(entry);
     const scopeLabel =
       scopeSheetId === null
@@ -72,7 +73,8 @@ export function listDefinedNames(context: ViewCommandContext): DefinedNamesList 
 export function applyNameEdit(context: ViewCommandContext, edit: NameEdit): string | null {
   if (isWorkbookBusy(context)) return t.appApplyTxFailed();
   const workbook = activeWorkbook(context);
-  if (!workbook || !context.lazyWorkbookRef.current) return t.appNamesNeedFile();
+  const runtime = context.gridRef.current;
+  if (!runtime || !workbook || !context.lazyWorkbookRef.current) return t.appNamesNeedFile();
   const written = edit.kind === "remove" ? "" : edit.ref.trim();
   const objection = written && formulaObjection(written);
   if (objection) return objection;
@@ -83,7 +85,7 @@ export function applyNameEdit(context: ViewCommandContext, edit: NameEdit): stri
     if (edit.kind === "add") {
       // Files keep such names, but a save could not write a new one.
       if (edit.sheetId !== null) return t.appNameApplyFailed();
-      workbook.insertDefinedName(edit.name, nameReference(ref));
+      defineName(runtime, workbook, edit.name, nameReference(ref));
     } else {
       const entry = find(edit.kind === "update" ? edit.originalName : edit.name, edit.scopeSheetId);
       if (!entry) return t.appNameGone();

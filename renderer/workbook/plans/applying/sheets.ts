@@ -1,4 +1,5 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
+import { defineName, isHiddenName } from "../../features/index.ts";
 import { nameOfCopy } from "../../grid/index.ts";
 import { untilWritten } from "../../view/index.ts";
 import { type Executors, inPlace, type PlanTarget, setJournalEntry, sheetOf } from "./target.ts";
@@ -83,15 +84,16 @@ export const SHEET_EXECUTORS: Executors<
     setJournalEntry(target, target.state.editJournal.sheetProtection, sheetId, { protected: isProtected });
   },
 
-  add_defined_name({ workbook }, { name, ref }) {
+  add_defined_name({ runtime, workbook }, { name, ref }) {
     const reference = ref.replace(/^=/, "");
     const known = workbook.getDefinedName(name);
-    if (known) known.setRef(reference);
-    else workbook.insertDefinedName(name, reference);
+    if (known && !isHiddenName(runtime, workbook.getId(), name)) known.setRef(reference);
+    else defineName(runtime, workbook, name, reference);
   },
 
-  delete_defined_name({ workbook, state }, { name }) {
-    if (workbook.getDefinedName(name)) workbook.deleteDefinedName(name);
+  delete_defined_name({ runtime, workbook, state }, { name }) {
+    if (workbook.getDefinedName(name) && !isHiddenName(runtime, workbook.getId(), name))
+      workbook.deleteDefinedName(name);
     else if (state.uninstalledDefinedNames.has(name))
       throw new Error(`The name ${name} belongs to the file in a form that can't be changed here.`);
     else throw new Error(`There is no name ${name} in this workbook.`);

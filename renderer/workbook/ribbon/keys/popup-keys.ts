@@ -3,7 +3,8 @@ import { SheetsNotePopupService } from "@univerjs/sheets-note-ui";
 import { type GridRuntime, hasOpenPopup } from "../../grid/index.ts";
 
 const part = (name: string) => `[data-u-comp="${name}"]`;
-const CHOICE = `${part("sheets-dropdown-list")} .univer-cursor-pointer`;
+/** The link below them, which opens the rule, is none. */
+const CHOICE = `${part("sheets-dropdown-list")} div.univer-cursor-pointer`;
 const APPLY_FILTER = `${part("sheets-filter-panel-footer")} span > button:last-child`;
 
 /** What a key does in such a popup. Absent for a key that has another use. */

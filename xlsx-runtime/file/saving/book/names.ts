@@ -55,7 +55,7 @@ export function applyNames(
     const entry = wanted.get(key);
     wanted.delete(key);
     if (entry) {
-      node.set({ name: entry.name, hidden: null });
+      node.set({ name: entry.name, ...(!entry.hidden && { hidden: null }) });
       if (node.text !== incomingFormula(draft, entry.formula)) node.text = incomingExpression(draft, entry.formula);
     } else if (
       !(
@@ -67,11 +67,11 @@ export function applyNames(
     )
       node.prune();
   }
-  for (const { name, sheetIndex, formula } of wanted.values()) {
+  for (const { name, sheetIndex, formula, hidden } of wanted.values()) {
     if (!/^[\p{L}_\\][\p{L}\p{N}_.\\?]*$/u.test(name) || parseArea(name)) refuse(`"${name}" can't be a name.`);
     if ((sheetIndex ?? 0) >= draft.book.ensure("sheets").children.length)
       refuse(`The name "${name}" belongs to no sheet.`);
-    addName(draft, name, sheetIndex, incomingExpression(draft, formula));
+    addName(draft, name, sheetIndex, incomingExpression(draft, formula), hidden);
   }
   draft.resultsAreStale = true;
 }
