@@ -450,7 +450,9 @@ test("nothing that is typed is lost while a rule's formula checks the cell befor
 
 test("keys choose from a cell's list, filter a column and enter today's date", async () => {
   const list = `<dataValidation type="list" sqref="C1:C9"><formula1>"Paid,Open"</formula1></dataValidation>`;
-  const rows = [5, 6, 7].map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`).join("");
+  const rows = [5, 70, 76]
+    .map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`)
+    .join("");
   const after = `<autoFilter ref="A1:A3"/><dataValidations count="1">${list}</dataValidations>`;
   const { page, host, untilOpen, problems, close } = await openWorkbookPage({
     bytes: smallWorkbook([{ rows, after }]),
@@ -458,8 +460,8 @@ test("keys choose from a cell's list, filter a column and enter today's date", a
   });
   await untilOpen();
   await page.keyboard.press("Alt+ArrowDown");
-  await page.getByPlaceholder("使用空格分隔关键字").fill("7");
-  await page.getByText("(1/1)").waitFor();
+  await page.getByPlaceholder("使用空格分隔关键字").click();
+  await page.keyboard.type("76");
   await page.keyboard.press("Enter");
   await page.getByPlaceholder("使用空格分隔关键字").waitFor({ state: "hidden" });
 
@@ -480,7 +482,7 @@ test("keys choose from a cell's list, filter a column and enter today's date", a
   await expect.poll(() => host.saved.length).toBe(1);
   const saved = await openWorkbookBytes(host.saved[0] ?? new Uint8Array(), "a.xlsx");
   expect(cellsOf(saved)).toMatchObject({ C1: "Open", D1: expect.any(Number) });
-  expect(saved.file.sheets[0]?.filterColumns).toMatchObject([{ colId: 0, values: ["7"] }]);
+  expect(saved.file.sheets[0]?.filterColumns).toMatchObject([{ colId: 0, values: ["76"] }]);
   expect(problems).toEqual([]);
   await close();
 });

@@ -1,6 +1,7 @@
 /**
  * The values that a filter offers stand in the same order as a column that people sort, on every machine. Who looks for some
- * of them wants to see these, whatever the column was filtered by before.
+ * of them wants to see these, whatever the column was filtered by before, and gets them also when Enter follows at once: the
+ * grid would still have those for the first letter.
  */
 import { join } from "node:path";
 import { ROOT } from "../source-files.ts";
@@ -13,6 +14,7 @@ export const listedValues = changePackage({
   source: /\/@univerjs\/sheets-filter-ui\/lib\/es\/index\.js$/,
   imports: `import { compareTexts } from ${JSON.stringify(ORDER)};\n`,
   changes: [
+    ["throttleTime(500, void 0, {\n\t\t\tleading: true,\n\t\t\ttrailing: true\n\t\t})", "distinctUntilChanged()"],
     ["else return strA.localeCompare(strB);", "else return compareTexts(strA, strB);"],
     [
       "return searchTree(items, searchString.toLowerCase().split(/\\s+/).filter((s) => !!s));",
