@@ -60,8 +60,11 @@ function patchLists(runtime: GridRuntime): Disposer {
   const renders = injector.get(IRenderManagerService);
   const selections = injector.get(SheetsSelectionsService);
 
-  const hasArrow = ({ unitId, subUnitId, row, col }: Place) =>
-    rules.getRuleByLocation(unitId, subUnitId, row, col)?.renderMode === DataValidationRenderMode.ARROW;
+  const hasArrow = ({ unitId, subUnitId, row, col }: Place) => {
+    const { type, renderMode } = rules.getRuleByLocation(unitId, subUnitId, row, col) ?? {};
+    // The form keeps the mode of a list when people choose another kind in it.
+    return type === DataValidationType.LIST && renderMode === DataValidationRenderMode.ARROW;
+  };
 
   /** The selected cell with a list, and where its arrow is. */
   function shownArrow() {
