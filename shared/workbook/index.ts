@@ -8,6 +8,7 @@ export * from "./drawing-edits.ts";
 export * from "./edits.ts";
 export { COMPACT_FORMULA_BYTES, encodedFormulaBytes, SIDECAR_RESPONSE_BYTES } from "./encoded-bytes.ts";
 export * from "./file.ts";
+export { readHeaderFooterText, writeHeaderFooterText } from "./header-footer.ts";
 export * from "./pivots.ts";
 export * from "./plans/index.ts";
 export * from "./print-title-spans.ts";

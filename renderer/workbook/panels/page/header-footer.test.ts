@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { writeHeaderFooterText } from "../../../../shared/workbook/index.ts";
 import { headerFooterState, parseHeaderFooterLooks, parseHeaderFooterSections } from "./header-footer.ts";
 
 test.each([
@@ -16,6 +17,16 @@ test("a section is printed as it begins", () => {
   expect(parseHeaderFooterLooks('&L&"Arial,Bold"&14Title &9small&C&K00FF00&I&P&R&D')).toEqual({
     left: { font: "Arial", bold: true, italic: false, size: 14 },
     center: { color: "#00FF00", italic: true },
+  });
+});
+
+test("who changes one section leaves the others as they are, and all their looks", () => {
+  const before = '&L&8&K808080机密&"Arial"!&C&"微软雅黑,Bold"&14净值&R&G';
+  const changed = { left: "机密!", center: "2026 净值" };
+  expect(writeHeaderFooterText(changed, before)).toBe('&L&8&K808080机密&"Arial"!&C&"微软雅黑,Bold"&14 2026 净值');
+  expect(headerFooterState({ header: changed }, { oddHeader: before }).looks?.header).toMatchObject({
+    left: { size: 8, color: "#808080" },
+    center: { font: "微软雅黑", size: 14 },
   });
 });
 

@@ -1,27 +1,20 @@
 /** A sheet's printed header and footer: one text with codes in the file, three plain texts to people. */
-import type { HeaderFooterParts, WorkbookFilePageSetup } from "../../../../shared/workbook/index.ts";
+import {
+  type HeaderFooterParts,
+  readHeaderFooterText,
+  type WorkbookFilePageSetup,
+  writeHeaderFooterText,
+} from "../../../../shared/workbook/index.ts";
 import type { PageSetup } from "../../journal/index.ts";
 import { readScreen } from "../../reading/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 
-const SECTIONS = { L: "left", C: "center", R: "right" } as const;
 const MAX_SECTION = 255;
-
-/** A font's name, a size, a colour, an escaped ampersand, any other code, or a plain character. */
-const TOKENS = /&"[^"]*"?|&\d+|&K.{0,6}|&&|&.?|[^&]+/gis;
 
 /** Keeps the codes for page, date and names, and drops those for looks. */
 export function parseHeaderFooterSections(text: string): HeaderFooterParts | null {
-  const parts = { left: "", center: "", right: "" };
-  let section: keyof typeof parts = "center";
-  for (const [token] of text.matchAll(TOKENS)) {
-    const code = token.length === 2 && token.startsWith("&") ? token.charAt(1).toUpperCase() : "";
-    if (code === "L" || code === "C" || code === "R") section = SECTIONS[code];
-    else if (/^&(?:"|\d|K)/i.test(token) || /^[BIUESXY]$/.test(code)) continue;
-    else parts[section] += code && code !== "&" ? `&${code}` : token;
-  }
-  const filled = Object.entries(parts).filter(([, content]) => content !== "");
-  return filled.length > 0 ? Object.fromEntries(filled) : null;
+  const filled = Object.entries(readHeaderFooterText(text)).filter(([, section]) => section.text !== "");
+  return filled.length > 0 ? Object.fromEntries(filled.map(([side, section]) => [side, section.text])) : null;
 }
 
 export interface SectionLook {
@@ -35,41 +28,37 @@ export interface SectionLook {
 
 export type HeaderFooterLooks = Readonly<Partial<Record<keyof HeaderFooterParts, SectionLook>>>;
 
+function lookOf(codes: readonly string[]): SectionLook {
+  const looks = codes.map((code): SectionLook => {
+    const [kind, rest] = [code.charAt(1).toUpperCase(), code.slice(2)];
+    if (kind === "B") return { bold: true };
+    if (kind === "I") return { italic: true };
+    if (kind === "K") return /^[\da-f]{6}$/i.test(rest) ? { color: `#${rest}` } : {};
+    if (/\d/.test(kind)) return { size: Number(code.slice(1)) };
+    if (kind !== '"') return {};
+    const [font = "", style = ""] = rest.replace('"', "").split(",");
+    return {
+      ...(font !== "" && font !== "-" && { font }),
+      bold: /bold/i.test(style),
+      italic: /italic|oblique/i.test(style),
+    };
+  });
+  return Object.assign({}, ...looks);
+}
+
 /** How each section begins. The rest of it is printed alike. */
 export function parseHeaderFooterLooks(text: string): HeaderFooterLooks {
-  const looks: Partial<Record<keyof HeaderFooterParts, SectionLook>> = {};
-  let section: keyof HeaderFooterParts = "center";
-  let hasText = false;
-  const add = (look: SectionLook) => {
-    if (!hasText) looks[section] = { ...looks[section], ...look };
-  };
-  for (const [token] of text.matchAll(TOKENS)) {
-    const code = token.startsWith("&") ? token.charAt(1).toUpperCase() : "";
-    const rest = token.slice(2);
-    if (code === "L" || code === "C" || code === "R") {
-      section = SECTIONS[code];
-      hasText = false;
-    } else if (code === "B") add({ bold: true });
-    else if (code === "I") add({ italic: true });
-    else if (code === "K" && /^[\da-f]{6}$/i.test(rest)) add({ color: `#${rest}` });
-    else if (/\d/.test(code)) add({ size: Number(token.slice(1)) });
-    else if (code === '"') {
-      const [font = "", style = ""] = rest.replace('"', "").split(",");
-      add({
-        ...(font !== "" && font !== "-" && { font }),
-        bold: /bold/i.test(style),
-        italic: /italic|oblique/i.test(style),
-      });
-    } else if (!/^[KUESXY]$/.test(code)) hasText = true;
-  }
-  return looks;
+  const sections = Object.entries(readHeaderFooterText(text)).filter(([, { looks }]) => looks.length > 0);
+  return Object.fromEntries(sections.map(([side, { looks }]) => [side, lookOf(looks)]));
 }
+
+const looksOf = (changed: HeaderFooterParts | null | undefined, inFile = ""): HeaderFooterLooks =>
+  parseHeaderFooterLooks(changed === undefined ? inFile : writeHeaderFooterText(changed, inFile));
 
 export interface HeaderFooterState {
   readonly header: HeaderFooterParts | null;
   readonly footer: HeaderFooterParts | null;
-  /** Of those that are the file's own. */
-  readonly looks?: { readonly header?: HeaderFooterLooks; readonly footer?: HeaderFooterLooks };
+  readonly looks?: { readonly header: HeaderFooterLooks; readonly footer: HeaderFooterLooks };
   /** Why they can't be edited here. */
   readonly restriction?: string;
 }
@@ -88,10 +77,7 @@ export function headerFooterState(
   return {
     header: header === undefined ? (fileHeader ?? null) : header,
     footer: footer === undefined ? (fileFooter ?? null) : footer,
-    looks: {
-      ...(header === undefined && file?.oddHeader && { header: parseHeaderFooterLooks(file.oddHeader) }),
-      ...(footer === undefined && file?.oddFooter && { footer: parseHeaderFooterLooks(file.oddFooter) }),
-    },
+    looks: { header: looksOf(header, file?.oddHeader), footer: looksOf(footer, file?.oddFooter) },
   };
 }
 

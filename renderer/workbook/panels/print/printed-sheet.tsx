@@ -59,6 +59,8 @@ function contentOf(text: string, names: PrintedSheetProps["names"]): string {
     F: quoted(names.file),
     A: quoted(names.sheet),
     Z: quoted(""),
+    // A picture, which only the file has.
+    G: quoted(""),
     "&": quoted("&"),
   };
   const parts = text.match(/&.|[^&]+|&/gs) ?? [];

@@ -7,6 +7,7 @@ import {
   PAGE_MARGINS,
   parsePrintTitleSpans,
   type WorkbookPageSetupState,
+  writeHeaderFooterText,
 } from "../../../../shared/workbook/index.ts";
 import { setSheetName } from "../book/names.ts";
 import { type Draft, hasCells, SHEET_ORDER, sheetOf } from "../draft/draft.ts";
@@ -40,9 +41,7 @@ function freeze(view: XmlNode, rows: number, columns: number): void {
 
 function setHeader(frame: XmlNode, name: string, parts: HeaderFooterParts | null | undefined): void {
   if (parts === undefined) return;
-  const text = Object.entries({ L: parts?.left, C: parts?.center, R: parts?.right })
-    .map(([code, section]) => (section ? `&${code}${section}` : ""))
-    .join("");
+  const text = writeHeaderFooterText(parts, frame.child("headerFooter")?.child(name)?.text ?? "");
   if (text) frame.ensure("headerFooter", SHEET_ORDER).put(textTag(name, text), HEADER_ORDER);
   else frame.child("headerFooter")?.drop(name);
 }
