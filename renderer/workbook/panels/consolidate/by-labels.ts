@@ -17,6 +17,12 @@ interface Place {
   readonly column: number;
 }
 
+/** SUMIF compares by signs in front, as in "<30 days", and takes some others for any text. These are meant as they stand. */
+function criterionFor(label: string, cell: string): string {
+  const plain = /[*?]/.test(label) ? `SUBSTITUTE(SUBSTITUTE(SUBSTITUTE(${cell},"~","~~"),"*","~*"),"?","~?")` : cell;
+  return plain !== cell || /^[<>=]/.test(label) ? `"="&${plain}` : cell;
+}
+
 /** One row for each label: the label, and a formula for each column of values. Refusals are thrown. */
 export function buildConsolidateByLabels(
   name: ConsolidateFunction,
@@ -29,7 +35,7 @@ export function buildConsolidateByLabels(
   if (labels.length === 0) throw new ToldError(t.appConsolidateNoLabels());
   const valueColumns = Math.max(...areas.map(({ width }) => width)) - 1;
   return labels.map((label, at) => {
-    const criterion = `$${columnLabel(destination.column)}${destination.row + at + 1}`;
+    const criterion = criterionFor(label, `$${columnLabel(destination.column)}${destination.row + at + 1}`);
     const cells = Array.from({ length: valueColumns }, (_, column) => {
       const holding = areas.filter((area) => area.labels.includes(label) && area.width > column + 1);
       return holding.length === 0 ? "" : formulaOver(name, holding, column + 1, criterion);

@@ -27,3 +27,33 @@ test.each([true, false])("headings stay texts, by labels: %s", async (byLabels) 
   expect(written.getRawValues()[0]).toEqual(["Item", "Units", "Price"]);
   expect(written.getFormulas()[1]?.[1]).toMatch(/^=SUM/);
 });
+
+test("labels of any letters are found as they stand", async () => {
+  const { context, target } = await openLargeList(20);
+  const { sheet } = target;
+  const labels = ["<30天", ">90天", "A*", "AB", "10~20万", "B?", "=坏账"];
+  sheet.getRange("D1:E7").setValues(labels.map((label, at) => [{ v: label, t: 1 }, { v: 10 ** at }]));
+  const whole = { ...context, lazyWorkbookRef: { current: { ...context.lazyWorkbookRef.current, formulaMode: true } } };
+  const range = sheet.getRange("H1");
+  const request = { function: "sum", ranges: ["D1:E7"], byLabels: true } as const;
+  await consolidate(whole, { ...target, range, ranges: [range.getRange()] }, request);
+  expect(sheet.getRange("H1:H7").getRawValues().flat()).toEqual(labels);
+  await expect.poll(() => sheet.getRange("I1:I7").getRawValues().flat()).toEqual(labels.map((_, at) => 10 ** at));
+});
+
+test("days stay days, and are found by them, whatever of them is shown", async () => {
+  const { context, target } = await openLargeList(20);
+  const { sheet } = target;
+  const days = sheet.getRange("D1:E3").setValues([
+    [46_030, 1],
+    [46_031, 2],
+    [46_030, 4],
+  ]);
+  sheet.getRange("D1:D3").setNumberFormat("yyyy-mm");
+  const whole = { ...context, lazyWorkbookRef: { current: { ...context.lazyWorkbookRef.current, formulaMode: true } } };
+  const range = sheet.getRange("H1");
+  const request = { function: "sum", ranges: [days.getA1Notation()], byLabels: true } as const;
+  await consolidate(whole, { ...target, range, ranges: [range.getRange()] }, request);
+  expect(sheet.getRange("H1:H3").getRawValues()).toEqual([[46_030], [46_031], [null]]);
+  expect(sheet.getRange("H1").getNumberFormat()).toBe("yyyy-mm");
+});

@@ -1,3 +1,4 @@
+import { CellValueType, type ICellData } from "@univerjs/core";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import {
   areaAddress,
@@ -11,6 +12,7 @@ import {
 import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
 import { ToldError } from "../../../ui-kit/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
+import { formatAt } from "../../grid/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { type GridTarget, mayFill, type ViewCommandContext } from "../../view/index.ts";
 import { buildConsolidateByLabels, type ConsolidateFunction, type LabelledArea } from "./by-labels.ts";
@@ -83,6 +85,8 @@ export async function consolidate(
   const destination = { row: range.getRow(), column: range.getColumn() };
   const sources = request.ranges.map((text) => sourceOf(workbook, sheet, text));
   const labels: string[][] = [];
+  /** Dates and numbers by their labels. As texts, no formula would find them. */
+  const numbers = new Map<string, ICellData>();
   const contents: unknown[][][] = [];
   // Each at once: what is loaded next may take its place in the grid.
   for (const [at, { sheet: home, area }] of sources.entries()) {
@@ -93,7 +97,15 @@ export async function consolidate(
     };
     if (request.byLabels) {
       const column = await read({ ...area, endColumn: area.startColumn });
-      labels.push(column.getDisplayValues().map(([label = ""]) => label));
+      const shown = column.getDisplayValues();
+      const ofArea = column.getRawValues().map(([value], down) => {
+        if (typeof value !== "number") return shown[down]?.[0] ?? "";
+        const pattern = formatAt(home.getSheet(), area.startRow + down, area.startColumn);
+        const label = String(value);
+        if (!numbers.has(label)) numbers.set(label, { v: value, ...(pattern && { s: { n: { pattern } } }) });
+        return label;
+      });
+      labels.push(ofArea);
     }
     const cells = await read(request.byLabels ? { ...area, endRow: area.startRow } : area);
     contents.push(cells.getRawValues());
@@ -118,6 +130,10 @@ export async function consolidate(
     ? withHeadings(buildConsolidateByLabels(request.function, areas, destination), areas)
     : buildConsolidateByPosition(request.function, areas);
 
+  const cellOf = (content: string, isLabel: boolean): ICellData => {
+    if (isLabel) return numbers.get(content) ?? { v: content, t: CellValueType.STRING };
+    return content.startsWith("=") ? { f: content } : { v: content };
+  };
   const height = block.length;
   const width = block[0]?.length ?? 0;
   const target = {
@@ -131,6 +147,6 @@ export async function consolidate(
   if (!(await mayFill(sheet, target))) return;
   sheet
     .getRange(destination.row, destination.column, height, width)
-    .setValues(block.map((row) => row.map((content) => (content.startsWith("=") ? { f: content } : { v: content }))));
+    .setValues(block.map((row) => row.map((content, at) => cellOf(content, request.byLabels && at === 0))));
   context.setMessage(t.done({ cell: cellAddress(destination.row, destination.column) }));
 }
