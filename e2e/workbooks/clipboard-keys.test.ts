@@ -324,3 +324,26 @@ test("copied cells are marked until something else is copied, also elsewhere", a
   expect(problems).toEqual([]);
   await close();
 });
+
+test("lines from corner to corner go along to another workbook, also those of empty cells", async () => {
+  const styles = `<fonts><font/></fonts><fills><fill/></fills><borders><border/><border diagonalDown="1"><diagonal style="thin">
+    <color rgb="FFC00000"/></diagonal></border></borders><cellXfs><xf/><xf borderId="1" applyBorder="1"/></cellXfs>`;
+  const rows = '<row r="1"><c r="A1"><v>1</v></c><c r="B1" s="1"/></row><row r="2"><c r="A2" s="1"><v>2</v></c></row>';
+  const bytes = smallWorkbook([{ rows }], {
+    parts: [{ kind: "styles", path: "xl/styles.xml", content: mainXml("styleSheet", styles) }],
+  });
+  const from = await openWorkbookPage({ bytes, name: "a.xlsx" });
+  await from.untilOpen();
+  await from.goTo("A1:B2");
+  await from.page.keyboard.press("ControlOrMeta+c");
+  const to = await open("", "");
+  to.host.clipboard = from.host.clipboard;
+  await to.goTo("C2");
+  await to.page.keyboard.press("ControlOrMeta+v");
+  await expect.poll(to.cells).toMatchObject({ C2: 1, C3: 2 });
+  const saved = await to.saved();
+  const crossed = windowOf(saved).cells.filter(({ styleIndex }) => saved.file.styles[styleIndex ?? 0]?.diagonalDown);
+  expect(crossed.map(({ row, column }) => cellAddress(row, column))).toEqual(["D2", "C3"]);
+  expect([...from.problems, ...to.problems]).toEqual([]);
+  await Promise.all([from.close(), to.close()]);
+});

@@ -454,3 +454,32 @@ test.each([
     await close();
   },
 );
+
+test("of a workbook that is too large for the grid, rows that nobody has looked at are printed too", async () => {
+  const rows = Array.from(
+    { length: 900 },
+    (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at + 1}</v></c></row>`,
+  );
+  const sent: unknown[] = [];
+  const { page, untilOpen, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ rows: rows.join("") }]),
+    name: "large.xlsx",
+    answers: ({ opened }) => ({
+      exportPdf(request: unknown) {
+        sent.push(request);
+        return { canceled: true };
+      },
+      selectWorkbook: () =>
+        opened && {
+          ...opened.file,
+          sheets: opened.file.sheets.map((sheet) => ({ ...sheet, storedCellCount: 10_000_000 })),
+        },
+    }),
+  });
+  await untilOpen();
+  await page.getByRole("button", { name: "文件" }).first().click();
+  await page.getByText("导出为 PDF…").click();
+  await expect.poll(() => sent.length).toBe(1);
+  expect(workbookExportPdfRequestSchema.parse(sent[0]).html).toContain(">900<");
+  await close();
+});

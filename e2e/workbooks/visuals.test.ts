@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from "vitest";
-import { closeBrowser, openWorkbookPage } from "../../renderer/workbook/testing/page.ts";
+import { closeBrowser, openWorkbookPage, type WorkbookPage } from "../../renderer/workbook/testing/page.ts";
 import { cellsOf } from "../../xlsx-runtime/testing/saves.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
 import { compose, insertColumnChart } from "../driver/index.ts";
@@ -415,4 +415,27 @@ test("keys go to a selected chart, and to the cells once their tab is clicked", 
   await chart.waitFor();
   expect(problems).toEqual([]);
   await close();
+});
+
+test("a new chart can become a combination, and one that came with the file is not offered it", async () => {
+  const kinds = async ({ page }: Pick<WorkbookPage, "page">) => {
+    await page.locator("[data-visual]").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "更改图表类型" }).click();
+    await page.getByRole("menuitem", { name: "折线图" }).waitFor();
+    return page.getByRole("menuitem").allInnerTexts();
+  };
+  const book = await openWorkbookPage({ bytes: QUARTERS, name: "a.xlsx" });
+  await book.untilOpen();
+  await book.goTo("B2");
+  await insertColumnChart(book.page);
+  await book.save();
+  const again = await openWorkbookPage({ bytes: book.host.saved[0]!, name: "a.xlsx" });
+  await again.untilOpen();
+  expect(await kinds(book)).toContain("组合图");
+  expect(await kinds(again)).not.toContain("组合图");
+  await book.page.getByRole("menuitem", { name: "组合图" }).click();
+  const { visuals } = (await book.save()).file;
+  expect(visuals.map(({ chart }) => chart?.chartTypes)).toEqual([["barChart", "lineChart"]]);
+  expect([...book.problems, ...again.problems]).toEqual([]);
+  await Promise.all([book.close(), again.close()]);
 });

@@ -90,6 +90,9 @@ export const workbookStyleEditSchema = z
     borderBottom: editedEdge,
     borderLeft: editedEdge,
     borderRight: editedEdge,
+    borderDiagonal: editedEdge,
+    diagonalUp: z.boolean(),
+    diagonalDown: z.boolean(),
   })
   .partial();
 export type WorkbookStyleEdit = z.infer<typeof workbookStyleEditSchema>;

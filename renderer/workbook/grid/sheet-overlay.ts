@@ -64,12 +64,16 @@ class Overlay extends Shape<IShapeProps> {
 }
 
 /** Has `paint` draw over a sheet whenever that is painted, so it follows every change. Answers what removes it. */
-export function paintOverSheet({ api, univer }: GridRuntime, sheet: FWorksheet, paint: Paint): () => void {
+export function paintOverSheet(
+  { api, univer }: GridRuntime,
+  sheet: FWorksheet,
+  paint: (context: UniverRenderingContext, paintAgain: () => void) => void,
+): () => void {
   const [unitId, sheetId] = [sheet.getWorkbook().getUnitId(), sheet.getSheetId()];
   const scene = univer.__getInjector().get(IRenderManagerService).getRenderById(unitId)?.scene;
   if (!scene) return () => {};
   return addOverlay(scene, (context) => {
-    if (api.getActiveWorkbook()?.getActiveSheet().getSheetId() === sheetId) paint(context);
+    if (api.getActiveWorkbook()?.getActiveSheet().getSheetId() === sheetId) paint(context, () => scene.makeDirty());
   });
 }
 

@@ -67,6 +67,7 @@ export function buildSkeleton(file: WorkbookFile, digitWidth: number): IWorkbook
 function buildSheet(sheet: WorksheetMetadata, file: WorkbookFile, digitWidth: number): Partial<IWorksheetData> {
   const { frozenRows = 0, frozenColumns = 0 } = sheet.freeze ?? {};
   const columnCount = gridSize(sheet.columnCount, SPARE.minColumns, SPARE.columns, GRID_LIMITS.columns);
+  const rowCount = gridSize(sheet.rowCount, SPARE.minRows, SPARE.rows, GRID_LIMITS.rows);
   const flag = (on: boolean) => (on ? BooleanNumber.TRUE : BooleanNumber.FALSE);
   const header = flag(sheet.showRowColHeaders === false);
   return {
@@ -76,7 +77,7 @@ function buildSheet(sheet: WorksheetMetadata, file: WorkbookFile, digitWidth: nu
     defaultStyle: styleIdOf(0),
     tabColor: sheet.tabColor ?? "",
     hidden: flag(sheet.hidden),
-    rowCount: gridSize(sheet.rowCount, SPARE.minRows, SPARE.rows, GRID_LIMITS.rows),
+    rowCount,
     columnCount,
     defaultRowHeight: sheet.defaultRowHeight ? pointsToPixels(sheet.defaultRowHeight) : DEFAULT_ROW_HEIGHT,
     defaultColumnWidth: defaultColumnPixels(sheet, digitWidth),
@@ -92,7 +93,7 @@ function buildSheet(sheet: WorksheetMetadata, file: WorkbookFile, digitWidth: nu
     showGridlines: flag(sheet.showGridLines),
     rightToLeft: flag(sheet.rightToLeft === true),
     zoomRatio: (sheet.zoomScale ?? 100) / 100,
-    rowHeader: { width: 46, hidden: header },
+    rowHeader: { width: headingWidth(rowCount), hidden: header },
     columnHeader: { height: 20, hidden: header },
     custom: { summaryAbove: sheet.summaryAbove, summaryLeft: sheet.summaryLeft },
   };
@@ -108,6 +109,11 @@ export function plainSheet(
     defaultRowHeight: DEFAULT_ROW_HEIGHT,
     defaultColumnWidth: defaultColumnPixels({ defaultColumnWidth: null }, measureMaxDigitWidth(file)),
   };
+}
+
+/** The numbers stand in the middle, and beside them the arrows that show hidden rows. */
+function headingWidth(rowCount: number): number {
+  return 46 + 10 * Math.max(0, String(rowCount).length - 4);
 }
 
 function gridSize(used: number, least: number, spare: number, limit: number): number {

@@ -5,7 +5,7 @@ export { openRecommendedCharts } from "./charts/recommended-dialog.tsx";
 export { connectVisuals } from "./connect.ts";
 export { openChartData, openChartFormat, openChartTitle, openShapeDialog } from "./editing/open-editor.tsx";
 export { setChartTitle } from "./editing/text-dialogs.tsx";
-export { combineChart, deleteVisual, editChart } from "./editing/visual-changes.ts";
+export { canCombine, combineChart, deleteVisual, editChart } from "./editing/visual-changes.ts";
 export { openEquationDialog, openIconDialog } from "./late-dialogs.ts";
 export { type Box, boxOfArea, boxOfVisual, coveredCells, intersects, type SheetLines } from "./layer/placement.ts";
 export { type Pane, readSurface, type Surface } from "./layer/surface.ts";

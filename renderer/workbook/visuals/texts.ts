@@ -44,10 +44,6 @@ export const t = defineMessages({
   picture: ["图片", "Picture"],
   shape: ["形状", "Shape"],
   needsTwoSeries: ["组合图至少要有两个系列", "A combo chart needs at least two series"],
-  staysUncombined: [
-    "文件中原有的图表不能改为组合图。请选择它的数据，用“插入”里的组合图新建一个",
-    "A chart that came with the file can't become a combo chart. Select its data, and insert a new combo chart",
-  ],
   objectNotCopied: ["这个对象不能复制", "This object can't be copied"],
   appShapeNotEditable: [
     "{id} 是文件中原有的形状，不能编辑其内容",

@@ -1,8 +1,9 @@
 /**
  * Cells that go from one workbook to another by the system's clipboard, which otherwise has only what they show. Each
- * carries its value, its number format and its formula in an attribute of the copied table.
+ * carries its value, its number format and its formula in an attribute of the copied table, and in another the lines from
+ * corner to corner, for which HTML has no words.
  */
-import { CellValueType, type ICellData, type Worksheet } from "@univerjs/core";
+import { BorderStyleTypes, CellValueType, type IBorderData, type ICellData, type Worksheet } from "@univerjs/core";
 import { FormulaDataModel } from "@univerjs/engine-formula";
 import type { ISheetClipboardHook } from "@univerjs/sheets-ui";
 import { z } from "zod";
@@ -16,6 +17,7 @@ import { worksheetAt } from "../worksheet-at.ts";
 import { filteredOutRows } from "./filtered-rows.ts";
 
 const ATTRIBUTE = "data-cell";
+const DIAGONALS = "data-diagonals";
 
 /**
  * Its column in the table, where merged cells leave gaps. Days count from 1900, wherever the cell comes from. A formula
@@ -28,6 +30,12 @@ const carried = z.tuple([
   z.string().optional(),
   z.string().optional(),
 ]);
+
+const line = z.object({ s: z.int().min(0).max(BorderStyleTypes.THICK), cl: z.object({ rgb: z.string() }) }).optional();
+const carriedDiagonals = z.tuple([z.int().min(0), z.object({ tl_br: line, bl_tr: line })]);
+
+const attributeOf = (content: unknown) =>
+  JSON.stringify(content).replace(/[&"<>]/g, (one) => `&#${one.charCodeAt(0)};`);
 
 /** What a number of days in the workbook lacks to count from 1900. */
 export const daysBefore = (format: string, date1904: boolean) => (date1904 && showsDays(format) ? DAYS_FROM_1900 : 0);
@@ -61,15 +69,23 @@ export function carryCells(runtime: GridRuntime, { lazyWorkbookRef }: ViewContex
       forOthers = sheet && formulasForOthers(runtime, sheet, lazyWorkbookRef.current ?? undefined);
     },
     onCopyCellStyle(row, column) {
-      const own = sheet?.getCellRaw(row, column);
-      const cell = sheet && !hasContent(own) ? resultsBeside(injector, sheet)[row]?.[column] : own;
+      if (!sheet) return null;
+      const style = sheet.getComposedCellStyle(row, column);
+      const { tl_br, bl_tr } = style.bd ?? {};
+      const diagonals = (tl_br || bl_tr) && {
+        [DIAGONALS]: attributeOf([column - firstColumn, { tl_br: tl_br ?? undefined, bl_tr: bl_tr ?? undefined }]),
+      };
+      const own = sheet.getCellRaw(row, column);
+      const cell = !hasContent(own) ? resultsBeside(injector, sheet)[row]?.[column] : own;
       const value = cell && !cell.p ? contentOf(cell) : null;
-      if (!sheet || value === null) return null;
-      const format = sheet.getComposedCellStyle(row, column).n?.pattern ?? "General";
+      if (value === null) return diagonals || null;
+      const format = style.n?.pattern ?? "General";
       const date1904 = lazyWorkbookRef.current?.file.date1904 === true;
       const days = typeof value === "number" ? value + daysBefore(format, date1904) : value;
-      const text = JSON.stringify([column - firstColumn, days, format, ...formulaOf(row, column)]);
-      return { [ATTRIBUTE]: text.replace(/[&"<>]/g, (one) => `&#${one.charCodeAt(0)};`) };
+      return {
+        [ATTRIBUTE]: attributeOf([column - firstColumn, days, format, ...formulaOf(row, column)]),
+        ...diagonals,
+      };
     },
     onAfterCopy() {
       sheet = undefined;
@@ -85,18 +101,32 @@ interface CarriedCell {
   readonly formula?: CarriedFormula;
 }
 
-export function readCarriedCells(html: string, date1904: boolean): CarriedCell[] {
-  if (!html.includes(ATTRIBUTE)) return [];
+/** What the cells of a copied table have in one of these attributes, with their rows. */
+function readAttribute<Content>(html: string, name: string, schema: z.ZodType<Content>): [row: number, Content][] {
+  if (!html.includes(name)) return [];
   const table = new DOMParser().parseFromString(html, "text/html").querySelector("table");
   return [...(table?.rows ?? [])].flatMap((line, row) =>
-    [...line.cells].flatMap((one) => {
-      const read = carried.safeParse(orElse(() => JSON.parse(one.getAttribute(ATTRIBUTE) ?? ""), undefined)).data;
-      if (!read) return [];
-      const [column, value, format, text, address = ""] = read;
-      const cell = gridValue(typeof value === "number" ? value - daysBefore(format, date1904) : value);
-      const copied = parseArea(address);
-      const place = copied && { row: copied.startRow + row, column: copied.startColumn + column, copied };
-      return [{ row, column, cell, format, ...(text && place && { formula: { text, ...place } }) }];
+    [...line.cells].flatMap((cell): [number, Content][] => {
+      const read = schema.safeParse(orElse(() => JSON.parse(cell.getAttribute(name) ?? ""), undefined));
+      return read.success ? [[row, read.data]] : [];
     }),
   );
 }
+
+export function readCarriedCells(html: string, date1904: boolean): CarriedCell[] {
+  return readAttribute(html, ATTRIBUTE, carried).map(([row, [column, value, format, text, address = ""]]) => {
+    const cell = gridValue(typeof value === "number" ? value - daysBefore(format, date1904) : value);
+    const copied = parseArea(address);
+    const place = copied && { row: copied.startRow + row, column: copied.startColumn + column, copied };
+    return { row, column, cell, format, ...(text && place && { formula: { text, ...place } }) };
+  });
+}
+
+interface CarriedDiagonals {
+  readonly row: number;
+  readonly column: number;
+  readonly borders: IBorderData;
+}
+
+export const readCarriedDiagonals = (html: string): CarriedDiagonals[] =>
+  readAttribute(html, DIAGONALS, carriedDiagonals).map(([row, [column, borders]]) => ({ row, column, borders }));

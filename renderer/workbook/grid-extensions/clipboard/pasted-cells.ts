@@ -20,7 +20,7 @@ import { seenNumber } from "../../../../xlsx-runtime/numbers/index.ts";
 import { type Disposer, type GridRuntime, htmlReaderOf, inReverse, wrapMethod } from "../../grid/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 import { worksheetAt } from "../worksheet-at.ts";
-import { carryCells, readCarriedCells } from "./carried-cells.ts";
+import { carryCells, readCarriedCells, readCarriedDiagonals } from "./carried-cells.ts";
 import { cellsOfTexts, withoutPlainFormats } from "./named-formats.ts";
 import { WITH_FORMULAS } from "./pasted-formulas.ts";
 import { cellsWritten, needsToBeTold, typedTexts } from "./typed-texts.ts";
@@ -122,6 +122,10 @@ export function installPastedCells(runtime: GridRuntime, view: ViewContext): Dis
               const found = read.cellMatrix.getValue(row, column);
               if (found) know(found, cell, format);
               if (found && formula) formulas.set(found, formula);
+            }
+            for (const { row, column, borders } of readCarriedDiagonals(html)) {
+              const found = read.cellMatrix.getValue(row, column);
+              if (found) found.s = { ...styleOf(found), bd: { ...styleOf(found).bd, ...borders } };
             }
             return read;
           }),

@@ -5,12 +5,8 @@ import { patchNarrowNumbers } from "./narrow-numbers.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
-test.each([
-  [100, "€ 64,629.80"],
-  [77, "€ 64,629.80"],
-  [75, "€ 64,629.80"],
-  [70, "##########"],
-])("in %i pixels, a number of 77 is drawn whole or not at all", (width, expected) => {
+/** What is written of a number where texts are wrapped, with letters of 7 pixels. */
+function drawNumber(text: string, width: number) {
   patchNarrowNumbers();
   const measured = { fontBoundingBoxAscent: 10, fontBoundingBoxDescent: 3 };
   vi.spyOn(FontCache, "getMeasureText").mockImplementation(
@@ -27,10 +23,28 @@ test.each([
       drawn.push({ text, from: origin + scale * x, to: origin + scale * (x + 7 * text.length) }),
   };
   Text.drawWith(context as never, {
-    ...{ text: "€ 64,629.80", fontStyle: "11pt Calibri", width, height: 20, left: 2, top: 2 },
+    ...{ text, warp: true, fontStyle: "11pt Calibri", width, height: 20, left: 2, top: 2 },
     ...{ hAlign: HorizontalAlign.RIGHT, cellValueType: CellValueType.NUMBER },
   });
+  return drawn;
+}
+
+test.each([
+  [100, "€ 64,629.80"],
+  [77, "€ 64,629.80"],
+  [75, "€ 64,629.80"],
+  [70, "##########"],
+])("in %i pixels, a number of 77 is drawn whole or not at all", (width, expected) => {
+  const drawn = drawNumber("€ 64,629.80", width);
   expect(drawn).toMatchObject([{ text: expected }]);
   expect(drawn[0]?.from).toBeGreaterThanOrEqual(2);
   expect(drawn[0]?.to).toBeLessThanOrEqual(2 + width + 1e-9);
+});
+
+test.each([
+  [100, ["12", " Sat 5"]],
+  [41, ["12", " Sat 5"]],
+  [20, ["##"]],
+])("in %i pixels, a number has the lines of its format alone", (width, expected) => {
+  expect(drawNumber("12\n Sat 5", width).map(({ text }) => text)).toEqual(expected);
 });

@@ -7,8 +7,13 @@ const TOLERANCE = 1.04;
 const widthOf = (text: string, fontStyle: string) => FontCache.getMeasureText(text, fontStyle).width;
 
 /** A number that is cut off reads as another one. Where its column is too narrow, the cell says so. */
-export function numberWithin(text: string, fontStyle: string, width: number): string {
-  if (widthOf(text, fontStyle) <= width * TOLERANCE) return text;
+export function numberWithin(
+  text: string,
+  fontStyle: string,
+  width: number,
+  wanted = widthOf(text, fontStyle),
+): string {
+  if (wanted <= width * TOLERANCE) return text;
   return "#".repeat(Math.max(1, Math.floor(width / widthOf("#", fontStyle))));
 }
 
@@ -21,14 +26,18 @@ export function patchNarrowNumbers(): void {
   Text.drawWith = function (this: typeof Text, context, props, layout) {
     if (props.cellValueType !== CellValueType.NUMBER) return draw.call(this, context, props, layout);
     const { fontStyle, width, left = 0 } = props;
-    const text = numberWithin(props.text, fontStyle, width);
-    const wanted = widthOf(text, fontStyle);
-    if (text !== props.text || wanted <= width) return draw.call(this, context, { ...props, text, warp: false });
+    // Only a break in its format ends a line of a number.
+    const lines = props.warp ? props.text.split("\n") : [props.text];
+    const warp = lines.length > 1;
+    const wanted = Math.max(...lines.map((line) => widthOf(line, fontStyle)));
+    const text = numberWithin(props.text, fontStyle, width, wanted);
+    if (text !== props.text || wanted <= width)
+      return draw.call(this, context, { ...props, text, warp: warp && text === props.text });
     // The cell would cut its last digit off.
     context.save();
     context.translate(left, 0);
     context.scale(width / wanted, 1);
-    const height = draw.call(this, context, { ...props, warp: false, left: 0, width: wanted });
+    const height = draw.call(this, context, { ...props, warp, left: 0, width: warp ? wanted + 1 : wanted });
     context.restore();
     return height;
   };

@@ -73,8 +73,9 @@ function lineHeight({ worksheet }: SpreadsheetSkeleton, row: number, column: num
   if (!rich && (cell?.v === undefined || cell.v === null)) return null;
   const { isMerged, isMergedMainCell } = worksheet.getCellInfoInMergeData(row, column);
   const style = worksheet.getComposedCellStyleByCellData(row, column, cell);
-  // A number is never broken, also where texts are.
-  const isUnbroken = style.tb !== WrapStrategy.WRAP || (!rich && typeof cell?.v === "number");
+  // A number is broken by its format alone, also where texts are.
+  const isNumber = !rich && typeof cell?.v === "number" && !style.n?.pattern.includes("\n");
+  const isUnbroken = style.tb !== WrapStrategy.WRAP || isNumber;
   const isLine = isUnbroken && !style.tr?.a && !style.tr?.v;
   if (!isLine || isMerged || isMergedMainCell) return undefined;
   const sizes = rich?.textRuns?.flatMap(({ ts }) => ts?.fs ?? style.fs ?? []) ?? [];

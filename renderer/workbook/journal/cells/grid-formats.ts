@@ -63,16 +63,19 @@ function rotationCode(rotation: Nullable<ITextRotation>): number {
   return degrees > 0 ? 90 + degrees : Math.abs(degrees);
 }
 
+function edgeEdit(edge: Nullable<IBorderStyleData>): NonNullable<WorkbookStyleEdit["borderTop"]> | null {
+  const style = edge && BORDER_NAMES.get(edge.s);
+  const color = style && hexColor(edge.cl);
+  return style ? { style, ...(color && { color }) } : null;
+}
+
 function borderEdits(borders: Nullable<IBorderData>): WorkbookStyleEdit {
   const edits: WorkbookStyleEdit = {};
-  for (const [key, name] of EDGES) {
-    if (borders && !(key in borders)) continue;
-    const edge = borders?.[key];
-    const style = edge && BORDER_NAMES.get(edge.s);
-    const color = style && hexColor(edge.cl);
-    edits[name] = style ? { style, ...(color && { color }) } : null;
-  }
-  return edits;
+  for (const [key, name] of EDGES) if (!borders || key in borders) edits[name] = edgeEdit(borders?.[key]);
+  if (borders && !("tl_br" in borders || "bl_tr" in borders)) return edits;
+  // Files have one look for both.
+  const [down, up] = [edgeEdit(borders?.tl_br), edgeEdit(borders?.bl_tr)];
+  return { ...edits, borderDiagonal: down ?? up, diagonalDown: down !== null, diagonalUp: up !== null };
 }
 
 function underlineEdit(line: Nullable<ITextDecoration>): WorkbookStyleEdit {
@@ -120,6 +123,11 @@ export function styleEditToGridStyle(edit: WorkbookStyleEdit): GridStyle {
   for (const [key, name] of EDGES) {
     const edge = edit[name];
     if (edge !== undefined) borders[key] = edge && gridEdge(edge);
+  }
+  const { borderDiagonal: diagonal, diagonalDown, diagonalUp } = edit;
+  if (diagonal !== undefined) {
+    borders.tl_br = diagonal && diagonalDown ? gridEdge(diagonal) : null;
+    borders.bl_tr = diagonal && diagonalUp ? gridEdge(diagonal) : null;
   }
   const { horizontalAlignment, verticalAlignment, textRotation } = edit;
   const line = edit.underline ?? (edit.underlineStyle && true);

@@ -21,17 +21,21 @@ export function cellsInSight(
   for (const [column, cell] of Object.entries(cells.getRow(lastRow) ?? {}))
     if (!hasContent(cell) && isSeen(cell)) wholeColumns.add(Number(column));
   const end = { endRow: -1, endColumn: -1 };
-  cells.forRow((row, columns) => {
-    const last = cells.getValue(row, lastColumn);
-    const isWhole = !hasContent(last) && isSeen(last);
-    for (const column of columns) {
+  const rows = cells.getMatrix();
+  const isWhole = (row: number) => {
+    const last = rows[row]?.[lastColumn];
+    return !hasContent(last) && isSeen(last);
+  };
+  // From the last one on, most rows have nothing that reaches any further.
+  for (const row of Object.keys(rows).map(Number).reverse())
+    for (const key in rows[row]) {
+      const column = Number(key);
       if (row <= end.endRow && column <= end.endColumn) continue;
-      const cell = cells.getValue(row, column);
-      if (!hasContent(cell) && (isWhole || wholeColumns.has(column) || !isSeen(cell))) continue;
+      const cell = rows[row][column];
+      if (!hasContent(cell) && (wholeColumns.has(column) || !isSeen(cell) || isWhole(row))) continue;
       end.endRow = Math.max(end.endRow, row);
       end.endColumn = Math.max(end.endColumn, column);
     }
-  });
   new ObjectMatrix(resultsBeside(printed.getInject(), sheet)).forValue((row, column) => {
     end.endRow = Math.max(end.endRow, row);
     end.endColumn = Math.max(end.endColumn, column);

@@ -4,8 +4,6 @@ import {
   areaAround,
   type CellArea,
   MAX_PRINTED_HTML,
-  parseArea,
-  parsePrintTitleSpans,
   type WorkbookExportPdfRequest,
 } from "../../../../shared/workbook/index.ts";
 import { confirm, defineMessages, showDialog, toast } from "../../../ui-kit/index.ts";
@@ -16,15 +14,13 @@ import { type PageSetup, sheetInFile } from "../../journal/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { settleLastEntry } from "../../reading/index.ts";
 import { captureWorkbookCurrency, runWorkbookTask, type ViewCommandContext } from "../../view/index.ts";
-import { coveredCells, readSurface, sheetVisuals } from "../../visuals/index.ts";
+import { readSurface, sheetVisuals } from "../../visuals/index.ts";
 import { readHeaderFooter } from "../page/header-footer.ts";
-import { effectivePageBreaks } from "../page/page-breaks.ts";
 import { changePageSetup } from "../page/page-setup.ts";
 import { PageSetupDialog } from "../page/page-setup-dialog.tsx";
 import { t as pageTexts } from "../page/texts.ts";
-import { cellsInSight } from "./cells-in-sight.ts";
-import { HEADINGS, paperOf, scaleFor, splitIntoPages } from "./paper.ts";
 import { withSharedLooks } from "./shared-looks.ts";
+import { areasToPrint, pagesOf, printTitles, shownColumns, shownRows } from "./sheet-pages.ts";
 
 const t = defineMessages({
   untitled: ["工作簿", "Workbook"],
@@ -51,8 +47,6 @@ async function offerPageSetup(context: ViewCommandContext, start: PageSetup): Pr
   );
 }
 
-const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
-
 /** Pages of the active sheet: its print area, else all that is in it and over it. Why there are none is told. */
 export async function layOutSheet(
   context: ViewCommandContext,
@@ -77,40 +71,19 @@ export async function layOutSheet(
   const sheetId = sheet.getSheetId();
   const setup = state ? effectivePageSetup(state, sheetId) : {};
   const shownLines = readSurface(runtime)?.lines ?? { rows: [], columns: [] };
-  const anchors = sheetVisuals(context, sheetId).map((visual) => coveredCells(shownLines, visual));
-  const seen = cellsInSight(sheet, workbook.getWorkbook().getStyles());
-  const used = {
-    ...{ startRow: 0, startColumn: 0 },
-    endRow: Math.max(seen.endRow, ...anchors.map(({ toRow, toRowOffset }) => (toRowOffset > 0 ? toRow : toRow - 1))),
-    endColumn: Math.max(
-      seen.endColumn,
-      ...anchors.map(({ toColumn, toColumnOffset }) => (toColumnOffset > 0 ? toColumn : toColumn - 1)),
-    ),
-  };
-  const printed = setup.printArea?.split(",").flatMap((text) => parseArea(text) ?? []) ?? [];
-  const areas = (printed.length > 0 ? printed : [used])
-    .map((wanted) => ({
-      ...wanted,
-      endRow: Math.min(wanted.endRow, used.endRow),
-      endColumn: Math.min(wanted.endColumn, used.endColumn),
-    }))
-    .filter(({ startRow, endRow, startColumn, endColumn }) => startRow <= endRow && startColumn <= endColumn);
+  const visuals = sheetVisuals(context, sheetId);
+  const areas = areasToPrint(sheet, state, visuals, shownLines);
   const [firstArea] = areas;
   if (!firstArea) return refuse(t.empty());
-  const model = sheet.getSheet();
-  const shownRows = (first: number, last: number) => range(first, last).filter((row) => model.getRowVisible(row));
-  const shownColumns = (first: number, last: number) =>
-    range(first, last).filter((column) => model.getColVisible(column));
   const cellsShown = ({ startRow, endRow, startColumn, endColumn }: CellArea) =>
-    shownRows(startRow, endRow).length * shownColumns(startColumn, endColumn).length;
+    shownRows(sheet, startRow, endRow).length * shownColumns(sheet, startColumn, endColumn).length;
   if (sumOf(areas.map(cellsShown)) > MOST_CELLS) {
     context.setMessage("");
     void offerPageSetup(context, setup);
     return undefined;
   }
   return runWorkbookTask(context, async (task) => {
-    const spans = setup.printTitles ? parsePrintTitleSpans(setup.printTitles) : {};
-    const [topTitles, sideTitles] = [parseArea(spans.rows), parseArea(spans.columns)];
+    const { top: topTitles, side: sideTitles } = printTitles(sheet, state);
     const needed = areas.flatMap((area): CellArea[] => {
       // Titles are repeated from outside of the print area, too.
       const startColumn = Math.min(area.startColumn, sideTitles?.startColumn ?? area.startColumn);
@@ -133,50 +106,22 @@ export async function layOutSheet(
     const objects = await printedObjects(sheetId, lines);
     if (!task.isCurrent()) return undefined;
 
-    const widthOf = (column: number) => sheet.getColumnWidth(column);
     const placement = state && sheetInFile(state, sheetId)?.printPlacement;
-    const paper = paperOf(setup, placement?.margins);
-    const breaks = (state && effectivePageBreaks(state, sheetId)) ?? { rowBreaks: [], colBreaks: [] };
-    const parts = areas.map((area) => {
-      const [rows, columns] = [shownRows(area.startRow, area.endRow), shownColumns(area.startColumn, area.endColumn)];
-      const titleRows = topTitles ? shownRows(topTitles.startRow, Math.min(topTitles.endRow, area.endRow)) : [];
-      const titleColumns = sideTitles
-        ? shownColumns(sideTitles.startColumn, Math.min(sideTitles.endColumn, area.endColumn))
-        : [];
-      const titleWidth = (first: number) =>
-        (setup.printHeadings ? HEADINGS.width : 0) +
-        sumOf(titleColumns.filter((column) => column < (columns[first] ?? 0)).map(widthOf));
-      const width = titleWidth(0) + sumOf(columns.map(widthOf));
-      const height = sumOf(rows.map((row) => sheet.getRowHeight(row)));
-      return { rows, columns, titleRows, titleColumns, titleWidth, scale: scaleFor(setup, paper, { width, height }) };
-    });
-    const scale = Math.min(2, Math.max(0.1, Math.min(...parts.map((part) => part.scale))));
-    const printedAreas = parts.map(({ rows, columns, titleRows, titleColumns, titleWidth }) => {
-      // A break before a hidden line comes before the next one that is shown.
-      const columnBreaks = breaks.colBreaks.map((column) => columns.findIndex((one) => one >= column));
-      const pages = splitIntoPages(columns.map(widthOf), paper.width / scale + 1, columnBreaks, titleWidth);
-      const [first, last] = pages.at(-1) ?? [0, -1];
-      const room = paper.width / scale - titleWidth(first) - sumOf(columns.slice(first, last + 1).map(widthOf));
-      return {
-        ...{ rows, titleRows, titleColumns },
-        columnPages: pages.map(([first, last]) => columns.slice(first, last + 1)),
-        rowBreaks: breaks.rowBreaks.flatMap((row) => rows.find((one) => one >= row) ?? []),
-        // What reaches out of a print area is not asked for.
-        roomBeside: printed.length > 0 ? 0 : Math.max(0, placement?.centerHorizontally ? room / 2 : room),
-      };
-    });
+    const filled = areasToPrint(sheet, state, visuals, lines, true);
+    if (filled.length === 0) return refuse(t.empty());
+    const { paper, scale, pageHeight, headings, areas: printed } = pagesOf(sheet, state, filled);
     const file = state?.file.name ?? t.untitled();
     // Drawn from the grid, so one of these is made once for each print and never on the page itself.
     const drawn = renderToStaticMarkup(
       createElement(PrintedSheet, {
         sheet,
-        areas: printedAreas,
+        areas: printed,
         lines,
         objects,
         gridlines: setup.printGridlines ?? false,
-        headings: setup.printHeadings ?? false,
+        headings,
         isCentered: { across: placement?.centerHorizontally ?? false, down: placement?.centerVertically ?? false },
-        pageHeight: paper.height / scale,
+        pageHeight,
         scale,
         headerFooter,
         names: { file, sheet: sheet.getSheetName() },

@@ -20,7 +20,7 @@ const PIXELS_PER_INCH = 96;
 /** The letters above the columns, and the numbers beside the rows. */
 export const HEADINGS = { width: 40, height: 20 } as const;
 
-interface Paper extends PdfPage {
+export interface Paper extends PdfPage {
   /** The room between the margins, in pixels. */
   readonly width: number;
   readonly height: number;

@@ -21,19 +21,7 @@ import { Diagonals, hasDiagonals, isTurned, OverCell, type WholeCell } from "./o
 import { CellText, reachesRight, roomBelow, type StyledCell } from "./printed-cell.tsx";
 import type { PrintedObject } from "./printed-objects.tsx";
 import { ruleMarksCss } from "./rule-marks.ts";
-
-/** Each begins a page of its own. */
-export interface PrintedArea {
-  readonly rows: readonly number[];
-  /** For each page across, its columns. */
-  readonly columnPages: readonly (readonly number[])[];
-  /** Repeated on each page that doesn't begin with them or before them. */
-  readonly titleRows: readonly number[];
-  readonly titleColumns: readonly number[];
-  readonly rowBreaks: readonly number[];
-  /** What the last page across leaves free beside its columns. */
-  readonly roomBeside: number;
-}
+import type { PrintedArea } from "./sheet-pages.ts";
 
 export interface SheetContents {
   readonly sheet: FWorksheet;

@@ -1,5 +1,4 @@
 import type { FWorksheet } from "@univerjs/sheets/facade";
-import { sumOf } from "../../../../shared/index.ts";
 import { type CellArea, cellArea, columnLabel, type HeaderFooterParts } from "../../../../shared/workbook/index.ts";
 import { currentLanguage } from "../../../ui-kit/index.ts";
 import { fontFaceRules } from "../../fonts/index.ts";
@@ -7,17 +6,17 @@ import { contentsOf } from "../../grid/index.ts";
 import { type Box, boxOfArea, intersects, objectStyles } from "../../visuals/index.ts";
 import type { HeaderFooterLooks, HeaderFooterState, SectionLook } from "../page/header-footer.ts";
 import { OVER_CELL_CSS } from "./over-cell.tsx";
-import { HEADINGS, splitIntoPages } from "./paper.ts";
+import { HEADINGS } from "./paper.ts";
 import {
   type AreaProps,
   type ObjectOnPage,
   ownColumns,
-  type PrintedArea,
   PrintedRow,
   reachingText,
   type SheetContents,
 } from "./printed-row.tsx";
 import { ICONS_CSS } from "./rule-marks.ts";
+import { type PrintedArea, pageStarts, type Sections, sectionsOf } from "./sheet-pages.ts";
 
 interface PrintedSheetProps extends SheetContents {
   readonly areas: readonly PrintedArea[];
@@ -123,27 +122,14 @@ export function PrintedSheet({ areas, headerFooter, names, scale, isCentered, ..
 }
 
 function PagesOfArea(props: AreaProps) {
-  const { rows, columnPages, titleRows } = props;
-  const [firstTitle = 0, lastTitle = -1] = [titleRows[0], titleRows.at(-1)];
-  const sections: Sections = {
-    opening: rows.filter((row) => row < firstTitle),
-    titles: titleRows,
-    body: rows.filter((row) => row > lastTitle),
-  };
+  const { rows, columnPages } = props;
+  const sections = sectionsOf(props);
   return columnPages.flatMap((columns, at) => {
     const lastRow = lastFilledRow(props, columns) ?? (at === 0 ? rows[0] : undefined);
     return lastRow === undefined
       ? []
       : [<PagesDown key={columns[0]} {...props} sections={sections} columns={columns} lastRow={lastRow} />];
   });
-}
-
-/** Rows that stand together in the document; a merge doesn't reach from one section into the next. */
-interface Sections {
-  /** What comes before the titles is printed once. */
-  readonly opening: readonly number[];
-  readonly titles: readonly number[];
-  readonly body: readonly number[];
 }
 
 interface PagesDownProps extends AreaProps {
@@ -230,23 +216,6 @@ function lastFilledRow(props: AreaProps, columns: readonly number[]): number | u
   return filled ?? (objects.some(({ box }) => intersects(box, page)) ? rows[0] : undefined);
 }
 
-/** The rows that begin the pages, as the browser fills them. */
-function pageStarts(
-  { sheet, rowBreaks, headings, pageHeight }: AreaProps,
-  { opening, titles, body }: Sections,
-): readonly number[] {
-  const rows = [...opening, ...titles, ...body];
-  const heightOf = (row: number) => sheet.getRowHeight(row);
-  const titlesHeight = sumOf(titles.map(heightOf));
-  const pages = splitIntoPages(
-    rows.map(heightOf),
-    pageHeight - (headings ? HEADINGS.height : 0),
-    rowBreaks.map((row) => rows.indexOf(row)),
-    (first) => (first < rows.length - body.length ? 0 : titlesHeight),
-  );
-  return pages.map(([first]) => rows[first] ?? 0);
-}
-
 const mergesOn = (sheet: FWorksheet, columns: readonly number[]): readonly CellArea[] =>
   sheet
     .getSheet()
@@ -271,7 +240,7 @@ function placeObjects(
   const placed = new Map<number, ObjectOnPage[]>();
   const page = boxOfPage(props, columns);
   const topOf = (row: number) => boxOfArea(lines, cellArea(row, 0)).top;
-  const starts = pageStarts(props, sections);
+  const starts = pageStarts(sheet, props, props, sections);
   // On a row of the titles it would be repeated with them.
   const places = [opening, body.length > 0 ? body : titles]
     .flatMap((section) => section.map((row, at) => ({ section, row, at })))

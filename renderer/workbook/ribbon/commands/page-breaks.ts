@@ -26,14 +26,15 @@ function togglePageBreakPreview({ runtime, sheet }: GridTarget, _: string, conte
     const state = context.lazyWorkbookRef.current;
     if (!state) return context.setMessage(pageTexts.appPageSetupNeedsFile());
     if (!effectivePageBreaks(state, sheetId)) return context.setMessage(pageTexts.appBreaksNeedIndexed());
-    overlays.set(sheetId, drawPageBreakOverlay(runtime, sheet, state));
+    overlays.set(sheetId, drawPageBreakOverlay(runtime, sheet, state, context));
     context.setMessage(pageTexts.appPageBreakPreviewOn());
   }
   ribbonStore.setState({ breakPreviews: new Set(overlays.keys()) });
 }
 
-/** For another workbook: the lines went with the one before. */
+/** For another workbook. */
 export function forgetPageBreakPreviews(): void {
+  for (const remove of overlays.values()) remove();
   overlays.clear();
   ribbonStore.setState({ breakPreviews: new Set() });
 }

@@ -6,6 +6,7 @@ import { type ChartKind, EDITABLE_KINDS } from "../../drawings/index.ts";
 import { setMessage } from "../../view/index.ts";
 import {
   CHART_NAMES,
+  canCombine,
   combineChart,
   deleteVisual,
   editChart,
@@ -194,9 +195,16 @@ const setChartType = defineAction(
     if (isOneOf(chartType, EDITABLE_KINDS)) editChart(context, visual, { chartType });
   }),
 );
-export const CHART_TYPES = [...EDITABLE_KINDS, "combo" as const].map((choice) =>
-  sends(setChartType, { enabled: hasVisual, choice, label: CHART_NAMES[choice] }),
-);
+export const CHART_TYPES = [
+  ...EDITABLE_KINDS.map((choice) => sends(setChartType, { enabled: hasVisual, choice, label: CHART_NAMES[choice] })),
+  sends(setChartType, {
+    enabled: hasVisual,
+    hidden: ({ host, selectedVisual }) =>
+      host !== null && selectedVisual !== null && !canCombine(host.commandContext(), selectedVisual),
+    choice: "combo",
+    label: CHART_NAMES.combo,
+  }),
+];
 const setLegend = defineAction(
   "chart-legend",
   onSelectedVisual((visual, side, context) => {

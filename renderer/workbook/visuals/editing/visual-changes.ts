@@ -131,21 +131,20 @@ export function editChart(view: ViewContext, visual: VisualObject, edit: ChartEd
   changeVisual(view, visual, (state) => editOneChart({ state }, visual, edit));
 }
 
-/** A copy of a chart that came with the file is more than a new one. */
-function isNew(lazy: LazyWorkbook, visual: VisualObject): boolean {
-  const own = ownVisual(lazy, visual);
-  return own !== undefined && own.copyOf === undefined;
+/** Saves change no chart of a file into a combination. A copy of one is more than a new chart, too. */
+export function canCombine({ lazyWorkbookRef }: ViewContext, visual: VisualObject): boolean {
+  const lazy = lazyWorkbookRef.current;
+  const own = lazy && ownVisual(lazy, visual);
+  return !lazy || (own !== undefined && own.copyOf === undefined);
 }
 
 /** Only new charts can be combined ones, so it takes the place of one that was made here. */
 export function combineChart(view: ViewContext, visual: VisualObject): void {
   const { chart, id } = visual;
   const lazy = view.lazyWorkbookRef.current;
-  if (!chart || kindOfChart(chart) === "combo") return;
-  const objection =
-    chart.series.length < 2 ? t.needsTwoSeries() : lazy && !isNew(lazy, visual) ? t.staysUncombined() : undefined;
-  if (objection) {
-    setMessage(objection);
+  if (!chart || kindOfChart(chart) === "combo" || !canCombine(view, visual)) return;
+  if (chart.series.length < 2) {
+    setMessage(t.needsTwoSeries());
     return;
   }
   const after = { chart: combinedChart(chart) };

@@ -66,6 +66,11 @@ function editBorder(border: XmlNode, edit: WorkbookStyleEdit): void {
     if (edge !== undefined)
       border.put(xmlTag(side, { style: edge?.style }, colorTag("color", edge?.color)), BORDER_ORDER);
   }
+  const { borderDiagonal: diagonal, diagonalUp, diagonalDown } = edit;
+  if (diagonal || (diagonal === null && border.child("diagonal")?.attr("style")))
+    border.put(xmlTag("diagonal", { style: diagonal?.style }, colorTag("color", diagonal?.color)), BORDER_ORDER);
+  if (diagonalUp !== undefined) border.set({ diagonalUp: diagonalUp || null });
+  if (diagonalDown !== undefined) border.set({ diagonalDown: diagonalDown || null });
 }
 
 const edgeLook = (edge: BorderEdge | null | undefined) =>
@@ -81,6 +86,7 @@ function lookOfEdit(edit: WorkbookStyleEdit) {
     ...(fillColor !== undefined && { fillColor: (fillColor ?? "").toUpperCase() }),
     ...(horizontal !== undefined && { horizontalAlignment: horizontal ?? "general" }),
     ...Object.fromEntries(edges),
+    ...(edit.borderDiagonal !== undefined && { borderDiagonal: edgeLook(edit.borderDiagonal) }),
   };
 }
 
@@ -99,6 +105,8 @@ function lookOf(style: CellStyle) {
     protectionLocked: !style.unlocked,
     protectionHidden: style.hidesFormula ?? false,
     ...Object.fromEntries(EDGES.map(([key]) => [key, edgeLook(style[key])])),
+    ...{ diagonalUp: style.diagonalUp, diagonalDown: style.diagonalDown },
+    borderDiagonal: edgeLook(style.diagonalUp || style.diagonalDown ? style.borderDiagonal : undefined),
   };
 }
 

@@ -1,0 +1,179 @@
+/** What of a sheet is printed, and where its pages begin: for the pages themselves, and for the lines that show them. */
+import type { FWorksheet } from "@univerjs/sheets/facade";
+import { sumOf } from "../../../../shared/index.ts";
+import {
+  type CellArea,
+  parseArea,
+  parsePrintTitleSpans,
+  type VisualObject,
+} from "../../../../shared/workbook/index.ts";
+import { effectivePageSetup } from "../../features/index.ts";
+import { sheetInFile } from "../../journal/index.ts";
+import { isSheetWhole } from "../../reading/index.ts";
+import { type LazyWorkbook, sheetExtent } from "../../view/index.ts";
+import { coveredCells, type SheetLines } from "../../visuals/index.ts";
+import { effectivePageBreaks } from "../page/page-breaks.ts";
+import { cellsInSight } from "./cells-in-sight.ts";
+import { HEADINGS, type Paper, paperOf, scaleFor, splitIntoPages } from "./paper.ts";
+
+const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, at) => first + at);
+
+export const shownRows = (sheet: FWorksheet, first: number, last: number) =>
+  range(first, last).filter((row) => sheet.getSheet().getRowVisible(row));
+
+export const shownColumns = (sheet: FWorksheet, first: number, last: number) =>
+  range(first, last).filter((column) => sheet.getSheet().getColVisible(column));
+
+const setupOf = (state: LazyWorkbook | undefined, sheet: FWorksheet) =>
+  state ? effectivePageSetup(state, sheet.getSheetId()) : {};
+
+/** The print area, else all that is in the sheet and over it. */
+export function areasToPrint(
+  sheet: FWorksheet,
+  state: LazyWorkbook | undefined,
+  visuals: readonly VisualObject[],
+  lines: SheetLines,
+  /** What is printed has come into the grid, also when the rest of the sheet has not. */
+  isLoaded = false,
+): readonly CellArea[] {
+  const sheetId = sheet.getSheetId();
+  const seen = cellsInSight(sheet, sheet.getWorkbook().getStyles());
+  // What has not come into the grid yet is printed, too.
+  const inFile = state && !isLoaded && !isSheetWhole(state, sheetId) ? sheetExtent(state, sheetId) : undefined;
+  const anchors = visuals.map((visual) => coveredCells(lines, visual));
+  const endRow = Math.max(
+    seen.endRow,
+    (inFile?.rows ?? 0) - 1,
+    ...anchors.map(({ toRow, toRowOffset }) => (toRowOffset > 0 ? toRow : toRow - 1)),
+  );
+  const endColumn = Math.max(
+    seen.endColumn,
+    (inFile?.columns ?? 0) - 1,
+    ...anchors.map(({ toColumn, toColumnOffset }) => (toColumnOffset > 0 ? toColumn : toColumn - 1)),
+  );
+  const chosen = chosenAreas(sheet, state);
+  return (chosen.length > 0 ? chosen : [{ startRow: 0, startColumn: 0, endRow, endColumn }])
+    .map((area) => ({
+      ...area,
+      endRow: Math.min(area.endRow, endRow),
+      endColumn: Math.min(area.endColumn, endColumn),
+    }))
+    .filter((area) => area.startRow <= area.endRow && area.startColumn <= area.endColumn);
+}
+
+const chosenAreas = (sheet: FWorksheet, state: LazyWorkbook | undefined): readonly CellArea[] =>
+  setupOf(state, sheet)
+    .printArea?.split(",")
+    .flatMap((text) => parseArea(text) ?? []) ?? [];
+
+/** The rows and columns that are repeated on each page. */
+export function printTitles(
+  sheet: FWorksheet,
+  state: LazyWorkbook | undefined,
+): { readonly top: CellArea | undefined; readonly side: CellArea | undefined } {
+  const titles = setupOf(state, sheet).printTitles;
+  const spans = titles ? parsePrintTitleSpans(titles) : {};
+  return { top: parseArea(spans.rows), side: parseArea(spans.columns) };
+}
+
+/** Each begins a page of its own. */
+export interface PrintedArea {
+  readonly rows: readonly number[];
+  /** For each page across, its columns. */
+  readonly columnPages: readonly (readonly number[])[];
+  /** Repeated on each page that doesn't begin with them or before them. */
+  readonly titleRows: readonly number[];
+  readonly titleColumns: readonly number[];
+  /** The lines before which people want a new page. */
+  readonly rowBreaks: readonly number[];
+  readonly columnBreaks: readonly number[];
+  /** What the last page across leaves free beside its columns. */
+  readonly roomBeside: number;
+}
+
+export interface SheetPages {
+  readonly paper: Paper;
+  readonly scale: number;
+  /** Between the margins, in the sheet's own pixels. */
+  readonly pageHeight: number;
+  readonly headings: boolean;
+  readonly areas: readonly PrintedArea[];
+}
+
+export function pagesOf(sheet: FWorksheet, state: LazyWorkbook | undefined, printed: readonly CellArea[]): SheetPages {
+  const sheetId = sheet.getSheetId();
+  const setup = setupOf(state, sheet);
+  const headings = setup.printHeadings ?? false;
+  const placement = state && sheetInFile(state, sheetId)?.printPlacement;
+  const paper = paperOf(setup, placement?.margins);
+  const breaks = (state && effectivePageBreaks(state, sheetId)) ?? { rowBreaks: [], colBreaks: [] };
+  const titles = printTitles(sheet, state);
+  const isChosen = chosenAreas(sheet, state).length > 0;
+  const widthOf = (column: number) => sheet.getColumnWidth(column);
+  const parts = printed.map((area) => {
+    const rows = shownRows(sheet, area.startRow, area.endRow);
+    const columns = shownColumns(sheet, area.startColumn, area.endColumn);
+    const { top, side } = titles;
+    const titleRows = top ? shownRows(sheet, top.startRow, Math.min(top.endRow, area.endRow)) : [];
+    const titleColumns = side ? shownColumns(sheet, side.startColumn, Math.min(side.endColumn, area.endColumn)) : [];
+    const titleWidth = (first: number) =>
+      (headings ? HEADINGS.width : 0) +
+      sumOf(titleColumns.filter((column) => column < (columns[first] ?? 0)).map(widthOf));
+    const width = titleWidth(0) + sumOf(columns.map(widthOf));
+    const height = sumOf(rows.map((row) => sheet.getRowHeight(row)));
+    return { rows, columns, titleRows, titleColumns, titleWidth, scale: scaleFor(setup, paper, { width, height }) };
+  });
+  const scale = Math.min(2, Math.max(0.1, Math.min(...parts.map((part) => part.scale))));
+  const areas = parts.map(({ rows, columns, titleRows, titleColumns, titleWidth }) => {
+    // A break before a hidden line comes before the next one that is shown.
+    const columnBreaks = breaks.colBreaks.flatMap((column) => columns.find((one) => one >= column) ?? []);
+    const breaksAt = columnBreaks.map((column) => columns.indexOf(column));
+    const pages = splitIntoPages(columns.map(widthOf), paper.width / scale + 1, breaksAt, titleWidth);
+    const [first, last] = pages.at(-1) ?? [0, -1];
+    const room = paper.width / scale - titleWidth(first) - sumOf(columns.slice(first, last + 1).map(widthOf));
+    return {
+      ...{ rows, titleRows, titleColumns, columnBreaks },
+      columnPages: pages.map(([first, last]) => columns.slice(first, last + 1)),
+      rowBreaks: breaks.rowBreaks.flatMap((row) => rows.find((one) => one >= row) ?? []),
+      // What reaches out of a print area is not asked for.
+      roomBeside: isChosen ? 0 : Math.max(0, placement?.centerHorizontally ? room / 2 : room),
+    };
+  });
+  return { paper, scale, pageHeight: paper.height / scale, headings, areas };
+}
+
+/** Rows that stand together in the document; a merge doesn't reach from one section into the next. */
+export interface Sections {
+  /** What comes before the titles is printed once. */
+  readonly opening: readonly number[];
+  readonly titles: readonly number[];
+  readonly body: readonly number[];
+}
+
+export function sectionsOf({ rows, titleRows }: Pick<PrintedArea, "rows" | "titleRows">): Sections {
+  const [firstTitle = 0, lastTitle = -1] = [titleRows[0], titleRows.at(-1)];
+  return {
+    opening: rows.filter((row) => row < firstTitle),
+    titles: titleRows,
+    body: rows.filter((row) => row > lastTitle),
+  };
+}
+
+/** The rows that begin the pages, as the browser fills them. */
+export function pageStarts(
+  sheet: FWorksheet,
+  { rowBreaks }: Pick<PrintedArea, "rowBreaks">,
+  { headings, pageHeight }: Pick<SheetPages, "headings" | "pageHeight">,
+  { opening, titles, body }: Sections,
+): readonly number[] {
+  const rows = [...opening, ...titles, ...body];
+  const heightOf = (row: number) => sheet.getRowHeight(row);
+  const titlesHeight = sumOf(titles.map(heightOf));
+  const pages = splitIntoPages(
+    rows.map(heightOf),
+    pageHeight - (headings ? HEADINGS.height : 0),
+    rowBreaks.map((row) => rows.indexOf(row)),
+    (first) => (first < rows.length - body.length ? 0 : titlesHeight),
+  );
+  return pages.map(([first]) => rows[first] ?? 0);
+}
