@@ -15,7 +15,14 @@ import {
 } from "../../../shared/workbook/index.ts";
 import { ToldError } from "../../ui-kit/index.ts";
 import type { GridRuntime } from "../grid/index.ts";
-import { changedFilterColumns, hexColor, mapAreaToCurrent, restingFilters, sheetNameKey } from "../journal/index.ts";
+import {
+  changedFilterColumns,
+  hexColor,
+  mapAreaToCurrent,
+  ownNamesOfSheets,
+  restingFilters,
+  sheetNameKey,
+} from "../journal/index.ts";
 import type { LazyWorkbook } from "../view/index.ts";
 import { savedRule, withUnshownRules } from "./conditional-formats/stored-rules.ts";
 import { filteredTable } from "./filters/filtered-table.ts";
@@ -222,12 +229,11 @@ export function readBackDefinedNames(runtime: GridRuntime, state: LazyWorkbook):
   if (!workbook) throw new Error("Defined names cannot be saved without the active workbook.");
   const order = workbook.getSheets().map((sheet) => sheet.getSheetId());
   const { moved } = state.editJournal.definedNames;
-  const ofSheets = state.file.definedNames.flatMap(({ name, sheetIndex, hidden }) => {
-    if (sheetIndex === undefined) return [];
-    const sheet = state.file.sheets[sheetIndex];
-    if (!sheet) throw new Error("Defined-name scope index is outside the source workbook.");
-    const position = order.indexOf(sheet.id);
-    const formula = moved.get(sheetNameKey(sheet.id, name));
+  if (state.file.definedNames.some(({ sheetIndex = 0 }) => !state.file.sheets[sheetIndex]))
+    throw new Error("Defined-name scope index is outside the source workbook.");
+  const ofSheets = ownNamesOfSheets(state).flatMap(({ sheetId, name, hidden }) => {
+    const position = order.indexOf(sheetId);
+    const formula = moved.get(sheetNameKey(sheetId, name));
     return position < 0 ? [] : [{ place: { name, sheetIndex: position }, formula, hidden }];
   });
   const movedNames = ofSheets.flatMap(({ place, formula, hidden }) =>

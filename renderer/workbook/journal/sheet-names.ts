@@ -10,6 +10,7 @@ import type { EditJournal, SheetId } from "./edit-journal.ts";
 import { changeOf, type JournalChange, setEntry } from "./journal-change.ts";
 import { shiftsOf } from "./moving/coordinates.ts";
 import { acrossSaves } from "./settling.ts";
+import { sourceInFile } from "./sheets.ts";
 
 interface NamedWorkbook {
   readonly file: Pick<WorkbookFile, "sheets" | "definedNames">;
@@ -18,9 +19,10 @@ interface NamedWorkbook {
 
 interface OwnName extends SheetOwnName {
   readonly sheetId: SheetId;
+  readonly hidden?: boolean | undefined;
 }
 
-/** With their cells where they are now. */
+/** With their cells where they are now. A copied sheet has its own ones. */
 export function ownNamesOfSheets({ file, editJournal }: NamedWorkbook): OwnName[] {
   const { sheets: changed, structuralOps, definedNames } = editJournal;
   const renamed = file.sheets.map(({ id, name }) => ({
@@ -28,19 +30,48 @@ export function ownNamesOfSheets({ file, editJournal }: NamedWorkbook): OwnName[
     from: name,
     to: changed.removed.has(id) ? undefined : (changed.renamed.get(id) ?? name),
   }));
+  const copies = [...changed.added].flatMap(([id, { name }]) => {
+    const source = changed.removed.has(id)
+      ? undefined
+      : renamed.find((one) => one.id === sourceInFile(editJournal, id));
+    return source ? [{ id, source, to: changed.renamed.get(id) ?? name }] : [];
+  });
   // Asked before every calculation, and old workbooks have thousands of such names.
   const isRenamed = renamed.some(({ from, to }) => from !== to);
-  return file.definedNames.flatMap(({ name, formula, sheetIndex }) => {
-    const sheet = sheetIndex === undefined ? undefined : renamed[sheetIndex];
-    if (!sheet?.to || /^_xlnm/i.test(name)) return [];
-    const own = { sheetId: sheet.id, sheetName: sheet.to, name };
-    const known = definedNames.moved.get(sheetNameKey(sheet.id, name));
-    if (known !== undefined) return [{ ...own, formula: known }];
-    const moved = shiftFormula(formula, (qualifier = sheet.from) => {
-      const meant = renamed.find(({ from }) => sheetNameMatches(qualifier, from));
+
+  function nameOn(
+    home: { readonly id: SheetId; readonly from: string; readonly to: string },
+    sheets: typeof renamed,
+    { name, formula, hidden }: WorkbookFile["definedNames"][number],
+  ): OwnName {
+    const own = { sheetId: home.id, sheetName: home.to, name, hidden };
+    const known = definedNames.moved.get(sheetNameKey(home.id, name));
+    if (known !== undefined) return { ...own, formula: known };
+    const moved = shiftFormula(formula, (qualifier = home.from) => {
+      const meant = sheets.find(({ from }) => sheetNameMatches(qualifier, from));
       return shiftsOf(structuralOps.get(meant?.id ?? "") ?? []);
     });
-    return [{ ...own, formula: isRenamed ? renameSheets(moved, renamed) : moved }];
+    return { ...own, formula: isRenamed || sheets !== renamed ? renameSheets(moved, sheets) : moved };
+  }
+
+  return file.definedNames.flatMap((entry) => {
+    const sheet = entry.sheetIndex === undefined ? undefined : renamed[entry.sheetIndex];
+    if (!sheet || /^_xlnm/i.test(entry.name)) return [];
+    const { to } = sheet;
+    return [
+      ...(to === undefined ? [] : [nameOn({ ...sheet, to }, renamed, entry)]),
+      ...copies.flatMap(({ source, ...copy }) => {
+        if (source !== sheet) return [];
+        const home = { ...copy, from: sheet.from };
+        return [
+          nameOn(
+            home,
+            renamed.map((one) => (one === sheet ? home : one)),
+            entry,
+          ),
+        ];
+      }),
+    ];
   });
 }
 
