@@ -40,14 +40,18 @@ export function GoToDialog({ names, onGoTo, onClose }: GoToDialogProps) {
       </Field>
       {names.length > 0 && (
         <ul aria-label={t.names()} className={styles.names}>
-          {names.map(({ name, ref, scopeSheetId }) => (
-            <li key={`${scopeSheetId}!${name}`}>
-              <button type="button" onClick={() => setReference(name)} onDoubleClick={() => void go(name)}>
-                <span>{name}</span>
-                <span className={styles.place}>{ref}</span>
-              </button>
-            </li>
-          ))}
+          {names.map(({ name, ref, scopeSheetId }) => {
+            // Other sheets may have the name too.
+            const to = scopeSheetId === null ? name : ref;
+            return (
+              <li key={`${scopeSheetId}!${name}`}>
+                <button type="button" onClick={() => setReference(to)} onDoubleClick={() => void go(to)}>
+                  <span>{name}</span>
+                  <span className={styles.place}>{ref}</span>
+                </button>
+              </li>
+            );
+          })}
         </ul>
       )}
     </Dialog>

@@ -4,6 +4,7 @@ import { soundFormula } from "../../../../xlsx-runtime/formulas/index.ts";
 import { defineMessages, wordsFor } from "../../../ui-kit/index.ts";
 import { defineName, nameReference, seenNames } from "../../features/index.ts";
 import { formulaObjection } from "../../formulas/index.ts";
+import { ownNamesOfSheets } from "../../journal/index.ts";
 import { isWorkbookBusy, type ViewCommandContext } from "../../view/index.ts";
 
 const t = defineMessages({
@@ -66,6 +67,10 @@ export function listDefinedNames(context: ViewCommandContext): DefinedNamesList 
         : (sheets.find(({ id }) => id === scopeSheetId)?.name ?? scopeSheetId);
     return { name: entry.getName(), ref: entry.getFormulaOrRefString(), scopeSheetId, scopeLabel };
   });
+  const lazy = context.lazyWorkbookRef.current;
+  // The grid has only those that all sheets know.
+  for (const { name, formula, sheetId, sheetName, hidden } of lazy ? ownNamesOfSheets(lazy) : [])
+    if (!hidden) names.push({ name, ref: formula, scopeSheetId: sheetId, scopeLabel: sheetName });
   return { names, sheets, activeSheetId: workbook.getActiveSheet()?.getSheetId() ?? null };
 }
 

@@ -16,6 +16,10 @@ const t = defineMessages({
   edit: ["编辑…", "Edit…"],
   remove: ["删除", "Delete"],
   close: ["关闭", "Close"],
+  ofSheet: [
+    "这个名称只属于一张工作表，在这里只能查看。",
+    "This name belongs to one sheet. It can only be looked at here.",
+  ],
   empty: [
     "还没有名称。给常用的区域起个名字，就能在公式里直接使用。",
     "No names yet. Name a range to use it in formulas.",
@@ -44,7 +48,9 @@ export function NameManager({ context, list, apply, selection, adding, onClose }
   const [error, setError] = useState<string | null>(null);
   const [form, setForm] = useState<Form | undefined>(adding ? { name: "", ref: selection } : undefined);
   const { picker, rangeField } = useRangePicker(context);
-  const current = names.find((entry) => chosen && keyOf(entry) === keyOf(chosen));
+  const selected = names.find((entry) => chosen && keyOf(entry) === keyOf(chosen));
+  const isOfSheet = selected !== undefined && selected.scopeSheetId !== null;
+  const current = isOfSheet ? undefined : selected;
 
   function run(edit: NameEdit): boolean {
     const failure = apply(edit);
@@ -128,6 +134,7 @@ export function NameManager({ context, list, apply, selection, adding, onClose }
         empty={<p className={styles.empty}>{t.empty()}</p>}
         className={styles.list}
       />
+      {isOfSheet && <p>{t.ofSheet()}</p>}
       {error && <p role="alert">{error}</p>}
     </Dialog>
   );
