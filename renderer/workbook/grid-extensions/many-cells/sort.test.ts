@@ -1,5 +1,11 @@
-import { expect, test } from "vitest";
-import { stepsOf } from "./sort.ts";
+import { SetWorksheetRowAutoHeightMutation } from "@univerjs/sheets";
+import { SortRangeCommand, SortType } from "@univerjs/sheets-sort";
+import { afterEach, expect, test, vi } from "vitest";
+import { smallWorkbook } from "../../../../xlsx-runtime/testing/small-workbook.ts";
+import { openForAgents } from "../../agents/testing/agent-on-file.ts";
+import { installLongSort, stepsOf } from "./sort.ts";
+
+afterEach(() => vi.unstubAllGlobals());
 
 const finished = <Result>(work: Generator<number, Result>): Result => {
   let step = work.next();
@@ -28,4 +34,22 @@ test.each([
     for (const { back } of steps.toReversed()) cells = exchange(cells, back);
     expect(cells).toEqual(before);
   }
+});
+
+test("rows that are as high as their texts take their height along", async () => {
+  const rows = Array.from({ length: 20_001 }, (_, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${at}</v></c></row>`);
+  const { runtime, workbook, sheet, surface } = await openForAgents(smallWorkbook([{ rows: rows.join("") }]));
+  const usual = sheet.getRowHeight(1);
+  const uninstall = installLongSort(runtime, surface.view);
+  const target = { unitId: workbook.getId(), subUnitId: sheet.getSheetId() };
+  const rowsAutoHeightInfo = [{ row: 1, autoHeight: 60 }];
+  runtime.api.syncExecuteCommand(SetWorksheetRowAutoHeightMutation.id, { ...target, rowsAutoHeightInfo });
+  const range = { startRow: 0, endRow: rows.length - 1, startColumn: 0, endColumn: 0 };
+  const orderRules = [{ colIndex: 0, type: SortType.DESC }];
+  await runtime.api.executeCommand(SortRangeCommand.id, { ...target, range, orderRules, hasTitle: false });
+  const heights = () => [1, rows.length - 2].map((row) => sheet.getRowHeight(row));
+  expect(heights()).toEqual([usual, 60]);
+  await workbook.undo();
+  expect(heights()).toEqual([60, usual]);
+  uninstall();
 });

@@ -1,6 +1,6 @@
 /** Sorting a long list: first its rows find their order, and then one column after another follows it. */
-import type { ICellData, IRange, Nullable, Worksheet } from "@univerjs/core";
-import { ReorderRangeMutation } from "@univerjs/sheets";
+import { BooleanNumber, type ICellData, type IRange, type Nullable, type Worksheet } from "@univerjs/core";
+import { ReorderRangeMutation, SetWorksheetRowAutoHeightMutation } from "@univerjs/sheets";
 import { type ISortRangeCommandParams, SheetsSortService, SortRangeCommand } from "@univerjs/sheets-sort";
 import { areaContains, areasTouch, cellCountOf } from "../../../../shared/workbook/index.ts";
 import { cellsWithFormulas } from "../../formulas/index.ts";
@@ -166,6 +166,26 @@ function* columnsInOrder(
   }
 }
 
+/** Rows that are as high as their texts need take that height along. */
+function* heightsInOrder(target: Target, sheet: Worksheet, order: readonly number[]): Generator<Slice> {
+  const [lines, { defaultRowHeight }] = [sheet.getRowManager(), sheet.getConfig()];
+  const fittedHeight = (row: number) => lines.getRow(row)?.ah ?? defaultRowHeight;
+  const changed = order.flatMap((before, row) =>
+    lines.getRow(row)?.ia === BooleanNumber.FALSE || fittedHeight(before) === fittedHeight(row)
+      ? []
+      : [{ row, before }],
+  );
+  if (changed.length === 0) return;
+  const heights = (from: "row" | "before") => ({
+    id: SetWorksheetRowAutoHeightMutation.id,
+    params: {
+      ...target,
+      rowsAutoHeightInfo: changed.map((one) => ({ row: one.row, autoHeight: fittedHeight(one[from]) })),
+    },
+  });
+  yield { redo: heights("before"), undo: heights("row"), done: 1 };
+}
+
 export function installLongSort(runtime: GridRuntime, view: ViewContext): Disposer {
   const injector = runtime.univer.__getInjector();
 
@@ -195,8 +215,12 @@ export function installLongSort(runtime: GridRuntime, view: ViewContext): Dispos
     for (; !step.done; step = ordering.next()) yield step.value * SHARE_OF_ORDER;
     const order = yield* orderOf(range, rows, step.value);
     const steps = yield* stepsOf(order, CELLS_AT_ONCE);
-    const columns = columnsInOrder(runtime, { unitId, subUnitId }, sheet, range, order, steps);
-    return yield* changeInSlices(runtime, unitId, columns);
+    const target = { unitId, subUnitId };
+    const slices = function* () {
+      yield* columnsInOrder(runtime, target, sheet, range, order, steps);
+      yield* heightsInOrder(target, sheet, order);
+    };
+    return yield* changeInSlices(runtime, unitId, slices());
   }
 
   return wrapMethod(SortRangeCommand, "handler", (own) => (accessor, params) => {
