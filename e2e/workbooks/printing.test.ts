@@ -1,4 +1,4 @@
-import { createCanvas, Path2D } from "@napi-rs/canvas";
+import { type Canvas, createCanvas, ImageData, Path2D } from "@napi-rs/canvas";
 import { getDocument } from "pdfjs-serverless";
 import { afterAll, expect, test, vi } from "vitest";
 import { budgetWorkbook } from "../../renderer/previews/workbook/testing/budget.ts";
@@ -409,10 +409,23 @@ test("a number without room beside its icon isn't printed as another one, and th
   await close();
 });
 
+/** For the pictures within a page. */
+class PictureCanvases {
+  create(width: number, height: number) {
+    const canvas = createCanvas(width, height);
+    return { canvas, context: canvas.getContext("2d") };
+  }
+  reset({ canvas }: { canvas: Canvas }, width: number, height: number): void {
+    Object.assign(canvas, { width, height });
+  }
+  destroy(): void {}
+}
+
 /** From left to right through the first page of a PDF, at this share of its height. A point of it is four pixels wide. */
 async function darkRuns(pdf: Uint8Array, height: number): Promise<{ pages: number; widths: number[] }> {
   vi.stubGlobal("Path2D", Path2D);
-  const document = await getDocument({ data: new Uint8Array(pdf) }).promise;
+  vi.stubGlobal("ImageData", ImageData);
+  const document = await getDocument({ data: new Uint8Array(pdf), CanvasFactory: PictureCanvases }).promise;
   const first = await document.getPage(1);
   const viewport = first.getViewport({ scale: 4 });
   const context = createCanvas(viewport.width, viewport.height).getContext("2d");
@@ -422,6 +435,32 @@ async function darkRuns(pdf: Uint8Array, height: number): Promise<{ pages: numbe
   const pixels = Array.from({ length: data.length / 4 }, (_, at) => ((data[at * 4] ?? 0) < 128 ? "#" : " ")).join("");
   return { pages: document.numPages, widths: pixels.match(/#+/g)?.map((run) => run.length) ?? [] };
 }
+
+test("pictures in header and footer are printed at their sizes, behind the cells where they are higher than the margin", async () => {
+  const canvas = createCanvas(2, 1);
+  canvas.getContext("2d").fillRect(0, 0, 2, 1);
+  const content = `<xml xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office">
+    <v:shape id="RH" style="width:150pt;height:60pt"><v:imagedata o:relid="rId1"/></v:shape>
+    <v:shape id="LF" style="width:100pt;height:70pt"><v:imagedata o:relid="rId1"/></v:shape></xml>`;
+  const image = { kind: "image", path: "xl/media/image1.png", content: canvas.toBuffer("image/png") };
+  const { page, request, close } = await openPrinted(
+    smallWorkbook([
+      {
+        rows: '<row r="1"><c r="A1"><v>1</v></c></row>',
+        after: `<headerFooter><oddHeader>&amp;R&amp;G</oddHeader><oddFooter>&amp;L&amp;G</oddFooter></headerFooter><legacyDrawingHF r:id="rId1"/>`,
+        parts: [{ kind: "vmlDrawing", path: "xl/drawings/vmlDrawing1.vml", content, parts: [image] }],
+      },
+    ]),
+  );
+  await page.setContent(printableHtml(request));
+  const pdf = await page.pdf({ preferCSSPageSize: true });
+  // They begin 0.3 inches from the edges of the paper, which is 842 points high.
+  const widths: number[][] = [];
+  for (const y of [20, 23, 80, 84, 745, 755, 815, 822])
+    widths.push((await darkRuns(pdf, y / 842)).widths.map((width) => Math.round(width / 4)));
+  expect(widths).toEqual([[], [150], [150], [], [], [100], [100], []]);
+  await close();
+});
 
 test.each([
   { side: "width", columns: 11, rows: 3, height: 0.0935 },

@@ -89,10 +89,27 @@ const rawHeaderFooter = z
   .max(RAW_HF_MAX_UTF16, `Header/footer text must be at most ${RAW_HF_MAX_UTF16} UTF-16 code units.`)
   .optional();
 
+/** The sections, left to right, of the header and the footer. */
+export const HEADER_PICTURE_PLACES = ["LH", "CH", "RH", "LF", "CF", "RF"] as const;
+
+const headerPictureSchema = z.strictObject({
+  place: z.enum(HEADER_PICTURE_PLACES),
+  /** To read it by, like the pictures on sheets. */
+  id: nonEmpty,
+  /** In points. */
+  width: z.number().positive(),
+  height: z.number().positive(),
+  /** From the edge of the paper, in inches. */
+  fromEdge: z.number().min(0),
+  opacity: optionalNumber,
+});
+export type HeaderPicture = z.infer<typeof headerPictureSchema>;
+
 export const workbookFilePageSetupSchema = z
   .strictObject({
     oddHeader: rawHeaderFooter,
     oddFooter: rawHeaderFooter,
+    pictures: z.array(headerPictureSchema).optional(),
     unsupported: z.enum(["layoutFlagsUnsupported", "rawTooLong"]).optional(),
   })
   .refine(

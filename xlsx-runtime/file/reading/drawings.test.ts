@@ -1,5 +1,9 @@
 import { expect, it } from "vitest";
-import { workbookFileSchema, workbookSavePayloadSchema } from "../../../shared/workbook/index.ts";
+import {
+  workbookFileSchema,
+  workbookRangeResultSchema,
+  workbookSavePayloadSchema,
+} from "../../../shared/workbook/index.ts";
 import { mainXml, type SmallPart, smallWorkbook } from "../../testing/small-workbook.ts";
 import { openWorkbookBytes, saveWorkbookFile } from "../index.ts";
 
@@ -123,4 +127,30 @@ it("removes the very object that was read, where an anchor with a fallback stand
   const records = { ...Object.fromEntries(unchanged), visualEdits: [{ drawingPath, drawingIndex, remove: true }] };
   const { bytes } = await saveWorkbookFile(book, workbookSavePayloadSchema.parse(records));
   expect((await openWorkbookBytes(bytes, "book.xlsx")).file.visuals.map(({ name }) => name)).toEqual(["New", "Stays"]);
+});
+
+it("reads the pictures of a header and footer with their sizes, and leaves out what has none", async () => {
+  const shape = (place: string, style: string, image: string) =>
+    `<v:shape id="${place}" style="position:absolute;${style}"><v:imagedata ${image}/></v:shape>`;
+  const content = `<xml xmlns:v="urn:schemas-microsoft-com:vml" xmlns:o="urn:schemas-microsoft-com:office:office">
+    ${shape("LH", "margin-left:0;width:165pt;height:1in;z-index:1", 'o:relid="rId1"')}
+    ${shape("CF", "height:10pt;width:20pt", 'o:relid="rId1" gain="19661f" blacklevel="22938f"')}
+    ${shape("RH", "margin-left:0", 'o:relid="rId1"')}${shape("RF", "width:1pt;height:1pt", 'o:relid="rId2"')}</xml>`;
+  const image = { kind: "image", path: "xl/media/logo.png", content: Buffer.from("logo") };
+  const drawing = { kind: "vmlDrawing", path: "xl/drawings/vmlDrawing1.vml", content, parts: [image] };
+  const after = `<pageMargins header="0.5"/><headerFooter><oddHeader>&amp;L&amp;G</oddHeader></headerFooter>
+    <legacyDrawingHF r:id="rId1"/>`;
+  const opened = await openWorkbookBytes(smallWorkbook([{ after, parts: [drawing] }]), "book.xlsx");
+  const range = { startRow: 0, startColumn: 0, endRow: 0, endColumn: 0 };
+  const { pageSetup } = workbookRangeResultSchema.parse(
+    opened.readRange({ sheetId: opened.file.sheets[0]?.id ?? "", range }),
+  );
+  expect(pageSetup?.pictures).toEqual([
+    { place: "LH", id: image.path, width: 165, height: 72, fromEdge: 0.5 },
+    { place: "CF", id: image.path, width: 20, height: 10, fromEdge: 0.3, opacity: expect.closeTo(0.3) },
+  ]);
+  expect(await opened.readMedia(image.path)).toEqual({
+    mediaType: "image/png",
+    base64: image.content.toString("base64"),
+  });
 });

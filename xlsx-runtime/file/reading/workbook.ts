@@ -71,6 +71,7 @@ export function readWorkbook(opened: WorkbookPackage, shortDateFormat: string): 
     const drawn = readVisuals(parts, sheet, grid, formats.theme);
     for (const visual of drawn) visuals.push(visual);
     for (const picture of drawn) if (picture.mediaPath) media.set(picture.id, picture.mediaPath);
+    for (const { id } of features.sheetWide.pageSetup?.pictures ?? []) media.set(id, id);
     return compact({
       ...metadata,
       pageSetup: readPageSetup(

@@ -1,6 +1,7 @@
 /** A sheet's printed header and footer: one text with codes in the file, three plain texts to people. */
 import {
   type HeaderFooterParts,
+  type HeaderPicture,
   readHeaderFooterText,
   type WorkbookFilePageSetup,
   writeHeaderFooterText,
@@ -59,6 +60,8 @@ export interface HeaderFooterState {
   readonly header: HeaderFooterParts | null;
   readonly footer: HeaderFooterParts | null;
   readonly looks?: { readonly header: HeaderFooterLooks; readonly footer: HeaderFooterLooks };
+  /** What the file has for the sections that say so with a code. */
+  readonly pictures?: readonly HeaderPicture[];
   /** Why they can't be edited here. */
   readonly restriction?: string;
 }
@@ -78,6 +81,7 @@ export function headerFooterState(
     header: header === undefined ? (fileHeader ?? null) : header,
     footer: footer === undefined ? (fileFooter ?? null) : footer,
     looks: { header: looksOf(header, file?.oddHeader), footer: looksOf(footer, file?.oddFooter) },
+    ...(file?.pictures && { pictures: file.pictures }),
   };
 }
 

@@ -19,6 +19,7 @@ import { readHeaderFooter } from "../page/header-footer.ts";
 import { changePageSetup } from "../page/page-setup.ts";
 import { PageSetupDialog } from "../page/page-setup-dialog.tsx";
 import { t as pageTexts } from "../page/texts.ts";
+import { readHeaderPictures } from "./header-pictures.ts";
 import { withSharedLooks } from "./shared-looks.ts";
 import { areasToPrint, pagesOf, printTitles, shownColumns, shownRows } from "./sheet-pages.ts";
 
@@ -97,6 +98,7 @@ export async function layOutSheet(
         return undefined;
     await computeRuleFormulas(task.runtime, sheet, areas.reduce(areaAround, firstArea));
     const headerFooter = await readHeaderFooter(context);
+    const pictures = state ? await readHeaderPictures(state.file.sessionId, headerFooter.pictures ?? []) : [];
     const [{ renderToStaticMarkup }, { PrintedSheet }, { printedObjects }] = await Promise.all([
       import("react-dom/server"),
       import("./printed-sheet.tsx"),
@@ -124,6 +126,7 @@ export async function layOutSheet(
         pageHeight,
         scale,
         headerFooter,
+        pictures,
         names: { file, sheet: sheet.getSheetName() },
       }),
     );

@@ -5,6 +5,7 @@ import { fontFaceRules } from "../../fonts/index.ts";
 import { contentsOf } from "../../grid/index.ts";
 import { type Box, boxOfArea, intersects, objectStyles } from "../../visuals/index.ts";
 import type { HeaderFooterLooks, HeaderFooterState, SectionLook } from "../page/header-footer.ts";
+import { type PrintedHeaderPicture, pictureContent } from "./header-pictures.ts";
 import { OVER_CELL_CSS } from "./over-cell.tsx";
 import { HEADINGS } from "./paper.ts";
 import {
@@ -23,6 +24,8 @@ interface PrintedSheetProps extends SheetContents {
   /** Between the margins. */
   readonly isCentered: { readonly across: boolean; readonly down: boolean };
   readonly headerFooter: HeaderFooterState;
+  /** In the header and footer. */
+  readonly pictures: readonly PrintedHeaderPicture[];
   /** Of the header and footer, which grow and shrink with the cells. */
   readonly scale: number;
   /** What the codes in the header and footer stand for. */
@@ -48,7 +51,7 @@ const quoted = (plain: string) =>
   `"${plain.replace(/["\\]/g, "\\$&").replace(/\n/g, "\\a ").replaceAll("<", "\\3c ")}"`;
 
 /** As the value of CSS's "content", with the page's numbers counted by the browser. */
-function contentOf(text: string, names: PrintedSheetProps["names"]): string {
+function contentOf(text: string, names: PrintedSheetProps["names"], picture = quoted("")): string {
   const now = new Date();
   const codes: Readonly<Record<string, string>> = {
     P: "counter(page)",
@@ -58,25 +61,39 @@ function contentOf(text: string, names: PrintedSheetProps["names"]): string {
     F: quoted(names.file),
     A: quoted(names.sheet),
     Z: quoted(""),
-    // A picture, which only the file has.
-    G: quoted(""),
+    G: picture,
     "&": quoted("&"),
   };
   const parts = text.match(/&.|[^&]+|&/gs) ?? [];
   return parts.map((part) => (part.length === 2 && codes[part.charAt(1).toUpperCase()]) || quoted(part)).join(" ");
 }
 
+const PICTURE_PLACES = {
+  top: { left: "LH", center: "CH", right: "RH" },
+  bottom: { left: "LF", center: "CF", right: "RF" },
+} as const;
+
+/** One that is higher than the margin goes on behind the cells, and not beyond the paper. */
+function picturePlace(edge: "top" | "bottom", { fromEdge, height }: PrintedHeaderPicture, scale: number): string {
+  // What has no room would leave its box at the bottom.
+  const room = edge === "bottom" ? `margin-top: -${height * scale}pt;` : "";
+  return `vertical-align: ${edge}; padding-${edge}: ${fromEdge}in; ${room}`;
+}
+
 function marginBoxes(
   edge: "top" | "bottom",
   parts: HeaderFooterParts | null,
   looks: HeaderFooterLooks = {},
-  { names, scale }: Pick<PrintedSheetProps, "names" | "scale">,
+  { names, scale, pictures }: Pick<PrintedSheetProps, "names" | "scale" | "pictures">,
 ): string {
   return (["left", "center", "right"] as const)
     .flatMap((section) => {
       const text = parts?.[section];
-      const look = sectionCss(looks[section], scale);
-      return text ? `@${edge}-${section} { content: ${contentOf(text, names)}; ${look} white-space: pre; }` : [];
+      if (!text) return [];
+      const picture = pictures.find(({ place }) => place === PICTURE_PLACES[edge][section]);
+      const content = contentOf(text, names, picture && pictureContent(picture, scale));
+      const place = picture ? picturePlace(edge, picture, scale) : "";
+      return `@${edge}-${section} { content: ${content}; ${sectionCss(looks[section], scale)} white-space: pre; ${place} }`;
     })
     .join("\n");
 }
@@ -87,11 +104,19 @@ function sectionCss({ font, size = 10, color, bold, italic }: SectionLook = {}, 
   return `font: ${style};${color ? ` color: ${color};` : ""}`;
 }
 
-export function PrintedSheet({ areas, headerFooter, names, scale, isCentered, ...contents }: PrintedSheetProps) {
+export function PrintedSheet({
+  areas,
+  headerFooter,
+  names,
+  scale,
+  pictures,
+  isCentered,
+  ...contents
+}: PrintedSheetProps) {
   const { header, footer, looks } = headerFooter;
   const margins = `@page {
-    ${marginBoxes("top", header, looks?.header, { names, scale })}
-    ${marginBoxes("bottom", footer, looks?.footer, { names, scale })}
+    ${marginBoxes("top", header, looks?.header, { names, scale, pictures })}
+    ${marginBoxes("bottom", footer, looks?.footer, { names, scale, pictures })}
   }`;
   // A page that is filled to the last pixel would be followed by an empty one.
   const placement = [

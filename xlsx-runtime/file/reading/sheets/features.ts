@@ -5,6 +5,7 @@ import {
   type CellArea,
   type ConditionalRule,
   type DataValidation,
+  type HeaderPicture,
   MAX_SHEET_WIDE_ITEMS,
   PROTECTED_ACTIONS,
   parseArea,
@@ -13,7 +14,8 @@ import {
   type WorkbookRangeResult,
 } from "../../../../shared/workbook/index.ts";
 import type { WorkbookParts } from "../../package/index.ts";
-import { atLeast, itemsOf } from "../attributes.ts";
+import { atLeast, itemsOf, unlessNone } from "../attributes.ts";
+import { readHeaderPictures } from "../drawings/header-pictures.ts";
 import type { Palette } from "../formats/colors.ts";
 import { plainText } from "./rich-text.ts";
 import { readConditionalRules, readValidations } from "./rules.ts";
@@ -68,7 +70,7 @@ export function readFeatures(
       rowBreaks: breaks("rowBreaks"),
       colBreaks: breaks("colBreaks"),
       protectedRanges: protectedRanges.slice(0, MAX_SHEET_WIDE_ITEMS),
-      pageSetup: headerFooterOf(sheet.child("headerFooter")),
+      pageSetup: headerFooterOf(sheet.child("headerFooter"), () => readHeaderPictures(parts, path, sheet)),
     },
   };
 }
@@ -83,7 +85,10 @@ function protectionOf(protection: XmlElement) {
   };
 }
 
-function headerFooterOf(element: XmlElement | undefined): WorkbookFilePageSetup | null {
+function headerFooterOf(
+  element: XmlElement | undefined,
+  readPictures: () => HeaderPicture[],
+): WorkbookFilePageSetup | null {
   if (!element) return null;
   if (element.flag("differentOddEven") || element.flag("differentFirst"))
     return { unsupported: "layoutFlagsUnsupported" };
@@ -91,5 +96,7 @@ function headerFooterOf(element: XmlElement | undefined): WorkbookFilePageSetup 
     (name) => plainText(element.child(name)?.text ?? "") || undefined,
   );
   const tooLong = Math.max(oddHeader?.length ?? 0, oddFooter?.length ?? 0) > RAW_HF_MAX_UTF16;
-  return tooLong ? { unsupported: "rawTooLong" } : compact({ oddHeader, oddFooter });
+  return tooLong
+    ? { unsupported: "rawTooLong" }
+    : compact({ oddHeader, oddFooter, pictures: unlessNone(readPictures()) });
 }
