@@ -6,7 +6,7 @@ import {
   type WorkbookFilePageSetup,
   writeHeaderFooterText,
 } from "../../../../shared/workbook/index.ts";
-import type { PageSetup } from "../../journal/index.ts";
+import { type PageSetup, sourceInFile } from "../../journal/index.ts";
 import { readScreen } from "../../reading/index.ts";
 import type { ViewContext } from "../../view/index.ts";
 
@@ -91,6 +91,8 @@ export async function readHeaderFooter({ gridRef, lazyWorkbookRef }: ViewContext
   const sheetId = gridRef.current?.api.getActiveWorkbook()?.getActiveSheet()?.getSheetId();
   const edited = (sheetId && state?.editJournal.pageSetup.get(sheetId)) || {};
   const firstCell = { startRow: 0, startColumn: 0, endRow: 0, endColumn: 0 };
-  const read = state && sheetId ? await readScreen(state, sheetId, firstCell) : undefined;
+  // A copied sheet begins as the file's.
+  const inFile = state && sourceInFile(state.editJournal, sheetId);
+  const read = state && inFile !== undefined ? await readScreen(state, inFile, firstCell) : undefined;
   return headerFooterState(edited, read?.raw.pageSetup);
 }
