@@ -327,6 +327,27 @@ test("sheets, buttons and fields that are pressed during long work have their tu
   await opened.close();
 });
 
+test("who types on in a field while it gets what was typed during long work has all of it in order", async () => {
+  const opened = await openList();
+  const { page, problems } = opened;
+  const nameBox = page.getByRole("textbox", { name: /名称框/ });
+  const { x = 0, y = 0 } = (await nameBox.boundingBox()) ?? {};
+  // The next keys come as soon as the field has the keyboard.
+  await nameBox.evaluate((field) =>
+    field.addEventListener("focus", () => {
+      if (document.querySelector("[data-waiting]")) setTimeout(() => document.execCommand("insertText", false, "10"));
+    }),
+  );
+  await pasteLongList(opened, "D1");
+  await page.mouse.click(x + 10, y + 10);
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.type("A");
+  await expect.poll(() => nameBox.inputValue()).toHaveLength(3);
+  expect(await nameBox.inputValue()).toBe("A10");
+  expect(problems).toEqual([]);
+  await opened.close();
+});
+
 test("the rest of a workbook can be left unread", async () => {
   const opened = await openHalfRead(list());
   const { page, host, problems, readOn } = opened;

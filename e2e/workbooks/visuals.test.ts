@@ -309,6 +309,58 @@ test("what is typed after inserting a text box is its text, and a note stays the
   await close();
 });
 
+test("a selected shape takes what is typed as its text, and keeps the keys that mean the whole", async () => {
+  const { page, untilOpen, goTo, save, problems, close } = await openWorkbookPage({ bytes: QUARTERS, name: "a.xlsx" });
+  await untilOpen();
+  const shapes = page.locator("[data-visual]");
+  const selected = page.locator("[data-visual]:focus");
+  const field = page.getByRole("textbox", { name: "形状中的文字" });
+  const insert = async (shape: string) => {
+    await page.getByRole("button", { name: "形状", exact: true }).click();
+    await page.getByRole("option", { name: shape, exact: true }).click();
+    await selected.waitFor();
+  };
+  const textsIn = async () => (await save()).file.visuals.map(({ text = "" }) => text);
+  await goTo("E2");
+  await page.getByRole("tab", { name: "插入" }).click();
+  await insert("矩形");
+  await compose(page, ["s", "shuo"], "说明", () => page.getByText("s", { exact: true }).waitFor());
+  await field.and(page.locator(":focus")).waitFor();
+  await compose(page, ["y"], "一");
+  await page.keyboard.press("Escape");
+  await selected.waitFor();
+  await page.keyboard.type("A b");
+  await page.keyboard.press("Backspace");
+  await page.keyboard.press("Escape");
+  expect(await textsIn()).toEqual(["说明一A "]);
+
+  await selected.waitFor();
+  const before = await shapes.boundingBox();
+  await page.keyboard.press("ArrowRight");
+  await expect.poll(async () => (await shapes.boundingBox())?.x).toBeGreaterThan(before?.x ?? 0);
+  await page.keyboard.press("ControlOrMeta+c");
+  await page.keyboard.press("ControlOrMeta+v");
+  await expect.poll(() => shapes.count()).toBe(2);
+  await selected.waitFor();
+  await page.keyboard.press("ControlOrMeta+x");
+  await expect.poll(() => shapes.count()).toBe(1);
+  await shapes.click();
+  await selected.waitFor();
+  await page.keyboard.type("2");
+  expect(await textsIn()).toEqual(["说明一A 2"]);
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Delete");
+  await shapes.waitFor({ state: "detached" });
+
+  await insert("直线");
+  await page.keyboard.type("x");
+  await compose(page, ["y"], "一");
+  expect(await textsIn()).toEqual([""]);
+  expect(await field.count()).toBe(0);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("each line of a text box keeps its look, also while it is being typed and in a copy", async () => {
   const line = (look: string, text: string) => `<a:p><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`;
   const corner = (name: string, at: number) =>

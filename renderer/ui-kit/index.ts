@@ -74,4 +74,5 @@ export { StatusBar } from "./ribbon/status-bar.tsx";
 export { applyTheme, chooseTheme, restoreTheme, THEMES, type Theme } from "./theme/theme.ts";
 export { ToldError, wordsFor } from "./told-errors.ts";
 export { holdKeys, keysAwaiting, keysUntil, releaseKeys, takeKeys } from "./typed-ahead.ts";
+export { type TypingHost, typingContext } from "./typing-context.ts";
 export { UiRoot } from "./ui-root.tsx";

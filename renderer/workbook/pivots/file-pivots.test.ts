@@ -17,7 +17,7 @@ import { pivotSourceColumns } from "./dialog/source-columns.ts";
 import { pivotChartAt, pivotSeries } from "./pivot-chart.ts";
 import { installPivotData } from "./pivot-data.ts";
 import { slicerMembers } from "./slicers/members.ts";
-import { createFilter, toggleSlicerMember } from "./slicers/slicing.ts";
+import { createFilter, setTimelineRange, toggleSlicerMember } from "./slicers/slicing.ts";
 import { filtersOf, putSlicer } from "./slicers/store.ts";
 
 const text = (address: string, value: string) => `<c r="${address}" t="inlineStr"><is><t>${value}</t></is></c>`;
@@ -343,6 +343,45 @@ test("a slicer of a report filter has its items again once a choice or an earlie
   await book.runtime.api.undo();
   expect(slicer()).toEqual(first);
   expect(cellsOf(await book.save(), report)).toMatchObject({ A6: "总计", B6: 12 });
+});
+
+test("a timeline tells of the months that its pivot table shows, whoever chose them", async () => {
+  const days = ["2026/1/5", "2026/2/3", "2026/4/8", "2026/5/1"];
+  const rows = days.map((day, at) => `<row r="${at + 2}">${text(`A${at + 2}`, day)}${number(`B${at + 2}`, 1)}</row>`);
+  const headers = `<row r="1">${text("A1", "Day")}${text("B1", "Units")}</row>`;
+  const made = await openForAgents(
+    smallWorkbook([
+      { name: "Sales", rows: headers + rows.join("") },
+      { name: "Report", rows: "" },
+    ]),
+  );
+  await made.change(addPivot("A1", { sourceRange: "A1:B5", rowFields: ["Day"] }));
+  const month = (one: number) => 2026 * 12 + one - 1;
+  async function withTimeline(bytes: Uint8Array) {
+    const book = await openBook(bytes);
+    const context = { ...book.surface.view, setMessage() {}, setPendingEdits() {} };
+    const [pivot] = filePivots(book.state);
+    if (!pivot) throw new Error("There is no pivot table.");
+    await createFilter(context, { workbook: book.state, pivot, fields: [] }, 0, "timeline");
+    const timeline = () => filtersOf(book.state).timelines[0] ?? expect.fail();
+    const choose = (from: number, to: number) =>
+      setTimelineRange(context, timeline(), { from: month(from), to: month(to) });
+    return { ...book, timeline, choose };
+  }
+  const first = await withTimeline((await made.save()).bytes);
+  expect(first.timeline().range).toBeNull();
+  await first.choose(2, 3);
+  expect(first.timeline().range).toEqual({ from: month(2), to: month(3) });
+  await first.choose(2, 4);
+
+  const again = await withTimeline((await first.save()).bytes);
+  expect(again.timeline().range).toEqual({ from: month(2), to: month(4) });
+  await again.choose(3, 4);
+  await again.change({ op: "set_cell", sheetId, address: "A2", value: "2026/6/9" });
+  await again.change({ op: "refresh_pivot", sheetId: report });
+  expect(again.timeline()).toMatchObject({ maxMonth: month(6), range: { from: month(3), to: month(4) } });
+  await again.runtime.api.undo();
+  expect(again.timeline()).toMatchObject({ maxMonth: month(5), range: { from: month(3), to: month(4) } });
 });
 
 test("a chart shows a pivot table without its totals, before and after a save", async () => {

@@ -37,7 +37,7 @@ import { recomputePivot, type SourceRows } from "./recompute/recompute.ts";
 import { sourceFields } from "./recompute/values.ts";
 import { laidOut, recordedPivots, recordShowing } from "./records.ts";
 import { PivotRefusal } from "./refusal.ts";
-import { slicersAsShown, updateFilters } from "./slicers/members.ts";
+import { filtersAsShown, updateFilters } from "./slicers/members.ts";
 import { keyOf, readPivotSource } from "./source.ts";
 import { t } from "./texts.ts";
 
@@ -342,12 +342,12 @@ function withKnownLines(definition: WorkbookPivotDefinition, location: CellArea)
   };
 }
 
-/** Shows a file's pivot table as the new definition has it. `also` joins the same step of the history. */
+/** Shows a file's pivot table as the new definition has it. `onShown` is called whenever it does. */
 export async function showPivot(
   target: PlanTarget,
   opened: OpenedPivot,
   next: WorkbookPivotDefinition,
-  also?: { readonly redo: () => void; readonly undo: () => void },
+  onShown?: () => void,
 ): Promise<void> {
   const { pivot, definition, source } = opened;
   const { path, cachePath, sheetId, location } = pivot;
@@ -381,16 +381,15 @@ export async function showPivot(
   const hiddenItems = hiddenItemsOf(definition, next, update?.hiddenItems);
   const shown = shownBy(next, update?.shown?.layout !== undefined || isRelaid(definition, next));
   const isMarked = cachePath === null || pivotCacheRefresh.has(cachePath);
-  const showSlicersAsBefore = slicersAsShown(target.state, path);
+  const showFiltersAsBefore = filtersAsShown(target.state, path);
   const filters = {
     redo() {
       updateFilters(target.state, path, next);
-      also?.redo();
+      onShown?.();
     },
     undo() {
       updateFilters(target.state, path, definition);
-      showSlicersAsBefore();
-      also?.undo();
+      showFiltersAsBefore();
     },
   };
   const exact = {

@@ -102,8 +102,9 @@ async function enterAll(runtime: GridRuntime, host: HTMLElement): Promise<void> 
     if (!cell) break;
     const asked = document.querySelectorAll(ASKS).length;
     const isKnown = await enter(runtime, host, cell);
-    // The grid goes on to the next cell in tasks of its own.
-    await pause(0);
+    // The grid goes on to the next cell in tasks of its own. In a field, people type on themselves with the next task, and
+    // all that they typed before has to be there by then.
+    if (!pressedField(host)) await pause(0);
     const isDone = await untilCommandsEnd(before);
     const isAsked = !isAtLongWork() && document.querySelectorAll(ASKS).length > asked;
     if (!isKnown || !isDone || isAsked) forgetTyped();
@@ -137,8 +138,8 @@ async function enter(runtime: GridRuntime, host: HTMLElement, { text, end }: Typ
   if (!(end instanceof KeyboardEvent)) return pressAgain(host, end);
   const field = pressedField(host);
   if (field) {
-    // It hears of its text first.
-    await nextTask();
+    // It is drawn with its text first.
+    await Promise.resolve();
     field.dispatchEvent(new KeyboardEvent(end.type, end));
   } else leaveCell(runtime, host, end);
   return true;

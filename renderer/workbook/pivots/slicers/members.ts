@@ -1,10 +1,11 @@
 /** What slicers and timelines offer of a pivot table's field. */
+import { maxOf, minOf } from "../../../../shared/index.ts";
 import type { WorkbookPivotDefinition } from "../../../../shared/workbook/index.ts";
 import type { LazyWorkbook } from "../../view/index.ts";
-import { dateMembersByMonth } from "../recompute/date-members.ts";
+import { type DateMembers, dateMembersByMonth } from "../recompute/date-members.ts";
 import { memberText } from "../recompute/members.ts";
 import { t } from "../texts.ts";
-import { filtersOf, putSlicer, putTimeline, type SlicerMember } from "./store.ts";
+import { filtersOf, type MonthRange, putSlicer, putTimeline, type SlicerMember } from "./store.ts";
 
 export function slicerMembers({ fields, fieldItems, pageFields }: WorkbookPivotDefinition, field: number) {
   const items = fieldItems[field] ?? [];
@@ -21,6 +22,26 @@ export function datesOf(definition: WorkbookPivotDefinition, field: number) {
   return cached && !cached.grouping ? dateMembersByMonth(cached.sharedItems, definition.fieldItems[field] ?? []) : null;
 }
 
+/**
+ * The months that the table shows by now, however they were chosen; null for all. `before` stays while it tells the same: it
+ * may reach over months in which there is nothing.
+ */
+export function rangeShown(
+  definition: WorkbookPivotDefinition,
+  field: number,
+  dates: DateMembers,
+  before: MonthRange | null = null,
+): MonthRange | null {
+  const { members, selected } = slicerMembers(definition, field);
+  const isShown = new Set(selected);
+  if (selected.length === members.length) return null;
+  const isAsBefore = ({ member, monthKey }: DateMembers["members"][number]) =>
+    before !== null && isShown.has(member) === (monthKey >= before.from && monthKey <= before.to);
+  if (dates.members.every(isAsBefore)) return before;
+  const keys = dates.members.flatMap(({ member, monthKey }) => (isShown.has(member) ? monthKey : []));
+  return keys.length > 0 ? { from: minOf(keys, Infinity), to: maxOf(keys, 0) } : null;
+}
+
 /** For when the pivot table is another than before: refreshed, it may have got new members. */
 export function updateFilters(workbook: LazyWorkbook, pivotPath: string, definition: WorkbookPivotDefinition): void {
   const { slicers, timelines } = filtersOf(workbook);
@@ -33,20 +54,27 @@ export function updateFilters(workbook: LazyWorkbook, pivotPath: string, definit
   }
   for (const timeline of timelines) {
     const dates = timeline.pivotPath === pivotPath ? datesOf(definition, timeline.field) : null;
-    if (dates) putTimeline(workbook, { ...timeline, ...dates });
+    if (!dates) continue;
+    const range = rangeShown(definition, timeline.field, dates, timeline.range);
+    putTimeline(workbook, { ...timeline, ...dates, range });
   }
 }
 
 /**
- * Has the slicers of a pivot table show again what they show now. They offer what the source has, of which the table's former
- * definition may not know.
+ * Has the slicers and timelines of a pivot table show again what they show now. They offer what the source has, of which the
+ * table's former definition may not know.
  */
-export function slicersAsShown(workbook: LazyWorkbook, pivotPath: string): () => void {
-  const before = filtersOf(workbook).slicers.filter((slicer) => slicer.pivotPath === pivotPath);
+export function filtersAsShown(workbook: LazyWorkbook, pivotPath: string): () => void {
+  const before = filtersOf(workbook);
   return () => {
-    for (const slicer of filtersOf(workbook).slicers) {
-      const former = before.find(({ id }) => id === slicer.id);
-      if (former) putSlicer(workbook, { ...slicer, members: former.members, selected: former.selected });
+    const { slicers, timelines } = filtersOf(workbook);
+    for (const { id } of slicers) {
+      const former = before.slicers.find((one) => one.id === id && one.pivotPath === pivotPath);
+      if (former) putSlicer(workbook, former);
+    }
+    for (const { id } of timelines) {
+      const former = before.timelines.find((one) => one.id === id && one.pivotPath === pivotPath);
+      if (former) putTimeline(workbook, former);
     }
   };
 }

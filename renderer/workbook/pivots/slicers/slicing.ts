@@ -7,7 +7,7 @@ import { dimensionFields } from "../recompute/lines.ts";
 import { applySlicerSelection, recomputePivot } from "../recompute/recompute.ts";
 import { openPivot, showPivot } from "../refresh.ts";
 import { t } from "../texts.ts";
-import { datesOf, slicerMembers } from "./members.ts";
+import { datesOf, rangeShown, slicerMembers } from "./members.ts";
 import { filtersOf, type MonthRange, type PivotSlicer, type PivotTimeline, putSlicer, putTimeline } from "./store.ts";
 
 export interface PickableField {
@@ -79,7 +79,7 @@ export async function createFilter(
   } else {
     const dates = datesOf(definition, field);
     if (!dates) throw new ToldError(t.appTimelineNoDateFields());
-    putTimeline(workbook, { ...common, ...dates, range: null });
+    putTimeline(workbook, { ...common, ...dates, range: rangeShown(definition, field, dates) });
     context.setMessage(t.appTimelineCreated({ name: fieldName }));
   }
 }
@@ -89,7 +89,7 @@ async function filterPivot(
   context: FileChangeContext,
   { pivotPath, field }: Pick<PivotSlicer, "pivotPath" | "field">,
   choose: (definition: WorkbookPivotDefinition) => readonly number[] | null,
-  also?: { readonly redo: () => void; readonly undo: () => void },
+  onShown?: () => void,
 ): Promise<void> {
   await changeFile(context, async (target) => {
     const pivot = filePivots(target.state).find(({ path }) => path === pivotPath);
@@ -97,7 +97,7 @@ async function filterPivot(
     const opened = await openPivot(target, pivot);
     const { definition } = recomputePivot(opened.definition, opened.source);
     const next = applySlicerSelection(definition, opened.source, field, choose(definition));
-    await showPivot(target, opened, next, also);
+    await showPivot(target, opened, next, onShown);
   });
 }
 
@@ -133,9 +133,10 @@ export async function setTimelineRange(
 ): Promise<void> {
   const workbook = context.lazyWorkbookRef.current;
   if (!workbook) return;
-  const setRange = (next: MonthRange | null) => () => {
+  // It may reach over months in which there is nothing.
+  const setRange = () => {
     const shown = filtersOf(workbook).timelines.find(({ id }) => id === timeline.id);
-    if (shown) putTimeline(workbook, { ...shown, range: next });
+    if (shown) putTimeline(workbook, { ...shown, range });
   };
   await filterPivot(
     context,
@@ -149,7 +150,7 @@ export async function setTimelineRange(
       if (within.length === 0) throw new ToldError(t.appTimelineEmptyRange());
       return within;
     },
-    { redo: setRange(range), undo: setRange(timeline.range) },
+    setRange,
   );
   const { fieldName: name } = timeline;
   context.setMessage(range ? t.appTimelineApplied({ name }) : t.appTimelineCleared({ name }));

@@ -50,3 +50,10 @@ export function openVisualEditor(visual: VisualObject, element?: ChartElement): 
     else if (mayEditShape(visual)) typeInVisual(visual.id);
   }
 }
+
+export const takesText = (visual: VisualObject) => visual.kind === "shape" && !isLine(visual);
+
+/** What is typed while a shape is selected goes on with its text. */
+export function typeInShape(visual: VisualObject, typed: string): void {
+  if (!refusesChange(view, visual) && mayEditShape(visual)) typeInVisual(visual.id, { typed });
+}

@@ -70,6 +70,8 @@ export interface ShapeTextView {
   readonly text: () => string;
   /** Takes another text, which was not typed here. */
   readonly show: (text: string) => void;
+  /** As if it were typed at the caret. */
+  readonly type: (text: string) => void;
   readonly focus: () => void;
   readonly close: () => void;
 }
@@ -136,6 +138,7 @@ export function openShapeText(mount: HTMLElement, options: Options): ShapeTextVi
       looks = looksOf(next.doc, earlier());
       view.updateState(next);
     },
+    type: (text) => view.dispatch(view.state.tr.insertText(text)),
     focus: () => view.focus(),
     close: () => view.destroy(),
   };

@@ -78,14 +78,19 @@ export function ShapeTextField({ visual: { id, text = "" }, look }: Props) {
       onChange() {
         hasTyped = true;
         // A field that takes this one's place goes on with the text.
-        if (visualStore.getState().typing?.inserted) visualStore.setState({ typing: {} });
+        const { typing } = visualStore.getState();
+        if (typing?.inserted || typing?.typed) visualStore.setState({ typing: {} });
         clearTimeout(pause);
         pause = setTimeout(keep, PAUSE_MS);
       },
     });
     typed.current = opened;
     const close = openText(keep);
-    if (isMostSeen(element, id)) opened.focus();
+    if (isMostSeen(element, id)) {
+      opened.focus();
+      const begun = visualStore.getState().typing?.typed;
+      if (begun) opened.type(begun);
+    }
     return () => {
       isEnding = true;
       keep();

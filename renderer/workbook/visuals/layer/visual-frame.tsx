@@ -1,8 +1,16 @@
 /** A chart, picture or shape in its place over the grid: selected, moved, resized, and opened for editing. */
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { EMU_PER_PX } from "../../../../shared/index.ts";
 import type { VisualObject } from "../../../../shared/workbook/index.ts";
-import { classNames, isComposing } from "../../../ui-kit/index.ts";
+import { classNames, isComposing, type TypingHost, typingContext } from "../../../ui-kit/index.ts";
 import { view } from "../../view/index.ts";
 import { pointedPart } from "../charts/pointed-part.ts";
 import { deleteVisual, moveVisual } from "../editing/visual-changes.ts";
@@ -22,6 +30,8 @@ interface Props {
   readonly label: string;
   readonly children: (size: Pick<Box, "width" | "height">) => ReactNode;
   readonly onEdit?: (() => void) | undefined;
+  /** For what has a text: is told what was typed while the whole is selected. */
+  readonly onTyped?: ((text: string) => void) | undefined;
   readonly onContextMenu: (place: { readonly x: number; readonly y: number }) => void;
 }
 
@@ -40,8 +50,32 @@ export function uprightBox(box: Box, rotation = 0): Box {
   return { left: left + (width - height) / 2, top: top + (height - width) / 2, width: height, height: width };
 }
 
+/** Has an input method write at a selected object, too. */
+function useTypedText(frame: RefObject<TypingHost | null>, hasKeys: boolean, onTyped: Props["onTyped"]): void {
+  const tell = useRef(onTyped);
+  tell.current = onTyped;
+  const isInvited = hasKeys && onTyped !== undefined;
+  useLayoutEffect(() => {
+    const host = frame.current;
+    if (!host || !isInvited) return;
+    host.editContext = typingContext({
+      onComposing(composed) {
+        visualStore.setState({ composed });
+        return host.getBoundingClientRect();
+      },
+      onTyped(text) {
+        visualStore.setState({ composed: "" });
+        if (text.trim()) tell.current?.(text);
+      },
+    });
+    return () => {
+      host.editContext = null;
+    };
+  }, [frame, isInvited]);
+}
+
 export function VisualFrame(props: Props) {
-  const { visual, box, surface, isSelected, isTyping, label, children, onEdit, onContextMenu } = props;
+  const { visual, box, surface, isSelected, isTyping, label, children, onEdit, onTyped, onContextMenu } = props;
   const [drag, setDrag] = useState<FrameDrag>();
   const frame = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -52,6 +86,7 @@ export function VisualFrame(props: Props) {
     });
     return () => cancelAnimationFrame(later);
   }, [isSelected]);
+  useTypedText(frame, isSelected && !isTyping, onTyped);
   const keepsRatio = visual.kind === "image";
   const inSheet = (moved: FrameDrag): FrameDrag => {
     const { corner, dx, dy } = surface.isMirrored ? mirroredDrag(moved) : moved;

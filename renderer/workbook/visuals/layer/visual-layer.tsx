@@ -1,13 +1,13 @@
 /** Everything that lies over the grid, in each of the panes into which frozen cells cut it. */
 import { memo, type ReactNode, type UIEvent, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import { createPortal } from "react-dom";
-import type { CellPosition, VisualObject } from "../../../../shared/workbook/index.ts";
+import { type CellPosition, retypedText, type VisualObject } from "../../../../shared/workbook/index.ts";
 import { ShapeDrawing, Sparkline } from "../../../sheet-drawings/index.ts";
 import { chartPalette } from "../../drawings/index.ts";
 import { view } from "../../view/index.ts";
 import { ChartDrawing } from "../charts/chart-drawing.tsx";
 import { chartElementLabel } from "../charts/element-label.ts";
-import { openVisualEditor } from "../editing/open-editor.tsx";
+import { openVisualEditor, takesText, typeInShape } from "../editing/open-editor.tsx";
 import { ShapeTextField } from "../editing/text-field.tsx";
 import { placeCellPictures } from "../pictures/cell-pictures.ts";
 import { WorkbookPicture } from "../pictures/workbook-picture.tsx";
@@ -185,6 +185,11 @@ function ShownSparkline({ sparkline, sheetId, revision }: ShownSparklineProps) {
   );
 }
 
+function withMoreText(shape: VisualObject, more: string): VisualObject {
+  const text = (shape.text ?? "") + more;
+  return { ...shape, text, ...(shape.paragraphs && { paragraphs: retypedText(shape.paragraphs, text) }) };
+}
+
 interface ShownVisualProps {
   readonly visual: VisualObject;
   readonly bounds: Box;
@@ -197,6 +202,7 @@ function ShownVisual({ visual, bounds, surface }: ShownVisualProps) {
   const isSelected = visualStore((state) => state.selectedId === visual.id);
   const element = visualStore((state) => (state.selectedId === visual.id ? state.element : undefined));
   const isTyping = visualStore(({ selectedId, typing }) => selectedId === visual.id && typing !== undefined);
+  const composed = visualStore((state) => (state.selectedId === visual.id ? state.composed : ""));
   const { chart, kind } = visual;
   const palette = chartPalette(view.lazyWorkbookRef.current?.file);
   const title = chart?.title || visual.name || visual.text || "";
@@ -210,6 +216,7 @@ function ShownVisual({ visual, bounds, surface }: ShownVisualProps) {
       isTyping={isTyping}
       label={`${KIND_NAMES[kind]()}${title ? ` ${title}` : ""}${part}`}
       onEdit={() => openVisualEditor(visual, element)}
+      onTyped={takesText(visual) ? (text) => typeInShape(visual, text) : undefined}
       onContextMenu={(menuAt) => visualStore.setState({ menuAt })}
     >
       {({ width, height }) =>
@@ -219,7 +226,7 @@ function ShownVisual({ visual, bounds, surface }: ShownVisualProps) {
           <WorkbookPicture file={view.lazyWorkbookRef.current?.file} visual={visual} />
         ) : (
           <ShapeDrawing
-            shape={visual}
+            shape={composed ? withMoreText(visual, composed) : visual}
             width={width}
             height={height}
             accent={palette[0] ?? "#4472c4"}

@@ -13,6 +13,8 @@ export type ChartElement =
 interface Typing {
   /** The step of the history that put in the object, when that is new: typing its text belongs to it. */
   readonly inserted?: IUndoRedoItem | undefined;
+  /** Was typed while the object itself had the keys, and comes after what it says. */
+  readonly typed?: string | undefined;
 }
 
 interface VisualState {
@@ -22,6 +24,8 @@ interface VisualState {
   readonly selectedId: string | undefined;
   readonly element: ChartElement | undefined;
   readonly typing: Typing | undefined;
+  /** What an input method is still writing while the whole object is selected. */
+  readonly composed: string;
   /** Where the selected object's menu is open; window pixels. */
   readonly menuAt: { readonly x: number; readonly y: number } | undefined;
 }
@@ -32,6 +36,7 @@ export const visualStore = create<VisualState>(() => ({
   selectedId: undefined,
   element: undefined,
   typing: undefined,
+  composed: "",
   menuAt: undefined,
 }));
 
@@ -40,10 +45,10 @@ export function refreshVisuals(): void {
 }
 
 export function selectVisual(selectedId: string | undefined, element?: ChartElement): void {
-  visualStore.setState({ selectedId, element, typing: undefined });
+  visualStore.setState({ selectedId, element, typing: undefined, composed: "" });
 }
 
 /** Selects the object, with the caret in its text. */
 export function typeInVisual(selectedId: string, typing: Typing = {}): void {
-  visualStore.setState({ selectedId, element: undefined, typing });
+  visualStore.setState({ selectedId, element: undefined, typing, composed: "" });
 }
