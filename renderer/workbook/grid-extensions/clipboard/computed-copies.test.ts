@@ -29,7 +29,8 @@ test("a copy takes the results of what was just typed, and a paste waits for it"
   };
   injector.add([ISheetClipboardService, { useValue: clipboard as never }]);
   injector.add([IClipboardInterfaceService, { useValue: { read } as never }]);
-  installComputedCopies(runtime, { gridRef: { current: runtime }, lazyWorkbookRef: { current: state } });
+  const shown = { current: state };
+  installComputedCopies(runtime, { gridRef: { current: runtime }, lazyWorkbookRef: shown });
 
   sheet.getRange("B1").activate();
   sheet.getRange("A1").setValue(5);
@@ -41,5 +42,12 @@ test("a copy takes the results of what was just typed, and a paste waits for it"
   // Nothing is computed in this one.
   sheet.getRange("B1").setValue({ f: "=A1*3" });
   await clipboard.copy();
+  expect(done.at(-1)).toEqual(["A1", 5]);
+
+  sheet.getRange("B1").activate();
+  sheet.getRange("A1").setValue(6);
+  const late = clipboard.copy();
+  shown.current = { ...state };
+  expect(await late).toBe(false);
   expect(done.at(-1)).toEqual(["A1", 5]);
 });

@@ -1,9 +1,11 @@
 import { SheetsSelectionsService } from "@univerjs/sheets";
 import { ISheetClipboardService } from "@univerjs/sheets-ui";
 import { IClipboardInterfaceService } from "@univerjs/ui";
+import { toast } from "../../../ui-kit/index.ts";
 import { areResultsComing, holdsResults, untilResultsAreThere } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
 import { setMessage, type ViewContext } from "../../view/index.ts";
+import { t } from "../texts.ts";
 import { noteMarkedCells } from "./marked-cells.ts";
 
 /**
@@ -25,9 +27,12 @@ export function installComputedCopies(runtime: GridRuntime, { lazyWorkbookRef }:
         return copy(options);
       if (!holdsResults(runtime, sheet, selection.range)) return copy(options);
       const copyMarked = noteMarkedCells(runtime);
-      const copying = untilResultsAreThere(runtime, lazy, sheet.getSheetId(), setMessage).then(() =>
-        copyMarked(() => copy(options)),
-      );
+      const copying = untilResultsAreThere(runtime, lazy, sheet.getSheetId(), setMessage).then(() => {
+        if (lazyWorkbookRef.current === lazy) return copyMarked(() => copy(options));
+        // The marked cells would be those of the workbook that came in its place.
+        toast(t.notCopied(), { tone: "warning" });
+        return false;
+      });
       latest = copying.catch(() => {});
       return copying;
     }),
