@@ -86,6 +86,8 @@ test("F4 puts in another whole row, which looks like the one above it, and takes
   await goTo("A4");
   await page.keyboard.type("7");
   await page.keyboard.press("Enter");
+  // An entry isn't repeated, and nor is what was done before it.
+  await page.keyboard.press("F4");
   await goTo("D1");
   await page.keyboard.press("Control+Space");
   await page.keyboard.press("ControlOrMeta+Minus");

@@ -52,6 +52,7 @@ import { focusGrid, followKeyboard } from "./grid-keyboard.ts";
 import { jumpOverWholeLists } from "./jumps.ts";
 import { bindWorkbook, openWorkbook } from "./open-workbook.ts";
 import { takeBackRefusedEntries } from "./refused-entries.tsx";
+import { forgetActionsAtEntries } from "./repeated-actions.ts";
 import { followFigures } from "./selected-figures.ts";
 import { completeSignedFormulas } from "./signed-entries.ts";
 import { enterTypedAhead, holdInputForLater } from "./typed-ahead.ts";
@@ -76,6 +77,7 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
   whenSheetsStart(runtime, () => keepTypingFaultyFormulas(runtime, host));
   whenSheetsStart(runtime, () => completeSignedFormulas(runtime));
   whenSheetsStart(runtime, () => jumpOverWholeLists(runtime));
+  whenSheetsStart(runtime, () => forgetActionsAtEntries(runtime));
   whenSheetsStart(runtime, () => holdInputForLater(runtime, host));
   whenSheetsStart(runtime, () => followFigures(runtime));
   whenSheetsStart(runtime, () => followEditedCell(runtime));
