@@ -112,7 +112,8 @@ test("a list that is filtered by some of its columns has all of them, also where
     ["b", "Bob", "022", 7],
   ]);
   for (const merged of ["L12:L13", "M12:N12", "O12:O13"]) sheet.getRange(merged).merge();
-  const filter = sheet.getRange("M13:N15").createFilter();
+  // Its last two records were emptied.
+  const filter = sheet.getRange("M13:N17").createFilter();
   const range = sheet.getRange("M14");
   const target = {
     runtime: { ...grid, lease: createLeaseRecord() },

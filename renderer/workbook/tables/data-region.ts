@@ -185,6 +185,19 @@ export function tablesMoved(
   return touched.every(isWhole) ? touched : undefined;
 }
 
+/** Records that were emptied at a filter's end, such as repeated ones, are none of its list any more. */
+function withoutEmptyEnd(sheet: FWorksheet, area: CellArea): CellArea {
+  const contentAt = contentsOf(sheet);
+  const isEmptyRow = (row: number) => {
+    for (let column = area.startColumn; column <= area.endColumn; column++)
+      if (hasContent(contentAt(row, column))) return false;
+    return true;
+  };
+  let { endRow } = area;
+  while (endRow > area.startRow && isEmptyRow(endRow)) endRow--;
+  return { ...area, endRow };
+}
+
 /**
  * The list of the sheet's own filter: its headings and records, without the totals that may stand right below. Only some of
  * its columns may have arrows. What has no heading or few records, such as a sum or another list, isn't one of them.
@@ -192,7 +205,7 @@ export function tablesMoved(
 function filteredList(sheet: FWorksheet): CellArea | undefined {
   const range = sheet.getFilter()?.getRange();
   if (!range) return undefined;
-  const list = { ...withRecordsBelow(sheet, withoutTotals(sheet, range.getRange())) };
+  const list = { ...withRecordsBelow(sheet, withoutTotals(sheet, withoutEmptyEnd(sheet, range.getRange()))) };
   const { startRow, endRow } = list;
   // A heading may go on from the row above.
   const headingOf = (column: number) => ({
