@@ -170,3 +170,28 @@ test("a double click on the fill handle fills as far as the list beside goes, ov
   expect(problems).toEqual([]);
   await close();
 });
+
+test("whoever lets go beside the cells that are pointed at for a formula goes on with its keys", async () => {
+  const { page, goTo, save, untilOpen, problems, close } = await openWorkbookPage({
+    bytes: smallWorkbook([{ rows: ROWS }]),
+    name: "a.xlsx",
+  });
+  await untilOpen();
+  const { keyboard, mouse } = page;
+  const sheet = await page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
+  const [left, top] = [(sheet?.x ?? 0) + 46, (sheet?.y ?? 0) + 20];
+  await goTo("B5");
+  await keyboard.type("=SUM(");
+  await page.locator('[data-u-comp="rect-popup"]').waitFor();
+  await mouse.move(left + 64 * 8 + 20, top + 20 * 10 + 10);
+  await mouse.down();
+  // Below the cells are the sheet tabs.
+  await mouse.move(left + 64 * 6 + 20, top + (sheet?.height ?? 0) - 10, { steps: 8 });
+  await mouse.up();
+  await mouse.move(left + 64 * 2 + 20, top + 20 * 15 + 10, { steps: 4 });
+  await keyboard.type(")");
+  await keyboard.press("Enter");
+  expect(cellsOf(await save())).toMatchObject({ B5: expect.stringMatching(/^=SUM\(G11:I\d+\)$/) });
+  expect(problems).toEqual([]);
+  await close();
+});

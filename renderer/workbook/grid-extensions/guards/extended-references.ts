@@ -1,8 +1,9 @@
-import type { SpreadsheetSkeleton } from "@univerjs/engine-render";
+import type { Scene, SpreadsheetSkeleton } from "@univerjs/engine-render";
 import { RefSelectionsRenderService } from "@univerjs/sheets-formula-ui";
 import type { SelectionControl } from "@univerjs/sheets-ui";
 
 interface Pointer {
+  readonly _scene: Scene;
   readonly _skeleton: SpreadsheetSkeleton | undefined;
   /** The reference behind which the caret stands, or -1. */
   readonly _activeControlIndex: number;
@@ -13,6 +14,9 @@ interface Pointer {
 let isPatched = false;
 
 /**
+ * Whoever drags over cells for a formula may let go beside them: over a hint, the formula bar or the sheet tabs. As with other
+ * cells, the grid has to hold the pointer until then, or they go on following it, and Enter and Escape do nothing.
+ *
  * Who points at a cell or a heading for a formula, and then with Shift at another, means all from the one to the other. The
  * grid goes on from the active cell, which what a formula refers to doesn't have, and would add a second reference.
  */
@@ -28,5 +32,6 @@ export function patchExtendedReferences(): void {
       reference.model.setCurrentCell(this._skeleton.getCellWithCoordByIndex(startRow, startColumn));
     }
     press.call(this, event, ...rest);
+    this._scene.getEngine()?.setCapture();
   };
 }
