@@ -3,8 +3,8 @@ import { basename } from "node:path";
 import { cfbKind } from "../../machine/index.ts";
 import { decodeText } from "../../shared/index.ts";
 import { extensionOf } from "./file-name.ts";
-import { LOCKED } from "./locked.ts";
 import { readApart } from "./read-apart.ts";
+import { LOCKED } from "./refusals.ts";
 
 const WORKBOOKS = new Set(["xlsx", "xlsm", "xls"]);
 const OTHER_OFFICE_FILES = new Set(["docx", "pptx"]);

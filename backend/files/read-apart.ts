@@ -5,10 +5,10 @@
 import { startThread, WorkThread } from "../../machine/index.ts";
 import { errorCode } from "../../shared/index.ts";
 import type { Readers } from "./document.worker.ts";
+import { TOO_MUCH } from "./refusals.ts";
 
 const LONGEST_MS = 60_000;
 const MAX_HEAP_MB = 1024;
-const TOO_MUCH = "This file takes too long or too much memory to read. Ask the person for a smaller one";
 
 export type Reader = keyof Readers;
 export interface Request<Name extends Reader> {

@@ -1,7 +1,7 @@
-import { type CSSProperties, useEffect, useRef, useState } from "react";
+import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from "react";
 import { isRecord } from "../../shared/index.ts";
 import { classNames } from "../ui-kit/index.ts";
-import { PreviewFrame, PreviewLoading, WhenLoaded } from "./frame.tsx";
+import { PreviewFailure, PreviewFrame, PreviewLoading, WhenLoaded } from "./frame.tsx";
 import styles from "./previews.module.css";
 import { usePreviewBytes } from "./reading.ts";
 import type { PreviewProps } from "./source.ts";
@@ -18,25 +18,52 @@ function asPdf(bytes: ArrayBuffer): Blob {
 
 /** Not every browser's viewer says when it shows the document. */
 const LONGEST_START_MS = 3000;
+const isSilent = () => /\bEdg\//.test(navigator.userAgent);
+
+/**
+ * A small file can describe a drawing without end. The viewer then answers nobody, and takes more and more memory until
+ * it is taken away. Questions are counted rather than seconds, since the computer may have slept.
+ */
+const QUESTION_MS = 4000;
+const MAX_UNANSWERED = 5;
+
+interface ViewerProps {
+  readonly url: string;
+  readonly title: string;
+  readonly onStuck: () => void;
+}
 
 /** The viewer is black until it has the document, and tells only whoever has written to it. An `iframe` takes no post. */
-function Viewer({ url, title }: { readonly url: string; readonly title: string }) {
+function Viewer({ url, title, onStuck }: ViewerProps) {
   const viewer = useRef<HTMLEmbedElement & { postMessage?(message: unknown, origin: string): void }>(null);
   const [isThere, setThere] = useState(false);
   const [paper, setPaper] = useState<CSSProperties>();
+  const stuck = useEffectEvent(onStuck);
   useEffect(() => {
     const show = () => setThere(true);
+    let unanswered = 0;
+    function ask() {
+      if (!viewer.current?.postMessage) return;
+      if (unanswered === MAX_UNANSWERED && !isSilent()) return stuck();
+      unanswered++;
+      viewer.current.postMessage({ type: "getSelectedText" }, "*");
+    }
     function follow({ data }: MessageEvent) {
       if (!isRecord(data)) return;
+      unanswered = 0;
       if (data.type === "documentLoaded") show();
+      // Nothing else is answered until somebody has typed it.
+      if (data.type === "passwordPrompted") clearInterval(questions);
       if (data.type !== "viewport") return;
       const [rim, width] = [Number(data.pageX), Number(data.pageWidth)];
       setPaper({ "--rim": `${rim}px`, "--paper-end": `${rim + width}px` } as CSSProperties);
     }
+    const questions = setInterval(ask, QUESTION_MS);
     addEventListener("message", follow);
-    viewer.current?.postMessage?.({ type: "getSelectedText" }, "*");
+    ask();
     const timer = setTimeout(show, LONGEST_START_MS);
     return () => {
+      clearInterval(questions);
       removeEventListener("message", follow);
       clearTimeout(timer);
     };
@@ -62,12 +89,14 @@ function Viewer({ url, title }: { readonly url: string; readonly title: string }
 
 function PdfFrame({ pdf, title }: { readonly pdf: Blob; readonly title: string }) {
   const [url, setUrl] = useState<string>();
+  const [stuckUrl, setStuckUrl] = useState<string>();
   useEffect(() => {
     const made = URL.createObjectURL(pdf);
     setUrl(made);
     return () => URL.revokeObjectURL(made);
   }, [pdf]);
-  return url && <Viewer key={url} url={url} title={title} />;
+  if (url && url === stuckUrl) return <PreviewFailure message={t.endlessPdf()} />;
+  return url && <Viewer key={url} url={url} title={title} onStuck={() => setStuckUrl(url)} />;
 }
 
 export function PdfPreview({ source }: PreviewProps) {

@@ -11,6 +11,10 @@ export const t = defineMessages({
     "A {format} file can't be shown here, nor read by an agent. Open it in the system's default app, or save it as {target}.",
   ],
   badPdf: ["无法预览 PDF 内容", "The PDF can't be shown"],
+  endlessPdf: [
+    "这个 PDF 太复杂，无法在这里显示。可以用其他程序打开它。",
+    "This PDF is too complex to be shown here. Try another program.",
+  ],
   badWord: ["无法预览此 Word 文档，文件可能已损坏或加密。", "This Word document is damaged or encrypted."],
   badImage: ["无法显示此图片", "The picture can't be shown"],
 

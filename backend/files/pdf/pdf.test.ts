@@ -1,5 +1,7 @@
+import { deflateSync } from "node:zlib";
 import { createCanvas, loadImage } from "@napi-rs/canvas";
 import { expect, test } from "vitest";
+import { MIB } from "../../../shared/index.ts";
 import { pdfText, shownPages } from "./index.ts";
 
 /** Red and green above blue and white, as a scanner writes a page. */
@@ -185,4 +187,11 @@ test("any page can be looked at, a scan with those after it, and the text says w
     ["f00", "0f0", "0f0", "fff"],
     ["fff", "f00", "0f0", "00f"],
   ]);
+});
+
+test("a drawing that unpacks without end is refused before it is unpacked", async () => {
+  const drawing = deflateSync(deflateSync(Buffer.alloc(150 * MIB, " ")));
+  const head = "%PDF-1.4\n1 0 obj <</Filter[/FlateDecode/FlateDecode]>>stream\n";
+  const pdf = Buffer.concat([Buffer.from(head), drawing, Buffer.from("\nendstream endobj")]);
+  await expect(pdfText(pdf)).rejects.toThrow("too much memory");
 });
