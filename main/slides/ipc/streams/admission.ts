@@ -1,6 +1,11 @@
 /** Whether there is room for another upload. Every refusal is an error whose message is its code. */
 import { chmod, mkdir, statfs } from "node:fs/promises";
-import { INGRESS_KINDS, MAX_JOB_BYTES, type ResourceStreamManifest } from "../../../../pptx-runtime/contract/index.ts";
+import {
+  INGRESS_KINDS,
+  type IngressKind,
+  MAX_JOB_BYTES,
+  type ResourceStreamManifest,
+} from "../../../../pptx-runtime/contract/index.ts";
 import { MIB, sumOf } from "../../../../shared/index.ts";
 import type { ResourceIngressJob, ResourceStreamOwner } from "./jobs.ts";
 
@@ -11,6 +16,8 @@ const MAX_PROFILE_BYTES = 8 * GIB;
 const MAX_RESOURCES = 1000;
 const MAX_RECEIVING_PER_WORKSPACE = 2;
 const DISK_RESERVE_BYTES = 5 * GIB;
+/** A moment later the same disk gets as much again, in a file that the person has asked for. */
+const EXPORTS: readonly IngressKind[] = ["export-images", "export-pdf", "print"];
 
 export function isCountUpTo(value: unknown, max: number): value is number {
   return typeof value === "number" && Number.isSafeInteger(value) && value >= 1 && value <= max;
@@ -51,7 +58,8 @@ export async function prepareDirectory(
   await mkdir(spoolRoot, { recursive: true });
   await chmod(spoolRoot, 0o700);
   const { bavail, blocks, bsize } = await measureVolume(spoolRoot);
-  const reserve = Math.max(DISK_RESERVE_BYTES, Math.floor((blocks * bsize) / 10));
+  const isExport = EXPORTS.includes(manifest.kind);
+  const reserve = isExport ? manifest.declaredBytes : Math.max(DISK_RESERVE_BYTES, Math.floor((blocks * bsize) / 10));
   const fits = manifest.declaredBytes <= bavail * bsize - reserve;
   if (!fits) throw new Error("RESOURCE_STREAM_DISK_RESERVATION_FAILED");
   await mkdir(directory, { mode: 0o700 });

@@ -78,6 +78,11 @@ test("quotas count finished jobs too, and the disk keeps its reserve", async () 
   const tight = setUp(5 * GIB + 6);
   await expect(tight.open(OWNER, 7)).rejects.toThrow("RESOURCE_STREAM_DISK_RESERVATION_FAILED");
   await tight.open(OWNER, 6);
+
+  // What is exported needs room for its pages and for the file, and nothing more.
+  const pages = { kind: "export-pdf", resourceCount: 1, declaredBytes: 7 } as const;
+  await setUp(14).broker.open(OWNER, pages, pagePort().port);
+  await expect(setUp(13).broker.open(OWNER, pages, pagePort().port)).rejects.toThrow("DISK_RESERVATION_FAILED");
 });
 
 test("a grant is leased once, by its owner, as its kind, and in time", async () => {

@@ -1,9 +1,10 @@
 /** The slides that a show would present, as one PDF file or as a picture each. */
 import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
-import { errorMessage, fileNameOf } from "../../../../shared/index.ts";
+import { fileNameOf } from "../../../../shared/index.ts";
 import { defineMessages, toast } from "../../../ui-kit/index.ts";
 import { api, type EditorCommand, editor, reportFailure, runtime, setStatus } from "../../editor/index.ts";
 import { preparePages, withSettledSlides } from "./prepare-pages.tsx";
+import { reasonOf } from "./reasons.ts";
 
 const t = defineMessages({
   exportPdf: ["导出为 PDF…", "Export as PDF…"],
@@ -21,29 +22,7 @@ const t = defineMessages({
   openFolder: ["打开所在文件夹", "Open its folder"],
   notOpened: ["无法打开，文件可能已被移动或删除", "It could not be opened. It may have been moved or deleted"],
   cancelled: ["已取消导出", "The export was cancelled"],
-  notWritable: [
-    "没有写入权限，或者文件正在其他程序中打开",
-    "it may not be written, or another program has the file open",
-  ],
-  noSpace: ["磁盘空间不足", "the disk is full"],
-  noFolder: ["找不到这个文件夹", "the folder cannot be found"],
 });
-
-const REASONS: Readonly<Record<string, () => string>> = {
-  EACCES: t.notWritable,
-  EBUSY: t.notWritable,
-  EPERM: t.notWritable,
-  EROFS: t.notWritable,
-  EDQUOT: t.noSpace,
-  ENOSPC: t.noSpace,
-  ENOENT: t.noFolder,
-};
-
-/** The system's refusals arrive as text, in English, and name a temporary file. */
-function reasonOf(error: unknown): string {
-  const text = errorMessage(error);
-  return REASONS[/\bE[A-Z]{3,}\b/.exec(text)?.[0] ?? ""]?.() ?? text;
-}
 
 type Slides = readonly [RenderSlide, ...RenderSlide[]];
 
@@ -84,8 +63,7 @@ async function writeImages(slides: Slides): Promise<void> {
   const progress = t.appExportImagesProgress({ count: slides.length });
   const pages = await preparePages("export-images", slides, progress);
   if (!pages) return setStatus(t.cancelled());
-  const request = { dir, baseName: baseName(), ...pages };
-  const writing = "streamToken" in request ? runtime.commitExportImages(request) : api.exportImages(request);
+  const writing = runtime.commitExportImages({ dir, baseName: baseName(), ...pages });
   await report(writing, progress, ({ paths = [] }) => {
     const count = paths.length;
     setStatus(t.appExportImagesDone({ count, dir }));
@@ -99,8 +77,7 @@ async function writePdf(slides: Slides): Promise<void> {
   const pages = await preparePages("export-pdf", slides, t.appExportPdfProgress());
   if (!pages) return setStatus(t.cancelled());
   const [{ widthPx, heightPx }] = slides;
-  const request = { filePath, widthPx, heightPx, ...pages };
-  const writing = "streamToken" in request ? runtime.commitExportPdf(request) : api.exportPdf(request);
+  const writing = runtime.commitExportPdf({ filePath, widthPx, heightPx, ...pages });
   await report(writing, t.appExportPdfProgress(), ({ path = "" }) => {
     setStatus(t.appExportPdfDone({ path }));
     offerToOpen(t.pdfSaved({ name: fileNameOf(path) }), path, "file");

@@ -1,16 +1,12 @@
 /** Drawing slides for an export or a print job, behind a dialog that shows how far it is and can stop it. */
 import { createStore, type StoreApi, useStore } from "zustand";
 import { type IngressKind, MAX_JOB_BYTES, type RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
-import { errorMessage } from "../../../../shared/index.ts";
 import { Button, Dialog, defineMessages, ProgressBar, showDialog } from "../../../ui-kit/index.ts";
-import { pictureOfFile, renderSlidesToPng } from "../../drawing/index.ts";
+import { renderSlidesToPng } from "../../drawing/index.ts";
 import { api, editor, settle, upload } from "../../editor/index.ts";
 import { outsideMasterView } from "../../master/index.ts";
 
 const MAX_PAGES = 1000;
-
-/** The spool takes nothing on a disk that is nine tenths full, which is no reason not to export. */
-const SPOOL_REFUSED = "RESOURCE_STREAM_DISK_RESERVATION_FAILED";
 
 const t = defineMessages({
   progress: ["已完成 {done} 张，共 {count} 张", "{done} of {count} slides done"],
@@ -24,12 +20,12 @@ export async function withSettledSlides(work: (slides: readonly RenderSlide[]) =
   await outsideMasterView(async () => work((await api.getRenderSlides()) ?? editor.getState().slides));
 }
 
-/** Nothing when the person cancels. */
+/** Answers with the token by which a request names the pages, and with nothing when the person cancels. */
 export async function preparePages(
-  kind: PagesKind,
+  kind: Extract<IngressKind, "export-images" | "export-pdf" | "print">,
   slides: readonly RenderSlide[],
   title: string,
-): Promise<SentPages | undefined> {
+): Promise<{ readonly streamToken: string } | undefined> {
   if (slides.length > MAX_PAGES) throw new Error(t.tooMany({ max: MAX_PAGES }));
   const stop = new AbortController();
   const progress = createStore(() => 0);
@@ -38,7 +34,7 @@ export async function preparePages(
       stop.signal.throwIfAborted();
       progress.setState(done);
     });
-    return sendPages(kind, pages, stop.signal);
+    return { streamToken: await upload(kind, pages, stop.signal) };
   };
   const sent = work().catch((error) => (stop.signal.aborted ? undefined : Promise.reject(error)));
   await showDialog((close) => {
@@ -71,20 +67,4 @@ function Progress({ title, progress, count, onCancel }: ProgressProps) {
       <ProgressBar label={title} value={done / count} />
     </Dialog>
   );
-}
-
-/** Getting drawn slides to the main process. */
-type PagesKind = Extract<IngressKind, "export-images" | "export-pdf" | "print">;
-type SentPages = { readonly streamToken: string } | { readonly pngsBase64: string[] };
-
-/** The pages as a request names them. */
-async function sendPages(kind: PagesKind, pages: readonly Blob[], signal: AbortSignal): Promise<SentPages> {
-  if (pages.length < 1 || pages.length > MAX_PAGES) throw new TypeError("Rendered page count is invalid");
-  try {
-    return { streamToken: await upload(kind, pages, signal) };
-  } catch (error) {
-    if (errorMessage(error) !== SPOOL_REFUSED) throw error;
-    const pictures = await Promise.all(pages.map((page) => pictureOfFile(new File([page], "page.png"))));
-    return { pngsBase64: pictures.map(({ base64 }) => base64) };
-  }
 }

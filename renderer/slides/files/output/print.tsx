@@ -1,5 +1,4 @@
 import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
-import { errorMessage } from "../../../../shared/index.ts";
 import { defineMessages, showDialog } from "../../../ui-kit/index.ts";
 import {
   api,
@@ -12,6 +11,7 @@ import {
 import { preparePages, withSettledSlides } from "./prepare-pages.tsx";
 import { PrintDialog } from "./print-dialog.tsx";
 import type { PrintJob } from "./print-preview.tsx";
+import { reasonOf } from "./reasons.ts";
 
 const t = defineMessages({
   print: ["打印…", "Print…"],
@@ -24,7 +24,7 @@ async function askAndPrint(slides: readonly RenderSlide[], selected: readonly nu
   const job = await showDialog<PrintJob | undefined>((close) => (
     <PrintDialog slides={slides} notes={notes} selected={selected} close={close} />
   ));
-  if (job) await sendToPrinter(job).catch((error) => reportFailure(t.failed({ error: errorMessage(error) })));
+  if (job) await sendToPrinter(job).catch((error) => reportFailure(t.failed({ error: reasonOf(error) })));
 }
 
 async function sendToPrinter({ slides, notes, ...look }: PrintJob): Promise<void> {
@@ -34,7 +34,7 @@ async function sendToPrinter({ slides, notes, ...look }: PrintJob): Promise<void
   setStatus(t.preparing());
   const size = { widthPx: first.widthPx, heightPx: first.heightPx };
   const request = { ...size, ...look, ...(look.layout === "notes" && { notes: [...notes] }), ...pages };
-  const { error } = await ("streamToken" in request ? runtime.commitPrint(request) : api.printSlides(request));
+  const { error } = await runtime.commitPrint(request);
   if (error) throw new Error(error);
   // Nobody learns whether the system's dialog was confirmed, so nothing is claimed.
   setStatus("");
