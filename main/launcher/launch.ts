@@ -14,7 +14,10 @@ import {
   engineSettings,
   type Installation,
   isSchemeUri,
+  LIKELY_BOUNDS,
   launcherProxy,
+  Preferences,
+  readWindowPlacement,
   resolveXlsxSurfaceMode,
 } from "../base/index.ts";
 import { createEnvelope } from "./activation/envelope.ts";
@@ -64,6 +67,7 @@ export async function runLauncher(installation: Installation): Promise<void> {
     ...engineSettings(installation),
     ...gpu.engineSettings(),
     ...launcherProxy(app.paths.appData),
+    firstBounds: readWindowPlacement(new Preferences(app.paths.userData)) ?? LIKELY_BOUNDS,
     acceptsCertificate: async (address) => (await import("../services/index.ts")).isOwnService(address),
   });
   // The start-up meets this failure when it gets there.

@@ -11,7 +11,16 @@ import {
   type XlsxSurfaceMode,
 } from "../../shared/desktop/index.ts";
 import { deferred, errorMessage } from "../../shared/index.ts";
-import { appendLog, bridgePath, iconPath, isSchemeUri, logLack, pagePath, withoutQueries } from "../base/index.ts";
+import {
+  appendLog,
+  bridgePath,
+  iconPath,
+  isSchemeUri,
+  logLack,
+  pagePath,
+  readWindowPlacement,
+  withoutQueries,
+} from "../base/index.ts";
 import { isAllowedNavigationUrl } from "./allow-list.ts";
 import { getWindowState, send } from "./controls.ts";
 import { offerDeveloperTools } from "./developer-tools.ts";
@@ -20,7 +29,7 @@ import { logWindow } from "./log.ts";
 import { openInBrowser } from "./outside-browser.ts";
 import { injectWebDiagnostics } from "./page-diagnostics.ts";
 import type { WindowRecord } from "./state.ts";
-import { resolveDesktopWindowMode } from "./window-mode.ts";
+import { isWindowActivationSuppressed, resolveDesktopWindowMode } from "./window-mode.ts";
 
 const POPUP_SIZE = { width: 760, height: 720 };
 const LOGGED_URI_LENGTH = 60;
@@ -48,10 +57,11 @@ export async function openWindow(record: WindowRecord, options: CreationOptions)
   const { app, installation } = record;
   const mode = resolveDesktopWindowMode(installation);
   app.defaultSession.setPermissionHandler((permission) => PERMISSIONS.includes(permission));
+  const placement = readWindowPlacement(record.preferences);
   const window = await app.createWindow({
     title: "Lumaro",
     icon: readFileSync(iconPath(installation)),
-    bounds: { width: 1440, height: 900 },
+    bounds: placement ?? { width: 1440, height: 900 },
     minimumSize: { width: MIN_WINDOW_WIDTH, height: MIN_WINDOW_HEIGHT },
     backgroundColor: BACKGROUND,
     show: mode !== "hidden",
@@ -67,6 +77,7 @@ export async function openWindow(record: WindowRecord, options: CreationOptions)
     },
   });
   record.window = window;
+  if (placement?.isMaximized && !isWindowActivationSuppressed(installation)) void window.setState("maximized");
   window.unmet.forEach(logLack);
   window.page.setZoomFactor(record.fontScale.getFontScale());
   if (process.env.SUPPORT_DEV_TOOLS === "1") offerDeveloperTools(window, record.preferences);

@@ -1,18 +1,10 @@
 /** The window stays where it was left, between runs and when displays change, but never out of reach. */
 import type { DesktopScreen, Rectangle } from "@quorvel/desktop";
-import { z } from "zod";
+import { readWindowPlacement } from "../base/index.ts";
 import { clampToWorkArea, describeRect, exceedsWorkArea, isBoundsVisible, sameRect } from "./geometry.ts";
 import { logWindow } from "./log.ts";
 import { liveWindow, type WindowRecord } from "./state.ts";
-import { DESKTOP_WINDOW_MODE_ENV, isWindowActivationSuppressed } from "./window-mode.ts";
-
-const windowPlacement = z.object({
-  x: z.number().catch(0),
-  y: z.number().catch(0),
-  width: z.number(),
-  height: z.number(),
-  isMaximized: z.boolean().catch(false),
-});
+import { isWindowActivationSuppressed } from "./window-mode.ts";
 
 /** The bounds of a hidden or minimised window say nothing, so what is stored stays. */
 export function saveWindowPlacement(record: WindowRecord): void {
@@ -21,10 +13,11 @@ export function saveWindowPlacement(record: WindowRecord): void {
   record.preferences.write("window-placement", { ...window.normalBounds, isMaximized: window.state === "maximized" });
 }
 
+/** The window was opened where it was left. By now the displays are known, which may be others than then. */
 export async function applyWindowPlacement(record: WindowRecord): Promise<void> {
-  const stored = windowPlacement.safeParse(record.preferences.read("window-placement"));
-  if (!stored.success) return;
-  const { isMaximized, ...saved } = stored.data;
+  const stored = readWindowPlacement(record.preferences);
+  if (!stored) return;
+  const { isMaximized, ...saved } = stored;
   const screen = await watchDisplays(record);
   const window = liveWindow(record);
   if (!window) return;
@@ -32,13 +25,10 @@ export async function applyWindowPlacement(record: WindowRecord): Promise<void> 
   if (!isBoundsVisible(saved, workAreas)) return logWindow("saved placement is off-screen, skipping restore", "WARN");
   // Windows takes a normal window that spans a whole monitor for a full-screen one, and hides the taskbar.
   const bounds = clampToWorkArea(saved, getWorkAreaFor(saved, screen));
-  if (!sameRect(bounds, saved)) {
-    logWindow(`clamped saved placement ${describeRect(saved)} → ${describeRect(bounds)} (work area)`, "WARN");
-  }
+  if (sameRect(bounds, saved)) return;
+  logWindow(`clamped saved placement ${describeRect(saved)} → ${describeRect(bounds)} (work area)`, "WARN");
   await window.setBounds(bounds);
-  if (!isMaximized) return;
-  if (!isWindowActivationSuppressed(record.installation)) return window.setState("maximized");
-  logWindow(`applyWindowPlacement: skipping maximize (${DESKTOP_WINDOW_MODE_ENV} != default)`);
+  if (isMaximized && !isWindowActivationSuppressed(record.installation)) await window.setState("maximized");
 }
 
 /**

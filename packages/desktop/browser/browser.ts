@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Protocol } from "devtools-protocol";
 import { DesktopError, destroyedError, messageOf } from "../base/errors.ts";
 import { Emitter, type Unsubscribe } from "../base/events.ts";
+import type { Rectangle } from "../base/rectangles.ts";
 import { type Deferred, deferred, ignore, within } from "../base/waiting.ts";
 import { BrowserProcess } from "./browser-process.ts";
 import { CertificateGate } from "./certificates.ts";
@@ -49,6 +50,7 @@ export class Browser {
   readonly process: BrowserProcess;
   readonly channel: Channel;
   readonly headless: boolean;
+  readonly firstBounds: Rectangle | undefined;
   hasShownWindow = false;
   /** The folder for temporary data: large messages and unfinished downloads. */
   readonly scratchFolder: string;
@@ -90,6 +92,7 @@ export class Browser {
     this.channel = browserProcess.channel;
     this.scratchFolder = scratchFolder;
     this.headless = settings.headless === true;
+    this.firstBounds = settings.firstBounds;
   }
 
   claimFrame(frameId: string, owner: FrameOwner): Unsubscribe {

@@ -1,6 +1,7 @@
 /** The browser's command line and the preferences of its profile. */
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Rectangle } from "../base/rectangles.ts";
 
 /** Settings of the web engine. They hold for all windows and sessions and cannot change once it runs. */
 export interface EngineSettings {
@@ -12,6 +13,8 @@ export interface EngineSettings {
   readonly proxy?: "direct" | { readonly server: string; readonly bypass?: readonly string[] };
   readonly hardwareAcceleration?: boolean;
   readonly sandbox?: boolean;
+  /** Where each window appears before it moves to its own bounds, as its blank first picture is seen there. */
+  readonly firstBounds?: Rectangle;
   /**
    * Decides on an address whose certificate the system doesn't trust. Without it, none is accepted. The browser then
    * remembers that certificate for the whole host, and asks again when it gets another.
@@ -127,7 +130,7 @@ export function browserSwitches(profileFolder: string, settings: EngineSettings)
     ...ALWAYS,
     ...sharedSwitches(profileFolder, settings),
     ...proxySwitches(settings.proxy),
-    ...(settings.headless ? HEADLESS : []),
+    ...(settings.headless ? HEADLESS : placeSwitches(settings.firstBounds)),
     ...(settings.remoteDebuggingPort === undefined ? [] : [`--remote-debugging-port=${settings.remoteDebuggingPort}`]),
     ...(settings.hardwareAcceleration === false ? ["--disable-gpu"] : []),
   ];
@@ -137,6 +140,12 @@ function proxySwitches(proxy: EngineSettings["proxy"]): string[] {
   if (!proxy) return [];
   if (proxy === "direct") return ["--no-proxy-server"];
   return [`--proxy-server=${proxy.server}`, `--proxy-bypass-list=${(proxy.bypass ?? []).join(";")}`];
+}
+
+function placeSwitches(bounds: Rectangle | undefined): string[] {
+  if (!bounds) return [];
+  const [x, y, width, height] = [bounds.x, bounds.y, bounds.width, bounds.height].map(Math.round);
+  return [`--window-position=${x},${y}`, `--window-size=${width},${height}`];
 }
 
 /** Adds missing preferences to an earlier profile, whose own stay. */

@@ -3,12 +3,20 @@ import { afterAll, describe, expect, it } from "vitest";
 import { eventually, openBridge, useDesktop } from "../testing/test-desktop.ts";
 import { hasVirtualDisplay, startVirtualDisplay } from "../testing/virtual-display.ts";
 
+const LEFT_AT = { x: 120, y: 80, width: 900, height: 700 };
+
 describe.runIf(hasVirtualDisplay)("on a display", () => {
   let stopDisplay = async (): Promise<unknown> => undefined;
   afterAll(() => stopDisplay());
   const { app, file, open, blank } = useDesktop(async () => {
     stopDisplay = await startVirtualDisplay();
-    return { headless: false };
+    return { headless: false, firstBounds: LEFT_AT };
+  });
+
+  it("a window first appears where it was left, not at the browser's own place", async () => {
+    const window = await app.createWindow();
+    expect(window.bounds).toEqual(LEFT_AT);
+    window.destroy();
   });
 
   it("a window has no browser controls and refuses to close, and a PDF comes from a second browser", async () => {

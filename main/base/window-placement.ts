@@ -1,0 +1,19 @@
+/** Where the main window was left. */
+import type { Rectangle } from "@quorvel/desktop";
+import { isPlainRecord } from "../../shared/index.ts";
+import type { Preferences } from "./preferences.ts";
+
+export interface WindowPlacement extends Rectangle {
+  readonly isMaximized: boolean;
+}
+
+/** In the middle of the most common display, for the very first start: nobody can be asked how large this one is. */
+export const LIKELY_BOUNDS: Rectangle = { x: 240, y: 70, width: 1440, height: 900 };
+
+export function readWindowPlacement(preferences: Preferences): WindowPlacement | undefined {
+  const stored = preferences.read("window-placement");
+  const { x, y, width, height, isMaximized } = isPlainRecord(stored) ? stored : {};
+  if (typeof width !== "number" || typeof height !== "number") return undefined;
+  const place = { x: typeof x === "number" ? x : 0, y: typeof y === "number" ? y : 0 };
+  return { ...place, width, height, isMaximized: isMaximized === true };
+}
