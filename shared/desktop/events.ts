@@ -13,6 +13,8 @@ export const DESKTOP_EVENTS = {
   "window-state": windowStateSchema,
   /** With a path, that file of its project is opened beside it. */
   "thread-activation": z.object({ threadId: z.string(), path: z.string().optional() }),
+  /** The person wants a document back from an earlier run. They may go elsewhere before it is open. */
+  "document-recovery": z.object({ kind: z.enum(["pptx", "xlsx"]), isUnderWay: z.boolean() }),
   "quick-action": z.object({ quickAction: z.string() }),
   "evolution-suggestions": bare,
   "evolution-changelog": z.object({ skillName: z.string() }),

@@ -22,16 +22,9 @@ async function recentPaths({ app, slides }: Launcher): Promise<string[]> {
  * The thread whose project contains a file, by its real path. Conversations in a folder of the person's own don't
  * count.
  */
-async function threadOfFile(path: string): Promise<string | undefined> {
+export async function threadOfFile(path: string): Promise<string | undefined> {
   const projects = await realpath(join(resolveLumaroUserDataRoot(), "projects")).catch(() => undefined);
   return projects && wayFrom(projects, path)?.[0];
-}
-
-/** Opens recovered work beside its conversation, whose agents would otherwise work with the file on disk. */
-export async function openRecoveredWorkbook({ activations, workbooks }: Launcher, path?: string): Promise<void> {
-  const threadId = path && (await threadOfFile(path));
-  if (threadId) activations.sendWhenListening({ type: "thread-activation", threadId, path });
-  else await workbooks?.surfaces.openRecovered(path);
 }
 
 /** The real path of a file that lies in some thread's project. */

@@ -2,6 +2,7 @@
 import type { DesktopData } from "../../../shared/desktop/index.ts";
 import type { LiveMcpOptions, SlidesBesideConversation, SurfaceAdmission } from "../../slides/host/index.ts";
 import { PptxSurfaces } from "../../slides/surface/index.ts";
+import { openAmongOwn, showInThread } from "../documents/recovered.ts";
 import type { Launcher } from "../state.ts";
 import { WindowAdmission } from "./window-admission.ts";
 
@@ -11,6 +12,7 @@ export interface Presentations {
   /** Whether a deck can be opened now. */
   isReady(): boolean;
   open(path: string): Promise<unknown>;
+  openRecovered(path: string): Promise<void>;
   create?(): Promise<void>;
   pickAndOpen(): Promise<DesktopData<"pptx.open">>;
   /** Releases everything. Called after the slides host has shut down. */
@@ -37,6 +39,10 @@ export function inMainWindow(launcher: Launcher, slides: SlidesBesideConversatio
     agentHooks: surfaces.agentHooks,
     isReady: () => activations.frontendReady && surfaces.isShowingConversation,
     open: (path) => surfaces.openPath(path),
+    async openRecovered(path) {
+      if ((await showInThread(launcher, path)) && (await surfaces.pageOpens(path))) return;
+      await openAmongOwn(launcher, "pptx", () => surfaces.openPath(path));
+    },
     create: () => surfaces.openUntitled(),
     async pickAndOpen() {
       const surface = await surfaces.pickAndOpen();
@@ -53,6 +59,7 @@ export function inWindows(slides: SlidesBesideConversation): Presentations {
     agentHooks: { resolveSurfaceAccessToken: () => undefined },
     isReady: () => true,
     open: slides.openWindow,
+    openRecovered: async (path) => void (await slides.openWindow(path)),
     pickAndOpen: async () => ({ status: await slides.pickAndOpen() }),
     // The host's shutdown has closed all that editor windows hold.
     dispose() {},

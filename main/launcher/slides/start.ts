@@ -29,6 +29,7 @@ export async function startSlides(launcher: Launcher, services: StartedServices)
     gate,
     openPptx: presentations.pickAndOpen,
     openDeck: open,
+    openRecovered: presentations.openRecovered,
     ...(presentations.create && { createDeck: presentations.create }),
   };
   await host.startLiveMcp({ ...presentations.agentHooks, processToken: services.options.pptxSurfaceBootstrap.nonce });

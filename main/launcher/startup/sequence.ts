@@ -4,7 +4,7 @@ import { appendLog, parseActivationUri } from "../../base/index.ts";
 import { injectMigratedSessionCookie, keepSessionCookiePersisted, settleIn } from "../../shell/index.ts";
 import { watchLaunchFiles } from "../activation/launches.ts";
 import { queueXlsxDocuments } from "../activation/workbooks.ts";
-import { openRecoveredWorkbook } from "../documents/recent.ts";
+import { openRecoveredWorkbook } from "../documents/recovered.ts";
 import { migrateVespinUserData } from "../edition/data-move.ts";
 import { pellixDownloadUrl } from "../edition/pellix.ts";
 import { attempt, logMain } from "../log.ts";
@@ -113,7 +113,7 @@ function offerRecoveredWork(launcher: Launcher): void {
   if (quitting) return;
   void workbooks?.host.offerRecoveredWork((path) => openRecoveredWorkbook(launcher, path));
   // This also loads the engine, so that the first presentation opens sooner.
-  void attempt("offering recovered work", () => slides?.host.offerRecoveredWork(slides.openDeck), "ERROR");
+  void attempt("offering recovered work", () => slides?.host.offerRecoveredWork(slides.openRecovered), "ERROR");
 }
 
 /** Runs the tasks that can wait. They start processes, which would delay the page's first screen. */

@@ -1,6 +1,6 @@
 import type { Unsubscribe } from "@quorvel/desktop";
-import { deferred } from "../../../shared/index.ts";
-import type { SurfaceHandle } from "../../../shared/surfaces/index.ts";
+import { deferred, withDeadline } from "../../../shared/index.ts";
+import type { SurfaceHandle, SurfaceHostSnapshot } from "../../../shared/surfaces/index.ts";
 import { appendLog } from "../../base/index.ts";
 import {
   AgentOpenRequests,
@@ -22,6 +22,11 @@ import { PptxCloseDialogView } from "./close-dialog-view.ts";
 import { serveControl } from "./control.ts";
 import { serveEditorRequests } from "./editor-requests.ts";
 import type { PptxSurfaceOptions, Shell } from "./state.ts";
+
+type Surfaces = SurfaceHostSnapshot["surfaces"];
+
+/** The page first asks the backend about the file. */
+const PAGE_OPENS_MS = 20_000;
 
 /** The slides editors of the main window, joined to its page and to the agent server for as long as this lives. */
 export class PptxSurfaces {
@@ -70,6 +75,14 @@ export class PptxSurfaces {
     return this.#open({ source: "open-grant", grantId: await slides.issueHostedOpenGrant(path) });
   }
 
+  /** For a file that the conversation's page was asked to open. Answers whether an editor has come to show it. */
+  async pageOpens(path: string): Promise<boolean> {
+    const find = (surfaces: Surfaces) => surfaces.find((surface) => surface.path === path)?.surfaceId;
+    const surfaceId = await untilSeen(this.#shell, find, PAGE_OPENS_MS);
+    if (surfaceId !== undefined) await hasOpened(this.#shell, surfaceId);
+    return surfaceId !== undefined;
+  }
+
   async openUntitled(): Promise<void> {
     await this.#open({ source: "untitled" });
   }
@@ -91,17 +104,28 @@ export class PptxSurfaces {
   }
 }
 
-async function hasOpened({ manager }: Shell, surfaceId: string): Promise<void> {
-  const outcome = deferred();
+/** Answers what `find` first finds among the editors, or nothing once the time is over. */
+async function untilSeen<Found>(
+  { manager }: Shell,
+  find: (surfaces: Surfaces) => Found | undefined,
+  patienceMs = Number.POSITIVE_INFINITY,
+): Promise<Found | undefined> {
+  const seen = deferred<Found | undefined>();
   function look() {
-    const { surfaces } = manager.snapshotForHost(MAIN_HOST);
-    const lifecycle = surfaces.find((surface) => surface.surfaceId === surfaceId)?.lifecycle;
-    if (lifecycle === "failed-terminal") outcome.reject(cannotOpen());
-    else if (lifecycle !== "awaiting-handshake") outcome.resolve();
+    const found = find(manager.snapshotForHost(MAIN_HOST).surfaces);
+    if (found !== undefined) seen.resolve(found);
   }
   const stop = manager.subscribeHost(MAIN_HOST, look);
   look();
-  await outcome.promise.finally(stop);
+  return withDeadline(seen.promise, patienceMs, () => undefined).finally(stop);
+}
+
+async function hasOpened(shell: Shell, surfaceId: string): Promise<void> {
+  const lifecycle = await untilSeen(shell, (surfaces) => {
+    const now = surfaces.find((surface) => surface.surfaceId === surfaceId)?.lifecycle ?? "disposed";
+    return now === "awaiting-handshake" ? undefined : now;
+  });
+  if (lifecycle === "failed-terminal") throw cannotOpen();
 }
 
 function createManager({ slides, window, installation }: PptxSurfaceOptions): HostedSurfaceManager {

@@ -6,6 +6,7 @@ import { isSamePath } from "../../../shared/index.ts";
 import type { SurfaceControlEvent, SurfaceSnapshot } from "../../../shared/surfaces/index.ts";
 import { toast } from "../../ui-kit/index.ts";
 import { navigateTo, PATHS, stopAll, storedState, usePath } from "../base/index.ts";
+import { subscribeDesktopMessages } from "../desktop/index.ts";
 import { deckEditors } from "../slides/index.ts";
 import { type DocumentEditors, isResident } from "../surfaces/index.ts";
 import { workbookEditors } from "../workbooks/index.ts";
@@ -50,6 +51,37 @@ export function goToDocuments(): void {
   else navigateTo(PATHS.slides);
 }
 
+interface Recovery {
+  readonly place: string;
+}
+
+/**
+ * Where the person was when they wanted a document back from an earlier run. It takes some seconds to open, and who has
+ * gone elsewhere meanwhile is left there: what they type would end up in it.
+ */
+const recoveries = new Map<DocumentEditors["kind"], Recovery>();
+
+const placeNow = () => `${usePath.getState()} ${useShown.getState().id ?? ""}`;
+
+async function followRecovery({ kind, client }: DocumentEditors, isUnderWay: boolean): Promise<void> {
+  if (isUnderWay) {
+    recoveries.set(kind, { place: placeNow() });
+    return;
+  }
+  const finished = recoveries.get(kind);
+  // The page may not have heard of the document yet.
+  await client.refresh().catch(() => {});
+  if (recoveries.get(kind) === finished) recoveries.delete(kind);
+}
+
+function tellOfRecovered({ surfaceId, title }: SurfaceSnapshot): void {
+  const run = () => {
+    showOwnDocument(surfaceId);
+    navigateTo(PATHS.slides);
+  };
+  toast(t.recovered({ name: title }), { tone: "success", action: { label: t.view(), run } });
+}
+
 const isOpen = (surface: SurfaceSnapshot) => isResident(surface) && surface.lifecycle !== "opening-access";
 
 /** Its editor has died, and can't go on where it was. */
@@ -75,14 +107,21 @@ function adopt({ kind, client, isOpening, threadOf }: DocumentEditors): void {
     isOpen(surface)
       ? !threadOf(surface.surfaceId)
       : before?.includes(surface.surfaceId) && isAsleep(surface, host.surfaces);
-  const ids = host.surfaces.filter(isOwn).map(({ surfaceId }) => surfaceId);
-  const added = ids.findLast((id) => !before?.includes(id));
-  useOwnDocuments.setState({ [kind]: ids });
+  const own = host.surfaces.filter(isOwn);
+  const added = own.findLast(({ surfaceId }) => !before?.includes(surfaceId));
+  useOwnDocuments.setState({ [kind]: own.map(({ surfaceId }) => surfaceId) });
+  if (!added) return;
+  const recovery = recoveries.get(kind);
+  recoveries.delete(kind);
+  if (recovery && recovery.place !== placeNow()) {
+    tellOfRecovered(added);
+    return;
+  }
   const wasReloaded = !before && useShown.getState().wasShown;
-  if (added && !wasReloaded) showOwnDocument(added);
+  if (!wasReloaded) showOwnDocument(added.surfaceId);
   // After a reload they are new only to the page.
   const isElsewhere = !before && usePath.getState() !== PATHS.home;
-  if (added && !isElsewhere && usePath.getState() !== PATHS.slides) navigateTo(PATHS.slides);
+  if (!isElsewhere && usePath.getState() !== PATHS.slides) navigateTo(PATHS.slides);
 }
 
 /** The person has chosen a file that an editor shows already. */
@@ -115,8 +154,11 @@ function tellOfSaving(surfaces: readonly SurfaceSnapshot[]): void {
 
 /** For as long as somebody is logged in. Answers how to stop. */
 export function followOwnDocuments(): () => void {
-  return stopAll(
-    EDITORS.flatMap((editors) => [
+  return stopAll([
+    subscribeDesktopMessages("document-recovery", ({ kind, isUnderWay }) => {
+      for (const editors of EDITORS) if (editors.kind === kind) void followRecovery(editors, isUnderWay);
+    }),
+    ...EDITORS.flatMap((editors) => [
       editors.client.line()?.onEvent((event) => showAgain(editors, event)) ?? (() => {}),
       editors.client.useHost.subscribe((host) => {
         adopt(editors);
@@ -124,7 +166,7 @@ export function followOwnDocuments(): () => void {
       }),
       editors.onOpenings(() => adopt(editors)),
     ]),
-  );
+  ]);
 }
 
 interface OpenDocument {

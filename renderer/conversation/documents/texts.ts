@@ -16,6 +16,8 @@ export const t = defineMessages({
   died: ["编辑器意外停止", "The editor has stopped unexpectedly"],
   diedHint: ["重新打开后，可以找回未保存的修改。", "Open the document again to get back what wasn't saved."],
   savedUnasked: ["为节省内存，已自动保存并关闭“{name}”。", "“{name}” was saved and closed to free memory."],
+  recovered: ["“{name}”已在“文档”中打开", "“{name}” is open under Documents"],
+  view: ["查看", "View"],
   reopen: ["重新打开", "Open again"],
   recent: ["最近使用", "Recent"],
   gone: ["文件已被移动或删除", "The file was moved or deleted"],

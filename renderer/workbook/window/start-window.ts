@@ -55,6 +55,7 @@ import { takeBackRefusedEntries } from "./refused-entries.tsx";
 import { forgetActionsAtEntries } from "./repeated-actions.ts";
 import { followFigures } from "./selected-figures.ts";
 import { completeSignedFormulas } from "./signed-entries.ts";
+import { t } from "./texts.ts";
 import { enterTypedAhead, holdInputForLater } from "./typed-ahead.ts";
 import { keepUnchangedCells } from "./unchanged-entries.ts";
 import { leaveCellsBackwards } from "./ways-back.ts";
@@ -154,10 +155,11 @@ export function startWindow(host: HTMLElement, opensWorkbook: Promise<boolean>):
     gridElement: () => host,
     focusGrid: () => focusGrid(host),
   });
-  // The title is only set if the name has changed. The store changes with each edit, and setting the title always
-  // notifies the host.
-  useWindow.subscribe(({ fileName }, before) => {
-    if (fileName && fileName !== before.fileName) document.title = fileName;
+  // The title is only set if it has changed. The store changes with each edit, and setting the title always notifies the
+  // host. Recovered work is told from the file on disk, which a conversation may have open too.
+  useWindow.subscribe(({ fileName, isRestored }, before) => {
+    if (!fileName || (fileName === before.fileName && isRestored === before.isRestored)) return;
+    document.title = isRestored ? t.recovered({ name: fileName }) : fileName;
   });
   window.workbookHost.onMenuAction((action) => runViewCommand(action));
   window.workbookHost.onWorkbookRenamed((fileName) => useWindow.setState({ fileName }));

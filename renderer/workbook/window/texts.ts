@@ -10,6 +10,7 @@ export const t = defineMessages({
   appOpenCanceled: ["已取消打开", "Nothing was opened"],
   appOpenFailed: ["无法打开工作簿", "The workbook could not be opened"],
   untitled: ["未命名工作簿", "Untitled workbook"],
+  recovered: ["{name}（已恢复）", "{name} (recovered)"],
   unsaved: ["有未保存的更改", "Unsaved changes"],
   refusedEntry: ["此单元格不能输入这个内容", "This cell doesn't take that entry"],
   ok: ["确定", "OK"],
