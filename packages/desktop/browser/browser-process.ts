@@ -11,7 +11,7 @@ import { deferred, ignore, within } from "../base/waiting.ts";
 import { type Channel, Connection } from "./connection.ts";
 import { findBrowser } from "./find-browser.ts";
 import { openInOwnInstance } from "./mac-links.ts";
-import { browserSwitches, type EngineSettings, sharedSwitches } from "./switches.ts";
+import { browserEnvironment, browserSwitches, type EngineSettings, sharedSwitches } from "./switches.ts";
 
 const SOCKET = "SingletonSocket";
 const COOKIE = "SingletonCookie";
@@ -63,8 +63,7 @@ export class BrowserProcess extends Observable<{ gone: [ProcessGone] }> {
     this.#child = spawn(path, browserSwitches(profileFolder, settings), {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       detached: process.platform !== "win32",
-      // A dump holds what the page showed. By default it would join those of the user's own browser.
-      env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(profileFolder, "Crash Reports") },
+      env: browserEnvironment(profileFolder),
     });
     const [, , log, commands, answers] = this.#child.stdio;
     this.channel = new Connection(answers as Readable, commands as Writable).root;

@@ -1,4 +1,5 @@
-/** The browser's command line and the preferences of its profile. */
+/** The browser's command line, its environment and the preferences of its profile. */
+import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Rectangle } from "../base/rectangles.ts";
@@ -110,6 +111,28 @@ const PREFERENCES = {
   translate: { enabled: false },
   download_bubble: { partial_view_enabled: false },
 };
+
+export function browserEnvironment(profileFolder: string, env = process.env): NodeJS.ProcessEnv {
+  return {
+    ...env,
+    ...legibleFileNames(env),
+    // A dump holds what the page showed. By default it would join those of the user's own browser.
+    BREAKPAD_DUMP_LOCATION: join(profileFolder, "Crash Reports"),
+  };
+}
+
+/**
+ * On Linux the browser reads file names in the session's encoding. Where that isn't UTF-8, because no locale is set or
+ * the one that is set isn't installed, a file with a Chinese name would reach the page nameless and empty. The language
+ * stays. A session that works keeps its locale, by which input methods go.
+ */
+function legibleFileNames(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  if (process.platform !== "linux") return {};
+  const { stdout } = spawnSync("locale", ["charmap"], { env, encoding: "utf8" });
+  if (!stdout || stdout.trim() === "UTF-8") return {};
+  // One locale that isn't installed makes the browser do without all of them, so none of the session's may remain.
+  return { LC_ALL: "C.UTF-8", LANGUAGE: env.LANGUAGE || env.LC_ALL || env.LC_MESSAGES || env.LANG };
+}
 
 /** The switches for both the browser and a later start of it that only asks for a window. */
 export function sharedSwitches(profileFolder: string, settings: EngineSettings): string[] {
