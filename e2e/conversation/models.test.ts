@@ -13,7 +13,18 @@ test("a model is stored once it has answered, and is then edited, tested and del
   const button = (name: string) => page.getByRole("button", { name, exact: true });
   const stored = async () => (await askBackend(page, "listModels", {})).models;
 
+  // A key that was entered for one service stays with it.
   const form = await fillModelForm(page, model.url, { apiKey: "wrong-key" });
+  const key = form.getByLabel("API Key");
+  await form.getByRole("tab", { name: "模型服务商" }).click();
+  await expect.poll(() => key.inputValue()).toBe("");
+  await form.getByText("DeepSeek", { exact: true }).click();
+  await key.fill("key-for-deepseek");
+  await form.getByText("Kimi", { exact: true }).click();
+  await expect.poll(() => key.inputValue()).toBe("");
+  await form.getByRole("tab", { name: "自定义" }).click();
+  await expect.poll(() => key.inputValue()).toBe("wrong-key");
+
   await form.getByText("更多", { exact: true }).click();
   await form.getByLabel("上下文长度").fill("64000");
   await button("测试并添加").click();

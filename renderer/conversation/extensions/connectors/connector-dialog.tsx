@@ -83,8 +83,9 @@ function ServerFields({ values, change, isLost }: FieldsProps) {
 function TokenField({ values: { headers }, change, isLost }: FieldsProps) {
   const token = tokenIn(headers);
   const isStored = token?.storedKey !== undefined;
+  const secretsPersist = useModels((list) => list.keysPersist);
   return (
-    <Field label={t.token()} hint={t.tokenHint()}>
+    <Field label={t.token()} hint={secretsPersist ? t.tokenHint() : t.unkeptTokenHint()}>
       <PasswordField
         {...VERBATIM}
         placeholder={!isStored ? t.tokenExample() : isLost ? t.lost() : t.kept()}

@@ -89,6 +89,7 @@ export const t = defineMessages({
   token: ["访问令牌", "Access token"],
   tokenExample: ["选填，粘贴服务给你的 Token 或 API Key", "Optional: the token or API key that the service gave you"],
   tokenHint: ["加密保存，只发送给这个服务器。", "Stored encrypted, and sent only to this server."],
+  unkeptTokenHint: ["只发送给这个服务器。", "Sent only to this server."],
   removeToken: ["移除访问令牌", "Remove the token"],
   headers: ["其他请求头", "Other headers"],
   url: ["服务器地址", "Server address"],
@@ -101,12 +102,12 @@ export const t = defineMessages({
   kept: ["已保存，留空则不变", "Stored; leave empty to keep it"],
   lost: ["已丢失，请重新输入", "Lost; enter it again"],
   sensitive: ["保密", "Secret"],
-  sensitiveText: ["加密保存，不再显示", "Stored encrypted, and never shown again"],
+  sensitiveText: ["保存后不再显示", "Never shown again once it is stored"],
   addRow: ["添加一项", "Add one"],
   removeRow: ["移除此项", "Remove it"],
   secretsDontPersist: [
-    "本机没有可用的安全存储，保密的值只保留到程序退出。",
-    "This computer offers no secure storage, so secret values last only until you quit.",
+    "这台电脑没有可用的密钥库，保密的值只保留到 Lumaro 退出，之后需要重新输入。",
+    "This computer keeps no secrets, so secret values last only until Lumaro quits.",
   ],
 
   invalid: ["表单校验失败", "Please check the form"],

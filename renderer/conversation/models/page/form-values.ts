@@ -145,7 +145,8 @@ export function keepsStoredKey(existing: ModelConfig | undefined, baseUrl: strin
 
 export function errorsOf(values: FormValues, existing: ModelConfig | undefined): FormErrors {
   const isProviderTab = values.activeTab === "provider";
-  if (isProviderTab && !values.providerId) return { providerId: t.needsProvider() };
+  if (isProviderTab && !values.providerId)
+    return { providerId: t.needsProvider(), ...(!values.apiKey.trim() && { apiKey: t.needsKey() }) };
   const { baseUrl, apiKey, models } = accessOf(values);
   const [model] = models;
   if (!model) return { marketModels: t.needsModels() };

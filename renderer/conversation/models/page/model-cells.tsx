@@ -16,8 +16,13 @@ interface CellProps {
   readonly model: ModelConfig;
 }
 
-/** By model: how its last test ended since the page was loaded, and what was wrong. */
+/** By model: how its last test ended, and what was wrong. */
 const useTests = create<Readonly<Record<string, { readonly problem?: Problem } | undefined>>>(() => ({}));
+
+/** A result says nothing of the model that one comes back to later. */
+export function forgetTests(): void {
+  useTests.setState({}, true);
+}
 
 function TestResult({ model: { id } }: CellProps) {
   const result = useTests((tests) => tests[id]);

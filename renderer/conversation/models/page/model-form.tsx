@@ -12,13 +12,13 @@ import { KeyHelp } from "./key-help.tsx";
 import styles from "./models.module.css";
 import { addModels, changeModel } from "./saving.ts";
 import { CustomFields, type FieldsProps, ProviderDetails, ProviderFields } from "./service-fields.tsx";
-import { t } from "./texts.ts";
+import { t, whyKeysDontPersist } from "./texts.ts";
 
 function KeyField({ values, errors, change, existing }: FieldsProps & { readonly existing: ModelConfig | undefined }) {
   const keysPersist = useModels((list) => list.keysPersist);
   const mayBeEmpty = values.activeTab === "custom" && !existing?.keyMissing ? t.keyOptional() : undefined;
   return (
-    <Field label={t.apiKey()} error={errors.apiKey} hint={keysPersist ? t.keyHint() : t.keysDontPersist()}>
+    <Field label={t.apiKey()} error={errors.apiKey} hint={keysPersist ? t.keyHint() : whyKeysDontPersist()}>
       <PasswordField
         autoComplete="off"
         placeholder={keepsStoredKey(existing, accessOf(values).baseUrl) ? t.keyKept() : mayBeEmpty}
@@ -87,6 +87,8 @@ export function ModelForm({ existing, reason, onClose, onEdit }: ModelFormProps)
   const hasMarket = useOffers("modelMarket");
   const [initial] = useState(() => initialValues(existing));
   const [values, setValues] = useState(initial);
+  /** What stands under the other tab. Each has its own, so that a key goes only to the service it was entered for. */
+  const [others, setOthers] = useState(initial);
   const [wasSubmitted, setSubmitted] = useState(false);
   const [busy, setBusy] = useState(false);
   const [problem, setProblem] = useState<Problem>();
@@ -142,7 +144,8 @@ export function ModelForm({ existing, reason, onClose, onEdit }: ModelFormProps)
           // The other tab has fields that nobody has filled in yet.
           setSubmitted(false);
           setProblem(undefined);
-          change({ activeTab });
+          setOthers(values);
+          setValues({ ...others, activeTab });
         }}
         className={styles.tabs}
       >

@@ -1,12 +1,12 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { ModelConfig } from "../../../../shared/conversation/index.ts";
 import { Button, type Column, EmptyState, Table } from "../../../ui-kit/index.ts";
 import { AlertBar } from "../../notices/index.ts";
 import { ListScreen, NotLoaded } from "../../screen-kit/index.ts";
 import { loadModels, useModels } from "../model-list.ts";
-import { ModelLabelsCell, ModelNameCell, ModelProviderCell, ModelRowActions } from "./model-cells.tsx";
+import { forgetTests, ModelLabelsCell, ModelNameCell, ModelProviderCell, ModelRowActions } from "./model-cells.tsx";
 import { ModelForm } from "./model-form.tsx";
-import { t } from "./texts.ts";
+import { t, whyKeysDontPersist } from "./texts.ts";
 
 function ModelTable({ onEdit }: { readonly onEdit: (model: ModelConfig) => void }) {
   const { models, status } = useModels();
@@ -33,7 +33,12 @@ function ModelTable({ onEdit }: { readonly onEdit: (model: ModelConfig) => void 
 }
 
 export function ModelsScreen() {
-  const keysPersist = useModels((list) => list.keysPersist);
+  // A model on one's own computer has no key to lose.
+  const losesKeys = useModels(
+    ({ keysPersist, models }) =>
+      !keysPersist && models.some(({ apiKeySuffix, keyMissing }) => apiKeySuffix || keyMissing),
+  );
+  useEffect(() => forgetTests, []);
   const [form, setForm] = useState<{ readonly existing?: ModelConfig }>();
   const edit = (existing: ModelConfig) => setForm({ existing });
   const add = (
@@ -43,7 +48,7 @@ export function ModelsScreen() {
   );
   return (
     <ListScreen title={t.title()} description={t.description()} actions={add} isWide>
-      {!keysPersist && <AlertBar mode="warning">{t.keysDontPersist()}</AlertBar>}
+      {losesKeys && <AlertBar mode="warning">{whyKeysDontPersist()}</AlertBar>}
       <ModelTable onEdit={edit} />
       {form && (
         <ModelForm key={form.existing?.id} existing={form.existing} onClose={() => setForm(undefined)} onEdit={edit} />

@@ -110,7 +110,15 @@ export function ProviderFields({ offersMarket, ...props }: FieldsProps & { reado
   function choose(providerId: string) {
     if (providerId === values.providerId) return;
     const { models = [], baseUrl = "", protocol = "openai" } = findProvider(values, providerId) ?? {};
-    change({ providerId, modelOption: models[0] ?? TYPED_MODEL, baseUrl, protocol, customProviderUrlEnabled: false });
+    change({
+      providerId,
+      modelOption: models[0] ?? TYPED_MODEL,
+      baseUrl,
+      protocol,
+      customProviderUrlEnabled: false,
+      // A key that was entered for one provider is none of another's business.
+      ...(values.providerId && { apiKey: "" }),
+    });
   }
   return (
     <>

@@ -14,8 +14,12 @@ export const t = defineMessages({
   loadFailed: ["模型列表加载失败", "The models could not be loaded"],
   retry: ["重试", "Try again"],
   keysDontPersist: [
-    "系统没有可用的密钥保管服务（在 Windows 上，公司限制 PowerShell 时也是如此），API Key 只保留到 Lumaro 退出，之后需要重新输入。",
-    "This system keeps no secrets (nor does Windows where PowerShell is restricted), so an API key lasts only until Lumaro quits.",
+    "这台电脑没有可用的密钥库，API Key 只保留到 Lumaro 退出，之后需要重新输入。",
+    "This computer keeps no secrets, so an API key lasts only until Lumaro quits.",
+  ],
+  keysDontPersistOnWindows: [
+    "这台电脑限制了 PowerShell，Lumaro 无法保管密钥，API Key 只保留到 Lumaro 退出，之后需要重新输入。",
+    "PowerShell is restricted on this computer, so Lumaro can't keep secrets. An API key lasts only until it quits.",
   ],
   keyMissing: ["需重新输入 API Key", "Needs its key again"],
   model: ["模型", "Model"],
@@ -127,7 +131,10 @@ export const t = defineMessages({
   other: ["{n}个模型连通性检测失败", "{n} failed the connection test"],
   notForChat: ["这个模型不支持对话，请换一个对话模型。", "This model doesn't chat. Choose one that does."],
   checkKey: ["服务商拒绝了这个 API Key，请核对后重试。", "The provider refuses this API key."],
-  checkAddress: ["无法连接到接口地址，请检查地址和网络。", "The address can't be reached. Check it, and the network."],
+  checkAddress: [
+    "无法连接到模型服务，请检查网络。自己填写了接口地址的，也请核对地址。",
+    "The service can't be reached. Check the network, and the address if you entered one yourself.",
+  ],
   notRunning: [
     "接口地址拒绝连接。自己运行的模型，请先启动它的程序；其他的，请检查地址。",
     "The address takes no connections. If you run the model yourself, start its program first. If not, check the address.",
@@ -167,3 +174,8 @@ export const t = defineMessages({
   ],
   noCredit: ["服务商账户的余额不足，请充值后重试。", "The account has run out of credit."],
 });
+
+/** Windows always has a place for keys, but it is reached by way of PowerShell. */
+export function whyKeysDontPersist(): string {
+  return navigator.userAgent.includes("Windows") ? t.keysDontPersistOnWindows() : t.keysDontPersist();
+}
