@@ -17,20 +17,28 @@ const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome" };
  */
 export async function run(name, ...args) {
   console.log(`> ${[name, ...args].join(" ")}`);
-  await start(process.execPath, name.endsWith(".ts") ? ["--import", "tsx", name, ...args] : [toolPath(name), ...args]);
+  const words = name.endsWith(".ts") ? ["--import", "tsx", name, ...args] : [toolPath(name), ...args];
+  const status = await statusOf(process.execPath, words);
+  if (status !== 0) process.exit(status ?? 1);
 }
 
-/** @param {string[]} args */
+/**
+ * Answers whether it did what it was asked for.
+ * @param {string[]} args
+ */
 export async function runNpm(...args) {
   console.log(`> npm ${args.join(" ")}`);
   const script = npmScript();
-  await (script ? start(process.execPath, [script, ...args]) : start("npm", args));
+  return (await (script ? statusOf(process.execPath, [script, ...args]) : statusOf("npm", args))) === 0;
 }
 
-/** @param {string} program @param {string[]} args */
-async function start(program, args) {
+/**
+ * @param {string} program @param {string[]} args
+ * @returns {Promise<number | null>}
+ */
+async function statusOf(program, args) {
   const [status] = await once(spawn(program, args, { cwd: ROOT, stdio: "inherit" }), "exit");
-  if (status !== 0) process.exit(status ?? 1);
+  return status;
 }
 
 /** @param {string} name */

@@ -72,9 +72,9 @@ for (let isWaiting = false; !isInstalled(); ) {
   const beat = setInterval(() => utimes(installer, new Date(), new Date(), () => {}), 1000);
   const lock = readLock();
   console.log("正在下载并安装 Lumaro 所需的组件，需要几分钟。");
-  await runNpm("ci", "--include=dev", "--ignore-scripts");
+  const isDone = await runNpm("ci", "--include=dev", "--ignore-scripts");
   clearInterval(beat);
-  if (!isWhole(lock)) {
+  if (!isDone || !isWhole(lock)) {
     console.error("有些组件没有安装成功。请检查网络后重新启动。");
     process.exit(1);
   }

@@ -98,6 +98,9 @@ const SPLIT_PAGES: Readonly<Record<string, SplitPage>> = {
 
 const COMMON = { configFile: false, envDir: false, logLevel: "warn", publicDir: false } as const satisfies InlineConfig;
 
+/** Neither is a fault of ours: how long the build took, and a hint for a compiler that we don't use. */
+const CHECKS = { bundlerTimings: false, moduleLevelDirective: false };
+
 export function page(name: string, folder: string): InlineConfig {
   const split = SPLIT_PAGES[name];
   const first = split && [...(split.below ?? []), split.first];
@@ -162,8 +165,7 @@ export function page(name: string, folder: string): InlineConfig {
       chunkSizeWarningLimit: 4000,
       rolldownOptions: {
         input: join(ROOT, folder, PAGE_FILES[name] ?? "index.html"),
-        // Neither is a fault of ours: how long the build took, and a hint for a compiler that we don't use.
-        checks: { bundlerTimings: false, moduleLevelDirective: false },
+        checks: CHECKS,
         ...(groups && { output: { codeSplitting: { groups } } }),
       },
     },
@@ -183,7 +185,7 @@ function bridge(entry: string): InlineConfig {
       target: BROWSER,
       reportCompressedSize: false,
       lib: { entry, name: name.replaceAll("-", "_"), formats: ["iife"], fileName: () => `${name}.js` },
-      rolldownOptions: { treeshake: { moduleSideEffects: false, manualPureFunctions: ["z"] } },
+      rolldownOptions: { checks: CHECKS, treeshake: { moduleSideEffects: false, manualPureFunctions: ["z"] } },
     },
   };
 }
@@ -203,6 +205,7 @@ export function nodePrograms(folder: string, input: Record<string, string>): Inl
       minify: false,
       rolldownOptions: {
         input,
+        checks: CHECKS,
         output: { entryFileNames: "[name].js", chunkFileNames: "[name]-[hash].js", comments: false },
       },
     },

@@ -26,5 +26,6 @@ async function answer({ id, method, request }: RequestMessage): Promise<AnswerMe
 
 process.on("message", async (message: RequestMessage) => {
   const reply = await answer(message);
-  if (process.connected) process.send?.(reply);
+  // Nobody misses an answer when the program has just ended. Without a callback, that would be an uncaught error.
+  if (process.connected) process.send?.(reply, () => {});
 });
