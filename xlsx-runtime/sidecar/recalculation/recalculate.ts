@@ -112,11 +112,20 @@ async function calculate<Result>(
       turnEndsAt = performance.now() + TURN_MS;
       return performance.now() <= startedAt + MAX_MS;
     }
+    /** Cells that the file has no result for, and that get none here. What reads them gets none either. */
+    const unknown: FormulaCell[] = [];
+    const readsUnknown = (cell: FormulaCell) =>
+      unknown.length > 0 &&
+      references
+        .meaningOf(cell)
+        .areas?.some(({ sheetId, area }) =>
+          unknown.some((other) => other.sheetId === sheetId && areaContains(area, other.row, other.column)),
+        );
     for (const { cells, isTouched, isCircle } of formulas) {
       const isComputed = isTouched && !(isCircle && workbook.file.iteration);
       const meant = cells.flatMap((cell) => {
-        const formula = isComputed ? references.meaningOf(cell).formula : undefined;
-        if (formula === undefined && isTouched && !cell.isOpen) outdated.push(cell);
+        const formula = isComputed && !readsUnknown(cell) ? references.meaningOf(cell).formula : undefined;
+        if (formula === undefined && isTouched) (cell.isOpen ? unknown : outdated).push(cell);
         return formula === undefined ? [] : { cell, formula };
       });
       // Otherwise circular formulas would continue from their last results.

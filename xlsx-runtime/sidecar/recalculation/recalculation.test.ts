@@ -4,7 +4,7 @@ import { openWorkbookBytes } from "../../file/index.ts";
 import { linkedWorkbook } from "../../testing/linked-workbook.ts";
 import { area } from "../../testing/saves.ts";
 import { smallWorkbook } from "../../testing/small-workbook.ts";
-import { recalculate } from "./recalculate.ts";
+import { recalculate, renew } from "./recalculate.ts";
 
 const CALCULATED = '<calcPr calcId="191029"/>';
 
@@ -129,6 +129,17 @@ test.each([
   ["computes a what-if table", "", '<f t="dataTable" ref="C2:C3" dt2D="0" dtr="0" r1="A1"/>'],
 ])("results from before an edit are told of one that %s", async (_, ...old) => {
   expect((await arraysAfterEdits(...old)).hasOldResults).toBe(true);
+});
+
+test("what has no result and gets none here is no empty cell to the formulas that read it", async () => {
+  const formulas = ['INDIRECT("E1")', "A1+5", "SUM(A1:B1)", "2*5", "7"];
+  const cells = formulas.map((text, column) => `<c r="${cellAddress(0, column)}"><f>${text}</f></c>`);
+  const opened = await openWorkbookBytes(smallWorkbook([{ rows: `<row r="1">${cells.join("")}</row>` }]), "a.xlsx");
+  const renewed = await renew(opened, [{ sheetId: "sheet-1", range: area("A1:E1") }]);
+  expect(renewed.cells.map(({ column, formatted }) => [column, formatted])).toEqual([
+    [3, "10"],
+    [4, "7"],
+  ]);
 });
 
 test("a tiny workbook can't make its texts grow without end, or have the empty cells of a whole sheet read", async () => {
