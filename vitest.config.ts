@@ -2,13 +2,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { defineConfig } from "vitest/config";
 import { PATIENCE_MS } from "./e2e/driver/waiting.ts";
-import { hiddenLines } from "./scripts/build/hidden-lines.ts";
-import { manyMerges } from "./scripts/build/many-merges.ts";
-import { removedFilters } from "./scripts/build/removed-filters.ts";
-import { removedRows } from "./scripts/build/removed-rows.ts";
-import { spilledReferences } from "./scripts/build/spilled-references.ts";
-import { wholeColumns } from "./scripts/build/whole-columns.ts";
+import { patchPackages } from "./scripts/patches.mjs";
 import "./scripts/true-listings.ts";
+
+await patchPackages();
 
 /**
  * Each of their files gets a process of its own. The grid's packages extend each other's classes as they load, and tests
@@ -45,7 +42,6 @@ export default defineConfig({
         },
       },
       {
-        plugins: [hiddenLines, manyMerges, wholeColumns, removedFilters, removedRows, spilledReferences],
         test: {
           ...common,
           name: "alone",

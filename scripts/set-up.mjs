@@ -1,9 +1,10 @@
-// Installs the locked dependencies when they are missing or the lock file has changed since.
+// Installs the locked dependencies when they are missing or the lock file has changed since, and patches them.
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, rmSync, statSync, utimes, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { requireFittingNode } from "./fitting-node.cjs";
+import { patchPackages } from "./patches.mjs";
 import { ROOT, runNpm } from "./run.mjs";
 
 requireFittingNode();
@@ -83,3 +84,5 @@ for (let isWaiting = false; !isInstalled(); ) {
   writeFileSync(stamp, versionOf(lock));
   rmSync(installer, { force: true });
 }
+
+await patchPackages();

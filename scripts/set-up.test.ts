@@ -31,7 +31,8 @@ function checkout() {
   const root = join(mkdtempSync(join(tmpdir(), "quorvel-set-up-")), "R&D 研发");
   onTestFinished(() => rmSync(join(root, ".."), { recursive: true, force: true, maxRetries: 10 }));
   mkdirSync(join(root, "scripts"), { recursive: true });
-  for (const name of ["run.mjs", "set-up.mjs", "fitting-node.cjs"])
+  mkdirSync(join(root, "patches"));
+  for (const name of ["run.mjs", "set-up.mjs", "patches.mjs", "fitting-node.cjs"])
     copyFileSync(join(import.meta.dirname, name), join(root, "scripts", name));
   copyFileSync(join(import.meta.dirname, "../package.json"), join(root, "package.json"));
   writeFileSync(join(root, "package-lock.json"), JSON.stringify(LOCK));

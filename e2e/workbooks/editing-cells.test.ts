@@ -359,3 +359,49 @@ test("an opened cell has no gap between digits and Chinese where its text has no
   expect(book.problems).toEqual([]);
   await book.close();
 });
+
+test("the formula bar has room for a line, however large the letters of the cells are", async () => {
+  const rows = '<row r="1"><c r="A1" t="str"><v>合计</v></c></row>';
+  const styles = `<fonts><font><sz val="36"/><name val="SimHei"/></font></fonts><fills><fill/></fills>
+    <borders><border/></borders><cellXfs><xf/></cellXfs>`;
+  const parts = [{ kind: "styles", path: "xl/styles.xml", content: mainXml("styleSheet", styles) }];
+  const book = await openWorkbookPage({ bytes: smallWorkbook([{ rows }], { parts }), name: "a.xlsx" });
+  await book.untilOpen();
+  await book.goTo("B1");
+  await book.frame.evaluate(() => {
+    const heights = new Set<number>();
+    const contexts = CanvasRenderingContext2D.prototype;
+    const { fillText } = contexts;
+    contexts.fillText = function (...args) {
+      if (args[0] === "合") heights.add(Number.parseFloat(/[\d.]+(?=px)/.exec(this.font)?.[0] ?? ""));
+      fillText.apply(this, args);
+    };
+    Object.assign(window, { heights });
+  });
+  await book.goTo("A1");
+  const smallest = () => book.frame.evaluate(() => Math.min(...(Reflect.get(window, "heights") as Set<number>)));
+  await expect.poll(smallest).toBeLessThan(15);
+  expect(book.problems).toEqual([]);
+  await book.close();
+});
+
+test("a green corner marks digits that were typed as text, and none that a formula makes a text", async () => {
+  const cells = [
+    '<c r="A2" t="str"><v>12</v></c>',
+    '<c r="A3" t="str"><f>TEXT(12,"0")</f><v>12</v></c>',
+    '<c r="A4"/>',
+  ];
+  const rows = cells.map((cell, at) => `<row r="${at + 2}">${cell}</row>`);
+  const book = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });
+  await book.untilOpen();
+  await book.goTo("C1");
+  const sheet = await book.page.locator("canvas[id^='univer-sheet-main-canvas']").boundingBox();
+  /** The corner of a cell of the first column, above its text. */
+  const corner = async (row: number) => {
+    const clip = { x: (sheet?.x ?? 0) + 47, y: (sheet?.y ?? 0) + 21 + 20 * (row - 1), width: 5, height: 3 };
+    return (await book.page.screenshot({ clip })).toString("base64");
+  };
+  await expect.poll(async () => (await corner(2)) !== (await corner(4))).toBe(true);
+  expect(await corner(3)).toBe(await corner(4));
+  await book.close();
+});

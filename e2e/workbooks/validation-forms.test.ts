@@ -258,6 +258,37 @@ test("a conditional format takes a share as it is written", async () => {
   await close();
 });
 
+test("new conditional formats have blue and red bars or light red cells, and a chosen colour gives their form back", async () => {
+  const rows = [3, -2].map((value, at) => `<row r="${at + 1}"><c r="A${at + 1}"><v>${value}</v></c></row>`);
+  const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });
+  const { page, untilOpen, goTo, save, problems, close } = opened;
+  await untilOpen();
+  const form = page.locator('[data-u-comp="sidebar"]');
+  const confirm = form.getByRole("button", { name: "确认" });
+  async function open(cells: string, kind: string): Promise<void> {
+    await goTo(cells);
+    await page.getByRole("button", { name: "条件格式" }).click();
+    await page.getByText(kind).click();
+  }
+  await open("A1:A2", "数据条…");
+  await confirm.click();
+  await confirm.waitFor({ state: "detached" });
+  await open("B1:B2", "突出显示单元格…");
+  await form.locator("input").last().fill("缺");
+  await form.locator(".univerjs-icon-font-color-double-icon").click();
+  await page.locator('[data-u-comp="color-picker-presets"] button').first().click();
+  await confirm.click();
+  await confirm.waitFor({ state: "detached" });
+  const saved = await save();
+  expect(sheetXml(saved)).toMatch(
+    /<dataBar>.*<color rgb="FF638EC6"\/><\/dataBar>.*<x14:negativeFillColor rgb="FFFF0000"/,
+  );
+  expect(sheetXml(saved)).not.toContain('gradient="0"');
+  expect(saved.package.parts.text("xl/styles.xml")).toMatch(/<dxf>.*rgb="FFFFC7CE"/);
+  expect(problems).toEqual([]);
+  await close();
+});
+
 test("a form beside the sheet begins in its first field, Enter confirms it, and then the cells have the keys", async () => {
   const rows = [1, 2].map((value) => `<row r="${value}"><c r="A${value}"><v>${value}</v></c></row>`);
   const opened = await openWorkbookPage({ bytes: smallWorkbook([{ rows: rows.join("") }]), name: "a.xlsx" });

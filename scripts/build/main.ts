@@ -2,6 +2,7 @@
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { isAbsolute, join } from "node:path";
 import { build, type Plugin } from "vite";
+import { PATCH_RECORD } from "../patches.mjs";
 import { ROOT } from "../source-files.ts";
 import { EXAMPLE_SOURCES, makeExamples } from "./examples.ts";
 import { BUILD_FOLDER, recordBuild } from "./folder.mjs";
@@ -14,6 +15,7 @@ const startedAt = Date.now();
 const sources = new Set([
   join(ROOT, "package-lock.json"),
   ...readdirSync(import.meta.dirname).map((name) => join(import.meta.dirname, name)),
+  PATCH_RECORD,
   ...EXAMPLE_SOURCES,
 ]);
 

@@ -5,42 +5,16 @@ import react from "@vitejs/plugin-react";
 import type { InlineConfig } from "vite";
 import { ROOT, sourceFiles } from "../source-files.ts";
 import { asciiScripts } from "./ascii-scripts.ts";
-import { barColors } from "./bar-colors.ts";
-import { barFont } from "./bar-font.ts";
-import { chosenColors } from "./chosen-colors.ts";
-import { dateOrders } from "./date-orders.ts";
 import { droppableConstants } from "./droppable.ts";
 import { evaluated } from "./evaluated.ts";
-import { evenLetters } from "./even-letters.ts";
 import { BUILD_FOLDER } from "./folder.mjs";
-import { formOfSheet } from "./form-of-sheet.ts";
-import { headingBorders } from "./heading-borders.ts";
-import { hiddenLines } from "./hidden-lines.ts";
-import { hiddenRows } from "./hidden-rows.ts";
-import { hintsOverCells } from "./hints-over-cells.ts";
 import { iconFiles } from "./icon-files.ts";
 import { lazyConstants } from "./lazy-constants.ts";
 import { lighterPackages } from "./lighter-packages.ts";
-import { listedValues } from "./listed-values.ts";
 import { loadNext } from "./load-next.ts";
-import { manyMerges } from "./many-merges.ts";
 import { mediaTypes } from "./media-types.ts";
-import { newRules } from "./new-rules.ts";
-import { pastedFormats } from "./pasted-formats.ts";
-import { pointedReferences } from "./pointed-references.ts";
-import { removedFilters } from "./removed-filters.ts";
-import { removedRows } from "./removed-rows.ts";
-import { restingFrames } from "./resting-frames.ts";
 import { routeAddresses } from "./route-addresses.ts";
-import { searchedSelection } from "./searched-selection.ts";
-import { sheetsWithoutRules } from "./sheets-without-rules.ts";
 import { singleFile } from "./single-file.ts";
-import { spilledReferences } from "./spilled-references.ts";
-import { timedSlices } from "./timed-slices.ts";
-import { typedLists } from "./typed-lists.ts";
-import { typedMarks } from "./typed-marks.ts";
-import { typedShares } from "./typed-shares.ts";
-import { wholeColumns } from "./whole-columns.ts";
 import { workerPackages } from "./worker-packages.ts";
 
 /** Each folder holds an `index.html`, if nothing else is said here. */
@@ -121,33 +95,7 @@ export function page(name: string, folder: string): InlineConfig {
       react(),
       iconFiles(),
       lighterPackages,
-      dateOrders,
       routeAddresses,
-      name === "workbook" && pointedReferences,
-      name === "workbook" && pastedFormats,
-      name === "workbook" && hintsOverCells,
-      name === "workbook" && headingBorders,
-      name === "workbook" && hiddenRows,
-      name === "workbook" && hiddenLines,
-      name === "workbook" && manyMerges,
-      name === "workbook" && wholeColumns,
-      name === "workbook" && spilledReferences,
-      name === "workbook" && sheetsWithoutRules,
-      name === "workbook" && barColors,
-      name === "workbook" && barFont,
-      name === "workbook" && evenLetters,
-      name === "workbook" && restingFrames,
-      name === "workbook" && removedFilters,
-      name === "workbook" && removedRows,
-      name === "workbook" && formOfSheet,
-      name === "workbook" && chosenColors,
-      name === "workbook" && listedValues,
-      name === "workbook" && typedShares,
-      name === "workbook" && typedLists,
-      name === "workbook" && searchedSelection,
-      name === "workbook" && typedMarks,
-      name === "workbook" && newRules,
-      name === "workbook" && timedSlices,
       // Most of it is the grid, and a few texts in it would make all of that twice as large.
       name === "workbook" && asciiScripts,
       name === "splash" && singleFile(),
@@ -195,7 +143,7 @@ export function nodePrograms(folder: string, input: Record<string, string>): Inl
   return {
     ...COMMON,
     root: ROOT,
-    plugins: [dateOrders, mediaTypes, asciiScripts],
+    plugins: [mediaTypes, asciiScripts],
     ssr: { noExternal: true, external: UNBUNDLED },
     build: {
       ssr: true,

@@ -8,6 +8,7 @@ import { type Browser, chromium, type Frame, type Page } from "playwright-core";
 import { build } from "vite";
 import { BUILD_FOLDER, isBuilt } from "../../../scripts/build/folder.mjs";
 import { PAGES, page as pageConfig } from "../../../scripts/build/targets.ts";
+import { patchPackages } from "../../../scripts/patches.mjs";
 import { pause } from "../../../shared/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes } from "../../../xlsx-runtime/file/index.ts";
 import { type Answers, createTestHost, type TestHost, type WorkbookSource } from "./host.ts";
@@ -36,7 +37,9 @@ let built: Promise<unknown> | undefined;
 
 /** Once a process, unless the whole program is built. It goes into the folder that `QUORVEL_BUILD` names. */
 function buildWorkbookPage(): Promise<unknown> {
-  built ??= isBuilt() ? Promise.resolve() : build(pageConfig("workbook", PAGES.workbook));
+  built ??= patchPackages().then<unknown>(() =>
+    isBuilt() ? undefined : build(pageConfig("workbook", PAGES.workbook)),
+  );
   return built;
 }
 
