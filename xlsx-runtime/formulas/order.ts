@@ -1,6 +1,6 @@
 /** Sorts formulas so that each comes after those that it refers to, and finds those that depend on changed cells. */
 import { getOrCreate } from "../../shared/index.ts";
-import { areaAddress, type CellArea, cellCountOf } from "../../shared/workbook/index.ts";
+import { type CellArea, cellCountOf } from "../../shared/workbook/index.ts";
 
 export interface SheetArea {
   readonly sheetId: string;
@@ -15,14 +15,22 @@ interface Surroundings<Cell> {
   hasChanged(area: SheetArea): boolean;
   /** Whether a formula is always recalculated. */
   isNew(cell: Cell): boolean;
+  /**
+   * The areas that a formula finds only while it is computed, as with OFFSET. They are asked for one after the other,
+   * each once the formulas in those before it have come. Undefined after the last.
+   */
+  areasFoundBy?(cell: Cell, index: number): readonly SheetArea[] | undefined;
 }
 
 interface Node<Cell> {
   readonly cell?: Cell;
   readonly area?: SheetArea;
   /** The formulas on which this one depends, once it has been visited. */
-  parts?: readonly Node<Cell>[];
+  parts?: Node<Cell>[];
   next: number;
+  /** How often the formula was asked for areas that it finds itself. */
+  searches: number;
+  readsItself: boolean;
   isTouched: boolean;
   /** The formula's number in the order of visits. */
   index: number;
@@ -46,19 +54,29 @@ export function* formulasInOrder<Cell extends object>(
   shown: readonly SheetArea[],
   surroundings: Surroundings<Cell>,
 ): Generator<OrderedFormulas<Cell>> {
-  const { formulasIn, areasOf, hasChanged, isNew } = surroundings;
+  const { formulasIn, areasOf, hasChanged, isNew, areasFoundBy } = surroundings;
   const nodes = new Map<Cell | string, Node<Cell>>();
-  const unseen = { next: 0, index: 0, first: 0, isDone: false };
+  const unseen = { next: 0, searches: 0, readsItself: false, index: 0, first: 0, isDone: false };
   const nodeOfCell = (cell: Cell) => getOrCreate(nodes, cell, () => ({ ...unseen, cell, isTouched: isNew(cell) }));
-  const nodeOfArea = (area: SheetArea) =>
-    getOrCreate(nodes, `${area.sheetId} ${areaAddress(area.area)}`, () => ({
+  const nodeOfArea = (area: SheetArea) => {
+    const { startRow, startColumn, endRow, endColumn } = area.area;
+    return getOrCreate(nodes, `${area.sheetId} ${startRow} ${startColumn} ${endRow} ${endColumn}`, () => ({
       ...unseen,
       area,
       isTouched: hasChanged(area),
     }));
-  const partsOf = ({ cell, area }: Node<Cell>): readonly Node<Cell>[] => {
-    if (area) return formulasIn(area).map(nodeOfCell);
-    return ((cell && areasOf(cell)) ?? []).map(nodeOfArea);
+  };
+  /** Most formulas of a long list refer to single cells, of which few hold formulas. */
+  const nodesIn = (areas: readonly SheetArea[], user: Node<Cell>): Node<Cell>[] =>
+    areas.flatMap((area) => {
+      if (area.area.startRow !== area.area.endRow || area.area.startColumn !== area.area.endColumn)
+        return nodeOfArea(area);
+      user.isTouched ||= hasChanged(area);
+      return formulasIn(area).map(nodeOfCell);
+    });
+  const partsOf = (node: Node<Cell>): Node<Cell>[] => {
+    if (node.area) return formulasIn(node.area).map(nodeOfCell);
+    return node.cell ? nodesIn(areasOf(node.cell) ?? [], node) : [];
   };
 
   let count = 0;
@@ -75,11 +93,18 @@ export function* formulasInOrder<Cell extends object>(
     while (path.length > 0) {
       const node = path.at(-1) as Node<Cell>;
       node.parts ??= partsOf(node);
-      const part = node.parts[node.next++];
+      const part = node.parts[node.next];
       if (part) {
+        node.next++;
+        node.readsItself ||= part === node;
         if (!part.parts) enter(part);
         else if (part.isDone) node.isTouched ||= part.isTouched;
         else node.first = Math.min(node.first, part.index);
+        continue;
+      }
+      const found = node.cell && areasFoundBy?.(node.cell, node.searches++);
+      if (found) {
+        node.parts.push(...nodesIn(found, node));
         continue;
       }
       path.pop();
@@ -89,7 +114,7 @@ export function* formulasInOrder<Cell extends object>(
         const isTouched = circle.some((one) => one.isTouched);
         for (const one of circle) Object.assign(one, { isTouched, isDone: true });
         const cells = circle.flatMap(({ cell }) => cell ?? []);
-        if (cells.length > 0) yield { cells, isTouched, isCircle: circle.length > 1 };
+        if (cells.length > 0) yield { cells, isTouched, isCircle: circle.length > 1 || node.readsItself };
       } else if (user) user.first = Math.min(user.first, node.first);
       if (user) user.isTouched ||= node.isTouched;
     }

@@ -120,6 +120,12 @@ type Find = (this: object, nodes: unknown, ...offset: number[]) => Promise<UnitR
 
 let isPatched = false;
 
+/** All areas to which a reference leads. */
+export function unitRangesOf(reference: BaseReferenceObject): readonly UnitRange[] {
+  const range = reference.toUnitRange();
+  return "all" in range ? (range as UnitRanges).all : [range];
+}
+
 /**
  * Lets the engine find all areas of a list. It has to compute the formulas in them before the function that returned
  * them.

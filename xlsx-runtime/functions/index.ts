@@ -1,4 +1,5 @@
 /** Formula functions that the grid's engine lacks or computes wrongly, for the editor and the sidecar. */
+export { unitRangesOf } from "./areas.ts";
 export { linkedUnitsOf } from "./linked-workbooks.ts";
 export { patchEngine, registerFunctions } from "./register.ts";
 export { registerExecutors } from "./registry.ts";

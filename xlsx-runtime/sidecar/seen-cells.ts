@@ -39,8 +39,11 @@ interface Results {
   readonly old: Set<number>;
 }
 
-/** `ranges` are all that will be read: their formulas are calculated together, where that is needed. */
-export function seenCells(book: OpenedWorkbook, ranges: SheetRange[]): SeenCells {
+/**
+ * `ranges` are all that will be read: their formulas are calculated together, where that is needed, and for so long at
+ * most.
+ */
+export function seenCells(book: OpenedWorkbook, ranges: SheetRange[], maxMs?: number): SeenCells {
   let calculation: typeof import("./recalculation/recalculate.ts") | undefined;
   let results: ReadonlyMap<string, Results> | undefined;
   let isComplete = true;
@@ -48,7 +51,7 @@ export function seenCells(book: OpenedWorkbook, ranges: SheetRange[]): SeenCells
   async function calculate(): Promise<ReadonlyMap<string, Results>> {
     calculation ??= await import("./recalculation/recalculate.ts");
     const sheets = new Map<string, Results>();
-    const renewed = await calculation.renew(book, ranges).catch(() => undefined);
+    const renewed = await calculation.renew(book, ranges, maxMs).catch(() => undefined);
     isComplete = renewed?.isCutShort === false;
     if (!renewed) return sheets;
     const resultsOf = (id: string) => getOrCreate(sheets, id, (): Results => ({ texts: new Map(), old: new Set() }));

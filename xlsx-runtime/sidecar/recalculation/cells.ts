@@ -15,6 +15,7 @@ import {
 import { awaitsResult, type OpenedWorkbook } from "../../file/index.ts";
 import { PartialCells } from "../../functions/index.ts";
 import { filteredAreas, liesBelowHeadings } from "../filtered-areas.ts";
+import type { Meaning } from "./references.ts";
 
 export interface FormulaCell {
   readonly sheetId: string;
@@ -25,6 +26,8 @@ export interface FormulaCell {
   readonly filled?: CellArea;
   /** True for a formula without a result: it was just typed, or the program that wrote the file doesn't calculate. */
   readonly isOpen?: true;
+  /** What the text says, once `References` has read it. A map of so many cells would be slow to clean up. */
+  meaning?: Meaning;
 }
 
 interface Sheet {
@@ -41,12 +44,15 @@ interface Sheet {
 }
 
 const FEW_CELLS = 64;
+const IS_OPEN = { isOpen: true } as const;
+const TYPES = { boolean: CellValueType.BOOLEAN, number: CellValueType.NUMBER, string: CellValueType.STRING };
 
 export function cellOf(value: CellScalar, formula?: string): ICellData {
-  const content = formula === undefined ? {} : { f: formula };
-  if (value === null) return content;
-  if (typeof value === "boolean") return { ...content, v: value ? 1 : 0, t: CellValueType.BOOLEAN };
-  return { ...content, v: value, t: typeof value === "number" ? CellValueType.NUMBER : CellValueType.STRING };
+  const cell: ICellData = formula === undefined ? {} : { f: formula };
+  if (value === null) return cell;
+  cell.v = typeof value === "boolean" ? Number(value) : value;
+  cell.t = TYPES[typeof value as keyof typeof TYPES];
+  return cell;
 }
 
 export class LoadedCells {
@@ -125,8 +131,8 @@ export class LoadedCells {
         row,
         column,
         formula,
-        ...(filled && cellCountOf(filled) > 1 && { filled }),
-        ...(awaitsResult(stored, this.workbook.file) && { isOpen: true }),
+        ...(filled && cellCountOf(filled) > 1 ? { filled } : undefined),
+        ...(awaitsResult(stored, this.workbook.file) ? IS_OPEN : undefined),
       };
       formulas.set(cellKey(row, column), cell);
       found.push(cell);

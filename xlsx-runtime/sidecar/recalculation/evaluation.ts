@@ -12,6 +12,7 @@ import {
   FORMULA_REF_TO_ARRAY_CACHE,
   type FunctionVariantType,
   generateAstNode,
+  IDefinedNamesService,
   IFormulaCurrentConfigService,
   IFormulaRuntimeService,
   IFunctionService,
@@ -26,9 +27,12 @@ import {
   FORMULA_MAX_ROW,
   type WorkbookFile,
 } from "../../../shared/workbook/index.ts";
-import { readsOtherWorkbooks } from "../../formulas/index.ts";
-import { linkedUnitsOf, registerFunctions, singleValueOf } from "../../functions/index.ts";
-import type { LoadedCells } from "./cells.ts";
+import { readsOtherWorkbooks, type SheetArea } from "../../formulas/index.ts";
+import { linkedUnitsOf, registerFunctions, singleValueOf, unitRangesOf } from "../../functions/index.ts";
+import type { FormulaCell, LoadedCells } from "./cells.ts";
+
+type BaseAstNode = ReturnType<typeof generateAstNode>;
+type Place = Pick<FormulaCell, "sheetId" | "row" | "column">;
 
 const UNIT = "workbook";
 /** Formulas may refer to cells beyond the last one that is in use. */
@@ -44,7 +48,7 @@ export class Evaluator {
 
   constructor(
     private readonly cells: LoadedCells,
-    private readonly file: Pick<WorkbookFile, "date1904" | "linkedWorkbooks">,
+    private readonly file: Pick<WorkbookFile, "date1904" | "linkedWorkbooks" | "definedNames">,
   ) {
     this.#univer.registerPlugin(UniverFormulaEnginePlugin);
     const injector = this.#univer.__getInjector();
@@ -59,6 +63,11 @@ export class Evaluator {
     injector
       .get(ISheetRowFilteredService)
       .register((unit, sheetId, row) => unit === UNIT && cells.sheet(sheetId).filtered.has(row));
+    // INDIRECT finds cells by them. In formulas they are spelled out.
+    const names = file.definedNames.flatMap(({ name, formula, sheetIndex }) =>
+      sheetIndex === undefined ? [[name, { id: name, name, formulaOrRefString: formula }] as const] : [],
+    );
+    injector.get(IDefinedNamesService).registerDefinedNames(UNIT, Object.fromEntries(names));
     this.#config = injector.get(IFormulaCurrentConfigService);
     this.#runtime = injector.get(IFormulaRuntimeService);
     this.#lexer = injector.get(Lexer);
@@ -104,31 +113,47 @@ export class Evaluator {
     FORMULA_REF_TO_ARRAY_CACHE.clear();
   }
 
-  evaluate(sheetId: string, row: number, column: number, formula: string): CellScalar {
-    return this.#calculate(sheetId, row, column, formula, (result) => scalarOf(singleValueOf(result, { row, column })));
+  evaluate(place: Place, formula: string): CellScalar {
+    return this.#calculate(place, formula, (result) => scalarOf(singleValueOf(result, place)));
   }
 
   /** The results of a formula for several cells, by their positions in its area. */
-  evaluateArray(sheetId: string, row: number, column: number, formula: string): ResultAt {
-    return this.#calculate(sheetId, row, column, formula, resultsOf);
+  evaluateArray(place: Place, formula: string): ResultAt {
+    return this.#calculate(place, formula, resultsOf);
   }
 
-  #calculate<Result>(
-    sheetId: string,
-    row: number,
-    column: number,
-    formula: string,
-    read: (result: FunctionVariantType) => Result,
-  ): Result {
+  #calculate<Result>(place: Place, formula: string, read: (result: FunctionVariantType) => Result): Result {
+    return this.#withTree(place, formula, (node) => {
+      const result = this.#interpreter.execute({ node, refOffsetX: 0, refOffsetY: 0 });
+      const isLost = scalarOf(result) === ErrorType.NAME && readsOtherWorkbooks(formula);
+      return read(isLost ? ErrorValueObject.create(ErrorType.REF) : result);
+    });
+  }
+
+  /**
+   * The areas that a function such as OFFSET finds: the innermost of the formula first. Undefined where it has no more
+   * of them.
+   */
+  areasFoundBy(place: Place, formula: string, index: number): SheetArea[] | undefined {
+    return this.#withTree(place, formula, (tree) => {
+      const node = findingNodes(tree)[index];
+      if (!node) return undefined;
+      const found = this.#interpreter.execute({ node, refOffsetX: 0, refOffsetY: 0 });
+      if (!(found instanceof BaseReferenceObject)) return [];
+      return unitRangesOf(found).flatMap(({ unitId, sheetId, range }) =>
+        unitId === UNIT && this.cells.sheets.has(sheetId) ? { sheetId, area: range } : [],
+      );
+    });
+  }
+
+  #withTree<Result>({ sheetId, row, column }: Place, formula: string, use: (node: BaseAstNode) => Result): Result {
     const { rowCount, columnCount } = WHOLE_SHEET;
     const node = generateAstNode(UNIT, formula, this.#lexer, this.#trees, this.#config);
     this.#config.setExecuteUnitId(UNIT);
     this.#config.setExecuteSubUnitId(sheetId);
     this.#runtime.setCurrent(row, column, rowCount, columnCount, sheetId, UNIT);
     try {
-      const result = this.#interpreter.execute({ node, refOffsetX: 0, refOffsetY: 0 });
-      const isLost = scalarOf(result) === ErrorType.NAME && readsOtherWorkbooks(formula);
-      return read(isLost ? ErrorValueObject.create(ErrorType.REF) : result);
+      return use(node);
     } finally {
       node.resetCalculationState();
     }
@@ -137,6 +162,12 @@ export class Evaluator {
   dispose(): void {
     this.#univer.dispose();
   }
+}
+
+/** The functions that find cells, and the ranges between them, as in A1:OFFSET(A1,5,0). */
+function findingNodes(node: BaseAstNode): BaseAstNode[] {
+  const within = node.getChildren().flatMap(findingNodes);
+  return node.isAddress() || (within.length > 0 && node.getToken() === ":") ? [...within, node] : within;
 }
 
 type ResultAt = (row: number, column: number) => CellScalar;

@@ -1,6 +1,7 @@
 /** The cells of one calculation: new contents and results over those of the file. */
 import { CellValueType, type ICellData, type Nullable } from "@univerjs/core";
 import { parseValue } from "numfmt";
+import { getOrCreate } from "../../../shared/index.ts";
 import {
   areaContains,
   type CellArea,
@@ -20,7 +21,8 @@ type ShownCell = WorkbookRecalcResult["cells"][number];
 const keyOf = ({ sheetId, row, column }: Place) => `${sheetId} ${cellKey(row, column)}`;
 
 export class Overlay {
-  readonly #covered = new Map<string, Place & { readonly cell: Nullable<ICellData> }>();
+  /** The sheets' former cells, by their positions. */
+  readonly #covered = new Map<string, Map<number, Place & { readonly cell: Nullable<ICellData> }>>();
   /** The new contents by cell. */
   readonly #typed = new Map<string, string>();
   readonly #filled = new Set<string>();
@@ -40,14 +42,15 @@ export class Overlay {
   }
 
   isTyped(cell: FormulaCell): boolean {
-    return this.#typed.has(keyOf(cell));
+    return this.#typed.size > 0 && this.#typed.has(keyOf(cell));
   }
 
   set(place: Place, value: CellScalar, formula: string | undefined): void {
     const { sheetId, row, column } = place;
     const { cells } = this.cells.sheet(sheetId);
-    const key = keyOf(place);
-    if (!this.#covered.has(key)) this.#covered.set(key, { sheetId, row, column, cell: cells.getValue(row, column) });
+    const covered = getOrCreate(this.#covered, sheetId, () => new Map());
+    const key = cellKey(row, column);
+    if (!covered.has(key)) covered.set(key, { sheetId, row, column, cell: cells.getValue(row, column) });
     cells.setValue(row, column, cellOf(value, formula));
   }
 
@@ -85,13 +88,19 @@ export class Overlay {
 
   /** Those that this calculation has given something new. */
   showSet(file: WorkbookFile): ShownCell[] {
-    return Array.from(this.#covered.values(), (place) => this.#show(place, file) ?? []).flat();
+    const shown: ShownCell[] = [];
+    for (const covered of this.#covered.values())
+      for (const place of covered.values()) {
+        const cell = this.#show(place, file);
+        if (cell) shown.push(cell);
+      }
+    return shown;
   }
 
   #show({ sheetId, row, column }: Place, file: WorkbookFile): ShownCell | undefined {
     const { cells, styles } = this.cells.sheet(sheetId);
     const cell = cells.getValue(row, column);
-    const key = keyOf({ sheetId, row, column });
+    const key = this.#typed.size + this.#filled.size > 0 ? keyOf({ sheetId, row, column }) : "";
     const typed = this.#typed.get(key);
     if (!cell && typed === undefined) return undefined;
     const styleIndex = styles.get(cellKey(row, column)) ?? 0;
@@ -103,10 +112,11 @@ export class Overlay {
   }
 
   remove(): void {
-    for (const { sheetId, row, column, cell } of this.#covered.values()) {
+    for (const [sheetId, covered] of this.#covered) {
       const { cells } = this.cells.sheet(sheetId);
-      if (cell) cells.setValue(row, column, cell);
-      else cells.realDeleteValue(row, column);
+      for (const { row, column, cell } of covered.values())
+        if (cell) cells.setValue(row, column, cell);
+        else cells.realDeleteValue(row, column);
     }
   }
 }

@@ -7,7 +7,7 @@ import { formulasInOrder, type SheetArea } from "../../formulas/index.ts";
 import { type FormulaCell, LoadedCells } from "./cells.ts";
 import { Evaluator } from "./evaluation.ts";
 import { Overlay } from "./overlay.ts";
-import { findsCellsItself, References } from "./references.ts";
+import { findsCellsItself, hidesItsCells, References } from "./references.ts";
 
 type Request = Omit<WorkbookRecalcRequest, "sessionId">;
 
@@ -63,13 +63,12 @@ interface Renewed extends Unfinished {
 }
 
 /** The present values of cells for which the file has no result, or an outdated one that depends on the date. */
-export function renew(workbook: OpenedWorkbook, reads: Request["reads"]): Promise<Renewed> {
-  return turn.run(() =>
-    calculate(calculatorFor(workbook), { edits: [], reads }, (overlay, unfinished) => ({
-      ...unfinished,
-      cells: overlay.showSet(workbook.file),
-    })),
-  );
+export function renew(workbook: OpenedWorkbook, reads: Request["reads"], maxMs = MAX_MS): Promise<Renewed> {
+  const readResults = (overlay: Overlay, unfinished: Unfinished) => ({
+    ...unfinished,
+    cells: overlay.showSet(workbook.file),
+  });
+  return turn.run(() => calculate(calculatorFor(workbook), { edits: [], reads }, readResults, maxMs));
 }
 
 interface Unfinished {
@@ -85,6 +84,7 @@ async function calculate<Result>(
   calculator: Calculator,
   { edits, reads }: Request,
   resultOf: (overlay: Overlay, unfinished: Unfinished) => Result,
+  maxMs = MAX_MS,
 ): Promise<Result> {
   const { workbook, cells, references, evaluator } = calculator;
   const overlay = new Overlay(cells);
@@ -102,7 +102,13 @@ async function calculate<Result>(
         cell.isOpen === true ||
         VOLATILE.test(references.meaningOf(cell).formula ?? cell.formula) ||
         // Such formulas may read any of the changed cells.
-        (edits.length > 0 && findsCellsItself(cell.formula)),
+        (edits.length > 0 && hidesItsCells(cell.formula)),
+      areasFoundBy: (cell, index) => {
+        const { formula } = references.meaningOf(cell);
+        return formula !== undefined && findsCellsItself(formula)
+          ? evaluator.areasFoundBy(cell, formula, index)
+          : undefined;
+      },
     });
     const startedAt = performance.now();
     let turnEndsAt = startedAt + TURN_MS;
@@ -110,7 +116,7 @@ async function calculate<Result>(
       if (performance.now() <= turnEndsAt) return true;
       await new Promise((resolve) => setImmediate(resolve));
       turnEndsAt = performance.now() + TURN_MS;
-      return performance.now() <= startedAt + MAX_MS;
+      return performance.now() <= startedAt + maxMs;
     }
     /** Cells that the file has no result for, and that get none here. What reads them gets none either. */
     const unknown: FormulaCell[] = [];
@@ -133,12 +139,10 @@ async function calculate<Result>(
       // A circle may lead through a branch that isn't taken, and then its results come out in one order or the other.
       for (const round of cells.length > 1 ? [meant, meant.toReversed(), meant] : [meant])
         for (const { cell, formula } of round) {
-          const { sheetId, row, column, filled } = cell;
-          if (filled) overlay.fill(cell, filled, evaluator.evaluateArray(sheetId, row, column, formula));
+          if (cell.filled) overlay.fill(cell, cell.filled, evaluator.evaluateArray(cell, formula));
           // The typed formula would spill from this cell.
-          else if (overlay.isTyped(cell))
-            overlay.set(cell, evaluator.evaluateArray(sheetId, row, column, formula)(0, 0), cell.formula);
-          else overlay.set(cell, evaluator.evaluate(sheetId, row, column, formula), cell.formula);
+          else if (overlay.isTyped(cell)) overlay.set(cell, evaluator.evaluateArray(cell, formula)(0, 0), cell.formula);
+          else overlay.set(cell, evaluator.evaluate(cell, formula), cell.formula);
           if (isCircle) evaluator.forgetAreas();
           if (!(await hasTimeLeft())) return resultOf(overlay, { outdated, isCutShort: true });
         }

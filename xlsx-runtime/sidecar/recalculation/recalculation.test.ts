@@ -125,7 +125,7 @@ test.each([
 });
 
 test.each([
-  ["finds its cells itself", '<f>INDIRECT("A1")</f>', ""],
+  ["finds its cells as it goes", '<f>LET(x,"A1",INDIRECT(x))</f>', ""],
   ["computes a what-if table", "", '<f t="dataTable" ref="C2:C3" dt2D="0" dtr="0" r1="A1"/>'],
 ])("results from before an edit are told of one that %s", async (_, ...old) => {
   expect((await arraysAfterEdits(...old)).hasOldResults).toBe(true);

@@ -49,17 +49,25 @@ test.each([
     '=SUMIF(A:A,"x",B:B)+SUMIF(A$1:A9,"x",B1)+SUMIF(A1:A3,"x",B1:B3)',
   ],
   ["=SUMIF(Sales[Tax],1,F1)", "=SUMIF('Q''s'!$D$3:$D$5,1,F1:F3)"],
-  ["=OFFSET(A1,1,0)", undefined],
+  ["=LET(rows,1,OFFSET(A1,rows,0))", undefined],
 ])("%s", (formula, spelled) => {
   const cell = { sheetId: "sheet-2", row: 3, column: 0, formula };
   expect(references.meaningOf(cell)?.formula).toBe(spelled);
 });
 
+test("the copies of a formula in the rows below read the areas that their own texts name", () => {
+  const text = (row: number) => `=A${row}+SUM($B$6:B${row})+C$1+SUM('Q''s'!D:D)`;
+  const areasOf = (row: number, from: References) =>
+    from.meaningOf({ sheetId: "sheet-2", row: row - 1, column: 4, formula: text(row) }).areas;
+  const other = new References({ sheets, definedNames: [] });
+  for (const row of [3, 4, 5, 6, 9])
+    expect(areasOf(row, other)).toEqual(areasOf(row, new References({ sheets, definedNames: [] })));
+});
+
 test("a name may mean another thing on its sheet, and a span of sheets means all of them", () => {
-  const cell = { sheetId: "sheet-1", row: 0, column: 0, formula: "=Rate" };
-  expect(references.meaningOf(cell)?.areas).toEqual([{ sheetId: "sheet-2", area: area("A2") }]);
+  const meaningOf = (formula: string) => references.meaningOf({ sheetId: "sheet-1", row: 0, column: 0, formula });
+  expect(meaningOf("=Rate").areas).toEqual([{ sheetId: "sheet-2", area: area("A2") }]);
   // What a name of the workbook means is the same on all of them.
-  expect(references.meaningOf({ ...cell, formula: "=Both" })?.formula).toBe("=(Sums!$A$1+'Q''s'!$D$3:$D$5)");
-  const spanning = { ...cell, formula: "=SUM('Q''s:Sums'!B1)" };
-  expect(references.meaningOf(spanning)?.areas.map(({ sheetId }) => sheetId)).toEqual(["sheet-1", "sheet-2"]);
+  expect(meaningOf("=Both").formula).toBe("=(Sums!$A$1+'Q''s'!$D$3:$D$5)");
+  expect(meaningOf("=SUM('Q''s:Sums'!B1)").areas.map(({ sheetId }) => sheetId)).toEqual(["sheet-1", "sheet-2"]);
 });

@@ -1,8 +1,8 @@
 /** Expands the names of areas in formulas, and finds the cells to which they refer. */
-import { getOrCreate } from "../../../shared/index.ts";
-import type { WorkbookFile } from "../../../shared/workbook/index.ts";
+import type { CellArea, WorkbookFile } from "../../../shared/workbook/index.ts";
 import { formulaTables } from "../../file/index.ts";
 import {
+  copiesBelow,
   encloseCells,
   type FormulaTable,
   isWhatIfFormula,
@@ -29,8 +29,28 @@ export interface Meaning {
 /** The cell of a formula, on which the meaning of some names depends. */
 type Place = Pick<FormulaCell, "sheetId" | "row" | "column">;
 
-/** Functions such as INDIRECT and OFFSET, whose cells are known only when they are computed. */
+/** Functions whose cells are known only when they are computed. */
 export const findsCellsItself = (formula: string) => /\b(INDIRECT|OFFSET)\(/i.test(formula);
+
+/** Such functions can't be computed on their own where they are given what only the rest of the formula knows. */
+export const hidesItsCells = (formula: string) => findsCellsItself(formula) && /\b(LET|LAMBDA)\(/i.test(formula);
+
+/** A formula that names its cells itself, and so do its copies in the rows below, as in a long list. */
+interface Run {
+  readonly row: number;
+  readonly areas: readonly SheetArea[];
+  readonly copy: (rows: number) => string;
+  /** How far the ends of each area move from one row to the next. */
+  steps?: readonly { readonly start: number; readonly end: number }[];
+}
+
+/** `start` and `end` say how far its first and its last row have moved. One that moves may pass the one that is fixed. */
+function movedArea({ startRow, endRow, startColumn, endColumn }: CellArea, start: number, end: number): CellArea {
+  const [first, last] = [startRow + start, endRow + end];
+  return first <= last
+    ? { startRow: first, endRow: last, startColumn, endColumn }
+    : { startRow: last, endRow: first, startColumn, endColumn };
+}
 
 export class References {
   readonly #tables: readonly FormulaTable[];
@@ -39,7 +59,8 @@ export class References {
   /** The sheets' indexes by their lower-case names. */
   readonly #sheetAt = new Map<string, number>();
   readonly #nameOfSheet = new Map<string, string>();
-  readonly #meanings = new WeakMap<FormulaCell, Meaning>();
+  /** The last formula that was read in each column. */
+  readonly #runs = new Map<string, Run>();
 
   constructor(private readonly file: Pick<WorkbookFile, "sheets" | "definedNames">) {
     this.#tables = formulaTables(file.sheets);
@@ -56,13 +77,36 @@ export class References {
   }
 
   meaningOf(cell: FormulaCell): Meaning {
-    return getOrCreate(this.#meanings, cell, () => this.#read(cell));
+    cell.meaning ??= this.#read(cell);
+    return cell.meaning;
   }
 
   #read(cell: FormulaCell): Meaning {
+    const column = `${cell.sheetId} ${cell.column}`;
+    const above = this.#runs.get(column);
+    if (above && above.row < cell.row && above.copy(cell.row - above.row) === cell.formula)
+      return this.#copied(above, cell);
     const formula = this.#spellOut(cell.formula, cell);
     const areas = this.#areasOf(formula, cell);
-    return isWhatIfFormula(formula) || findsCellsItself(formula) ? { areas } : { formula, areas };
+    if (isWhatIfFormula(formula) || hidesItsCells(formula)) return { areas };
+    if (formula === cell.formula) this.#runs.set(column, { row: cell.row, areas, copy: copiesBelow(formula) });
+    return { formula, areas };
+  }
+
+  #copied(run: Run, cell: FormulaCell): Meaning {
+    run.steps ??= this.#areasOf(run.copy(1), cell).map(({ area }, at) => ({
+      start: area.startRow - (run.areas[at]?.area.startRow ?? 0),
+      end: area.endRow - (run.areas[at]?.area.endRow ?? 0),
+    }));
+    const { steps } = run;
+    const rows = cell.row - run.row;
+    const areas = run.areas.map((one, at) => {
+      const { start = 0, end = 0 } = steps[at] ?? {};
+      return start === 0 && end === 0
+        ? one
+        : { sheetId: one.sheetId, area: movedArea(one.area, start * rows, end * rows) };
+    });
+    return { formula: cell.formula, areas };
   }
 
   #spellOut(formula: string, { sheetId, row, column }: Place): string {

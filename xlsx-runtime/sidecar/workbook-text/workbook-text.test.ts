@@ -30,14 +30,37 @@ const formula = (address: string, text: string, value = "") => `<c r="${address}
 
 test("formulas that were written without their results are calculated", async () => {
   const rows = `<row r="1"><c r="A1"><v>3000</v></c>${formula("B1", "Sums!A1/2")}${formula("C1", 'IF(A1>5,"","x")')}</row>`;
-  const sums = `<row r="1">${formula("A1", "SUM(Data!A1:A9)+1000")}${formula("B1", "1/0")}${formula("C1", 'INDIRECT("A1")')}</row>`;
+  const sums = `<row r="1">${formula("A1", "SUM(Data!A1:A9)+1000")}${formula("B1", "1/0")}${formula("C1", 'LET(x,"A1",INDIRECT(x))')}</row>`;
   const bytes = smallWorkbook([
     { name: "Data", rows },
     { name: "Sums", rows: sums },
   ]);
   const text = await workbookText(bytes, "a.xlsx");
   expect(text).toContain("1 | 3000 | 2000\n");
-  expect(text).toContain('1 | 4000 | #DIV/0! | =INDIRECT("A1")');
+  expect(text).toContain('1 | 4000 | #DIV/0! | =LET(x,"A1",INDIRECT(x))');
+});
+
+test.each([
+  ['SUM(INDIRECT("一月!B1:B3"))', "60"],
+  ["SUM(OFFSET(一月!B1,1,0,2))", "50"],
+  ["SUM(一月!B1:OFFSET(一月!B1,1,0))", "30"],
+  ['OFFSET(INDIRECT("一月!B1"),INDIRECT("一月!B4")-1,0)', "20"],
+  ['SUM(INDIRECT("金额"))', "60"],
+  ["SUM(最近)", "50"],
+  ['IFERROR(INDIRECT("二月!B1"),"无")', "无"],
+])("cells that are found only by computing are computed first: %s", async (text, result) => {
+  const line = (row: number) =>
+    `<row r="${row}"><c r="A${row}"><v>${row}</v></c>${formula(`B${row}`, `A${row}*10`)}</row>`;
+  const sheets = [
+    { name: "汇总", rows: `<row r="1">${formula("A1", text.replaceAll('"', "&quot;"))}</row>` },
+    { name: "一月", rows: `${[1, 2, 3].map(line).join("")}<row r="4">${formula("B4", "B1/5")}</row>` },
+  ];
+  const names = [
+    ["金额", "一月!$B$1:$B$3"],
+    ["最近", "OFFSET(一月!$B$1,1,0,2,1)"],
+  ];
+  const after = `<definedNames>${names.map(([name, cells]) => `<definedName name="${name}">${cells}</definedName>`).join("")}</definedNames>`;
+  expect(await workbookText(smallWorkbook(sheets, { after }), "a.xlsx")).toContain(`1 | ${result}\n\n# 一月`);
 });
 
 test("struck-out prices and powers don't run into what stands beside them", async () => {
@@ -60,7 +83,7 @@ test("what depends on the day is that of today, and the rest as it was saved", a
   const rows = [
     `<row r="1">${formula("A1", "TODAY()", `${savedOn}`)}${formula("B1", "今日-A1", "9")}</row>`,
     `<row r="2">${formula("A2", "A1-TODAY()+7", "3")}${formula("B2", "SUM(C2:C3)", "55")}</row>`,
-    `<row r="3">${formula("A3", "OFFSET(A1,0,0)", `${savedOn}`)}</row>`,
+    `<row r="3">${formula("A3", "OFFSET(A1,0,0)", `${savedOn}`)}${formula("B3", "LET(x,1,OFFSET(A2,-x,0))", `${savedOn}`)}</row>`,
   ];
   const after =
     '<definedNames><definedName name="今日">TODAY()+5</definedName></definedNames><calcPr calcId="191029"/>';
@@ -68,7 +91,9 @@ test("what depends on the day is that of today, and the rest as it was saved", a
   const today = Math.round(
     Date.UTC(new Date().getFullYear(), new Date().getMonth(), new Date().getDate()) / 86_400_000,
   );
-  expect(text).toContain(`1 | ${today + 25_569} | 5\n2 | 7 | 55\n3 | ${savedOn} (as of the last save)`);
+  expect(text).toContain(
+    `1 | ${today + 25_569} | 5\n2 | 7 | 55\n3 | ${today + 25_569} | ${savedOn} (as of the last save)`,
+  );
   expect(text).toMatch(/TODAY\(\) and NOW\(\) are those of \d{4}-\d\d-\d\d/);
 });
 

@@ -11,12 +11,18 @@ import { sheetLines } from "./sheet-lines.ts";
 /** Whoever reads a longer text in pieces may want to go on with another sheet. */
 const LONG_TEXT = 20_000;
 const BETWEEN = "\n\n";
+/**
+ * A list of 100,000 rows that count the days until today takes some ten seconds, and several times that on a busy
+ * machine. Its totals would be those of the last save. Whoever waits gives up after a minute.
+ */
+const MAX_CALCULATION_MS = 40_000;
 
 export async function workbookText(bytes: Uint8Array, name: string): Promise<string> {
   const book = await openWorkbookBytes(bytes, name);
   const seen = seenCells(
     book,
     book.file.sheets.map((sheet) => ({ sheetId: sheet.id, range: usedArea(sheet) })),
+    MAX_CALCULATION_MS,
   );
   try {
     const texts = await sheetTexts(book, seen);
@@ -76,15 +82,10 @@ function sizeOf(sheet: WorksheetMetadata): string {
   return sheet.valueCellCount ? areaAddress(usedArea(sheet)) : "empty";
 }
 
-const SEEKING = ["OFFSET(", "INDIRECT("];
-
 function timeRemarks(book: OpenedWorkbook, seen: SeenCells): string[] {
   const remarks: string[] = [];
-  if (changesWithDay(book)) {
+  if (changesWithDay(book))
     remarks.push(`TODAY() and NOW() are those of ${new Date().toLocaleString("sv-SE").slice(0, 16)}.`);
-    if (SEEKING.some((name) => book.package.sheets.some(({ xml }) => xml.bytes.includes(name))))
-      remarks.push("What depends on them through OFFSET() or INDIRECT() is as of the last save.");
-  }
   if (!seen.isComplete())
     remarks.push("Not all formulas could be calculated: some show their results of the last save, or none.");
   return remarks;
