@@ -20,7 +20,6 @@ import {
 } from "@univerjs/engine-formula";
 import { byFunction, from, only, type PlacesOfFunctions, RANGES_OF } from "../formulas/index.ts";
 import { forEachArea } from "./areas.ts";
-import { mended } from "./mended-functions.ts";
 import type { Replacement } from "./registry.ts";
 import { each, textOf, withoutArray } from "./values.ts";
 
@@ -80,12 +79,12 @@ function withSingleValues(own: BaseFunction): BaseFunction {
   // For a deleted range, the engine would report a missing range instead of the original error.
   const isDeletedRange = (value: BaseValueObject, place: number) =>
     value instanceof ErrorValueObject && isRange?.(place) && !CHOOSING.has(String(own.name));
-  return mended(
-    own,
-    (calculate) =>
-      (...values) =>
-        values.find(isDeletedRange) ?? calculate(...values.map(read)),
-  );
+  // Every function and operator of a long list passes here, so this makes no functions of its own as `mended` does.
+  const copy: BaseFunction = Object.create(own);
+  copy.calculate = function (...values) {
+    return values.find(isDeletedRange) ?? own.calculate.apply(this, values.map(read));
+  };
+  return copy;
 }
 
 /** Functions that return a result for each area of a list. */

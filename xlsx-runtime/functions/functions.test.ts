@@ -84,6 +84,9 @@ const RESULTS: Readonly<Record<string, string>> = {
   'TRUNC(-238)&TRUNC(-680.49,1)&TRUNC("8.9")&SUM(TRUNC({-1.5,2.5;-3,4}))': "-238-680.482",
   'TRIM(" a   b ")&TRIM("　中")': "a b　中",
   '1/3&""': "0.333333333333333",
+  // On a sheet that doesn't exist there is nothing to add up, which is not the same as 0.
+  'IFERROR(SUMIF(INDIRECT("Lost!A:A"),"x",INDIRECT("Lost!B:B")),"?")&IFERROR(ROWS(INDIRECT("Lost!A1:A8")),"?")&ISREF(INDIRECT("Lost!A1"))':
+    "??FALSE",
   "LEFT(DATE(2024,1,31),4)": "4532",
   "ROUND(AVERAGEA(A1:A4),4)": "0.6667",
   'IF(B1,"y","n")': "#VALUE!",

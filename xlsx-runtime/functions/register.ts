@@ -44,6 +44,7 @@ import {
 import { MISSING_FUNCTIONS } from "./missing-functions.ts";
 import { createYuanFunction, mendAmount } from "./number-formats.ts";
 import { computeWithWrittenNumbers } from "./numbers-in-texts.ts";
+import { readSingleOperands } from "./operands.ts";
 import { keepOwnRanges } from "./own-ranges.ts";
 import { PATTERN_FUNCTIONS } from "./patterns.ts";
 import { createRateExecutor } from "./rate.ts";
@@ -91,6 +92,7 @@ export function patchEngine(): void {
   shortenWholeColumns();
   refuseUnknownCells();
   mendWildcards();
+  readSingleOperands();
 }
 
 /** Registers all functions. `date1904` tells whether the computed workbook counts dates from 1904. */

@@ -1,6 +1,10 @@
-import { BaseReferenceObject, ErrorType, ErrorValueObject } from "@univerjs/engine-formula";
+import { BaseReferenceObject, ErrorType, ErrorValueObject, FunctionNodeFactory } from "@univerjs/engine-formula";
+import { mendNodes } from "./formula-nodes.ts";
 
 const patched = new WeakSet<object>();
+
+/** What the engine calls the node of a function. */
+const FUNCTION = 4;
 
 /** Whether a reference names a sheet that doesn't exist. */
 export const isLost = (area: BaseReferenceObject): boolean =>
@@ -32,4 +36,11 @@ export function findSheetsByName(): void {
   prototype.getFirstCell = function () {
     return isLost(this) ? ErrorValueObject.create(ErrorType.REF) : getFirstCell.call(this);
   };
+  // A total of what INDIRECT finds on a missing sheet would be 0.
+  mendNodes(FunctionNodeFactory, FUNCTION, (node, own) => {
+    own();
+    const found = node.isAddress() ? node.getValue() : undefined;
+    if (found instanceof BaseReferenceObject && !found.isMultiArea() && isLost(found))
+      node.setValue(ErrorValueObject.create(ErrorType.REF));
+  });
 }
