@@ -3,6 +3,7 @@ import { printRatio } from "../../../scripts/measure.ts";
 import { cellAddress } from "../../../shared/workbook/index.ts";
 import { smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
 import { closeBrowser, gridHasKeyboard, openWorkbookPage } from "../testing/page.ts";
+import { measuredEdit } from "./testing/measured-edit.ts";
 
 const ORDERS = 100_000;
 const REGIONS = ["East", "South", "North", "West"];
@@ -39,37 +40,14 @@ const { page } = await openWorkbookPage({
   ]),
 });
 
-/** When the page has come to rest, and how long it stood still at most; in milliseconds from the first key on. */
-async function edit(address: string, content: string): Promise<{ readonly until: number; readonly longest: number }> {
-  const nameBox = page.getByRole("textbox", { name: "名称框" });
-  await nameBox.fill(address);
-  await nameBox.press("Enter");
-  await page.waitForTimeout(2000);
-  const measured = await page.evaluateHandle(`(() => {
-    const tasks = [], begun = performance.now();
-    new PerformanceObserver((list) => tasks.push(...list.getEntries())).observe({ type: "longtask" });
-    return { tasks, begun };
-  })()`);
-  await page.keyboard.type(content);
-  await page.keyboard.press("Enter");
-  await page.waitForTimeout(5000);
-  return measured.evaluate((value) => {
-    const { tasks, begun } = value as { tasks: PerformanceEntry[]; begun: number };
-    return {
-      until: Math.max(0, ...tasks.map(({ startTime, duration }) => startTime + duration - begun)),
-      longest: Math.max(0, ...tasks.map(({ duration }) => duration)),
-    };
-  });
-}
-
 try {
   await gridHasKeyboard(page);
   await page.waitForFunction(() => performance.getEntriesByName("workbook loaded").length > 0, undefined, {
     timeout: 600_000,
   });
   // The first calculation reads every column once.
-  await edit("D3", "1");
-  const [unread, read] = [await edit("F5", "7"), await edit("D5", "7")];
+  await measuredEdit(page, "D3", "1");
+  const [unread, read] = [await measuredEdit(page, "F5", "7"), await measuredEdit(page, "D5", "7")];
   printRatio("all results of an amount", read.until, "an edit that no formula reads", unread.until);
   printRatio("longest standstill after an amount", read.longest, "an edit that no formula reads", unread.longest);
 } finally {
