@@ -156,6 +156,8 @@ async function fitComputedRows(
   { state: lazy, runtime, isCurrent }: Pick<LoadTask, "state" | "runtime" | "isCurrent">,
   workbook: FWorkbook,
 ): Promise<void> {
+  // Few workbooks have any, and asking each formula for its format would halt the page.
+  if (!lazy.file.styles.some(({ textRotation }) => textRotation)) return;
   const found = workbook.getSheets().flatMap((sheet) => {
     const sheetId = sheet.getSheetId();
     if (worksheetOf(lazy, sheetId)?.defaultRowHeightFixed) return [];
