@@ -2,9 +2,10 @@ import { once } from "node:events";
 import { symlinkSync } from "node:fs";
 import type { Frame, Page } from "playwright-core";
 import { expect, test } from "vitest";
+import type { JsonObject } from "../../ai-core/index.ts";
 import { isWorkbookOpen } from "../../renderer/workbook/testing/opened.ts";
 import { smallWorkbook } from "../../xlsx-runtime/testing/small-workbook.ts";
-import { openFromWorkbook, type Program, startLauncher, until } from "../driver/index.ts";
+import { openFromWorkbook, type Program, startChat, startLauncher, until } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
 const BOOK = smallWorkbook([{ rows: '<row r="1"><c r="A1"><v>7</v></c></row>' }]);
@@ -47,4 +48,17 @@ test("a workbook that a window shows already gets no second one, however it is c
   await openFromWorkbook(page, window, link);
   await page.getByText("已取消打开").first().waitFor();
   expect(workbooksIn(program)).toHaveLength(3);
+});
+
+test("an agent opens a table of texts in a window of its own", async () => {
+  const chat = await startChat(testHome(), { QUORVEL_XLSX_SURFACE_MODE: "independent-window" });
+  const call = (name: string, input: JsonObject) => ({ toolCalls: [{ name, input }] });
+  await chat.ask(
+    "看看流水",
+    call("write_file", { path: "output/流水.csv", content: "房租,3000" }),
+    call("open_xlsx", { workingPath: "output/流水.csv" }),
+    call("read_cells", { addresses: ["B1"] }),
+    { text: "看过了。" },
+  );
+  expect(chat.model.requests.at(-1)?.toolOutputs.at(-1)).toContain("B1: 3000");
 });

@@ -121,7 +121,8 @@ export class XlsxSurfaces {
    * at once.
    */
   async #openForAgent(path: string, threadId: string): Promise<SurfaceHandle> {
-    const { surfaceId, surfaceEpoch } = await this.openPath(path);
+    // The backend has made sure that the agent may reach the file, of whichever type it is.
+    const { surfaceId, surfaceEpoch } = await this.openPath(path, true);
     const surface = { surfaceId, surfaceEpoch };
     this.#workbooks.bindAgentThread(threadId, this.manager.getHostedIdentity(surface, this.host));
     return surface;
