@@ -2,7 +2,7 @@
  * Keeps a text in each heading of a table, since headings name its columns. Files allow no formulas or empty cells
  * there.
  */
-import { CellValueType, type ICommandInfo, ICommandService, type IMutationInfo } from "@univerjs/core";
+import { type ICommandInfo, ICommandService, type IMutationInfo } from "@univerjs/core";
 import {
   ERROR_TYPE_SET,
   FormulaExecutedStateType,
@@ -17,7 +17,7 @@ import {
   SheetInterceptorService,
 } from "@univerjs/sheets";
 import { claimName, invertShift, type Shift, shiftIndex, shiftTable } from "../../../../xlsx-runtime/formulas/index.ts";
-import { type Disposer, type GridRuntime, targetOf } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, gridValue, targetOf } from "../../grid/index.ts";
 import { cellKeyOf } from "../../journal/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
 import { tablesOf } from "./workbook-tables.ts";
@@ -25,7 +25,7 @@ import { tablesOf } from "./workbook-tables.ts";
 const ERRORS: ReadonlySet<string> = ERROR_TYPE_SET;
 
 function writeText(sheet: object, row: number, column: number, text: string | null): IMutationInfo {
-  const cell = { v: text, t: text === null ? null : CellValueType.STRING, f: null, si: null };
+  const cell = { v: null, t: null, ...gridValue(text), f: null, si: null };
   return { id: SetRangeValuesMutation.id, params: { ...sheet, cellValue: { [row]: { [column]: cell } } } };
 }
 

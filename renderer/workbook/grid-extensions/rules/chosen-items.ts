@@ -22,7 +22,7 @@ import {
   SheetDataValidationModel,
 } from "@univerjs/sheets-data-validation";
 import { ISheetCellDropdownManagerService } from "@univerjs/sheets-ui";
-import { type Disposer, type GridRuntime, inReverse, wrapMethod } from "../../grid/index.ts";
+import { type Disposer, type GridRuntime, gridValue, inReverse, wrapMethod } from "../../grid/index.ts";
 
 type Source = readonly Nullable<readonly Nullable<ICellData>[]>[];
 type Content = Pick<ICellData, "v" | "t"> & { readonly pattern?: string };
@@ -34,7 +34,7 @@ const KEPT_AS_TEXT = /^[-+]?0\d|\d{16}/;
 function typedContent(label: string): Content {
   const number = Number(label);
   return label.trim() === "" || !Number.isFinite(number) || KEPT_AS_TEXT.test(label)
-    ? { v: label, t: CellValueType.STRING }
+    ? gridValue(label)
     : { v: number, t: CellValueType.NUMBER };
 }
 

@@ -1,4 +1,4 @@
-import { CellValueType, type ICellData } from "@univerjs/core";
+import type { ICellData } from "@univerjs/core";
 import type { FWorkbook, FWorksheet } from "@univerjs/sheets/facade";
 import {
   areaAddress,
@@ -12,7 +12,7 @@ import {
 import { sheetPrefix } from "../../../../xlsx-runtime/formulas/index.ts";
 import { ToldError } from "../../../ui-kit/index.ts";
 import { resolveReference } from "../../dialogs/index.ts";
-import { formatAt } from "../../grid/index.ts";
+import { formatAt, gridValue } from "../../grid/index.ts";
 import { loadRangeIntoGrid } from "../../loader/index.ts";
 import { type GridTarget, mayFill, type ViewCommandContext } from "../../view/index.ts";
 import { buildConsolidateByLabels, type ConsolidateFunction, type LabelledArea } from "./by-labels.ts";
@@ -131,7 +131,7 @@ export async function consolidate(
     : buildConsolidateByPosition(request.function, areas);
 
   const cellOf = (content: string, isLabel: boolean): ICellData => {
-    if (isLabel) return numbers.get(content) ?? { v: content, t: CellValueType.STRING };
+    if (isLabel) return numbers.get(content) ?? gridValue(content);
     return content.startsWith("=") ? { f: content } : { v: content };
   };
   const height = block.length;
