@@ -65,3 +65,16 @@ test.each([
     book.runtime.univer.dispose();
   },
 );
+
+test("names that say how far away their cells are, of a sheet or of all, keep that when rows come", async () => {
+  const names = ['name="Left" localSheetId="0">Data!XFD1', 'name="Above">Data!A1048576'];
+  const after = `<definedNames>${names.map((one) => `<definedName ${one}</definedName>`).join("")}</definedNames>`;
+  const book = await openForAgents(smallWorkbook([{ name: "Data", rows }], { after }), undefined, installFormulaEngine);
+  followMovedFeatures(book.runtime, { current: book.state });
+  await book.runtime.api.executeCommand(InsertRangeMoveDownCommand.id, { range: area("A1:A1") });
+  book.sheet.insertRows(0, 2);
+  expect(ownNamesOfSheets(book.state)).toMatchObject([{ formula: "Data!XFD1" }]);
+  const { file } = await book.save();
+  expect(file.definedNames.map(({ formula }) => formula)).toEqual(["Data!XFD1", "Data!A1048576"]);
+  book.runtime.univer.dispose();
+});

@@ -3,7 +3,7 @@
  * rows, columns and sheets, the journal does that.
  */
 import { parseCell } from "../../../shared/workbook/index.ts";
-import { sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
+import { followedName, sheetPrefix } from "../../../xlsx-runtime/formulas/index.ts";
 import { followMovedCells } from "../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../grid/index.ts";
 import {
@@ -66,7 +66,7 @@ function printAreaMoves(lazy: LazyWorkbook, sheetId: string, onSheet: Follow): M
 
 const nameMoves = (lazy: LazyWorkbook, follow: Follow): Move[] =>
   ownNamesOfSheets(lazy).flatMap(({ sheetId, name, formula }) => {
-    const moved = follow(formula);
+    const moved = followedName(formula, follow);
     return moved === formula ? [] : [() => moveSheetName(lazy.editJournal, sheetId, name, formula, moved)];
   });
 

@@ -1,6 +1,7 @@
 /** Defined names with a single sheet as their scope. The grid has only those of the whole workbook. */
 import type { WorkbookFile } from "../../../shared/workbook/index.ts";
 import {
+  followedName,
   renameSheets,
   type SheetOwnName,
   sheetNameMatches,
@@ -47,10 +48,12 @@ export function ownNamesOfSheets({ file, editJournal }: NamedWorkbook): OwnName[
     const own = { sheetId: home.id, sheetName: home.to, name, hidden };
     const known = definedNames.moved.get(sheetNameKey(home.id, name));
     if (known !== undefined) return { ...own, formula: known };
-    const moved = shiftFormula(formula, (qualifier = home.from) => {
-      const meant = sheets.find(({ from }) => sheetNameMatches(qualifier, from));
-      return shiftsOf(structuralOps.get(meant?.id ?? "") ?? []);
-    });
+    const moved = followedName(formula, (reference) =>
+      shiftFormula(reference, (qualifier = home.from) => {
+        const meant = sheets.find(({ from }) => sheetNameMatches(qualifier, from));
+        return shiftsOf(structuralOps.get(meant?.id ?? "") ?? []);
+      }),
+    );
     return { ...own, formula: isRenamed || sheets !== renamed ? renameSheets(moved, sheets) : moved };
   }
 

@@ -521,7 +521,8 @@ test("what an entry says again of its cell leaves the theme's font and colours i
     `<fonts count="2"><font><sz val="11"/><name val="Calibri"/></font>${font}</fonts><fills count="1"><fill/></fills>
     <borders count="1"><border/></borders><cellXfs count="2"><xf/><xf fontId="1"/></cellXfs>`,
   );
-  const book = smallWorkbook([{ rows: '<row r="1"><c r="A1" s="1"><v>1</v></c><c r="B1" s="1"><v>1</v></c></row>' }], {
+  const cells = ["A1", "B1", "C1"].map((name) => `<c r="${name}" s="1"><v>1</v></c>`);
+  const book = smallWorkbook([{ rows: `<row r="1">${cells.join("")}</row>` }], {
     parts: [{ kind: "styles", path: "xl/styles.xml", content }],
   });
   const { fontFamily, fontSize, fontColor } = (await openWorkbookBytes(book, "a.xlsx")).file.styles[1] ?? {};
@@ -530,10 +531,13 @@ test("what an entry says again of its cell leaves the theme's font and colours i
     edits: [
       { ...editOf("A1", 2), style },
       { ...editOf("B1", 2), style: { ...style, italic: true } },
+      { ...editOf("C1", 2), style: { ...style, italic: true }, styleReset: true },
     ],
   });
-  expect(windowOf(saved).cells.map(({ styleIndex }) => styleIndex)).toEqual([1, 2]);
-  expect(saved.package.parts.text("xl/styles.xml")).toContain(font.replace("<b/>", "<b/><i/>"));
+  expect(windowOf(saved).cells.map(({ styleIndex }) => styleIndex)).toEqual([1, 2, 3]);
+  const styles = saved.package.parts.text("xl/styles.xml");
+  expect(styles).toContain(font.replace("<b/>", "<b/><i/>"));
+  expect(styles).toContain(font.replace("<b/>", "<i/>"));
 });
 
 test("a highlight is saved with its borders", async () => {

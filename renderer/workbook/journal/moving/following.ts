@@ -1,5 +1,5 @@
 /** Keeps the journal's records with their cells when rows and columns are inserted, removed and moved. */
-import { invertShift, type Shift } from "../../../../xlsx-runtime/formulas/index.ts";
+import { followedName, invertShift, type Shift } from "../../../../xlsx-runtime/formulas/index.ts";
 import { CellEdits } from "../cell-edits.ts";
 import { followInClipboard } from "../clipboard.ts";
 import type { CellKey, SheetId } from "../edit-journal.ts";
@@ -171,7 +171,9 @@ export function followShift(
     ),
     follow(listOf(journal.sparklineAdds, movedSparklines), moving),
     follow(
-      entriesOf(journal.definedNames.moved, ([key, formula], to) => [[key, movedFormula(formula, to, false)]]),
+      entriesOf(journal.definedNames.moved, ([key, formula], to) => [
+        [key, followedName(formula, (reference) => movedFormula(reference, to, false))],
+      ]),
       moving,
     ),
   ]);

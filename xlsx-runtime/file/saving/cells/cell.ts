@@ -36,8 +36,7 @@ export const storedConstant = (draft: Draft, { value, rich }: CellContent) =>
 /** The index of a cell's format after some changes, of which null resets the format. */
 export function styleAfter({ styles }: Draft, style: number, edits: CellChange["styles"] = []): number {
   const [taken, given] = edits;
-  // A cell that was replaced completely, as by an undo, usually has the same format as before.
-  if (taken === null && given && edits.length === 2 && styles.looksLike(style, given)) return style;
+  if (taken === null && given && edits.length === 2) return styles.replaced(style, given);
   return edits.reduce<number>((index, edit) => (edit ? styles.edited(index, edit) : styles.reset(index)), style);
 }
 

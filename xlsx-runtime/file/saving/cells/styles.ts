@@ -44,7 +44,15 @@ const PLAIN = {
 } as const;
 type ListName = keyof typeof PLAIN;
 
-function editFont(font: XmlNode, edit: WorkbookStyleEdit): void {
+/** Where the file's own words are taken from for colours and fonts that a replaced format had, too. */
+interface Former {
+  readonly format: XmlNode;
+  readonly font: XmlNode;
+  readonly border: XmlNode;
+  isKept(property: keyof WorkbookStyleEdit): boolean;
+}
+
+function editFont(font: XmlNode, edit: WorkbookStyleEdit, former?: Former): void {
   const put = (name: string, wanted: unknown, xml = `<${name}/>`) => {
     if (wanted) font.put(xml, FONT_ORDER);
     else if (wanted !== undefined) font.drop(name);
@@ -54,17 +62,25 @@ function editFont(font: XmlNode, edit: WorkbookStyleEdit): void {
   put("strike", edit.strikethrough);
   put("u", edit.underline ?? edit.underlineStyle, xmlTag("u", { val: edit.underlineStyle }));
   put("sz", edit.fontSize, valTag("sz", edit.fontSize));
-  put("color", edit.fontColor, colorTag("color", edit.fontColor ?? undefined));
+  const color = former?.isKept("fontColor") && former.font.child("color");
+  put("color", edit.fontColor, color ? String(color) : colorTag("color", edit.fontColor ?? undefined));
   put("name", edit.fontFamily, valTag("name", edit.fontFamily));
   // A theme font would override the font name.
   if (edit.fontFamily) font.drop("scheme", "family", "charset");
+  if (former?.isKept("fontFamily"))
+    for (const name of ["scheme", "family", "charset"])
+      put(name, former.font.child(name), String(former.font.child(name)));
 }
 
-function editBorder(border: XmlNode, edit: WorkbookStyleEdit): void {
+function editBorder(border: XmlNode, edit: WorkbookStyleEdit, former?: Former): void {
   for (const [key, usual, strict] of EDGES) {
     const [edge, side] = [edit[key], border.child(strict) ? strict : usual];
+    const kept = former?.isKept(key) && former.border.child(side);
     if (edge !== undefined)
-      border.put(xmlTag(side, { style: edge?.style }, colorTag("color", edge?.color)), BORDER_ORDER);
+      border.put(
+        kept ? String(kept) : xmlTag(side, { style: edge?.style }, colorTag("color", edge?.color)),
+        BORDER_ORDER,
+      );
   }
   const { borderDiagonal: diagonal, diagonalUp, diagonalDown } = edit;
   if (diagonal || (diagonal === null && border.child("diagonal")?.attr("style")))
@@ -142,7 +158,7 @@ export interface FormatEdit extends WorkbookStyleEdit {
 export class StyleTable {
   readonly #edited = new Map<string, number>();
   readonly #known = new WeakMap<FormatEdit, Map<number, number>>();
-  readonly #alike = new WeakMap<FormatEdit, Map<number, boolean>>();
+  readonly #replaced = new WeakMap<FormatEdit, Map<number, number>>();
   readonly #checkboxes = new Map<number, boolean>();
   #complements: number[] | undefined;
   readonly #indexes = new Map<ListName, Map<string, number>>();
@@ -170,17 +186,33 @@ export class StyleTable {
   }
 
   /**
-   * Whether the format looks the same as the default one with this edit. Then it can stay, with its theme colours and
-   * fonts.
+   * The format of a cell that was replaced completely, as by an undo: the default one with this edit. Usually, it looks
+   * the same as before, and stays. Otherwise, the theme colours and fonts stay that it has in common with the former.
    */
-  looksLike(index: number, edit: FormatEdit): boolean {
-    const [plain, own] = [this.looks[0], this.looks[index]];
-    if (!plain || !own || edit.underlineStyle) return false;
+  replaced(index: number, edit: FormatEdit): number {
     return getOrCreate(
-      getOrCreate(this.#alike, edit, () => new Map<number, boolean>()),
+      getOrCreate(this.#replaced, edit, () => new Map<number, number>()),
       index,
-      () => isDeepStrictEqual({ ...lookOf(plain), ...lookOfEdit(edit) }, lookOf(own)),
+      () => {
+        const [plain, own] = [this.looks[0], this.looks[index]];
+        if (!plain || !own) return this.edited(this.reset(index), edit);
+        const isAlike = isDeepStrictEqual({ ...lookOf(plain), ...lookOfEdit(edit) }, lookOf(own));
+        if (isAlike && !edit.underlineStyle) return index;
+        const base = this.reset(index);
+        return this.#formatFor(base, this.#formatWith(base, edit, this.#formerOf(index, own, edit)));
+      },
     );
+  }
+
+  #formerOf(index: number, own: CellStyle, edit: FormatEdit): Former {
+    const format = this.#copy("cellXfs", index);
+    const [before, after]: readonly Readonly<Record<string, unknown>>[] = [lookOf(own), lookOfEdit(edit)];
+    return {
+      format,
+      font: this.#copy("fonts", format.int("fontId")),
+      border: this.#copy("borders", format.int("borderId")),
+      isKept: (property) => Boolean(edit[property]) && before?.[property] === after?.[property],
+    };
   }
 
   /** The format after a reset. A checkbox remains one. */
@@ -230,21 +262,25 @@ export class StyleTable {
     return this.#complements?.[0] ?? 0;
   }
 
-  #formatWith(base: number, wanted: FormatEdit): string {
+  #formatWith(base: number, wanted: FormatEdit, former?: Former): string {
     const edit = changedIn(this.looks[base], wanted);
     const format = this.#copy("cellXfs", base);
     const font = this.#copy("fonts", format.int("fontId"));
     const border = this.#copy("borders", format.int("borderId"));
     this.#list("fills");
-    editFont(font, edit);
-    editBorder(border, edit);
+    editFont(font, edit, former);
+    editBorder(border, edit, former);
     if (font.changed) format.set({ fontId: this.#intern("fonts", String(font)), applyFont: 1 });
     if (border.changed) format.set({ borderId: this.#intern("borders", String(border)), applyBorder: 1 });
     if (edit.fillColor !== undefined) {
       const solid =
         edit.fillColor &&
         `<fill><patternFill patternType="solid">${colorTag("fgColor", edit.fillColor)}</patternFill></fill>`;
-      format.set({ fillId: solid ? this.#intern("fills", withPrefix(solid, format.prefix)) : 0, applyFill: 1 });
+      const kept = former?.isKept("fillColor") ? former.format.int("fillId") : undefined;
+      format.set({
+        fillId: kept ?? (solid ? this.#intern("fills", withPrefix(solid, format.prefix)) : 0),
+        applyFill: 1,
+      });
     }
     // Built-in number formats differ by country, so an unchanged one keeps its id. Its code would be a fixed format.
     const isOwn = edit.numberFormat === this.looks[base]?.numberFormat;

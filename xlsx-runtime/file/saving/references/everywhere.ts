@@ -60,10 +60,10 @@ export function rewriteSheetFormulas(
   }
 }
 
-export function rewriteAllFormulas(draft: Draft, rewrite: FormulaRewrite, ofCells = rewrite): void {
+export function rewriteAllFormulas(draft: Draft, rewrite: FormulaRewrite, ofCells = rewrite, ofNames = rewrite): void {
   for (const sheet of draft.sheets) rewriteSheetFormulas(draft, sheet, rewrite, ofCells);
   for (const name of draft.book.find("definedName"))
-    name.text = rewrite(name.text, { sheet: draft.sheets[name.int("localSheetId") ?? -1] });
+    name.text = ofNames(name.text, { sheet: draft.sheets[name.int("localSheetId") ?? -1] });
 }
 
 /** The elements that name the sources of pivot caches within this workbook. */

@@ -3,6 +3,7 @@ import { isDeepStrictEqual } from "node:util";
 import { getOrCreate, groupBy } from "../../../../shared/index.ts";
 import type { WorkbookStructuralOp } from "../../../../shared/workbook/index.ts";
 import {
+  followedName,
   formulaShifter,
   indexAfter,
   joinShifts,
@@ -212,7 +213,9 @@ export function applyStructuralOps(draft: Draft, ops: readonly WorkbookStructura
       run = { sheet, made, ofCells: following(sheet, made) };
     }
     run.made.push({ shift, alike });
-    rewriteAllFormulas(draft, following(sheet, [{ shift, alike }]), run.ofCells);
+    const follow = following(sheet, [{ shift, alike }]);
+    const followName: FormulaRewrite = (name, place) => followedName(name, (reference) => follow(reference, place));
+    rewriteAllFormulas(draft, follow, run.ofCells, followName);
     draft.chainIsStale = true;
     draft.resultsAreStale = true;
   }
