@@ -38,6 +38,15 @@ const MAX_LOADED_CELLS = 100_000;
 /** Some workbooks have thousands of defined names, which would fill a model's context. */
 const MAX_NAMES = 300;
 
+/** A query may have hundreds of steps. The first ones tell where its data comes from. */
+const MAX_QUERY_LENGTH = 2000;
+
+const queriesOf = (access: WorkbookAccess) =>
+  openedFile(access)?.file.powerQueries?.map(({ name, formula }) => ({
+    name,
+    formula: formula.length > MAX_QUERY_LENGTH ? `${formula.slice(0, MAX_QUERY_LENGTH)}…` : formula,
+  }));
+
 function describeWorkbook(access: WorkbookAccess): WorkbookInfo | undefined {
   const list = listSheets(access);
   const workbook = shownWorkbook(access);
@@ -45,6 +54,7 @@ function describeWorkbook(access: WorkbookAccess): WorkbookInfo | undefined {
   if (!list || !workbook || !runtime) return undefined;
   const selection = workbook.getActiveRange()?.getRange();
   const names = seenNames(runtime, workbook);
+  const powerQueries = queriesOf(access);
   return {
     workbook: openedFile(access)?.file.name ?? workbook.getName(),
     activeSheetId: list.activeId,
@@ -59,6 +69,7 @@ function describeWorkbook(access: WorkbookAccess): WorkbookInfo | undefined {
       .slice(0, MAX_NAMES)
       .map((entry) => ({ name: entry.getName(), ref: entry.getFormulaOrRefString() })),
     ...(names.length > MAX_NAMES && { definedNamesLeftOut: names.length - MAX_NAMES }),
+    ...(powerQueries && { powerQueries }),
   };
 }
 

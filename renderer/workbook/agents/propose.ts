@@ -2,6 +2,7 @@
 import type { IUndoRedoItem } from "@univerjs/core";
 import { errorMessage } from "../../../shared/index.ts";
 import { tablesOf } from "../formulas/index.ts";
+import { describeGrownWithPlan } from "../grid-extensions/index.ts";
 import {
   buildPlanPreview,
   type CellPlace,
@@ -167,6 +168,7 @@ async function carryOutInFile(
     shown !== undefined && `The active sheet is now "${shown}".`,
     unused !== undefined && "The workbook's empty first sheet is gone.",
     changes,
+    ...describeGrownWithPlan(target.workbook, target.state),
   ];
   return {
     ok: true,

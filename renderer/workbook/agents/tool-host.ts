@@ -1,6 +1,6 @@
 /** The one interface through which agents, and the view's own assistant, read and change the shown workbook. */
 
-import type { CellArea, WorkbookOperation } from "../../../shared/workbook/index.ts";
+import type { CellArea, PowerQuery, WorkbookOperation } from "../../../shared/workbook/index.ts";
 import type { CreatedObject } from "../plans/index.ts";
 import type { CellRecord } from "../reading/index.ts";
 import type { FormatRecord } from "./reading/format-record.ts";
@@ -32,6 +32,8 @@ export interface WorkbookInfo {
   }[];
   readonly definedNames: readonly { readonly name: string; readonly ref: string }[];
   readonly definedNamesLeftOut?: number;
+  /** The queries that have filled tables from elsewhere. They can't be run here. */
+  readonly powerQueries?: readonly PowerQuery[];
 }
 
 /** What a sheet has besides its cells. Kinds of which it has none are left out. */

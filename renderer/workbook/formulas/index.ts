@@ -1,5 +1,5 @@
 /** Formulas in the view: what the file holds, what the grid computes, and where both lead. */
-export { formulaCellsOf } from "./auditing/formula-cells.ts";
+export { type FormulaCell, formulaCellsOf } from "./auditing/formula-cells.ts";
 export { clearTraces, traceDependents, tracePrecedents } from "./auditing/trace-commands.ts";
 export { addsUpTable, isNameOfTotal, recordsOf } from "./beside-tables.ts";
 export { recalculateAfterLoad } from "./calculation/after-load.ts";
@@ -55,3 +55,4 @@ export {
   withRecordsBelow,
 } from "./list-totals.ts";
 export { formulaFaultText, formulaObjection } from "./objection.ts";
+export { formulaSpeller } from "./spelled-out.ts";

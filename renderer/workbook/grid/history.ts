@@ -51,7 +51,8 @@ export class GridHistory extends LocalUndoRedoService {
     this._updateStatus();
   }
 
-  readonly #gatherings = new Set<object>();
+  /** The steps before each joining that is going on, the outermost first. */
+  readonly #gatherings = new Set<ReadonlySet<IUndoRedoItem>>();
 
   /**
    * Joins all changes to one step until the returned function is called, which returns the step. With `into`, they are
@@ -59,8 +60,7 @@ export class GridHistory extends LocalUndoRedoService {
    */
   gather(unitId: string, into?: IUndoRedoItem): () => IUndoRedoItem | undefined {
     const earlier = new Set(this._getUndoStack(unitId)?.filter((step) => step !== into));
-    const gathering = {};
-    this.#gatherings.add(gathering);
+    this.#gatherings.add(earlier);
     return () => {
       const stack = this._getUndoStack(unitId) ?? [];
       const steps = stack.filter((step) => !earlier.has(step));
@@ -72,10 +72,16 @@ export class GridHistory extends LocalUndoRedoService {
         stack.length -= others.length;
         if (others.some((step) => this.#long.has(step))) this.#long.add(first);
       }
-      this.#gatherings.delete(gathering);
+      this.#gatherings.delete(earlier);
       this.#limit(unitId);
       return first;
     };
+  }
+
+  /** The steps so far of a change that is still being joined. */
+  gathered(unitId: string): readonly IUndoRedoItem[] {
+    const [earlier] = this.#gatherings;
+    return earlier ? (this._getUndoStack(unitId) ?? []).filter((step) => !earlier.has(step)) : [];
   }
 
   /** Replaces the framework's own joining, which undoes changes in the wrong order and can't be nested. */

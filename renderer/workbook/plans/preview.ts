@@ -3,6 +3,7 @@ import { cellText } from "./cell-text.ts";
 import type { ReadPlannedCell } from "./check-plan.ts";
 import { describeFormatChange, describeOperation } from "./labels.ts";
 import { cellsWrittenBy, type WrittenCell } from "./planned-cell.ts";
+import { withSheets } from "./sheet-names.ts";
 import { planSortRange, sortSpecOf } from "./sorting.ts";
 import type { PlanPreview, WorkbookPlan } from "./workbook-plan.ts";
 
@@ -47,7 +48,7 @@ export function buildPlanPreview(
       for (const { address, after } of writtenCells(op, readCell))
         cellChanges.push({ sheetId: op.sheetId, address, before: readCell(address, op.sheetId, op), after });
     } else {
-      structuralChanges.push({ op, label: describeOperation(op) });
+      structuralChanges.push({ op, label: describeOperation(withSheets(op, sheetName)) });
     }
   }
   const { transactionId, baseRevision } = plan;

@@ -13,15 +13,23 @@ export function sheetIdOf(sheets: readonly NamedSheet[], named: string): string 
   return (sheets.find(({ id }) => id === named) ?? sheets.find(isNamed))?.id ?? named;
 }
 
+/** The operation with its sheets named otherwise. */
+export function withSheets<Operation extends WorkbookOperation>(
+  op: Operation,
+  nameOf: (named: string) => string,
+): Operation {
+  const names = ["sheetId", "sourceSheetId", "targetSheetId"].flatMap((key) => {
+    const named: unknown = Reflect.get(op, key);
+    return typeof named === "string" ? [[key, nameOf(named)] as const] : [];
+  });
+  return { ...op, ...Object.fromEntries(names) };
+}
+
 export function withSheetIds<Operation extends WorkbookOperation>(
   op: Operation,
   sheets: readonly NamedSheet[],
 ): Operation {
-  const ids = ["sheetId", "sourceSheetId", "targetSheetId"].flatMap((key) => {
-    const named: unknown = Reflect.get(op, key);
-    return typeof named === "string" ? [[key, sheetIdOf(sheets, named)] as const] : [];
-  });
-  return { ...op, ...Object.fromEntries(ids) };
+  return withSheets(op, (named) => sheetIdOf(sheets, named));
 }
 
 /** The sheets including those that the plan adds. These have no id yet, so their names are used as ids. */

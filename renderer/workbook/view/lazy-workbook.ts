@@ -23,6 +23,17 @@ interface FilterOrigin {
   readonly range: CellArea;
 }
 
+/** What grew with the cells that an agent wrote next to it. The agent is told of it. */
+export type GrownWithPlan =
+  | { readonly table: string }
+  | {
+      readonly sheetId: SheetId;
+      /** The total's cell. */
+      readonly area: CellArea;
+      /** How often the sheet's rows and columns had moved when the total grew. */
+      readonly moves: number;
+    };
+
 export interface PageBreaks {
   readonly rowBreaks: readonly number[];
   readonly colBreaks: readonly number[];
@@ -55,6 +66,8 @@ export interface LazyWorkbook {
     /** Whether the file was saved without the results of some formulas. */
     lacksResults: boolean;
   };
+  /** What grew with the latest plan. */
+  readonly grownWithPlan: GrownWithPlan[];
   readonly editJournal: EditJournal;
   readonly lease: LeaseRecord;
   /** The loaded area of each sheet, in current coordinates. */
@@ -111,6 +124,7 @@ export function createLazyWorkbook(file: WorkbookFile, formulaMode: boolean): La
     disposed: false,
     formulaMode,
     flags: { preloadComplete: false, appliesPlan: false, runsCommand: false, refusal: undefined, lacksResults: false },
+    grownWithPlan: [],
     editJournal: createEditJournal(),
     lease: createLeaseRecord(),
     loadedRanges: new Map(),

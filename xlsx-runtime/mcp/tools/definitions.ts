@@ -16,7 +16,7 @@ const COMMON: readonly OperationGroup[] = ["cells", "rows-and-columns", "sheets-
 
 const DESCRIPTIONS: Readonly<Record<XlsxToolName, () => string>> = {
   get_workbook_context: () =>
-    "Lists the open workbook's sheets with their IDs and sizes, its defined names, and what the person has selected. Begin with it.",
+    "Lists the open workbook's sheets with their IDs and sizes, its defined names and data queries, and what the person has selected. Begin with it.",
   read_range: () => "Reads the values and formulas of a range.",
   read_formats: () => "Reads how the cells of a range are formatted. Cells without a format of their own are left out.",
   read_sheet_features: () =>
@@ -38,7 +38,7 @@ function planDescription(): string {
   const others = Object.entries(WORKBOOK_OPERATION_GROUPS)
     .filter(([group]) => !COMMON.some((name) => name === group))
     .map(([group, operations]) => `${group}: ${operations.map(({ shape }) => shape.op.value).join(", ")}`);
-  return `Changes the workbook. The operations run in order; when one is refused, those before it stay done. Read what you build on first, and check the result afterwards. Fields with ? may be left out. Rows count from 1, columns are letters, ranges are written as A1:C9, colours as #336699, dates as 2024-03-31, formulas begin with =. A sheet is named by its ID or its name. Formulas and tables take in new rows and columns only between the first and the last that they cover: insert records there, and mend the totals of what you add at an edge. The start of set_range is its top-left cell; the target of fill_range covers a whole number of copies of its source.
+  return `Changes the workbook. The operations run in order; when one is refused, those before it stay done. Read what you build on first, and check the result afterwards. Fields with ? may be left out. Rows count from 1, columns are letters, ranges are written as A1:C9, colours as #336699, dates as 2024-03-31, formulas begin with =. A sheet is named by its ID or its name. Formulas take in new rows and columns between the first and the last that they cover. Tables, and totals right after a list, also take in the records that you write after its last one. The answer names those that did; mend whatever else should cover them. The start of set_range is its top-left cell; the target of fill_range covers a whole number of copies of its source.
 
 ${common}
 

@@ -2,6 +2,7 @@ import type { IUndoRedoItem } from "@univerjs/core";
 import { errorMessage } from "../../../../shared/index.ts";
 import type { WorkbookOperation } from "../../../../shared/workbook/index.ts";
 import { historyOf } from "../../grid/index.ts";
+import { showTableFilter } from "../../grid-extensions/index.ts";
 import { makeRoomForFilled, type PlanTarget, withSheetIds } from "../../plans/index.ts";
 import { executeOperation } from "./executors.ts";
 
@@ -36,6 +37,8 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
   const { flags } = target.state;
   flags.appliesPlan = true;
   flags.refusal = undefined;
+  target.state.grownWithPlan.length = 0;
+  const filtered = target.workbook.getSheets().filter((sheet) => sheet.getFilter());
   try {
     for (const op of operations) {
       target.assertCurrent();
@@ -56,6 +59,8 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
   } catch (error) {
     message = flags.refusal === undefined ? errorMessage(error) : PART_OF_ARRAY;
   }
+  const left = new Set(target.workbook.getSheets().map((sheet) => sheet.getSheetId()));
+  for (const sheet of filtered) if (left.has(sheet.getSheetId())) showTableFilter(target.runtime, target.state, sheet);
   const step = join();
   flags.appliesPlan = false;
   target.publishEdits();

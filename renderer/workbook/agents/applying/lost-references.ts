@@ -1,41 +1,122 @@
-/** Warns of formulas whose references a plan has broken by deleting cells: the plan succeeds, but they show #REF!. */
+/** Warns of what a plan has broken by moving or deleting cells that something else reads. */
 import { cellAddress, type WorkbookOperation } from "../../../../shared/workbook/index.ts";
-import { formulaCellsOf, tablesOf } from "../../formulas/index.ts";
-import { type CellPlace, type PlanTarget, placesAfter } from "../../plans/index.ts";
+import {
+  BROKEN_REFERENCE,
+  type CountedLine,
+  countedLines,
+  countsLines,
+  sheetNameMatches,
+} from "../../../../xlsx-runtime/formulas/index.ts";
+import { shownVisuals } from "../../drawings/index.ts";
+import { seenNames } from "../../features/index.ts";
+import { type FormulaCell, formulaCellsOf, formulaSpeller, tablesOf } from "../../formulas/index.ts";
+import { toCurrentIndex } from "../../journal/index.ts";
+import { type CellPlace, MOVES_CELLS, type PlanTarget, placesAfter } from "../../plans/index.ts";
 
 const LISTED = 10;
 
-interface BrokenFormula extends CellPlace {
-  readonly label: string;
-}
+interface Formula extends CellPlace, FormulaCell {}
 
-function brokenFormulas({ runtime, workbook }: PlanTarget): BrokenFormula[] {
-  const broken = formulaCellsOf(runtime, workbook).filter(({ formula }) => formula.includes("#REF!"));
-  if (broken.length === 0) return [];
+const labelOf = ({ sheetName, row, column, formula }: FormulaCell) =>
+  `${sheetName}!${cellAddress(row, column)}: ${formula}`;
+const keyOf = ({ sheetId, row, column }: CellPlace) => `${sheetId}!${cellAddress(row, column)}`;
+
+function formulasIn({ runtime, workbook }: PlanTarget, isMeant: (formula: string) => boolean): Formula[] {
   const ids = new Map(workbook.getSheets().map((sheet) => [sheet.getSheetName(), sheet.getSheetId()]));
-  return broken.map(({ sheetName, row, column, formula }) => ({
-    sheetId: ids.get(sheetName) ?? "",
-    row,
-    column,
-    label: `${sheetName}!${cellAddress(row, column)}: ${formula}`,
+  return formulaCellsOf(runtime, workbook, isMeant).map((cell) => ({
+    ...cell,
+    sheetId: ids.get(cell.sheetName) ?? "",
   }));
 }
 
-const keyOf = ({ sheetId, row, column }: CellPlace) => `${sheetId}!${cellAddress(row, column)}`;
+const isBroken = (formula: string | undefined): formula is string => formula?.includes(BROKEN_REFERENCE) === true;
+
+/** The names, rules and charts that refer to deleted cells, with what the agent is told of each. */
+function brokenBesideCells({ runtime, workbook, state }: PlanTarget): Map<string, string> {
+  const broken = new Map<string, string>();
+  for (const name of seenNames(runtime, workbook))
+    if (isBroken(name.getFormulaOrRefString())) broken.set(`name ${name.getName()}`, `the name ${name.getName()}`);
+  for (const sheet of workbook.getSheets()) {
+    const [id, name] = [sheet.getSheetId(), sheet.getSheetName()];
+    for (const validation of workbook.getSheetBySheetId(id)?.getDataValidations() ?? []) {
+      const { uid, formula1, formula2 } = validation.rule;
+      const [range] = validation.getRanges();
+      if (range && [formula1, formula2].some(isBroken))
+        broken.set(`${id} ${uid}`, `the validation of ${name}!${range.getA1Notation()}`);
+    }
+    for (const {
+      cfId,
+      ranges: [range],
+      rule,
+    } of sheet.getConditionalFormattingRules())
+      if (range && isBroken(JSON.stringify(rule)))
+        broken.set(`${id} ${cfId}`, `the conditional format of ${name}!${sheet.getRange(range).getA1Notation()}`);
+    for (const { id: visual, chart, name: ownName } of shownVisuals(state, id))
+      if (chart?.series.some(({ valuesRef, categoriesRef }) => [valuesRef, categoriesRef].some(isBroken)))
+        broken.set(visual, `the chart "${chart.title || ownName || visual}" on ${name}`);
+  }
+  return broken;
+}
+
+function told(found: readonly string[], problem: string): string[] {
+  if (found.length === 0) return [];
+  const more = found.length > LISTED ? [`…${found.length - LISTED} more`] : [];
+  return [`${problem} Mend them: ${[...found.slice(0, LISTED), ...more].join("; ")}`];
+}
+
+/** Follows the rows and columns that formulas name by their number in a range. */
+function watchCountedLines(target: PlanTarget, follow: (places: readonly Formula[]) => (CellPlace | undefined)[]) {
+  const { workbook, state } = target;
+  const idOf = (name: string) =>
+    workbook
+      .getSheets()
+      .find((sheet) => sheetNameMatches(name, sheet.getSheetName()))
+      ?.getSheetId() ?? "";
+  const read = () => {
+    const spellOut = formulaSpeller(workbook, state);
+    return formulasIn(target, countsLines).map((cell) => ({ cell, lines: countedLines(spellOut(cell.formula, cell)) }));
+  };
+  const { structuralOps } = state.editJournal;
+  const moves = new Map([...structuralOps].map(([id, { length }]) => [id, length]));
+  const before = read().map(({ cell, lines }) => ({
+    cell,
+    lines: lines.map((line) => ({ ...line, sheetId: line.qualifier ? idOf(line.qualifier) : cell.sheetId })),
+  }));
+  const places = follow(before.map(({ cell }) => cell));
+  const isElsewhere = ({ axis, index, sheetId }: CountedLine & { sheetId: string }, now: CountedLine | undefined) => {
+    const later = (structuralOps.get(sheetId) ?? []).slice(moves.get(sheetId) ?? 0);
+    return now !== undefined && toCurrentIndex(later, axis, index) !== now.index;
+  };
+  return () => {
+    const after = new Map(before.length > 0 ? read().map((one) => [keyOf(one.cell), one]) : []);
+    return before.flatMap(({ lines }, at) => {
+      const place = places[at];
+      const now = place && after.get(keyOf(place));
+      return now && lines.some((line, which) => isElsewhere(line, now.lines[which])) ? labelOf(now.cell) : [];
+    });
+  };
+}
 
 /** Is called before the operations are carried out. The function that it returns gives the warnings afterwards. */
 export function watchReferences(target: PlanTarget, operations: readonly WorkbookOperation[]): () => string[] {
-  if (!operations.some(({ op }) => op.startsWith("delete_"))) return () => [];
+  const deletes = operations.some(({ op }) => op.startsWith("delete_"));
+  if (!deletes && !operations.some(({ op }) => MOVES_CELLS.test(op))) return () => [];
   const sheets = target.workbook.getSheets().map((sheet) => ({ id: sheet.getSheetId(), name: sheet.getSheetName() }));
-  const before = placesAfter(operations, brokenFormulas(target), { sheets, tables: tablesOf(target.state) });
-  const known = new Set(before.flatMap((place) => (place ? keyOf(place) : [])));
+  const surroundings = { sheets, tables: tablesOf(target.state) };
+  const follow = (places: readonly CellPlace[]) => placesAfter(operations, places, surroundings);
+  const countedElsewhere = watchCountedLines(target, follow);
+  const known = new Set(follow(formulasIn(target, isBroken)).flatMap((place) => (place ? keyOf(place) : [])));
+  const knownBeside = brokenBesideCells(target);
   return () => {
-    const lost = brokenFormulas(target).filter((place) => !known.has(keyOf(place)));
-    if (lost.length === 0) return [];
-    const listed = lost.slice(0, LISTED).map(({ label }) => label);
-    if (lost.length > LISTED) listed.push(`…${lost.length - LISTED} more`);
+    const lost = formulasIn(target, isBroken).filter((place) => !known.has(keyOf(place)));
+    const lostBeside = [...brokenBesideCells(target)].flatMap(([key, label]) => (knownBeside.has(key) ? [] : label));
     return [
-      `These formulas used cells that are gone now, and show #REF!, as does what is computed from them. Mend them: ${listed.join("; ")}`,
+      ...told(
+        lost.map(labelOf),
+        "These formulas used cells that are gone now, and show #REF!, as does what is computed from them.",
+      ),
+      ...told(lostBeside, "These referred to cells that are gone now."),
+      ...told(countedElsewhere(), "These name a row or column by its number in a range, which is another one now."),
     ];
   };
 }

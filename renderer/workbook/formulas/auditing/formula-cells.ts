@@ -12,14 +12,21 @@ export interface FormulaCell {
   readonly formula: string;
 }
 
-/** The cells with formulas. For shared formulas, each cell has the text that applies to it. */
-export function formulaCellsOf({ univer }: GridRuntime, workbook: FWorkbook): FormulaCell[] {
+/**
+ * The cells with formulas, or with those that are meant. For shared formulas, each cell has the text that applies to it.
+ */
+export function formulaCellsOf(
+  { univer }: GridRuntime,
+  workbook: FWorkbook,
+  isMeant: (formula: string) => boolean = () => true,
+): FormulaCell[] {
   const all = univer.__getInjector().get(FormulaDataModel).getFormulaData()[workbook.getId()];
   const found: FormulaCell[] = [];
   for (const sheet of workbook.getSheets()) {
     const sheetName = sheet.getSheetName();
     new ObjectMatrix(all?.[sheet.getSheetId()] ?? undefined).forValue((row, column, cell) => {
-      if (cell?.f) found.push({ sheetName, row, column, formula: offsetFormula(cell.f, cell.y ?? 0, cell.x ?? 0) });
+      if (cell?.f && isMeant(cell.f))
+        found.push({ sheetName, row, column, formula: offsetFormula(cell.f, cell.y ?? 0, cell.x ?? 0) });
     });
   }
   return found;

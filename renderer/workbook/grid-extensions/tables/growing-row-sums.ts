@@ -8,7 +8,8 @@ import { cornersOf, cornersText, rewriteReferences } from "../../../../xlsx-runt
 import { cellsInRow, ownFormulaAt } from "../../formulas/index.ts";
 import type { Disposer, GridRuntime } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
-import { contentAt, followWriting, type WrittenLines, writeAlong, writtenLines } from "./writing-steps.ts";
+import { isOfPlan, writeTotals } from "./grown-with-plan.ts";
+import { contentAt, followAllWriting, type WrittenLines, writtenLines } from "./writing-steps.ts";
 
 /**
  * The formula with its range extended by the cell. Undefined if no range of the row ends right before the cell.
@@ -35,7 +36,8 @@ function withCell(formula: string, row: number, column: number): string | undefi
 }
 
 export function growRowSums(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
-  return followWriting(runtime, lazyWorkbookRef, ({ step, sheet }) => {
+  return followAllWriting(runtime, lazyWorkbookRef, (writing) => {
+    const { step, sheet } = writing;
     const written = writtenLines(step.redoMutations, sheet.getSheetId());
     let before: WrittenLines | undefined;
     const isNew = (row: number, column: number) => {
@@ -55,9 +57,10 @@ export function growRowSums(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
           if (!isNumber(row, column) || !isNumber(row, column - 1)) continue;
           const formula = ownFormulaAt(sheet, row, column + 1);
           const longer = formula && withCell(formula, row, column);
-          if (longer) sums.setValue(row, column + 1, { f: longer, si: null });
+          if (longer && !isOfPlan(runtime, writing, row, column + 1))
+            sums.setValue(row, column + 1, { f: longer, si: null });
         }
     }
-    writeAlong(runtime, { step, sheet }, sums);
+    writeTotals(runtime, writing, sums);
   });
 }

@@ -1,9 +1,8 @@
 /**
- * Extends a table when people write right below it, by new records, or right beside it, by new columns. Otherwise, its
+ * Extends a table when people or agents write right below it, by new records, or right beside it, by new columns. Otherwise, its
  * totals, filter and sorting would ignore them. Tab in the last cell of a table adds a record.
  */
 import {
-  CellValueType,
   Direction,
   type ICellData,
   ICommandService,
@@ -23,6 +22,7 @@ import { namesTotals, readsAbove, tablesOf } from "../../formulas/index.ts";
 import {
   type Disposer,
   type GridRuntime,
+  gridValue,
   hasContent,
   historyOf,
   inReverse,
@@ -34,12 +34,13 @@ import { type LazyWorkbook, type Ref, touchesPivot } from "../../view/index.ts";
 import { calculatedCells } from "./calculated-columns.ts";
 import { growReferences } from "./growing-references.ts";
 import { MAX_EMPTY_ROWS } from "./growing-totals.ts";
+import { noteGrownTable } from "./grown-with-plan.ts";
 import { columnsJoining } from "./new-columns.ts";
 import { columnsOf, formatsOfColumns, formatsOfRecords } from "./table-formats.ts";
 import { moveTotals, resizeTable } from "./table-size.ts";
 import {
   contentAt,
-  followWriting,
+  followAllWriting,
   type WritingStep,
   type WrittenLines,
   writeAlong,
@@ -126,20 +127,21 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
    * Adds columns to the table as part of the step. Columns without a heading get one, since formulas and files need
    * their names.
    */
-  function addColumns({ step, sheet, state }: OnTables, table: FormulaTable, columns: number) {
+  function addColumns({ step, sheet, state }: OnTables, table: FormulaTable, columns: number): boolean {
     const { name, area, headerRows } = table;
     const place = targetOf(sheet);
     const size = { rows: 0, columns };
     const cells = formatsOfColumns({ sheet, state }, table, columns);
-    if (!resizeTable(runtime, state, step, { ...place, name, size })) return;
+    if (!resizeTable(runtime, state, step, { ...place, name, size })) return false;
     const names = tablesOf(state).find((one) => one.name === name)?.columns ?? [];
     for (let column = area.endColumn + 1; headerRows > 0 && column <= area.endColumn + columns; column++) {
       const cell = sheet.getSheet().getCellRaw(area.startRow, column);
-      const v = names[column - area.startColumn];
-      if (!cell?.p && cell?.v !== v)
-        cells.setValue(area.startRow, column, { ...cells.getValue(area.startRow, column), v, t: CellValueType.STRING });
+      const name = names[column - area.startColumn];
+      if (!cell?.p && cell?.v !== name)
+        cells.setValue(area.startRow, column, { ...cells.getValue(area.startRow, column), ...gridValue(name ?? null) });
     }
     writeAlong(runtime, { step, sheet }, cells);
+    return true;
   }
 
   /** Adds records to the table as part of the step, which has `written` some of their cells. */
@@ -225,7 +227,7 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
       refuseCommand(commands, command, "the table got a new record, where the selection went");
   });
 
-  const stopFollowing = followWriting(runtime, lazyWorkbookRef, ({ step, sheet, state }) => {
+  const stopFollowing = followAllWriting(runtime, lazyWorkbookRef, ({ step, sheet, state }) => {
     if (!state) return;
     const tables = () => tablesOf(state).filter(({ sheetName }) => sheetName === sheet.getSheetName());
     if (tables().length === 0) return;
@@ -235,7 +237,7 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
       const on = { step, sheet, state };
       if (totalsRows === 0) {
         const rows = newRecords(on, table, written);
-        if (rows > 0) addRecords(on, table, rows, written);
+        if (rows > 0 && addRecords(on, table, rows, written)) noteGrownTable(state, table.name);
       } else {
         const { startRow, rows } = filledAboveTotals(on, table, written);
         const records = { ...area, endRow: startRow - 1 };
@@ -247,7 +249,7 @@ export function growTables(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
       const hasRoom = roomAround(state, sheet.getSheetId(), table);
       const isFree = (cells: CellArea) => hasRoom(cells) && !(filtered && areasTouch(filtered, cells));
       const columns = columnsJoining({ step, sheet, state }, table, written, isFree);
-      if (columns > 0) addColumns({ step, sheet, state }, table, columns);
+      if (columns > 0 && addColumns({ step, sheet, state }, table, columns)) noteGrownTable(state, table.name);
     }
   });
   return inReverse([() => tabs.dispose(), stopFollowing]);

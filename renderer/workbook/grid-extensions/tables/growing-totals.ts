@@ -7,7 +7,8 @@ import type { FWorksheet } from "@univerjs/sheets/facade";
 import { areLikeRecords, cellsInRow, columnsFilledIn, totalsWith } from "../../formulas/index.ts";
 import { type Disposer, type GridRuntime, hasContent } from "../../grid/index.ts";
 import type { LazyWorkbook, Ref } from "../../view/index.ts";
-import { contentAt, followWriting, type WrittenLines, writeAlong, writtenLines } from "./writing-steps.ts";
+import { isOfPlan, writeTotals } from "./grown-with-plan.ts";
+import { contentAt, followAllWriting, type WrittenLines, writtenLines } from "./writing-steps.ts";
 
 /**
  * How many empty rows may lie between a new record and the totals: people insert several rows and fill them one by one.
@@ -37,7 +38,8 @@ function hasFormulasBelow(sheet: FWorksheet, row: number): boolean {
 }
 
 export function growTotals(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
-  return followWriting(runtime, lazyWorkbookRef, ({ step, sheet }) => {
+  return followAllWriting(runtime, lazyWorkbookRef, (writing) => {
+    const { step, sheet } = writing;
     const written = writtenLines(step.redoMutations, sheet.getSheetId());
     let before: WrittenLines | undefined;
 
@@ -67,8 +69,8 @@ export function growTotals(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbo
       const inList = [...columns, ...columnsFilledIn(sheet, first - 1)];
       const below = new Set(inList.flatMap((column) => formulasBelow(sheet, endRow, column)));
       for (const { row, column, formula } of totalsWith(sheet, [...below], { startRow: first, endRow, columns }))
-        totals.setValue(row, column, { f: formula, si: null });
+        if (!isOfPlan(runtime, writing, row, column)) totals.setValue(row, column, { f: formula, si: null });
     }
-    writeAlong(runtime, { step, sheet }, totals);
+    writeTotals(runtime, writing, totals);
   });
 }

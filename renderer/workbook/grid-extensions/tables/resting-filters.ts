@@ -260,7 +260,7 @@ function passFilterOn(runtime: GridRuntime, state: LazyWorkbook, step: IUndoRedo
   const removal = step.redoMutations.find(isOf(RemoveSheetsFilterMutation));
   const { subUnitId = "" } = (removal?.params ?? {}) as Partial<ReturnType<typeof targetOf>>;
   const sheet = runtime.api.getWorkbook(step.unitID)?.getSheetBySheetId(subUnitId);
-  // Agents' plans contain all changes that they need.
+  // A plan may set another filter next. The sheet is looked at when all of it is done.
   if (!sheet || sheet.getFilter() || state.flags.appliesPlan) return;
   const on = { runtime, state, sheet, step };
   const tables = tablesWithHeadings(state, sheet);
@@ -270,8 +270,23 @@ function passFilterOn(runtime: GridRuntime, state: LazyWorkbook, step: IUndoRedo
   const range = (before?.params as ISetSheetsFilterRangeMutationParams | undefined)?.range;
   const from = range && tables.find(({ area }) => areasTouch(area, range));
   if (from) rest(on, from, [], "now");
-  const next = tables.find((table) => filterColumnsOfTable(state, subUnitId, table).length > 0);
+  // A table keeps its arrows when the filter of a list beside it goes.
+  const isOfList = range !== undefined && !from;
+  const next = nextFiltered(state, sheet) ?? (isOfList ? tables[0] : undefined);
   if (next) activateFilter(on, next);
+}
+
+/** The first table whose resting filter hides rows. */
+const nextFiltered = (state: LazyWorkbook, sheet: FWorksheet) =>
+  tablesWithHeadings(state, sheet).find((table) => filterColumnsOfTable(state, sheet.getSheetId(), table).length > 0);
+
+/** Gives the grid's filter to a table after a plan has taken it from something else on the sheet. */
+export function showTableFilter(runtime: GridRuntime, state: LazyWorkbook, sheet: FWorksheet): void {
+  const next = nextFiltered(state, sheet) ?? tablesWithHeadings(state, sheet)[0];
+  if (!next || sheet.getFilter()) return;
+  const step: IUndoRedoItem = { unitID: targetOf(sheet).unitId, redoMutations: [], undoMutations: [] };
+  activateFilter({ runtime, state, sheet, step }, next);
+  historyOf(runtime).pushUndoRedo(step);
 }
 
 /** The parameters for a click on a filter arrow. `table` is set if the arrow belongs to a resting filter. */

@@ -99,17 +99,28 @@ export interface WritingStep {
 }
 
 /**
- * `goOn` receives each such step before it is added to the history. Agents' plans are left out: they contain all their
- * changes.
+ * `goOn` receives each such step before it is added to the history. Agents' plans are left out: they write all that
+ * belongs to their cells.
  */
 export function followWriting(
   runtime: GridRuntime,
   lazyWorkbookRef: Ref<LazyWorkbook>,
   goOn: (writing: WritingStep) => void,
 ): Disposer {
+  return followAllWriting(runtime, lazyWorkbookRef, (writing) => {
+    if (!writing.state?.flags.appliesPlan) goOn(writing);
+  });
+}
+
+/** The same with the steps of agents' plans, for what would otherwise miss the new cells. */
+export function followAllWriting(
+  runtime: GridRuntime,
+  lazyWorkbookRef: Ref<LazyWorkbook>,
+  goOn: (writing: WritingStep) => void,
+): Disposer {
   function join(step: IUndoRedoItem): void {
     const state = lazyWorkbookRef.current ?? undefined;
-    if (state?.flags.appliesPlan || isWritingFile() || step.redoMutations.some(({ id }) => MOVING.has(id))) return;
+    if (isWritingFile() || step.redoMutations.some(({ id }) => MOVING.has(id))) return;
     const write = step.redoMutations.find(({ id }) => id === SetRangeValuesMutation.id);
     if (!write) return;
     const { unitId, subUnitId } = write.params as ISetRangeValuesMutationParams;

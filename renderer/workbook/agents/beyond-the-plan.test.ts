@@ -1,0 +1,162 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { WorkbookOperation } from "../../../shared/workbook/index.ts";
+import { ANCHOR } from "../../../xlsx-runtime/testing/full-workbook.ts";
+import { cellsOf, savedAndReopened } from "../../../xlsx-runtime/testing/saves.ts";
+import { mainXml, smallWorkbook } from "../../../xlsx-runtime/testing/small-workbook.ts";
+import { countPendingEdits } from "../journal/index.ts";
+import { openComputed } from "../saving/testing/edit-and-compare.ts";
+import { agentsOf } from "./testing/agent-on-file.ts";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const sheetId = "sheet-1";
+const text = (at: string, value: string) => `<c r="${at}" t="str"><v>${value}</v></c>`;
+const number = (at: string, value: number) => `<c r="${at}"><v>${value}</v></c>`;
+const formula = (at: string, value: string) => `<c r="${at}"><f>${value}</f></c>`;
+
+async function open(bytes: Uint8Array) {
+  const book = await openComputed(bytes);
+  const { propose } = agentsOf({ gridRef: { current: book.runtime }, lazyWorkbookRef: { current: book.state } });
+  return { ...book, propose };
+}
+
+test("a file's table takes in the record that an agent writes below it, and so do its sums", async () => {
+  const columns =
+    '<tableColumns count="3"><tableColumn id="1" name="Name"/><tableColumn id="2" name="Price"/><tableColumn id="3" name="Twice"/></tableColumns>';
+  const content = mainXml("table", columns, 'id="1" name="Goods" displayName="Goods" ref="A1:C3"');
+  const records = [2, 3].map(
+    (row) =>
+      `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}${formula(`C${row}`, `B${row}*2`)}</row>`,
+  );
+  const book = await open(
+    smallWorkbook([
+      {
+        name: "Goods",
+        rows: `<row r="1">${text("A1", "Name")}${text("B1", "Price")}${text("C1", "Twice")}</row>${records.join("")}`,
+        after: '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>',
+        parts: [{ kind: "table", path: "xl/tables/table1.xml", content }],
+      },
+      {
+        name: "Sum",
+        rows: `<row r="1">${formula("A1", "SUM(Goods!B2:B3)")}${formula("B1", "SUM(Goods[Twice])")}</row>`,
+      },
+    ]),
+  );
+  const told = await book.propose(
+    { op: "set_cell", sheetId, address: "A4", value: "cup" },
+    { op: "set_cell", sheetId, address: "B4", value: 40 },
+  );
+  expect(told).toMatchObject({ changes: expect.stringMatching(/took in the cells.*: Goods is Goods!A1:C4$/) });
+  const saved = await book.save();
+  expect(saved.file.sheets[0]?.tables[0]?.range.endRow).toBe(3);
+  expect(cellsOf(saved)).toMatchObject({ C4: "=B4*2" });
+  expect(cellsOf(saved, "sheet-2")).toMatchObject({ A1: "=SUM(Goods!B2:B4)" });
+  await book.runtime.api.undo();
+  expect(countPendingEdits(book.state.editJournal)).toBe(0);
+});
+
+test("totals take in an agent's new record or month, but mean what the same plan says", async () => {
+  const records = [2, 3, 4].map((row) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`);
+  const book = await open(
+    smallWorkbook([
+      {
+        rows: `<row r="1">${text("A1", "Name")}${text("B1", "Price")}</row>${records.join("")}<row r="5">${text("A5", "Total")}${formula("B5", "SUM(B2:B4)")}</row>`,
+      },
+    ]),
+  );
+  const insert = { op: "insert_rows", sheetId, row: 5, count: 1 } as const;
+  const write = (row: number): WorkbookOperation => ({
+    op: "set_range",
+    sheetId,
+    start: `A${row}`,
+    values: [["cup", row * 10]],
+  });
+  expect(await book.propose(insert, write(5))).toMatchObject({
+    changes: expect.stringMatching(/: Sheet1!B6 is =SUM\(B2:B5\)$/),
+  });
+  const own = { op: "set_formula", sheetId, address: "B7", formula: "=SUM(B2:B5)" } as const;
+  await book.propose({ ...insert, row: 6 }, own, write(6));
+  expect(cellsOf(await book.save())).toMatchObject({ B6: 60, B7: "=SUM(B2:B5)" });
+});
+
+test("a plan that moves or deletes cells says what has lost them, and whose counted columns are others now", async () => {
+  const rows = [1, 2, 3].map(
+    (row) =>
+      `<row r="${row}">${["A", "B", "C", "D"].map((column, at) => number(`${column}${row}`, row * 10 + at))}</row>`,
+  );
+  const rules = `<dataValidations count="1"><dataValidation type="list" sqref="B1:B9"><formula1>Data!$B$1:$B$3</formula1></dataValidation></dataValidations>`;
+  const lookups = [
+    "VLOOKUP(10,Data!A:D,3,0)",
+    "INDEX(Prices,2,1)",
+    "VLOOKUP(10,Data!A:D,1,0)",
+    "HLOOKUP(10,Data!A:D,2,0)",
+  ];
+  const names =
+    '<definedName name="Prices">Data!$B$1:$C$3</definedName><definedName name="Bs">Data!$B$1:$B$3</definedName>';
+  const series = {
+    name: "Bs",
+    values: [1],
+    valuesRef: "Data!$B$1:$B$3",
+    categories: [],
+    categoriesRef: "Data!$A$1:$A$3",
+  };
+  const chart = {
+    sheetId: "sheet-2",
+    anchor: ANCHOR,
+    chart: { chartType: "column" as const, title: "B", series: [series] },
+  };
+  const bytes = smallWorkbook(
+    [
+      { name: "Data", rows: rows.join("") },
+      {
+        name: "Report",
+        rows: `<row r="1">${lookups.map((one, at) => formula(`${"CDEF"[at]}1`, one)).join("")}</row>`,
+        after: rules,
+      },
+    ],
+    { after: `<definedNames>${names}</definedNames>` },
+  );
+  const book = await open((await savedAndReopened(bytes, { visualAdditions: [chart] })).bytes);
+  const insert = { op: "insert_cols", sheetId, column: "B", count: 1 } as const;
+  expect(await book.propose(insert)).toMatchObject({
+    warnings: [expect.stringMatching(/by its number.*: Report!C1: =VLOOKUP\(10,Data!A:E,3,0\)$/)],
+  });
+  await book.runtime.api.undo();
+  expect(await book.propose({ ...insert, op: "delete_cols" })).toMatchObject({
+    warnings: [
+      expect.stringMatching(/: the name Bs; the validation of Report!B1:B9; the chart "B" on Report$/),
+      expect.stringMatching(/: Report!C1: =VLOOKUP\(10,Data!A:C,3,0\); Report!D1: =INDEX\(Prices,2,1\)$/),
+    ],
+  });
+});
+
+test("a table has its arrows as soon as an agent takes the filter of the list beside it away", async () => {
+  const content = mainXml(
+    "table",
+    '<autoFilter ref="D1:D3"/><tableColumns count="1"><tableColumn id="1" name="Town"/></tableColumns>',
+    'id="1" name="Towns" displayName="Towns" ref="D1:D3"',
+  );
+  const rows = ["Kind,Town", "pen,Bonn", "ink,Ulm"].map((line, at) => {
+    const [kind = "", town = ""] = line.split(",");
+    return `<row r="${at + 1}">${text(`A${at + 1}`, kind)}${text(`D${at + 1}`, town)}</row>`;
+  });
+  const after = '<autoFilter ref="A1:A3"/><tableParts count="1"><tablePart r:id="rId1"/></tableParts>';
+  const parts = [{ kind: "table", path: "xl/tables/table1.xml", content }];
+  const book = await open(smallWorkbook([{ rows: rows.join(""), after, parts }]));
+  const filtered = () => book.sheet.getFilter()?.getRange().getA1Notation();
+  expect(filtered()).toBe("A1:A3");
+  expect(await book.propose({ op: "clear_filter", sheetId })).toMatchObject({ changes: "Remove the filter of Sheet1" });
+  expect(filtered()).toBe("D1:D3");
+  await book.runtime.api.undo();
+  expect(filtered()).toBe("A1:A3");
+});
+
+test("a heading of digits stays the text by which its table calls the column, however it is formatted", async () => {
+  const book = await open(smallWorkbook([{}]));
+  await book.propose(
+    { op: "add_table", sheetId, range: "A1:B3" },
+    { op: "set_cell", sheetId, address: "B1", value: 2027 },
+    { op: "format_range", sheetId, range: "A1:B1", format: { italic: true } },
+  );
+  expect(book.sheet.getRange("B1").getCellData()).toMatchObject({ v: "2027" });
+});
