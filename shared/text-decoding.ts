@@ -36,17 +36,28 @@ function markedEncoding([first, second, third]: Uint8Array): string | undefined 
 }
 
 const LOOKED_AT = 65_536;
+/** Of what offices write, most is ASCII, an accented or Cyrillic letter, kana, a Chinese mark or a frequent character. */
+const USUAL = new RegExp(
+  `[\\t\\n\\r -~À-ÿ\\u0391-\\u045f\\u2010-\\u2026\\u3000-\\u3002\\u3008-\\u3011\\u3041-\\u30ff\\uff01-\\uff5e${SIMPLIFIED}${TRADITIONAL}${KOREAN}]`,
+  "g",
+);
 
-/** In UTF-16, every second byte of what is ASCII is zero, be it only the ends of its lines. */
+/** Fewer characters may be usual ones by chance, unless some of their bytes are zero, as those of Latin letters are. */
+const MIN_UTF16 = 4;
+/** Lists of names have many rare characters. */
+const MIN_USUAL = 0.35;
+
+/** The bytes of other encodings, taken in twos, are rare characters and signs of many scripts. */
 function unmarkedUtf16(bytes: Uint8Array): string | undefined {
   const sample = bytes.subarray(0, LOOKED_AT);
-  const zeros: [number, number] = [0, 0];
-  for (const [at, byte] of sample.entries()) if (byte === 0) zeros[at & 1 ? 1 : 0]++;
-  const [fewer, more] = [Math.min(...zeros), Math.max(...zeros)];
-  if (bytes.length % 2 === 1 || more < Math.max(1, sample.length / 200) || fewer > more / 20) return undefined;
-  const encoding = zeros[1] > zeros[0] ? "utf-16le" : "utf-16be";
-  const text = new TextDecoder(encoding).decode(sample);
-  return strangers(text) <= text.length / 50 ? encoding : undefined;
+  const isAscii = !sample.some((byte) => byte === 0 || byte > 0x7e);
+  if (isAscii || bytes.length % 2 === 1 || (bytes.length < 2 * MIN_UTF16 && !bytes.includes(0))) return undefined;
+  const [best] = ["utf-16le", "utf-16be"]
+    .map((encoding) => ({ encoding, text: new TextDecoder(encoding).decode(sample) }))
+    .map(({ encoding, text }) => ({ encoding, text, usual: text.match(USUAL)?.length ?? 0 }))
+    .sort((one, other) => other.usual - one.usual);
+  if (!best || best.usual < MIN_USUAL * best.text.length) return undefined;
+  return strangers(best.text) <= best.text.length / 50 ? best.encoding : undefined;
 }
 
 /** Characters that no text has. */
