@@ -1,10 +1,12 @@
 /** What a page draws besides its words: the rules of its tables, and where its large pictures stand. */
 import { OPS, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { type Box, boxOf, type Matrix, matrixOf, placed, within } from "./geometry.ts";
+import { LARGEST_BOX, type Shape } from "./ticks.ts";
 
 export interface Drawing {
   readonly rules: readonly Box[];
   readonly pictures: readonly Box[];
+  readonly shapes: readonly Shape[];
 }
 
 /** What is thicker is a field of colour. */
@@ -27,6 +29,7 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: num
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: 0 });
   const rules: Box[] = [];
   const pictures: Box[] = [];
+  const shapes: Shape[] = [];
   const outer: Matrix[] = [];
   let matrix = start;
   // A picture fills the square from 0 to 1. So where one was left out, room was made for it, and nothing came.
@@ -62,6 +65,7 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: num
         const [painting, [path]] = args as [number, [ArrayLike<number> | null]];
         if (!path) break;
         for (const rule of rulesOf(path, matrix, STROKES.has(painting), FILLS.has(painting))) rules.push(rule);
+        if (STROKES.has(painting)) shapes.push(...smallShape(path, matrix));
         break;
       }
       case OPS.showText:
@@ -69,7 +73,7 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: num
         isBare = false;
     }
   }
-  return { rules, pictures };
+  return { rules, pictures, shapes };
 }
 
 function* rulesOf(path: ArrayLike<number>, matrix: Matrix, isStroked: boolean, isFilled: boolean): Generator<Box> {
@@ -99,6 +103,25 @@ function* rulesOf(path: ArrayLike<number>, matrix: Matrix, isStroked: boolean, i
     at += count + 1;
   }
   yield* finished();
+}
+
+function smallShape(path: ArrayLike<number>, matrix: Matrix): Shape[] {
+  const points: (readonly [number, number])[] = [];
+  for (let at = 0; at < path.length; ) {
+    const count = PATH_STEPS[path[at] ?? CLOSE] ?? 0;
+    if (count > 0) points.push(placed(matrix, path[at + count - 1] ?? 0, path[at + count] ?? 0));
+    at += count + 1;
+  }
+  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)];
+  const [left, top, right, bottom] = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+  if (!(Math.max(right - left, bottom - top) <= LARGEST_BOX)) return [];
+  const isFrame =
+    points.length >= 4 &&
+    points.every(([x, y], at) => {
+      const [x0, y0] = points[at - 1] ?? [x, y];
+      return Math.abs(x - x0) < 0.1 || Math.abs(y - y0) < 0.1;
+    });
+  return [{ left, top, right, bottom, isFrame }];
 }
 
 function isRule({ left, top, right, bottom }: Box): boolean {

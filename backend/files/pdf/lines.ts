@@ -18,8 +18,14 @@ const WORD_GAP = 0.12;
 /** Between Chinese characters, which are spread to fill a line. */
 const HAN_GAP = 0.45;
 export const CELL_GAP = 1;
+/** Of a power or index, to the letters beside it. */
+const MAX_INDEX = 0.7;
+const MAX_RISE = 0.6;
+const TOUCHING = 0.25;
 export const LETTER_WIDTH = 0.5;
 const WIDEST_GAP = 120;
+/** Those of two narrow columns: no figure has two points. */
+const TOUCHING_AMOUNTS = /\d{1,3}(?:,\d{3})*\.\d\d(?=[-−]?\d{1,3}(?:,\d{3})*\.\d\d(?![\d.]))/g;
 /** Of the lines above, so many may still get another run: the cells beside it are in the middle of their row, perhaps. */
 const LINES_IN_REACH = 12;
 
@@ -32,13 +38,16 @@ export function isWide(text: string): boolean {
 
 export function linesOf(runs: readonly Run[]): Line[] {
   const open: Run[][] = [];
-  for (const run of [...runs].sort((one, other) => one.baseline - other.baseline || one.left - other.left)) {
+  const raisedAt = smallBeside(runs);
+  const level = raisedAt.size > 0 ? runs.filter((run) => !raisedAt.has(run)) : [...runs];
+  for (const run of level.sort((one, other) => one.baseline - other.baseline || one.left - other.left)) {
     const near = run.isBlock ? [] : open.slice(-LINES_IN_REACH).filter((line) => belongsTo(line, run));
     const distance = (line: readonly Run[]) => Math.abs(largest(line).baseline - run.baseline);
     const [nearest] = near.sort((one, other) => distance(one) - distance(other));
     if (nearest) nearest.push(run);
     else open.push([run]);
   }
+  for (const [run, word] of raisedAt) open.find((line) => line.includes(word))?.push(run);
   return open
     .map((line) => {
       const { baseline, size } = largest(line);
@@ -51,6 +60,29 @@ export function linesOf(runs: readonly Run[]): Line[] {
       };
     })
     .sort((one, other) => one.baseline - other.baseline);
+}
+
+/**
+ * Powers, indices and marks of notes, each with the word that it ends. A fraction in the same line reaches as high as they
+ * do, and mustn't take them from it.
+ */
+function smallBeside(runs: readonly Run[]): Map<Run, Run> {
+  const found = new Map<Run, Run>();
+  const highest = Math.max(...runs.map(({ size }) => size));
+  for (const run of runs) {
+    if (run.isBlock || run.size > MAX_INDEX * highest) continue;
+    const word = runs.find(
+      ({ isBlock, size, right, baseline }) =>
+        !isBlock &&
+        run.size <= MAX_INDEX * size &&
+        Math.abs(run.left - right) < TOUCHING * size &&
+        Math.abs(run.baseline - baseline) < MAX_RISE * size,
+    );
+    if (word) found.set(run, word);
+  }
+  // What stands beside one of them is no word.
+  for (const [run, word] of found) if (found.has(word)) found.delete(run);
+  return found;
 }
 
 function largest(line: readonly Run[]): Run {
@@ -115,7 +147,10 @@ function lineText(line: Line, grid?: { readonly left: number; readonly letter: n
     before = run;
   }
   // Words that are struck out in one go come in several runs.
-  return text.trimEnd().replace(/~~( ?)~~/g, "$1");
+  return text
+    .trimEnd()
+    .replace(/~~( ?)~~/g, "$1")
+    .replace(TOUCHING_AMOUNTS, "$& ");
 }
 
 function isApart(before: Run, run: Run, text: string, words: string): boolean {
@@ -148,7 +183,6 @@ const RAISED = "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁽⁾";
 const LOWERED = "₀₁₂₃₄₅₆₇₈₉₊₋₍₎";
 const PLAIN = "0123456789+-()";
 const MAX_SMALL = 0.9;
-const TOUCHING = 0.25;
 
 /** 10⁶ is not 106, nor is a word with a footnote a figure. */
 function raised({ text, size, baseline, isBlock }: Run, level: Run): string {

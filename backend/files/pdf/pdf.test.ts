@@ -89,6 +89,33 @@ test("names and prices in two cells go together line by line, however far their 
   ]);
 });
 
+test("what is wider than its cell stays in it, and figures that touch are two", async () => {
+  const rules = [20, 60, 100].map((y) => `10 ${y} m 210 ${y} l S`);
+  const sides = [10, 70, 130, 210].map((x) => `${x} 20 m ${x} 100 l S`);
+  const rows = [put("安装调试费用（含差旅、食宿）", 12, 76), put("62,100.0046,350.00", 86, 36), put("Sum", 12, 36)];
+  expect(await linesOf(...rules, ...sides, ...rows, put("Settled as agreed by both of the parties", 132, 76))).toEqual([
+    "安装调试费用（含差旅、食宿） |  | Settled as agreed by both of the parties",
+    "Sum | 62,100.00 | 46,350.00",
+  ]);
+  expect(await linesOf(put("286,500.003,438,000.00", 10, 100))).toEqual(["286,500.00 3,438,000.00"]);
+});
+
+test("a fraction in the line leaves a power with its figure", async () => {
+  const fraction = [put("3", 100, 108, 12), put("4", 100, 92, 12)];
+  const [, line] =
+    (await linesOf(put("10", 10, 100), put("6", 21.1, 104, 6), put("W of", 24.5, 100), ...fraction)) ?? [];
+  expect(line).toBe("10⁶W of");
+});
+
+test("boxes that are drawn are told with their ticks, and not those that take a figure each", async () => {
+  const box = (x: number) => `${x} 98 10 10 re S`;
+  const tick = "30 98 m 40 108 l S 30 108 m 40 98 l S";
+  expect(await linesOf(box(30), tick, put("Invoice", 42, 100), box(90), put("Receipt", 102, 100))).toEqual([
+    "☒ Invoice   ☐ Receipt",
+  ]);
+  expect(await linesOf(box(30), put("7", 32, 100), box(40), put("Receipt", 52, 100))).toEqual(["7   Receipt"]);
+});
+
 test("a figure beside a larger text isn't raised", async () => {
   expect(await linesOf(put("第", 10, 100), put("2", 20, 100), put("期", 25.6, 100), put("标题", 120, 96, 14))).toEqual([
     expect.stringMatching(/^第2期 +标题$/),

@@ -1,5 +1,6 @@
 /** The words of a page as runs of letters, each where it stands for somebody who reads it. */
 import type { TextContent } from "pdfjs-dist/types/src/display/api.js";
+import { symbolRunText } from "../../../ooxml/symbols/portable.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import { type Matrix, matrixOf, placed, turned, within } from "./geometry.ts";
 import { withoutRadicals } from "./radicals.ts";
@@ -92,7 +93,7 @@ function withoutShadows(runs: readonly Run[]): Run[] {
   });
 }
 
-/** What office programs draw with fonts of symbols, whose codes mean nothing by themselves. */
+/** What office programs draw with fonts of small pictures. All else is taken for a sign of the Symbol font, such as ±. */
 const SYMBOLS: Readonly<Record<string, string>> = {
   "\uf052": "☑",
   "\uf0fe": "☑",
@@ -116,7 +117,7 @@ function legible(text: string): string {
       // Arabic letters as they are joined, and then the marks of vertical lines.
       .replace(/[\uFB1D-\uFDFF\uFE70-\uFEFE]/g, (form) => form.normalize("NFKC"))
       .replace(/[\uFE10-\uFE19\uFE30-\uFE4F]/g, (mark) => fullWidth(mark.normalize("NFKC")))
-      .replace(/[\uf000-\uf0ff]/g, (symbol) => SYMBOLS[symbol] ?? symbol)
+      .replace(/[\uf000-\uf0ff]/g, (symbol) => SYMBOLS[symbol] ?? symbolRunText(symbol))
   );
 }
 

@@ -53,7 +53,7 @@ export function withStrikes(runs: readonly Run[], rules: readonly Box[]): Run[] 
 /** A run may go on with letters that are not struck out. */
 function marked(run: Run, strikes: readonly Box[]): Run[] {
   const letters = [...run.text];
-  const widths = letters.map(widthOf);
+  const widths = letters.map(letterWidth);
   const scale = (run.right - run.left) / widths.reduce((sum, width) => sum + width, 0);
   const parts: { text: string; left: number; right: number; isStruck: boolean }[] = [];
   let left = run.left;
@@ -69,6 +69,7 @@ function marked(run: Run, strikes: readonly Box[]): Run[] {
   return parts.map(({ text, isStruck, ...place }) => ({ ...run, ...place, text: isStruck ? struckText(text) : text }));
 }
 
-function widthOf(letter: string): number {
+/** In heights of a letter, about. */
+export function letterWidth(letter: string): number {
   return isWide(letter) ? 1 : (WIDTHS.find(([letters]) => letters.test(letter))?.[1] ?? USUAL_WIDTH);
 }

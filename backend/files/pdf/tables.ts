@@ -3,6 +3,7 @@ import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
 import { hasCells, isWide, LETTER_WIDTH, type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
+import { letterWidth } from "./strikes.ts";
 
 /** In points. Rules that are so near to each other are one, or touch. */
 const NEAR = 3;
@@ -136,33 +137,49 @@ function gridOf(rows: readonly Rule[], columns: readonly Rule[]): Grid | undefin
 }
 
 function cellAt({ xs, ys, cells }: Grid, run: Run): number | undefined {
-  const [x, y] = [(run.left + run.right) / 2, run.baseline - run.size * 0.3];
-  const column = xs.findLastIndex((place) => place <= x);
+  const y = run.baseline - run.size * 0.3;
+  const column = columnOf(xs, run);
   const row = ys.findLastIndex((place) => place <= y);
   if (column < 0 || row < 0 || column >= xs.length - 1 || row >= ys.length - 1) return undefined;
   return cells[row * (xs.length - 1) + column];
 }
 
-/** Words of narrow cells come as one run when there is little room between them. */
+/** What is longer than its cell is wide runs over its neighbours, from the side on which it is aligned. */
+function columnOf(xs: readonly number[], { left, right, size }: Run): number {
+  const at = (x: number) => xs.findLastIndex((place) => place <= x);
+  const [first, last] = [at(left), at(right)];
+  if (first === last) return first;
+  if (left - (xs[first] ?? Number.NEGATIVE_INFINITY) < size) return first;
+  return (xs[last + 1] ?? Number.POSITIVE_INFINITY) - right < size ? last : at((left + right) / 2);
+}
+
+/**
+ * Words of narrow cells come as one run when there is little room between them, and figures when there is none. No program
+ * lets a figure run over its neighbour.
+ */
 function cutAt(run: Run, grid: Grid): readonly Run[] {
   const { xs, ys } = grid;
   const isBeside = run.baseline < (ys[0] ?? 0) || run.baseline > (ys.at(-1) ?? 0) + run.size;
   if (run.isBlock || isBeside || run.isRightToLeft) return [run];
-  const rule = xs.find((x) => x > run.left + run.size / 2 && x < run.right - run.size / 2);
+  const rule = xs.slice(1, -1).find((x) => x > run.left + run.size / 2 && x < run.right - run.size / 2);
   if (rule === undefined) return [run];
-  const widths = [...run.text].map((letter) => (isWide(letter) ? 2 : 1));
-  const unit = (run.right - run.left) / widths.reduce<number>((sum, width) => sum + width, 0);
+  const letters = [...run.text];
+  const isFigure = FIGURE.test(run.text) && !run.text.trim().includes(" ");
+  const widths = letters.map(letterWidth);
+  const unit = (run.right - run.left) / widths.reduce((sum, width) => sum + width, 0);
   let best: { readonly at: number; readonly x: number } | undefined;
   let x = run.left;
-  for (const [at, letter] of [...run.text].entries()) {
-    const middle = x + (unit * (widths[at] ?? 1)) / 2;
-    if (letter === " " && Math.abs(middle - rule) < Math.abs((best?.x ?? Number.POSITIVE_INFINITY) - rule))
+  for (const [at, letter] of letters.entries()) {
+    const middle = isFigure ? x : x + (unit * (widths[at] ?? 1)) / 2;
+    if (
+      (isFigure || letter === " ") &&
+      Math.abs(middle - rule) < Math.abs((best?.x ?? Number.POSITIVE_INFINITY) - rule)
+    )
       best = { at, x: middle };
     x += unit * (widths[at] ?? 1);
   }
   if (!best || Math.abs(best.x - rule) > run.size) return [run];
-  const letters = [...run.text];
-  const [before, after] = [letters.slice(0, best.at).join(""), letters.slice(best.at + 1).join("")];
+  const [before, after] = [letters.slice(0, best.at).join(""), letters.slice(best.at + (isFigure ? 0 : 1)).join("")];
   const isInOne = cellAt(grid, { ...run, right: rule }) === cellAt(grid, { ...run, left: rule });
   if (isInOne || !before.trim() || !after.trim()) return [run];
   return [

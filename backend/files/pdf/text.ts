@@ -10,6 +10,7 @@ import { type Run, writingsOf } from "./runs.ts";
 import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
 import { withTables } from "./tables.ts";
+import { ticksOf, withoutSides } from "./ticks.ts";
 
 interface PageText {
   readonly words: string;
@@ -39,8 +40,10 @@ async function pageText(page: PDFPageProxy): Promise<PageText> {
   const { transform, width, height } = page.getViewport({ scale: 1 });
   const viewport = matrixOf(transform);
   const [main = { view: viewport, runs: [] }, ...others] = writingsOf(await page.getTextContent(), viewport);
-  const { rules, pictures } = await drawingOf(page, main.view, width * height);
-  const written = [...withStrikes(main.runs, rules), ...(await notesOf(page, main.view))];
+  const { rules: drawn, pictures, shapes } = await drawingOf(page, main.view, width * height);
+  const ticks = ticksOf(shapes, main.runs);
+  const rules = withoutSides(drawn, ticks);
+  const written = [...withStrikes(main.runs, rules), ...ticks, ...(await notesOf(page, main.view))];
   const { level, upright } = withoutStacks(withTables(written, rules));
   const parts = [level, upright, ...others.map(({ runs }) => runs)].flatMap(partsOf);
   return { words: parts.join("\n\n"), hasPictures: pictures.length > 0 };

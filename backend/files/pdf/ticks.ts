@@ -1,0 +1,74 @@
+/** The boxes of forms that are drawn and no letters: ☒ and ☐, each before its words. */
+import type { Box } from "./geometry.ts";
+import type { Run } from "./runs.ts";
+
+/** In points. */
+const SMALLEST = 5;
+export const LARGEST_BOX = 16;
+const MAX_UNEVENNESS = 1.5;
+/** In heights of a box, to the words that belong to it, or to those before it where its own begin in the next line. */
+const MAX_GAP = 1.2;
+/** A page with more is a drawing. */
+const MAX_SHAPES = 500;
+
+/** Something small that is drawn with lines. */
+export interface Shape extends Box {
+  /** Its sides are level and upright. */
+  readonly isFrame: boolean;
+}
+
+export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
+  if (shapes.length > MAX_SHAPES) return [];
+  const frames = shapes.filter(isBox).filter((frame, at, all) => all.findIndex((other) => isSame(frame, other)) === at);
+  return frames.flatMap((frame) => {
+    const size = frame.bottom - frame.top;
+    const baseline = frame.bottom - size * 0.1;
+    // Boxes side by side take a number, a figure each, and are no choice.
+    const isOfRow = frames.some((other) => other !== frame && touches(frame, other));
+    const isFilled = runs.some((run) => isAround(frame, (run.left + run.right) / 2, run.baseline - run.size * 0.35));
+    const hasWords = runs.some(
+      (run) =>
+        Math.abs(run.baseline - baseline) < size / 2 &&
+        Math.min(Math.abs(run.left - frame.right), Math.abs(frame.left - run.right)) < MAX_GAP * size,
+    );
+    if (isOfRow || isFilled || !hasWords) return [];
+    const isTicked = shapes.some(
+      (shape) => !shape.isFrame && isAround(frame, (shape.left + shape.right) / 2, (shape.top + shape.bottom) / 2),
+    );
+    return [{ text: isTicked ? "☒" : "☐", left: frame.left, right: frame.right, baseline, size }];
+  });
+}
+
+/** The sides of boxes are no rules of a table. */
+export function withoutSides(rules: readonly Box[], ticks: readonly Run[]): readonly Box[] {
+  if (ticks.length === 0) return rules;
+  return rules.filter(
+    (rule) =>
+      !ticks.some(
+        ({ left, right, baseline, size }) =>
+          left - 1 < rule.left &&
+          rule.right < right + 1 &&
+          baseline - size < rule.top &&
+          rule.bottom < baseline + size / 4,
+      ),
+  );
+}
+
+function isBox({ isFrame, left, top, right, bottom }: Shape): boolean {
+  const [width, height] = [right - left, bottom - top];
+  return isFrame && Math.min(width, height) >= SMALLEST && Math.abs(width - height) <= MAX_UNEVENNESS;
+}
+
+function isSame(one: Box, other: Box): boolean {
+  return Math.abs(one.left - other.left) < SMALLEST / 2 && Math.abs(one.top - other.top) < SMALLEST / 2;
+}
+
+function touches(one: Box, other: Box): boolean {
+  return (
+    one.left - 1 < other.right && other.left - 1 < one.right && one.top - 1 < other.bottom && other.top - 1 < one.bottom
+  );
+}
+
+function isAround({ left, top, right, bottom }: Box, x: number, y: number): boolean {
+  return left < x && x < right && top < y && y < bottom;
+}
