@@ -11,7 +11,7 @@ import { defineTool } from "./tool.ts";
 export const readProjectFile = defineTool({
   name: "read_file",
   description:
-    "Reads a text file, or the text of a .docx, .pptx, .xlsx, .xls or .pdf, long ones in pieces. A PNG, JPEG, GIF or WebP picture is shown to you, and so is a PDF that has no text, such as a scan, or any page of a PDF that you ask for.",
+    "Reads a text file, or the text of a .docx, .pptx, .xlsx, .xls or .pdf, long ones in pieces. In a cell, ↵ begins a new line. A PNG, JPEG, GIF or WebP picture is shown to you, and so is a PDF that has no text, such as a scan, or any page of a PDF that you ask for.",
   input: z.object({
     path: pathInput,
     offset: z.int().min(0).optional().describe("The character at which to begin"),

@@ -1,7 +1,7 @@
 /** Paragraphs and tables, one below the other. */
 import { clamp } from "../../shared/index.ts";
 import type { XmlElement } from "../xml/index.ts";
-import { contentOf } from "./containers.ts";
+import { contentOf, hasWords } from "./containers.ts";
 import { equationText } from "./equations.ts";
 import { isOn, statedLook } from "./look.ts";
 import { readParagraph } from "./paragraph-text.ts";
@@ -13,6 +13,11 @@ const MAX_ALIGNED_COLUMNS = 256;
 const MOST_LINES = 20;
 /** As in lists on paper: what stands above holds here too. */
 export const DITTO = "〃";
+
+/** For what has one line, such as a cell of a table: ↵ stands where the next line begins on the page. */
+export function inOneLine(text: string): string {
+  return text.trim().replace(/\s*\n\s*/g, " ↵ ");
+}
 
 /** `afterEach` gives the lines that belong below a paragraph or table. */
 export function readBlocks(
@@ -45,15 +50,22 @@ function readOneParagraph(story: Story, paragraph: XmlElement) {
   const properties = paragraph.child("w:pPr");
   const look = styles.paragraphLook(properties);
   const { text, boxes } = readParagraph(story, paragraph, look);
-  const isMarkHidden = statedLook(properties?.child("w:rPr")).isHidden ?? look.isHidden ?? false;
+  const mark = properties?.child("w:rPr");
+  const isMarkHidden = statedLook(mark).isHidden ?? look.isHidden ?? false;
   const isDropCap = /^(?:drop|margin)$/.test(properties?.child("w:framePr")?.attr("w:dropCap") ?? "");
   const label = isMarkHidden && !text ? undefined : story.lists.next(properties);
   const before = label ? label.text + (label.gap === "nothing" ? "" : " ") : "";
+  const joining = mark?.child("w:del");
   return {
-    text: (before + text).trimEnd(),
+    text: (before + text).trimEnd() + (joining && hasWords(paragraph) ? joinedBy(joining.attr("w:author")) : ""),
     goesOn: isDropCap || isMarkHidden,
     boxes: boxes.flatMap((box) => named("text box", readBlocks(story, box))),
   };
+}
+
+/** Two clauses are to become one. */
+function joinedBy(author: string | undefined): string {
+  return ` [deleted paragraph break${author ? `, by ${author}` : ""}]`;
 }
 
 /** `[text box: …]`, or nothing where there is nothing in it. */
@@ -74,7 +86,7 @@ function readTable(story: Story, table: XmlElement): string[] {
     const filledHere = new Set<number>();
     cells.forEach((cell, at) => {
       const isDitto = isContinued(cell) && filled.has(texts.length);
-      const text = isDitto ? DITTO : inOneLine(contents[at] ?? []);
+      const text = isDitto ? DITTO : cellText(contents[at] ?? []);
       if (text) filledHere.add(texts.length);
       // What a wide cell covers keeps its place, so that values stay under their headings.
       texts.push(text, ...blanks(columnsOf(cell.child("w:tcPr"), "w:gridSpan") - 1));
@@ -98,11 +110,11 @@ function isFrame(rowCount: number, cells: readonly (readonly string[])[]): boole
 }
 
 /** The rows of a table within a table get brackets, or its cells would look like those around it. */
-function inOneLine(lines: readonly string[]): string {
-  return lines
-    .map((line) => (/^\| .* \|$/.test(line) ? `[${line.slice(2, -2).replaceAll(" | ", "; ")}]` : line))
-    .join(" ")
-    .replaceAll("\n", " ");
+function cellText(lines: readonly string[]): string {
+  const texts = lines.map((line) =>
+    /^\| .* \|$/.test(line) ? `[${line.slice(2, -2).replaceAll(" | ", "; ")}]` : line,
+  );
+  return inOneLine(texts.join("\n"));
 }
 
 function blanks(count: number): string[] {

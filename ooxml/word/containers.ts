@@ -1,4 +1,5 @@
 import type { XmlElement } from "../xml/index.ts";
+import { statedLook } from "./look.ts";
 
 /** Elements that only hold what is on the page: content controls, and marks for other programs. */
 const HOLDERS = new Set(["w:sdt", "w:sdtContent", "w:customXml", "w:smartTag"]);
@@ -26,4 +27,12 @@ function newerForm(element: XmlElement): XmlElement | undefined {
 export function olderForm(element: XmlElement): XmlElement | undefined {
   const older = element.child("mc:Fallback");
   return older?.children.length ? older : newerForm(element);
+}
+
+/** Words that are to stay, and are to be seen. */
+export function hasWords(element: XmlElement): boolean {
+  return [...contentOf(element)].some((child) => {
+    if (child.name === "w:t" || child.name === "w:sym") return child.name === "w:sym" || child.text.trim() !== "";
+    return child.name !== "w:txbxContent" && !statedLook(child.child("w:rPr")).isHidden && hasWords(child);
+  });
 }

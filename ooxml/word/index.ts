@@ -1,5 +1,5 @@
 /** Word documents as texts, and what in them other office files have too. */
-export { DITTO } from "./blocks.ts";
+export { DITTO, inOneLine } from "./blocks.ts";
 export { equationText } from "./equations.ts";
 export { struckText } from "./pieces.ts";
 export { loweredText, raisedText } from "./raised.ts";

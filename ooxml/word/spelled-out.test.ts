@@ -6,7 +6,11 @@ const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
 const clause = (level: number, content: string, change = "") =>
   `<w:p><w:pPr><w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="1"/></w:numPr><w:rPr>${change}</w:rPr></w:pPr>${content}</w:p>`;
 
-function written(body: string, more: Record<string, string> = {}): string {
+function written(body: string, more?: Record<string, string>): string {
+  return partsOf(body, more)("document");
+}
+
+function partsOf(body: string, more: Record<string, string> = {}): (name: string) => string {
   const relations = Object.keys(more).map(
     (name) => `<Relationship Id="${name}" Type="x/${name}" Target="${name}.xml"/>`,
   );
@@ -17,7 +21,7 @@ function written(body: string, more: Record<string, string> = {}): string {
   };
   const result = spelledOut(new Map(Object.entries(parts).map(([path, xml]) => [path, Buffer.from(xml)])));
   expect(result.has("word/numbering.xml")).toBe(false);
-  return new TextDecoder().decode(result.get("word/document.xml"));
+  return (name) => new TextDecoder().decode(result.get(`word/${name}.xml`));
 }
 
 /** What a program shows that only knows paragraphs, runs, tables and changes. */
@@ -87,4 +91,24 @@ test("a seal is the first thing in its paragraph, behind a bookmark that tells i
     isWrapped: false,
     isBehind: true,
   });
+});
+
+test("notes have the marks that the page shows, and those that are typed are left alone", () => {
+  const note = (kind: string, id: number, more = "") => `<w:r><w:${kind}Reference w:id="${id}"${more}/></w:r>`;
+  const noted = (kind: string, id: number) =>
+    `<w:${kind}s><w:${kind} w:id="${id}"><w:p><w:r><w:${kind}Ref/></w:r>${run("注")}</w:p></w:${kind}></w:${kind}s>`;
+  const settings = '<w:sectPr><w:footnotePr><w:numFmt w:val="decimalEnclosedCircle"/></w:footnotePr></w:sectPr>';
+  const own = ' w:customMarkFollows="1"';
+  const body = `<w:p>${run("价")}${note("footnote", 4, own)}${run("*")}${note("footnote", 5)}${note("endnote", 2)}</w:p>`;
+  const parts = partsOf(body + settings, { footnotes: noted("footnote", 5), endnotes: noted("endnote", 2) });
+  const words = ["document", "footnotes", "endnotes"].map((name) => parts(name).replace(/<[^>]*>/g, ""));
+  expect(words).toEqual(["价*①i", "①注", "i注"]);
+});
+
+test("changes tell who proposes them, rows of tables as well, and a footer no page but its own", () => {
+  const row = `<w:tbl><w:tr><w:trPr><w:del w:author="王"/></w:trPr><w:tc><w:p>${run("旧机")}</w:p></w:tc></w:tr></w:tbl>`;
+  const footer = `<w:ftr><w:p>${run("第")}<w:fldSimple w:instr="PAGE">${run("27")}</w:fldSimple>${run("页")}</w:p></w:ftr>`;
+  const parts = partsOf(`<w:p><w:ins w:author="李">${run("9%")}</w:ins></w:p>${row}`, { footer });
+  expect(parts("document")).toMatch(/<w:ins w:date="李"><w:r><w:t>9%.*<w:del w:date="王"><w:r><w:t>旧机/);
+  expect(parts("footer").replace(/<[^>]*>/g, "")).toBe("第…页");
 });

@@ -4,17 +4,21 @@
  */
 import { isExternal, resolveTarget } from "../package/index.ts";
 import { attributesXml, escapeXmlText, type XmlAttributes, type XmlElement, xmlTag } from "../xml/index.ts";
-import { contentOf, olderForm } from "./containers.ts";
+import { contentOf, hasWords, olderForm } from "./containers.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
 import { floatingPlace } from "./floating.ts";
 import { type Look, lookOver, PLAIN, statedLook } from "./look.ts";
+import { countNotes } from "./note-marks.ts";
 import { type Label, ListCounter } from "./numbering.ts";
+import type { NoteKind, NoteMarks } from "./story.ts";
 import { asShown } from "./symbols.ts";
 import { usualDeclarations } from "./usual-prefixes.ts";
 import { openWordFile, type WordFile } from "./word-file.ts";
 
 /** The character style of written-out labels. */
 export const LABEL_STYLE = "written-label";
+/** That of references to notes, whose marks have been written out before them. */
+export const COUNTED_STYLE = "counted-note";
 
 /**
  * Begins the name of a bookmark that stands before a picture with a place on the page, which follows as the JSON of a
@@ -23,6 +27,14 @@ export const LABEL_STYLE = "written-label";
 export const FLOATING_MARK = "floating ";
 
 const TEXTS = ["/header", "/footer", "/footnotes", "/endnotes"];
+
+const REFERENCES: Readonly<Record<string, NoteKind>> = {
+  "w:footnoteReference": "footnote",
+  "w:endnoteReference": "endnote",
+};
+
+/** In place of the page's number, which only a program knows that has laid out all pages before it. */
+const UNKNOWN = "…";
 
 /** Moved text is struck out at one place and new at the other. */
 const CHANGES: Readonly<Record<string, string>> = {
@@ -40,28 +52,44 @@ const NOT_OF_LABELS = new Set(["w:rStyle", "w:u", "w:vanish", "w:rPrChange", ...
 /** What is only named, for those who can't see it. */
 const NAMED = /^\[.*\]$/;
 
-/** The document's parts, by their paths, without its lists: nothing is left to count. */
+/**
+ * The document's parts, by their paths, without its lists: nothing is left to count. The date of a change is its author,
+ * since programs that lay documents out pass nothing else on.
+ */
 export function spelledOut(parts: ReadonlyMap<string, Uint8Array>): Map<string, Uint8Array> {
   const file = openWordFile(parts);
+  const notes: Notes = { marks: countNotes(file), written: new Map() };
   const written = new Map(parts);
   const related = [...file.parts.readRels(file.main).values()]
     .filter((relation) => !isExternal(relation) && TEXTS.some((end) => relation.type.endsWith(end)))
     .map(({ target }) => resolveTarget(file.main, target));
   for (const path of [file.main, ...related]) {
     const root = file.xml(path)?.children[0];
-    if (root) written.set(path, new TextEncoder().encode(writeText(file, root)));
+    if (root) written.set(path, new TextEncoder().encode(writeText(file, root, notes)));
   }
   const lists = file.parts.relatedPath(file.main, "/numbering");
   if (lists) written.delete(lists);
   return written;
 }
 
-function writeText(file: WordFile, root: XmlElement): string {
+interface Notes {
+  readonly marks: NoteMarks;
+  /** The marks that the document has, by the kinds and ids of their notes. */
+  readonly written: Map<string, string>;
+}
+
+function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
   const lists = new ListCounter(file.numbering, file.styles);
+  const isOnEveryPage = root.name === "w:hdr" || root.name === "w:ftr";
+  /** What is done to the table's row that is being written. */
+  let rowChange: XmlElement | undefined;
+  /** Of the note that is being written. */
+  let noteMark = "";
   const fields: Field[] = [];
   let paragraphLook: Look = PLAIN;
   /** Those of the paragraph that is being written. */
   let floating: string[] = [];
+  const withoutNames = (text: string) => (NAMED.test(text) ? (isOnEveryPage ? UNKNOWN : "") : text);
   const isShown = () => fields.every(({ state }) => state === "result");
   const declared = { ...usualDeclarations(), ...Object.fromEntries(root.attrs()) };
   return xmlTag(root.name, declared, writeContent(root));
@@ -71,9 +99,14 @@ function writeText(file: WordFile, root: XmlElement): string {
   }
 
   function write(element: XmlElement): string {
-    const change = CHANGES[element.name];
-    if (change) return around(change, element, writeContent(element));
+    if (CHANGES[element.name]) return changed(element, writeContent(element));
     switch (element.name) {
+      case "w:tr":
+        return writeRow(element);
+      case "w:footnote":
+      case "w:endnote":
+        noteMark = notes.written.get(`${element.name.slice(2)} ${element.attr("w:id")}`) ?? "";
+        return around(element.name, element, writeContent(element));
       case "w:p":
         return writeParagraph(element);
       case "w:r":
@@ -96,6 +129,15 @@ function writeText(file: WordFile, root: XmlElement): string {
     }
   }
 
+  /** The words of a row that is to come or go needn't say so themselves. */
+  function writeRow(row: XmlElement): string {
+    const outer = rowChange;
+    rowChange = row.child("w:trPr")?.children.find(({ name }) => CHANGES[name]);
+    const content = writeContent(row);
+    rowChange = outer;
+    return around(row.name, row, content);
+  }
+
   function writeParagraph(paragraph: XmlElement): string {
     const properties = paragraph.child("w:pPr");
     const outer = { paragraphLook, floating };
@@ -110,7 +152,8 @@ function writeText(file: WordFile, root: XmlElement): string {
     const pictures = floating.join("");
     ({ paragraphLook, floating } = outer);
     const own = label ? withIndents(file, properties, label) : properties ? copyOf(properties) : "";
-    return around("w:p", paragraph, own + pictures + (label ? writeLabel(label, properties) : "") + content);
+    const words = (label ? writeLabel(label, properties) : "") + content;
+    return around("w:p", paragraph, own + pictures + (rowChange && words ? changed(rowChange, words) : words));
   }
 
   function writeRun(run: XmlElement): string {
@@ -118,14 +161,26 @@ function writeText(file: WordFile, root: XmlElement): string {
     const style = file.styles.characterLook(properties?.child("w:rStyle")?.attr("w:val"));
     const look = lookOver(paragraphLook, style, statedLook(properties));
     const content = Array.from(contentOf(run, olderForm), (part) => (part === properties ? "" : writePart(part, look)));
-    return around("w:r", run, (properties ? copyOf(properties) : "") + content.join(""));
+    const references = run.children.filter(({ name }) => REFERENCES[name]);
+    const marks = isShown() && !look.isHidden ? references.map(writeReference) : [];
+    return around("w:r", run, (properties ? copyOf(properties) : "") + content.join("")) + marks.join("");
+  }
+
+  function writeReference(reference: XmlElement): string {
+    const kind = REFERENCES[reference.name] ?? "footnote";
+    const mark = reference.flag("w:customMarkFollows") ? "" : notes.marks.next(kind);
+    notes.written.set(`${kind} ${reference.attr("w:id")}`, mark);
+    const raised = xmlTag("w:rPr", {}, xmlTag("w:vertAlign", { "w:val": "superscript" }));
+    return (
+      (mark && xmlTag("w:r", {}, raised + textXml(mark))) + xmlTag("w:r", {}, styled(COUNTED_STYLE) + copyOf(reference))
+    );
   }
 
   function writePart(part: XmlElement, { font, isHidden }: Look): string {
     if (part.name === "w:fldChar") {
       let result = "";
-      passFieldMark(fields, part, false, (text) => {
-        if (isShown() && !NAMED.test(text)) result = textXml(text);
+      passFieldMark(fields, part, isOnEveryPage, (text) => {
+        if (isShown()) result = textXml(withoutNames(text));
       });
       return result;
     }
@@ -136,6 +191,15 @@ function writeText(file: WordFile, root: XmlElement): string {
     }
     if (!isShown()) return "";
     switch (part.name) {
+      case "w:footnoteReference":
+      case "w:endnoteReference":
+        return "";
+      case "w:footnoteRef":
+      case "w:endnoteRef":
+        return noteMark && textXml(noteMark);
+      case "w:lastRenderedPageBreak":
+        notes.marks.pageEnds();
+        return write(part);
       case "w:t":
       case "w:delText":
         return around(part.name, part, escapeXmlText(asShown(part.text, font)));
@@ -160,8 +224,9 @@ function writeText(file: WordFile, root: XmlElement): string {
   /** Changes stand around a link, never in it. */
   function writeLink(link: XmlElement): string {
     return Array.from(contentOf(link, olderForm), (child) => {
-      const change = CHANGES[child.name];
-      return change ? around(change, child, writeLinked(link, writeContent(child))) : writeLinked(link, write(child));
+      return CHANGES[child.name]
+        ? changed(child, writeLinked(link, writeContent(child)))
+        : writeLinked(link, write(child));
     }).join("");
   }
 
@@ -171,9 +236,9 @@ function writeText(file: WordFile, root: XmlElement): string {
 
   function writeSimpleField(element: XmlElement): string {
     const field: Field = { code: element.attr("w:instr") ?? "", state: "result", isLocked: element.flag("w:fldLock") };
-    const text = fieldText(field, false);
+    const text = fieldText(field, isOnEveryPage);
     if (text === undefined) return writeContent(element);
-    return isShown() && !NAMED.test(text) ? xmlTag("w:r", {}, textXml(text)) : "";
+    return isShown() ? xmlTag("w:r", {}, textXml(withoutNames(text))) : "";
   }
 }
 
@@ -188,12 +253,21 @@ function writeLabel({ text, gap, level }: Label, properties: XmlElement | undefi
   const run = xmlTag(
     "w:r",
     {},
-    xmlTag("w:rPr", {}, xmlTag("w:rStyle", { "w:val": LABEL_STYLE }) + look.map(copyOf).join("")) +
+    styled(LABEL_STYLE, look.map(copyOf).join("")) +
       textXml(gap === "space" ? `${text} ` : text) +
       (gap === "tab" ? xmlTag("w:tab") : ""),
   );
   const change = mark?.children.find(({ name }) => CHANGES[name]);
-  return change ? around(CHANGES[change.name] ?? "", change, run) : run;
+  return change ? changed(change, run) : run;
+}
+
+/** What somebody proposes. */
+function changed(change: XmlElement, content: string): string {
+  return content && xmlTag(CHANGES[change.name] ?? "", { "w:date": change.attr("w:author") }, content);
+}
+
+function styled(style: string, look = ""): string {
+  return xmlTag("w:rPr", {}, xmlTag("w:rStyle", { "w:val": style }) + look);
 }
 
 const INDENTS = [
@@ -220,13 +294,6 @@ function pictureXml(anchor: XmlElement, bookmark: string): string {
   const drawn = anchor.children.filter(({ name }) => name === "wp:extent" || name === "a:graphic");
   const picture = xmlTag("w:drawing", {}, xmlTag("wp:inline", {}, drawn.map(copyOf).join("")));
   return xmlTag("w:bookmarkStart", { "w:name": bookmark }) + xmlTag("w:r", {}, picture);
-}
-
-function hasWords(element: XmlElement): boolean {
-  return [...contentOf(element)].some((child) => {
-    if (child.name === "w:t" || child.name === "w:sym") return child.name === "w:sym" || child.text.trim() !== "";
-    return child.name !== "w:txbxContent" && !statedLook(child.child("w:rPr")).isHidden && hasWords(child);
-  });
 }
 
 function wordsOf(element: XmlElement | undefined): string {

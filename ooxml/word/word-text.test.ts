@@ -113,7 +113,17 @@ test("a clause that is to be deleted or moved away takes no number from those be
   const clause = (text: string, change = "") =>
     paragraph(run(text), `<w:numPr><w:numId w:val="1"/></w:numPr><w:rPr>${change}</w:rPr>`);
   const body = [clause("甲"), clause("乙", "<w:del/>"), clause("丙", "<w:moveFrom/>"), clause("丁", "<w:ins/>")];
-  expect(read(body.join(""), { numbering }).split("\n")).toEqual(["1. 甲", "2. 乙", "2. 丙", "2. 丁"]);
+  expect(read(body.join(""), { numbering }).split("\n")).toEqual([
+    "1. 甲",
+    "2. 乙 [deleted paragraph break]",
+    "2. 丙",
+    "2. 丁",
+  ]);
+});
+
+test("where the end of a paragraph is deleted, the next one joins it", () => {
+  const joining = paragraph(run("甲，"), '<w:rPr><w:del w:author="王"/></w:rPr>');
+  expect(read(joining + paragraph(run("乙。"))).split("\n")).toEqual(["甲， [deleted paragraph break, by 王]", "乙。"]);
 });
 
 test("a comment names the words that it is about, as they are to be", () => {
@@ -136,7 +146,7 @@ test("in a table each value stays under its heading", () => {
   ];
   expect(read(`<w:tbl>${rows.map((row) => `<w:tr>${row.join("")}</w:tr>`).join("")}</w:tbl>`).split("\n")).toEqual([
     "| 部门 | 收入 |  | 备注 <1> |",
-    "| 华东 |  | 120 万 |  |",
+    "| 华东 |  | 120 ↵ 万 |  |",
     "| 〃 |  |  | 无 |",
     "|  | 80 | [内; ; 表] |",
   ]);

@@ -1,7 +1,8 @@
 /** The text of Word documents as a person sees it. What is no text is named where it stands. */
 import { readBlocks } from "./blocks.ts";
 import { readHeaders, sectionEnd } from "./headers.ts";
-import { countNotes, noteReader, readComments } from "./notes.ts";
+import { countNotes } from "./note-marks.ts";
+import { noteReader, readComments } from "./notes.ts";
 import { type NoteKind, storyOf } from "./story.ts";
 import { openWordFile } from "./word-file.ts";
 

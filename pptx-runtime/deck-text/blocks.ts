@@ -1,5 +1,5 @@
 /** Converts the elements of a page to blocks of text with their positions. */
-import { DITTO } from "../../ooxml/index.ts";
+import { DITTO, inOneLine } from "../../ooxml/index.ts";
 import {
   elementCNvPrId,
   type PassthroughElement,
@@ -88,7 +88,7 @@ function pictureLine({ descr, media }: PictureElement): string {
  * of a high one is repeated below.
  */
 function tableLines({ rows }: TableElement): string[] {
-  const texts = rows.map((cells) => cells.map(({ text }) => (text ? paragraphLines(text).join(" ") : "")));
+  const texts = rows.map((cells) => cells.map(({ text }) => (text ? inOneLine(paragraphLines(text).join("\n")) : "")));
   for (const [row, cells] of rows.entries()) {
     for (const [column, { rowSpan = 1 }] of cells.entries()) {
       if (!texts[row]?.[column]) continue;

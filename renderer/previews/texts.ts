@@ -16,6 +16,10 @@ export const t = defineMessages({
     "This PDF is too complex to be shown here. Try another program.",
   ],
   badWord: ["无法预览此 Word 文档，文件可能已损坏或加密。", "This Word document is damaged or encrypted."],
+  comment: ["批注", "Comment"],
+  proposedBy: ["修订人：", "Changes by "],
+  insertedBy: ["{author} 插入", "Inserted by {author}"],
+  deletedBy: ["{author} 删除", "Deleted by {author}"],
   badImage: ["无法显示此图片", "The picture can't be shown"],
 
   offline: ["已阻止联网", "No network"],

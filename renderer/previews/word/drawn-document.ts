@@ -1,7 +1,8 @@
 /** Draws a Word document that has been spelled out. What the library leaves to others is done here. */
 import { renderAsync } from "docx-preview";
-import { FLOATING_MARK, type Floating, LABEL_STYLE } from "../../../ooxml/word/portable.ts";
+import { COUNTED_STYLE, FLOATING_MARK, type Floating, LABEL_STYLE } from "../../../ooxml/word/portable.ts";
 import { PAPER_COLORS } from "../../rich-content/index.ts";
+import { markComments, nameProposers } from "./reviewing.ts";
 
 /** A table of contents is a field that a word processor fills. A document that none has opened has only its heading. */
 const CLASS_PREFIX = "docx-qv-preview";
@@ -25,6 +26,7 @@ const OPTIONS = {
   className: CLASS_PREFIX,
   // Proposed insertions and deletions stand in the text, as the word processor shows them.
   renderChanges: true,
+  renderComments: true,
   // An alt chunk is a whole web page, scripts included.
   renderAltChunks: false,
   // Object URLs would never be given back.
@@ -32,7 +34,7 @@ const OPTIONS = {
 };
 
 const MARGIN = 16;
-/** The usual one of the first person who proposes changes. */
+/** Of changes that nobody has signed. */
 const CHANGE_COLOR = "#c00000";
 
 const ENTRY_INDENTS = [2, 3, 4, 5, 6].map(
@@ -59,9 +61,13 @@ export const EMPTY_PAGE = `<!doctype html>
   body ${LABEL}[style*="min-width"] { display: inline-block; text-indent: 0 }
   /* This is the tab behind the label. */
   body ${LABEL}[style*="min-width"] > span { display: inline-block; width: 0.25em; height: 0; overflow: hidden }
-  body :is(ins, ins *, del, del *) { color: ${CHANGE_COLOR} !important }
+  body :is(ins, ins *, del, del *) { color: var(--change, ${CHANGE_COLOR}) !important }
   body ins ${LABEL} { text-decoration: underline }
   body del ${LABEL} { text-decoration: line-through }
+  body main > header { display: flex; flex-wrap: wrap; align-items: baseline; gap: 0 12px; margin-bottom: 10px; font: 14px sans-serif }
+  body .${CLASS_PREFIX}_${COUNTED_STYLE} { display: none }
+  body .${CLASS_PREFIX}-comment-ref { margin: 0 2px; padding: 0 3px; border-radius: 3px; background: #fff0c2; color: #7a5200; font: 10px sans-serif; cursor: help }
+  body section > ol { padding: 0; list-style: none }
   body p[class^="${ENTRY_CLASS_PREFIX}"] { margin: 0.4em 0 }
   body p[class^="${ENTRY_CLASS_PREFIX}"] a { color: ${PAPER_COLORS.link}; text-decoration: none }
   ${ENTRY_INDENTS.join("\n")}
@@ -78,7 +84,9 @@ export async function drawDocument(bytes: ArrayBuffer | Uint8Array): Promise<HTM
   }
   for (const mark of root.querySelectorAll(`[id^="${FLOATING_MARK}"]`)) placePicture(mark);
   for (const label of root.querySelectorAll<HTMLElement>(LABEL)) hangLabel(label);
+  markComments(root, CLASS_PREFIX);
   fillDocxToc(root);
+  nameProposers(root);
   return root;
 }
 
@@ -136,7 +144,7 @@ function titleOf(heading: Element): string {
 /** Without what somebody proposes to delete. */
 function staying(heading: Element): string {
   const copy = heading.cloneNode(true) as Element;
-  for (const leaving of copy.querySelectorAll("del")) leaving.remove();
+  for (const leaving of copy.querySelectorAll(`del, .${CLASS_PREFIX}-comment-ref`)) leaving.remove();
   return textOf(copy);
 }
 

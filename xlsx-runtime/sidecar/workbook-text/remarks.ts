@@ -1,4 +1,5 @@
 /** What lies over the cells of a sheet: comments, charts, pictures and text boxes. */
+import { inOneLine } from "../../../ooxml/index.ts";
 import {
   areaAddress,
   type ChartSeries,
@@ -29,7 +30,7 @@ export function remarksOn({ visuals }: WorkbookFile, { id, comments }: Worksheet
 /** Notes begin with their author's name, on a line of its own. */
 function commentText({ row, column, author, text }: SheetComment): string {
   const words = author && text.startsWith(`${author}:`) ? text.slice(author.length + 1) : text;
-  return `[Comment at ${cellAddress(row, column)}${author.trim() && ` by ${author}`}: ${onOneLine(words)}]`;
+  return `[Comment at ${cellAddress(row, column)}${author.trim() && ` by ${author}`}: ${inOneLine(words)}]`;
 }
 
 function visualText({ kind, anchor, chart, text, paragraphs }: VisualObject): string | undefined {
@@ -37,19 +38,15 @@ function visualText({ kind, anchor, chart, text, paragraphs }: VisualObject): st
   const place = areaAddress({ startRow, startColumn, endRow, endColumn });
   if (chart) {
     const { title, chartTypes, series } = chart;
-    return `[Chart at ${place}${title && `: ${onOneLine(title)}`} (${chartTypes.join(", ")}); ${series.map(seriesText).join("; ")}]`;
+    return `[Chart at ${place}${title && `: ${inOneLine(title)}`} (${chartTypes.join(", ")}); ${series.map(seriesText).join("; ")}]`;
   }
   if (kind === "image") return `[Picture at ${place}]`;
   const words = paragraphs?.map(({ runs }) => runs.map((run) => run.text).join("")).join("\n") ?? text ?? "";
-  return words.trim() ? `[Text box at ${place}: ${onOneLine(words)}]` : undefined;
+  return words.trim() ? `[Text box at ${place}: ${inOneLine(words)}]` : undefined;
 }
 
 /** Figures that the cells don't have are written out. */
 function seriesText({ name, valuesRef, values, categories }: ChartSeries): string {
   if (valuesRef) return `${name || "values"} from ${valuesRef.replaceAll("$", "")}`;
   return `${name || "values"}: ${values.map((value, at) => `${categories[at] ?? ""} ${value ?? ""}`.trim()).join(", ")}`;
-}
-
-function onOneLine(text: string): string {
-  return text.trim().replace(/\s*\n\s*/g, " / ");
 }

@@ -1,3 +1,4 @@
+import { inOneLine } from "../../../ooxml/index.ts";
 import {
   areaAddress,
   type CellArea,
@@ -77,11 +78,7 @@ function rowTexts(cells: readonly SeenCell[], merged: ReadonlyMap<number, CellAr
 }
 
 function cellText(cell: SeenCell, merged: CellArea | undefined): string {
-  const words = cellPictureId(cell.text)
-    ? "[Picture]"
-    : markedText(cell)
-        .replace(/\s*\n\s*/g, " ")
-        .trim();
+  const words = cellPictureId(cell.text) ? "[Picture]" : inOneLine(markedText(cell));
   if (!words) return "";
   return words + (merged ? ` (merged ${areaAddress(merged)})` : "") + (cell.isOld ? " (as of the last save)" : "");
 }

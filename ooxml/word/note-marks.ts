@@ -1,0 +1,33 @@
+/** What stands at a word that has a note, and before the note itself. */
+import { leadingInt } from "../xml/index.ts";
+import { formatNumber } from "./number-formats.ts";
+import type { NoteMarks } from "./story.ts";
+import type { WordFile } from "./word-file.ts";
+
+/** The marks as the page has them: ①②③ on each page anew, where the document says so. */
+export function countNotes(file: WordFile): NoteMarks {
+  const kinds = {
+    footnote: { ...numbering(file, "w:footnotePr", "decimal"), count: 0 },
+    endnote: { ...numbering(file, "w:endnotePr", "lowerRoman"), count: 0 },
+  };
+  return {
+    waiting: { footnote: [], endnote: [] },
+    next(kind) {
+      const counted = kinds[kind];
+      return formatNumber(counted.start + counted.count++, counted.format);
+    },
+    pageEnds() {
+      if (kinds.footnote.isByPage) kinds.footnote.count = 0;
+    },
+  };
+}
+
+/** The last section speaks for all: hardly a document counts its notes in two ways. */
+function numbering({ body, settings }: WordFile, name: string, usual: string) {
+  const property = (child: string) => (body.at("w:sectPr", name, child) ?? settings?.at(name, child))?.attr("w:val");
+  return {
+    format: property("w:numFmt") ?? usual,
+    start: leadingInt(property("w:numStart")) ?? 1,
+    isByPage: property("w:numRestart") === "eachPage",
+  };
+}
