@@ -381,7 +381,7 @@ test("words that are lost on a photograph are found by who can paint the page", 
   const page = await pageOf([picture(2, [0, 0, 1280, 720]), line(3, 64, 40), line(4, 64, 400, { color: "FFFFFF" })]);
   const paint = (_: unknown, width: number) => {
     const height = Math.round((width * 9) / 16);
-    return { width, height, rgba: new Uint8ClampedArray(4 * width * height).fill(45) };
+    return { width, height, rgba: new Uint8ClampedArray(4 * width * height).map((_, at) => (at % 4 === 3 ? 255 : 45)) };
   };
   expect(auditSlideLayout(page)).toEqual([]);
   expect(auditSlideLayout(page, { paint })).toEqual([

@@ -32,8 +32,9 @@ const READABLE_CONTRAST = 3;
 const MUTED_CONTRAST = 1.5;
 /** The contrast of text that is easy to read, which a change of colours must preserve. */
 const EASY_CONTRAST = 4.5;
-/** Faint text that keeps this share of its contrast is still as easy to read. */
+/** Faint text that keeps this share of its contrast is still as easy to read, as long as it can be read at all. */
 const AS_FAINT = 0.8;
+const BARELY_READ = 1.8;
 const AS_GOOD = 0.93;
 
 /** The contrast that a bar or an outline has and needs, and that from which on a panel can be recognised. */
@@ -262,7 +263,8 @@ function contrastBySource(samples: readonly Sample[]): Map<string, number> {
  * that isn't pure.
  */
 function minAfter(contrast: number): number {
-  const level = [EASY_CONTRAST, READABLE_CONTRAST].find((least) => contrast >= least) ?? AS_FAINT * contrast;
+  const level =
+    [EASY_CONTRAST, READABLE_CONTRAST].find((least) => contrast >= least) ?? Math.max(AS_FAINT * contrast, BARELY_READ);
   return Math.min(level, AS_GOOD * contrast);
 }
 

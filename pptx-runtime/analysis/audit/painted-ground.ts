@@ -9,10 +9,11 @@ export type PaintPage = (
   width: number,
 ) => { readonly width: number; readonly height: number; readonly rgba: Uint8ClampedArray } | undefined;
 
-/** The colour behind the words at a point of the page. */
+/** The colour behind the words at a point of the page. Undefined where a picture lies that can't be painted. */
 export type GroundAt = (x: number, y: number) => string | undefined;
 
 const WIDTH_PX = 480;
+const OPAQUE = 255;
 
 /** The page is painted only when somebody asks. */
 export function paintedGround(slide: RenderSlide, paint: PaintPage): GroundAt {
@@ -23,8 +24,8 @@ export function paintedGround(slide: RenderSlide, paint: PaintPage): GroundAt {
     const { width, height, rgba } = picture;
     const [column, row] = [Math.floor((x / slide.widthPx) * width), Math.floor((y / slide.heightPx) * height)];
     if (column < 0 || row < 0 || column >= width || row >= height) return undefined;
-    const [r = 0, g = 0, b = 0] = rgba.subarray(4 * (row * width + column));
-    return rgbToHex(r, g, b);
+    const [r = 0, g = 0, b = 0, alpha] = rgba.subarray(4 * (row * width + column));
+    return alpha === OPAQUE ? rgbToHex(r, g, b) : undefined;
   };
 }
 
