@@ -1,4 +1,5 @@
 /** Ops as models send them: mended, then converted from pixels. The agents' server and the editor's page both load it. */
+export { missingFontsNotice, newFonts } from "./named-fonts.ts";
 export { normalizeOpFields } from "./op-fields.ts";
 export type { Canvas } from "./op-lengths.ts";
 export { ignoredOpFields, LITERAL_NEWLINE_NOTICE, withRealLineBreaks } from "./op-paragraphs.ts";

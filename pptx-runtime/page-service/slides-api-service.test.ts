@@ -181,6 +181,13 @@ test("what a model draws is planned for its slide, and it hears what is wrong wi
   }
 });
 
+test("a model that names a font which this computer lacks hears of it", async () => {
+  const view = await testService().open();
+  const setFont = { op: "setFont", target: { slide: 0, el: NEIGHBOUR.sourceId }, font: { fontFamily: "Brand Sans" } };
+  const { notices } = await view.call("planDrawing", [setFont]);
+  expect(notices).toEqual([expect.stringContaining('no font "Brand Sans"')]);
+});
+
 test("a chart of bars turns from lying to standing and back", async () => {
   const { call, node } = await testService().open();
   const data = { categories: ["x"], series: [{ name: "s", values: [4] }] };

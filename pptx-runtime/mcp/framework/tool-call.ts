@@ -1,5 +1,5 @@
 import { isRecord } from "../../../shared/index.ts";
-import type { Unit } from "../../agent-ops/index.ts";
+import { missingFontsNotice, newFonts, type Unit } from "../../agent-ops/index.ts";
 import type { OpRecord } from "../../ops/index.ts";
 import type { SlideState, WorkspaceRenderSlide } from "../../workspace/index.ts";
 import type { LiveMcpSessionAdapter } from "../adapter/live-session-adapter.ts";
@@ -8,7 +8,6 @@ import type { DeckSnapshot } from "../adapter/records.ts";
 import type { MutateRequest, PagePrecondition, Written } from "../adapter/writes.ts";
 import { inDeckUnits } from "../ops/deck-units.ts";
 import type { FoundDeck } from "./found-pages.ts";
-import { missingFontsNotice, newFonts } from "./named-fonts.ts";
 import { failedMutation, metadata, okJson, ToolRefusal, type ToolResult } from "./results.ts";
 import type { ToolSession } from "./tool-session.ts";
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { compact, MIB } from "../../../shared/index.ts";
-import { normalizeOpFields } from "../../agent-ops/index.ts";
+import { missingFontsNotice, newFonts, normalizeOpFields } from "../../agent-ops/index.ts";
 import { planAdditions, planBlock, readPageTemplate } from "../../authoring/index.ts";
 import { canonicalTxnRequest, type SlidesArgs, type SlidesMethod } from "../../contract/index.ts";
 import { countedAsSent, GuidedError } from "../../ops/index.ts";
@@ -59,7 +59,9 @@ export const QUERY_ROUTES = {
     // Whatever a page sends gets its theme colours later.
     const request = canonicalTxnRequest.safeParse({ ops: planned.map(({ themed: _, ...op }) => op) });
     if (!request.success) throw invalidArgument(call.method, countedAsSent(z.prettifyError(request.error), ownFrom));
-    return { ops: request.data.ops, ownFrom, notices };
+    const missing = call.workspace.missingFonts(call.accessToken, newFonts(sent, slides));
+    const fontNotices = missing.length > 0 ? [missingFontsNotice(missing)] : [];
+    return { ops: request.data.ops, ownFrom, notices: [...notices, ...fontNotices] };
   },
   getNotes: reading("getNotes"),
   getComments: reading("getComments"),

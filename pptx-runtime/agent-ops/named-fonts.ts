@@ -1,6 +1,6 @@
 /** Fonts that a write names for the first time in a deck. */
-import { depthFirst, layoutOf } from "../../analysis/index.ts";
-import type { RenderSlide } from "../../render/index.ts";
+import { depthFirst, layoutOf } from "../analysis/index.ts";
+import type { RenderSlide } from "../render/index.ts";
 
 const FONT_FIELDS = ["fontFamily", "eaFont", "majorFont", "minorFont"];
 
