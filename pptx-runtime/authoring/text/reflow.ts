@@ -7,6 +7,7 @@ import {
   collectNodeInfos,
   DEFAULT_TITLE_PT,
   findNodeInfo,
+  hasText,
   intersectionArea,
   isBackdrop,
   likeliestTitle,
@@ -18,11 +19,11 @@ import {
   textRoom,
   wordsBox,
 } from "../../analysis/index.ts";
-import { isFooterType } from "../../file/index.ts";
+import { isFooterType, TITLE_TYPES } from "../../file/portable.ts";
 import type { EditParagraph, OpRecord } from "../../ops/index.ts";
 import { GuidedError } from "../../ops/index.ts";
 import { HeuristicMetrics, type PxRect, ptToPx, type RenderSlide } from "../../render/index.ts";
-import { isShapeNode } from "../../text-fit/portable.ts";
+import { isShapeNode, TITLE_ON_ONE_LINE } from "../../text-fit/portable.ts";
 import { moveOp, nodeOp, textNodes } from "../node-ops.ts";
 
 /** A follower may start a little above the text's bottom, left of it, or indented by a share of its width. */
@@ -70,13 +71,17 @@ export function buildTextReflowPlan(
   const node = findNodeInfo(texts, elementId);
   if (!node) throw new GuidedError(`elementId "${elementId}" is not an editable text element on P${slideIndex + 1}.`);
   const followers = verticalTextFollowers(slide, texts, node);
-  const spare = new Map(followers.map((follower) => [follower, spareBelow(slide, follower, followers)]));
+  const movable = followers.every((follower) => standsFreely(slide, follower, node, followers)) ? followers : [];
+  const spare = new Map(movable.map((follower) => [follower, spareBelow(slide, follower, movable)]));
   const around = surroundings(slide);
-  const asFilled = followers.map((follower) => ({ ...follower, h: follower.h - (spare.get(follower) ?? 0) }));
+  const asFilled = movable.map((follower) => ({ ...follower, h: follower.h - (spare.get(follower) ?? 0) }));
+  const forTitle = titleRoom(slide, node);
+  // A label grows together with its neighbours or not at all, and only a page's title takes the gap above the content.
+  const isStuck = movable.length < followers.length && forTitle === Number.POSITIVE_INFINITY;
   const room = Math.min(
     slide.heightPx - BOTTOM_MARGIN_PX - maxOf(asFilled.map(bottomOf), bottomOf(node)),
     freeBelow(around, [node, ...asFilled]),
-    titleRoom(slide, node),
+    isStuck ? 0 : forTitle,
   );
   const advance = advanceOf(slide, node);
   const frame = { ...node, w: widthForText(around, node) };
@@ -88,13 +93,8 @@ export function buildTextReflowPlan(
     needed > neededHeight(slide, frame, node.text, advance) &&
     held < lineCount(slide, frame, replacement, advance) &&
     held < linesIn(slide, node, Math.min(needed, node.h + room));
-  const shift =
-    grows &&
-    followers.every((follower) => standsFreely(slide, follower, followers)) &&
-    !isInRows(around, node, followers)
-      ? Math.max(0, Math.min(needed - node.h, room))
-      : 0;
-  const moved = shift >= 1 ? followers : [];
+  const shift = grows ? Math.max(0, Math.min(needed - node.h, room)) : 0;
+  const moved = shift >= 1 ? movable : [];
   const page = { slide, slideIndex };
   const home = placesLeft(node, followers, places);
   if (home && lineCount(slide, frame, replacement, advance) <= linesIn(slide, node, home[0]?.h ?? 0)) {
@@ -135,25 +135,21 @@ function placesLeft(
   return sets.find(({ length }) => length === followers.length + 1);
 }
 
-/** Tells whether a follower can move by itself. The texts of a diagram would leave its boxes and lines behind. */
-function standsFreely(slide: RenderSlide, follower: NodeInfo, followers: readonly NodeInfo[]): boolean {
+/**
+ * Tells whether a follower can move by itself. A picture, an icon or a box that begins below the text as well stands in
+ * line with the followers, and would be left behind. One that begins higher, such as a cover's, has the text beside it.
+ */
+function standsFreely(slide: RenderSlide, follower: NodeInfo, text: NodeInfo, followers: readonly NodeInfo[]): boolean {
   const stay = collectNodeInfos(slide).filter(
-    (info) => !info.locked && !isBackdrop(info, slide) && !followers.some(({ id }) => id === info.id),
+    (info) => !info.locked && !isBackdrop(info, slide) && ![text, ...followers].some(({ id }) => id === info.id),
   );
-  return stay.every((info) => intersectionArea(info, follower) === 0);
-}
-
-/** Tells whether each of the followers has a dot or a card beside it, which would stay in place. */
-function isInRows({ things }: Surroundings, text: NodeInfo, followers: readonly NodeInfo[]): boolean {
-  const marks = things.filter(({ isPainted }) => isPainted);
-  const beside = (info: PxRect) =>
-    marks.filter((mark) => mark.y < bottomOf(info) && bottomOf(mark) > info.y && intersectionArea(mark, info) === 0);
-  const isNear = (a: number, b: number) => Math.abs(a - b) <= PLACE_PX;
-  const isLike = (a: PxRect, b: PxRect) => isNear(a.x, b.x) && isNear(a.w, b.w) && isNear(a.h, b.h);
-  const own = beside(text);
-  return followers.some((follower) =>
-    beside(follower).some((mark) => own.some((other) => other !== mark && isLike(mark, other))),
-  );
+  // A text in another column has its own place.
+  const isInLine = (info: NodeInfo) =>
+    (!hasText(info) || info.fill !== undefined) &&
+    info.y >= bottomOf(text) - FOLLOWER.abovePx &&
+    info.y < bottomOf(follower) &&
+    bottomOf(info) > follower.y;
+  return !stay.some((info) => isInLine(info) || intersectionArea(info, follower) > 0);
 }
 
 /** The free height below the words of a text box without fill and outline, as far as no other text stands there. */
@@ -214,7 +210,15 @@ function neededHeight(slide: RenderSlide, node: NodeInfo, text: string, advance:
 function lineCount(slide: RenderSlide, node: NodeInfo, text: string, advance: number): number {
   const room = node.w - SIDE_INSETS_PX * slide.scale;
   const capacity = Math.max(MIN_LINE_CAPACITY, room / Math.max(1, emOf(slide, node)));
+  const { least, reserve } = TITLE_ON_ONE_LINE;
+  const ems = reserve * advance * emsOf(text);
+  if (ems <= capacity / least && !text.includes("\n") && isTitlePlace(slide, node)) return 1;
   return sumOf(text.split("\n").map((line) => Math.max(1, Math.ceil((advance * emsOf(line)) / capacity))));
+}
+
+function isTitlePlace(slide: RenderSlide, { id }: NodeInfo): boolean {
+  const node = nodeIndex(slide).get(id);
+  return node !== undefined && isShapeNode(node) && TITLE_TYPES.has(node.placeholder ?? "");
 }
 
 function emOf({ scale }: RenderSlide, { fontSizePt = DEFAULT_TITLE_PT }: NodeInfo): number {

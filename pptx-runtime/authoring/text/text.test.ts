@@ -279,6 +279,21 @@ test("the texts of a diagram stay in their boxes", async () => {
   expect(plan.reflowedFollowerIds).toEqual([]);
 });
 
+test("a title takes the gap above a diagram, whose labels stay beside their icons", async () => {
+  const title = text(2, [100, 40, 1000, 70], "Our plan", { px: 48 });
+  const row = [panel(3, [100, 180, 80, 80]), text(4, [200, 180, 300, 40], "Label")];
+  const words = "What we learnt from a year of customer visits, and of two trade fairs";
+  const plan = buildTextReflowPlan(
+    await pageOf([title, ...row]),
+    0,
+    "e_2",
+    words,
+    replaceParagraphText(source("Our plan"), words),
+  );
+  expect(plan.reflowedFollowerIds).toEqual([]);
+  expect((await applied([[title, ...row]], plan.commands)).infos[0]![0]!.h).toBeGreaterThan(120);
+});
+
 test("a text that has room again takes its followers back to their places", async () => {
   const shapes = [
     text(2, [100, 40, 800, 110], "A title\nof two lines", { px: 37.32 }),
@@ -314,8 +329,9 @@ test("a title on a bar doesn't grow beyond it, nor labels beside the dots of a l
   };
   const title = text(2, [100, 40, 800, 60], "Our plan");
   expect(await grown(panel(3, [0, 0, 1280, 80]), title)).toBe(60);
-  const dots = [60, 130].map((y, at) => panel(10 + at, [950, y, 18, 18]));
-  expect(await grown(title, text(3, [100, 110, 800, 60], "Next"), ...dots)).toBe(60);
+  const dots = [360, 430].map((y, at) => panel(10 + at, [950, y, 18, 18]));
+  const list = [text(2, [100, 340, 800, 60], "Our plan"), text(3, [100, 410, 800, 60], "Next")];
+  expect(await grown(...list, ...dots)).toBe(60);
   expect(await grown(title)).toBeGreaterThan(60);
 });
 

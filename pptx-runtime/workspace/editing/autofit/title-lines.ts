@@ -3,12 +3,9 @@ import { sumOf } from "../../../../shared/index.ts";
 import { TITLE_TYPES } from "../../../file/portable.ts";
 import type { OpRecord } from "../../../ops/index.ts";
 import type { RenderSlide, ShapeRenderNode } from "../../../render/index.ts";
+import { TITLE_ON_ONE_LINE } from "../../../text-fit/portable.ts";
 import { type FittingText, isUpright, targetOf, textNode } from "./fitting-texts.ts";
 
-/** In shares of the size at which the title takes two lines. */
-const MIN_SCALE = 0.8;
-/** A reserve for other programs, which may set some fonts a little wider. */
-const WIDER = 1.03;
 const SPACE_EMS = 0.3;
 
 export function isWrappedTitle(fitting: FittingText): boolean {
@@ -32,6 +29,6 @@ function oneLineScale({ box, text }: ShapeRenderNode): number | undefined {
   const runs = [...first.runs, ...second.runs];
   const space = first.trailingSpace ? SPACE_EMS * (first.runs.at(-1)?.fontSizePx ?? 0) : 0;
   const width = (sumOf(runs.map(({ widthPx }) => widthPx)) + space) / text.fontScale;
-  const scale = Math.floor((100 * (box.w - text.insets.l - text.insets.r)) / (WIDER * width)) / 100;
-  return scale >= MIN_SCALE * text.fontScale && scale < 1 ? scale : undefined;
+  const scale = Math.floor((100 * (box.w - text.insets.l - text.insets.r)) / (TITLE_ON_ONE_LINE.reserve * width)) / 100;
+  return scale >= TITLE_ON_ONE_LINE.least * text.fontScale && scale < 1 ? scale : undefined;
 }
