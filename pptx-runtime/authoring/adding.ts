@@ -16,6 +16,7 @@ import {
   easyTableShares,
   type TableBlock,
 } from "./blocks/data-blocks.ts";
+import { onEvenGround } from "./blocks/even-ground.ts";
 import { type PlacementRequest, resolveBlockRegion } from "./blocks/placement.ts";
 import { paintedRoom } from "./habits/painted-room.ts";
 import type { planNewPage } from "./pages/new-page.ts";
@@ -119,11 +120,16 @@ export function planBlock(
   const find = (page: RenderSlide) => resolveBlockRegion(page, slideIndex, request, compact({ template: area, least }));
   const isFree = !request.region && !request.replaceElementId;
   const placement = area && isMeasured && isFree ? besideOrOverDrawings(slide, area, find) : find(slide);
-  const { region, commands } = placement;
+  const { commands } = placement;
+  // On a busy page, the block gets a card to stand on. On others that too few pages resemble, the picture tells what is free.
+  const region =
+    isFree && !isMeasured && !style.isBusy && look.paint
+      ? onEvenGround(slide, placement.region, least, look.paint)
+      : placement.region;
   const isSaid = (caption: string) => collectNodeInfos(slide).some(({ text }) => text.includes(caption));
   const adding =
     "chart" in block
       ? buildChartBlockOps(sizeEmu, slideIndex, region, captioned(block.chart, isSaid), style)
       : buildTableBlockOps(sizeEmu, slideIndex, region, block.table, style);
-  return { ...placement, commands: [...commands, ...adding] };
+  return { ...placement, region, commands: [...commands, ...adding] };
 }

@@ -37,10 +37,13 @@ test.each([
   expect(styleOnCard(style).detail.color).toBe(`#${color}`);
 });
 
-test("on a mid blue, what is added is white as the page's own text, though black could be read better", async () => {
-  const { detail, table } = await styleOn([panel(5, FULL, "1F84C0")], "FFFFFF");
-  expect([detail.color, table.body.text]).toEqual(["#FFFFFF", "#FFFFFF"]);
-});
+test.each(["FFFFFF", "CCCCCC"])(
+  "on a mid blue with text in %s, what is added is white, though black could be read better",
+  async (color) => {
+    const { detail, table } = await styleOn([panel(5, FULL, "1F84C0")], color);
+    expect([detail.color, table.body.text]).toEqual(["#FFFFFF", "#FFFFFF"]);
+  },
+);
 
 test("a page whose only text is stressed gets content in the deck's own colour", async () => {
   const words = "What becomes of the old telephones in your drawer?";

@@ -132,9 +132,9 @@ export function houseStyle(
   const colorOf = (page: RenderSlide, index: number) => runningText[index]?.color ?? bareTextColor(page, minPt);
   const usualColor = isStress ? tally(slides.map((page, index) => [colorOf(page, index), 1]))[0]?.[0] : undefined;
   const written = [usualColor, textColor].find((each) => each && isReadable(each, background, OWN_CONTRAST));
-  // Where only titles stand on the page's own ground, they tell that it writes in light.
+  // Where only titles stand on the page's own ground, they tell that it writes in light. So does text too pale to copy.
   const isLight = (each: string | undefined) => (luminance(each ?? "") ?? 0) > (luminance(background) ?? 1);
-  const writesInLight = isLight(own.title?.color) && isReadable("#FFFFFF", background, OWN_CONTRAST);
+  const writesInLight = [own.title?.color, textColor].some(isLight) && isReadable("#FFFFFF", background, OWN_CONTRAST);
   const others = [themeColors.get("tx1"), own.dominantText?.color];
   const color =
     written ??

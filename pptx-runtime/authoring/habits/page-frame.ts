@@ -18,6 +18,7 @@ import {
 } from "../../analysis/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import type { PictureRenderNode, PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import { lineText } from "../../render/portable.ts";
 
 /** A chart or a table is a page's own, even where others have one in the same place. */
 const FIXTURE_TYPES = ["shape", "text", "picture", "group"];
@@ -255,7 +256,7 @@ function isFrame(info: NodeInfo, { widthPx, heightPx }: RenderSlide): boolean {
 function wordsOf(node: RenderNode): string {
   return depthFirst([node])
     .flatMap((one) => ("text" in one ? (one.text?.lines ?? []) : []))
-    .flatMap(({ runs }) => runs.map(({ text }) => text))
+    .map(lineText)
     .join("")
     .trim();
 }

@@ -22,7 +22,7 @@ import { coversOf } from "./model-page.ts";
 import { type DeckFrame, deckFrame, placeholderOf, withoutFrame } from "./page-frame.ts";
 
 /** Painted pages are compared in a grid of this many cells, each of a few pixels. */
-const CELLS = { columns: 96, rows: 54 };
+export const CELLS = { columns: 96, rows: 54 };
 /** With fewer pages, nothing can be said of a deck's habits. */
 const MIN_PAGES = 4;
 /** In a long deck, only the nearest pages are measured. */
@@ -53,7 +53,7 @@ interface MeasuredPage {
   readonly used: ReadonlySet<number>;
 }
 
-type Color = readonly [red: number, green: number, blue: number];
+export type Color = readonly [red: number, green: number, blue: number];
 
 const grounds = new WeakMap<RenderSlide, { readonly key: string; readonly cells: readonly Color[] }>();
 
@@ -142,7 +142,7 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
   const title = said.find(isHeading) ?? drawnHeading(said, slide);
   const below = said.filter((info) => info !== title && !isFooterType(placeholderOf(nodes.get(info.id))));
   const gone = new Set(said.map(({ id }) => nodes.get(id)));
-  const ground = groundOf({ ...slide, nodes: slide.nodes.filter((node) => !gone.has(node)) }, slide, paint);
+  const ground = paintedCells({ ...slide, nodes: slide.nodes.filter((node) => !gone.has(node)) }, slide, paint);
   if (!ground) return undefined;
   const seen = below.map((info) => {
     const node = nodes.get(info.id);
@@ -179,7 +179,8 @@ function drawnHeading<Info extends PxRect & { readonly text: string; readonly fo
   return infos.find(({ text, fontSizePt, y, h }) => text.trim() && fontSizePt === largest && y + h / 2 < heightPx / 4);
 }
 
-function groundOf(ground: RenderSlide, slide: RenderSlide, paint: PaintPage): readonly Color[] | undefined {
+/** The page's colours in a grid, row by row. `ground` is the part of it that is painted. */
+export function paintedCells(ground: RenderSlide, slide: RenderSlide, paint: PaintPage): readonly Color[] | undefined {
   const key = ground.nodes.map(({ id }) => id).join();
   const known = grounds.get(slide);
   if (known?.key === key) return known.cells;
@@ -207,7 +208,7 @@ function quantile(values: readonly number[], share: number): number {
   return values.toSorted((a, b) => a - b)[Math.floor((values.length - 1) * share)] ?? 0;
 }
 
-function colorDistance([r, g, b]: Color, other: Color): number {
+export function colorDistance([r, g, b]: Color, other: Color): number {
   return Math.hypot(r - other[0], g - other[1], b - other[2]);
 }
 

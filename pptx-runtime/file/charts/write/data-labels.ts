@@ -27,11 +27,11 @@ export function plotLabelsXml({ dataLabels, dataLabelFmt }: NewChartContent, dLb
 }
 
 /** A line's own labels, where some stand below their points. */
-export function lineLabelsXml(chart: NewChartContent): string {
-  const { dataLabels, labelsBelow = [], dataLabelFmt } = chart;
-  if (!dataLabels || labelsBelow.length === 0) return "";
+export function lineLabelsXml({ dataLabels, labelsBelow, dataLabelFmt }: NewChartContent, series: number): string {
+  const below = labelsBelow?.[series] ?? [];
+  if (!dataLabels || below.length === 0) return "";
   const format = numFmtXml(dataLabelFmt);
-  const labels = labelsBelow.map((idx) =>
+  const labels = below.map((idx) =>
     chartTag("dLbl", settingsXml({ idx }), format, settingsXml({ dLblPos: "b" }), VALUES_ONLY),
   );
   return chartTag("dLbls", ...labels, format, settingsXml({ dLblPos: "t" }), VALUES_ONLY);

@@ -44,8 +44,8 @@ export interface NewChartContent extends NewChartData {
   readonly dataLabels?: boolean;
   /** The labels' number format, such as "0.0%". */
   readonly dataLabelFmt?: string;
-  /** The points of a combined chart's line whose labels are below them. */
-  readonly labelsBelow?: readonly number[];
+  /** For each series, the points of its line whose labels are below them. */
+  readonly labelsBelow?: readonly (readonly number[])[];
   /** Major gridlines of the value axis. */
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;

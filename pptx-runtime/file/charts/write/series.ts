@@ -27,7 +27,7 @@ export function seriesXmls(chart: NewChartContent): string[] {
     if (chart.kind === "scatter") return chartTag("ser", head, domain, chartTag("yVal", numbers), STRAIGHT);
     const paint = serFillXml(chart, index) + dataPointsXml(chart, index);
     const isLine = isInLinePlot(chart, index);
-    const labels = isLine ? lineLabelsXml(chart) : sliceLabelsXml(chart, index);
+    const labels = isLine ? lineLabelsXml(chart, index) : sliceLabelsXml(chart, index);
     return chartTag("ser", head, paint, labels, domain, chartTag("val", numbers), isLine ? STRAIGHT : "");
   });
 }

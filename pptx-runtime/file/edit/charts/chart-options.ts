@@ -42,7 +42,7 @@ export interface ChartEditPatch {
   readonly colorScheme?: readonly (string | undefined)[];
   readonly legendPos?: "b" | "t" | "r" | "l" | "none";
   readonly dataLabels?: boolean;
-  readonly labelsBelow?: readonly number[];
+  readonly labelsBelow?: readonly (readonly number[])[];
   readonly gridlines?: boolean;
   readonly catAxisTitle?: string;
   readonly valAxisTitle?: string;

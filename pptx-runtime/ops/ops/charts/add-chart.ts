@@ -12,7 +12,7 @@ import { GuidedError, needs, refusal } from "../../guided-error.ts";
 import { defineOp, type OpRecord } from "../../op.ts";
 import { resolveSlide } from "../../targets.ts";
 import { BAR_DIRECTION, CATEGORIES, COLOR_LIST, POINT_COLOR_LISTS, SERIES } from "./chart-fields.ts";
-import { labelsBelowLine } from "./line-labels.ts";
+import { labelsBelowLines } from "./line-labels.ts";
 import { chartMarksFor } from "./marks.ts";
 import { chartTextColorFor, validateChartText } from "./text-options.ts";
 import { chartTextSizeFor } from "./text-size.ts";
@@ -34,7 +34,7 @@ function fittedToSlide(spec: NewChartSpec, opened: OpenedPptx, index: number): N
   return compact({
     ...chartMarksFor(opened, index, spec),
     ...spec,
-    labelsBelow: labelsBelowLine(spec),
+    labelsBelow: labelsBelowLines(spec),
     textSize: spec.textSize ?? chartTextSizeFor(spec.offset),
     textColor,
   });

@@ -91,6 +91,17 @@ describe("addChart", () => {
     const change = { op: "setChart", target, patch: { kind: "comboBarLine" } };
     expect((await chartAfter(deck(), { ...combination, kind: "bar" }, change)).dataLabelPoints).toEqual(below);
   });
+
+  it("writes the labels of a steep line's valleys below it, and all others above", async () => {
+    const categories = ["a", "b", "c", "d", "e", "f"];
+    const line = (values: number[]) => ({ ...newChart, kind: "line", categories, series: [{ name: "Sales", values }] });
+    const { dataLabelPoints } = await chartAfter(deck(), line([90, 10, 95, 92, 90, 5]));
+    expect(dataLabelPoints?.map(({ idx, place }) => [idx, place])).toEqual([
+      [1, "b"],
+      [5, "b"],
+    ]);
+    expect((await chartAfter(deck(), line([50, 55, 60, 62, 66, 70]))).dataLabelPoints).toBeUndefined();
+  });
 });
 
 describe("setChart", () => {

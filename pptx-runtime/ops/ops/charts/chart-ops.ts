@@ -24,7 +24,7 @@ import { childOf, resolveElement, resolveElementOrChild } from "../../targets.ts
 import { rereadElement } from "../reread.ts";
 import { addChartOp } from "./add-chart.ts";
 import { CHART_PATCH, type ChartPatch } from "./chart-fields.ts";
-import { labelsBelowLine } from "./line-labels.ts";
+import { labelsBelowLines } from "./line-labels.ts";
 import { chartMarksFor, colorsBesideOwn } from "./marks.ts";
 import { chartTextColorFor, validateChartText } from "./text-options.ts";
 
@@ -100,7 +100,7 @@ const setChartOp = defineOp({
     markChartEditable(slide, el.id);
     const labelsBelow = patch.switchRowCol
       ? undefined
-      : labelsBelowLine({ ...el.chart, kind: writtenKind(el.chart), ...patch });
+      : labelsBelowLines({ ...el.chart, kind: writtenKind(el.chart), ...patch });
     const completed = compact({ ...fallbackStyles(opened, index, el.chart, patch), ...patch, labelsBelow });
     const isWritten = editChartElement(opened, index, el.id, completed);
     if (descr) describeChart(slide, el.id, descr);

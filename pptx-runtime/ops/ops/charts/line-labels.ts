@@ -1,29 +1,48 @@
-/** Places the labels of a line in a combined chart, where they would often overlap those of the columns. */
+/** Places the labels of lines, where the line itself, or the columns of a combined chart, would often strike them. */
 import { sumOf } from "../../../../shared/index.ts";
 import type { NewChartContent } from "../../../file/index.ts";
 import { axisScale, fractionOf, rangeWithZero } from "../../../render/index.ts";
 
 /** A line's label, and the radius of its marker, as shares of the usual plot's height. */
 const [LABEL, MARKER] = [0.07, 0.015];
+/** Half a label, as a share of the plot's width. */
+const HALF_WIDTH = 0.035;
 
 interface Chart extends Pick<NewChartContent, "categories" | "series"> {
   readonly kind: NewChartContent["kind"] | undefined;
 }
 
-/** The points of the line whose labels are freer below than above, where they stand otherwise. */
-export function labelsBelowLine({ kind, categories, series }: Chart): number[] | undefined {
-  const line = series.at(-1);
-  if (kind !== "comboBarLine" || series.length < 2 || !line) return undefined;
+/** For each series, the points of its line whose labels are freer below than above, where they stand otherwise. */
+export function labelsBelowLines(chart: Chart): number[][] | undefined {
+  const below = chart.series.map((_, index) => pointsLabelledBelow(chart, index));
+  return below.some(({ length }) => length > 0) ? below : undefined;
+}
+
+function pointsLabelledBelow({ kind, categories, series }: Chart, index: number): number[] {
+  const line = series[index];
+  const points = [...categories.keys()];
+  if (line && kind === "line") {
+    const heightOf = heights(series);
+    const isStruck = (at: number, side: 1 | -1) =>
+      [at - 1, at + 1].some((beside) => {
+        const [value, next] = [line.values[at], line.values[beside]];
+        if (value == null || next == null) return false;
+        // How far the line rises towards the label before it has left the label's width.
+        const rise = side * (heightOf(next) - heightOf(value)) * HALF_WIDTH * categories.length;
+        return rise > MARKER + LABEL / 4;
+      });
+    return points.filter((at) => isStruck(at, 1) && !isStruck(at, -1));
+  }
+  if (!line || kind !== "comboBarLine" || series.length < 2 || index < series.length - 1) return [];
   const columns = series.slice(0, -1);
   const columnHeight = heights(columns);
   const lineHeight = heights([line]);
-  const below = [...categories.keys()].filter((at) => {
+  return points.filter((at) => {
     const point = lineHeight(line.values[at]);
     const tops = columns.map(({ values }) => columnHeight(values[at]));
     const overlap = (bottom: number) => sumOf(tops.map((top) => Math.max(0, LABEL - Math.abs(bottom - top))));
     return overlap(point - MARKER - LABEL) < overlap(point + MARKER);
   });
-  return below.length > 0 ? below : undefined;
 }
 
 /** The height of values on an axis that is scaled to them, from 0 to 1. */
