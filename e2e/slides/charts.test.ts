@@ -1,13 +1,15 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { addChart, describeChart, openPptx, savePptx } from "../../pptx-runtime/file/index.ts";
 import { buildDeck } from "../../pptx-runtime/testing/index.ts";
-import { openDeck, type SlidesEditor } from "../driver/index.ts";
-import { testHome } from "../driver/test-home.ts";
+import type { SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
+
+afterAll(endSlides);
 
 const MIDDLE = [480, 270] as const;
 
 async function withNewChart(kind: string): Promise<SlidesEditor> {
-  const editor = await openDeck(testHome(), buildDeck({ slides: [""] }));
+  const editor = await openNextDeck(buildDeck({ slides: [""] }));
   await editor.tab("插入");
   await editor.button("图表").click();
   await editor.page.getByRole("option", { name: kind, exact: true }).dblclick();
@@ -122,7 +124,7 @@ test("a new number in another program's chart asks nothing, and leaves all else 
   const [chart] = opened.deck.slides[0]?.elements ?? [];
   if (chart) describeChart(opened.deck.slides[0]!, chart.id, "各季度门店数");
 
-  const editor = await openDeck(testHome(), Buffer.from(await savePptx(opened)));
+  const editor = await openNextDeck(Buffer.from(await savePptx(opened)));
   await editor.click(MIDDLE);
   await editor.press("F2");
   await editor.page.locator("[aria-label=B2]:focus").waitFor();

@@ -1,14 +1,16 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
-import { openDeck, type SlidesEditor } from "../driver/index.ts";
-import { testHome } from "../driver/test-home.ts";
+import type { SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 import { AT, formatDeck } from "./format-deck.ts";
+
+afterAll(endSlides);
 
 const savedSlide = async (editor: SlidesEditor) => (await editor.save())("ppt/slides/slide1.xml");
 const shapeWithId = (xml: string, id: number) => xml.split(`<p:cNvPr id="${id}"`)[1]?.split("</p:sp>")[0];
 
 test("each control of the Shape tab and the format pane changes the saved file as it says", async () => {
-  const editor = await openDeck(testHome(), formatDeck());
+  const editor = await openNextDeck(formatDeck());
   const { page } = editor;
   const section = (title: string) =>
     page.getByRole("complementary").locator("section", { has: page.getByRole("button", { name: title, exact: true }) });
@@ -88,7 +90,7 @@ test("each control of the Shape tab and the format pane changes the saved file a
 });
 
 test("a shape and a group are filled in one step, and a waiting line change survives the next selection", async () => {
-  const editor = await openDeck(testHome(), formatDeck());
+  const editor = await openNextDeck(formatDeck());
   await editor.click(AT.second);
   await editor.window.keyboard.down("Shift");
   await editor.click(AT.member);
@@ -116,7 +118,7 @@ test("a shape and a group are filled in one step, and a waiting line change surv
 
 test("a placeholder that stands where its layout puts it takes effects and another shape", async () => {
   const title = shapeXml({ id: 2, placeholder: 'type="title"', text: "标题" });
-  const editor = await openDeck(testHome(), buildDeck({ slides: [title] }));
+  const editor = await openNextDeck(buildDeck({ slides: [title] }));
   await editor.click([480, 80]);
   await editor.press("Escape");
   await editor.tab("形状格式");

@@ -1,10 +1,12 @@
 /** The keys that practised hands know from other presentation programs, wherever they are pressed. */
 import type { Locator } from "playwright-core";
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { type Box, buildDeck, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { openDeck, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
-import { testHome } from "../driver/test-home.ts";
+import type { SlidePoint, SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
+
+afterAll(endSlides);
 
 const SLIDE = "ppt/slides/slide1.xml";
 const box = (...[x, y, w, h]: Box): Box => [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
@@ -58,7 +60,7 @@ test.each(Object.entries(PLACES))("the keys of ribbon programs in %s", async (pl
     shapeXml({ id: 3, box: box(60, 200, 400, 100), text: "Plain words" }),
     tableXml([["Plain words", "b"]], { id: 4, box: box(520, 200, 300, 40) }),
   ];
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   await editor.click([90, 55]);
   await editor.press("ControlOrMeta+Shift+c");
   await editor.click(at, { clickCount: 2 });
@@ -97,7 +99,7 @@ test("arrows lead from cell to cell of a table, and other keys around the deck w
       { id: 4, box: box(520, 200, 300, 80) },
     ),
   ];
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }, {}] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }, {}] }));
   await editor.click([540, 220]);
   await field(editor).waitFor();
   for (const [key, cell] of [

@@ -1,8 +1,10 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { type Box, buildDeck, groupXml, shapeXml, solidFillXml, tableXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { openDeck, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
-import { testHome } from "../driver/test-home.ts";
+import type { SlidePoint, SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
+
+afterAll(endSlides);
 
 const box = (x: number, y: number, w: number, h: number): Box => [
   x * EMU_PER_PT,
@@ -19,8 +21,7 @@ const [A, B, C] = [
 ];
 
 function open(...shapes: string[]): Promise<SlidesEditor> {
-  return openDeck(
-    testHome(),
+  return openNextDeck(
     buildDeck({ size: { cx: 960 * EMU_PER_PT, cy: 540 * EMU_PER_PT }, slides: [{ shapes }, { shapes: [] }] }),
   );
 }

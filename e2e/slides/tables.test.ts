@@ -1,13 +1,15 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { buildDeck, shapeXml } from "../../pptx-runtime/testing/index.ts";
-import { openDeck, type SlidesEditor } from "../driver/index.ts";
-import { testHome } from "../driver/test-home.ts";
+import type { SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
+
+afterAll(endSlides);
 
 /** In a new table of 3 rows and 4 columns. */
 const cell = (row: number, col: number) => [228 + 168 * col, 226 + 44 * row] as const;
 
 async function withNewTable(): Promise<SlidesEditor> {
-  const editor = await openDeck(testHome(), buildDeck({ slides: [""] }));
+  const editor = await openNextDeck(buildDeck({ slides: [""] }));
   await editor.tab("插入");
   await editor.button("表格").click();
   await editor.page.getByRole("option", { name: "3 行 × 4 列" }).click();
@@ -140,7 +142,7 @@ test("rows and columns are resized, added and deleted, each time in one step", a
 
 test("a new table takes the place of an empty content placeholder, in one step", async () => {
   const content = shapeXml({ id: 2, placeholder: 'idx="1"', box: [1219200, 1524000, 6096000, 3810000] });
-  const editor = await openDeck(testHome(), buildDeck({ slides: [content] }));
+  const editor = await openNextDeck(buildDeck({ slides: [content] }));
   await editor.tab("插入");
   await editor.button("表格").click();
   await editor.page.getByRole("option", { name: "2 行 × 3 列" }).click();

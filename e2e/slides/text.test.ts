@@ -1,8 +1,10 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { type Box, buildDeck, groupXml, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { compose, openDeck, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
-import { testHome } from "../driver/test-home.ts";
+import { compose, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
+
+afterAll(endSlides);
 
 const SLIDE = "ppt/slides/slide1.xml";
 const box = (...[x, y, w, h]: Box): Box => [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
@@ -22,7 +24,7 @@ function open(): Promise<SlidesEditor> {
     }),
     shapeXml({ id: 5, placeholder: 'type="title"', box: box(60, 380, 800, 100), paragraphs: "<a:p/>" }),
   ];
-  return openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  return openNextDeck(buildDeck({ slides: [{ shapes }] }));
 }
 
 const field = ({ page }: SlidesEditor) => page.getByRole("textbox", { name: "幻灯片文字" });
@@ -79,7 +81,7 @@ test("text is edited where it stands, be it turned against its shape or centred 
     shapeXml({ id: 2, box: box(60, 40, 400, 100), text: "Turned", bodyPr: '<a:bodyPr rot="10800000"/>' }),
     shapeXml({ id: 3, box: box(60, 200, 400, 100), text: "Whole", bodyPr: '<a:bodyPr anchorCtr="1"/>' }),
   ];
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   const middleAfter = async (press: SlidePoint) => {
     await typeAt(editor, press);
     const { x, y, width, height } = (await field(editor).locator("p").boundingBox())!;
@@ -122,7 +124,7 @@ test("a text looks the same while it is edited, and takes an input method's word
       )}</a:p><a:p>${run('sz="2000">', "下一段")}</a:p>`,
     }),
   ];
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   /** How dark each small patch of the area is, so that a pixel more or less does not count. */
   const look = async ([left, top, right, bottom]: readonly [number, number, number, number]) => {
     const [[x, y], [endX, endY]] = [await editor.onScreen([left, top]), await editor.onScreen([right, bottom])];
@@ -173,7 +175,7 @@ test("an open text breaks its lines where the slide does, with a mark behind the
   const paragraphs =
     '<a:p><a:pPr hangingPunct="1"/><a:r><a:rPr lang="zh-CN" sz="2000"/><a:t>一二三四五六，七八九。十</a:t></a:r></a:p>';
   const shape = shapeXml({ id: 2, box: box(60, 40, 6.4 * 20 + 14.4, 100), paragraphs });
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes: [shape] }] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes: [shape] }] }));
   await typeAt(editor, [80, 55]);
   const lines = () =>
     field(editor).evaluate((element) => {
@@ -464,7 +466,7 @@ test("a drag selects words and cells at once, and with Ctrl it leaves copies of 
     shapeXml({ id: 4, name: "Moved", box: box(60, 300, 100, 60) }),
     shapeXml({ id: 5, name: "Moved", box: box(200, 300, 100, 60) }),
   ];
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   await editor.drag([66, 70], [450, 70]);
   await field(editor).waitFor();
   await editor.press("ControlOrMeta+b", "Escape", "Escape");
@@ -501,7 +503,7 @@ test("the format painter leaves English words their font, and a size that is as 
     shapeXml({ id: 3, box: box(60, 200, 400, 60), paragraphs: run(">", "Growth") }),
     shapeXml({ id: 4, box: box(60, 360, 400, 60), paragraphs: run(">", "增长") }),
   ];
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   await editor.click([80, 70]);
   await editor.button("格式刷").dblclick();
   await editor.page.getByRole("status").getByText("可连续应用格式").waitFor();

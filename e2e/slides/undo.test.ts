@@ -1,8 +1,10 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { type Box, buildDeck, shapeXml, tableXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
-import { openDeck, type SlidePoint } from "../driver/index.ts";
-import { testHome } from "../driver/test-home.ts";
+import type { SlidePoint } from "../driver/index.ts";
+import { endSlides, openNextDeck } from "../driver/next-deck.ts";
+
+afterAll(endSlides);
 
 const box = (...[x, y, w, h]: Box): Box => [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
 /** A title, a shape, a cell. */
@@ -29,7 +31,7 @@ test("no word is lost on the way back and forth through typing and formats", asy
     shapeXml({ id: 3, box: box(60, 120, 400, 80), paragraphs: "<a:p/>" }),
     tableXml([["", "b"]], { id: 4, box: box(520, 120, 300, 40) }),
   ];
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   const field = editor.page.getByRole("textbox", { name: "幻灯片文字" });
   let typed = 0;
   for (let round = 1; round <= ROUNDS; round++) {
@@ -72,7 +74,7 @@ test("no word is lost on the way back and forth through typing and formats", asy
 
 test("a text that was left is undone and redone line by line, as while it was typed", async () => {
   const shapes = [shapeXml({ id: 3, box: box(60, 120, 400, 200), paragraphs: "<a:p/>" })];
-  const editor = await openDeck(testHome(), buildDeck({ slides: [{ shapes }] }));
+  const editor = await openNextDeck(buildDeck({ slides: [{ shapes }] }));
   const lines = async () =>
     (await editor.save())("ppt/slides/slide1.xml")
       .match(/(?<=<a:t>).+?(?=<)/g)
