@@ -229,8 +229,9 @@ describe("a page", () => {
       await window.page.load(showing(origin, where === "own" ? stopper : frame));
       await window.page.evaluate("var seen; void (onmessage = ({ data }) => { seen = data; })");
       await eventually(async () => {
-        // The page itself may have taken the keys meanwhile.
-        await window.page.evaluate("void document.querySelector('iframe')?.contentWindow.focus()");
+        // The page itself may have taken the keys meanwhile. It goes on thinking that the frame has the focus then, and
+        // gives it away only after it has asked for it.
+        await window.page.evaluate("focus(); void document.querySelector('iframe')?.contentWindow.focus()");
         await user.press("d", { control: true });
         expect(await window.page.evaluate("seen")).toEqual([false, true]);
       });
