@@ -13,7 +13,7 @@ export type { KeyInput, MouseInput, Shortcut } from "./bridge/wire-messages.ts";
 export type { ProcessGone } from "./browser/browser-process.ts";
 export type { DownloadRequest } from "./browser/downloads.ts";
 export { findBrowser } from "./browser/find-browser.ts";
-export type { EngineSettings } from "./browser/switches.ts";
+export { type EngineSettings, SCRIPT_SWITCHES } from "./browser/switches.ts";
 export type { Dialogs, OpenDialogOptions } from "./dialogs/dialogs.ts";
 export type { PickerOptions } from "./dialogs/file-picker.ts";
 export type { FileFilter } from "./dialogs/folder-listing.ts";

@@ -59,6 +59,15 @@ const WANTED_FEATURES = [
 /** The browser refuses this port, so what it is told to look for there is never asked of anybody. */
 const NOWHERE = "http://127.0.0.1:1";
 
+/** For pages of large scripts. */
+export const SCRIPT_SWITCHES = [
+  // Otherwise the first error or refusal in a script makes the browser parse all of it again to find the position.
+  "--no-enable-lazy-source-positions",
+  // In MB. The room for new objects otherwise begins so small that opening a workbook fills it dozens of times, and each
+  // time the browser copies what is still in use: a quarter of all work until then.
+  "--min-semi-space-size=16",
+].join(" ");
+
 const ALWAYS = [
   "--remote-debugging-pipe",
   "--no-startup-window",
@@ -84,8 +93,7 @@ const ALWAYS = [
   "--disable-backgrounding-occluded-windows",
   "--disable-renderer-backgrounding",
   "--disable-background-timer-throttling",
-  // Otherwise the first error or refusal in a script makes the browser parse all of it again to find the position.
-  "--js-flags=--no-enable-lazy-source-positions",
+  `--js-flags=${SCRIPT_SWITCHES}`,
   `--disable-features=${UNUSED_FEATURES.join()}`,
   `--enable-features=${WANTED_FEATURES.join()}`,
 ];

@@ -1,10 +1,12 @@
 /** The built page in a browser, beside a host in this process. For tests, and for looking at the page: see `show.ts`. */
 
+import { mkdtempSync, rmSync } from "node:fs";
 import { readFile } from "node:fs/promises";
-import { createServer, type Server } from "node:http";
+import { createServer } from "node:http";
+import { tmpdir } from "node:os";
 import { basename, extname, join } from "node:path";
-import { findBrowser } from "@quorvel/desktop";
-import { type Browser, chromium, type Frame, type Page } from "playwright-core";
+import { findBrowser, SCRIPT_SWITCHES } from "@quorvel/desktop";
+import { type BrowserContext, chromium, type Frame, type Page } from "playwright-core";
 import { build } from "vite";
 import { BUILD_FOLDER, isBuilt } from "../../../scripts/build/folder.mjs";
 import { PAGES, page as pageConfig } from "../../../scripts/build/targets.ts";
@@ -71,20 +73,40 @@ export interface WorkbookPage {
   close(): Promise<void>;
 }
 
-let browser: Promise<Browser> | undefined;
-let server: Promise<{ readonly server: Server; readonly origin: string }> | undefined;
+let browser: Promise<BrowserContext> | undefined;
+/** It stays for the whole process, since the browser knows compiled scripts again by their address. */
+let origin: Promise<string> | undefined;
+let profile: string | undefined;
+
+/**
+ * Compiling its scripts is more than a third of the work of opening the page. A browser keeps what it has compiled only
+ * in a profile, which all pages share for that; they store nothing else there but the colours that their host tells them
+ * anyway.
+ */
+function launchBrowser(): Promise<BrowserContext> {
+  if (!profile) {
+    const folder = mkdtempSync(join(tmpdir(), "quorvel-workbook-page-"));
+    process.once("exit", () => rmSync(folder, { recursive: true, force: true }));
+    profile = folder;
+  }
+  return chromium.launchPersistentContext(profile, {
+    executablePath: findBrowser(),
+    args: [`--js-flags=${SCRIPT_SWITCHES}`],
+    reducedMotion: "reduce",
+  });
+}
 
 export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPage> {
   await buildWorkbookPage();
-  server ??= serve();
-  browser ??= chromium.launch({ executablePath: findBrowser() });
+  origin ??= serve();
+  browser ??= launchBrowser();
   const host = await createTestHost(options);
   const { width = 1440, height = 900, theme = "light" } = options;
   const own = typeof options.answers === "function" ? options.answers(host) : options.answers;
   const answers: Answers = { ...host.answers, getTheme: () => theme, ...own };
-  const context = await (await browser).newContext({ viewport: { width, height }, reducedMotion: "reduce" });
-  context.setDefaultTimeout(PATIENCE_MS);
-  const page = await context.newPage();
+  const page = await (await browser).newPage();
+  page.setDefaultTimeout(PATIENCE_MS);
+  await page.setViewportSize({ width, height });
   const problems: string[] = [];
   page.on("pageerror", (error) => problems.push(error.stack ?? error.message));
   page.on("console", (message) => message.type() === "error" && problems.push(message.text()));
@@ -95,7 +117,7 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
   });
   // tsx names each function with a helper that the page doesn't have.
   await page.addInitScript({ content: `globalThis.__name = (named) => named; (${installBridge})();` });
-  await page.goto(`${(await server).origin}/${options.beside ? BESIDE.path : PAGE_FILE}`);
+  await page.goto(`${await origin}/${options.beside ? BESIDE.path : PAGE_FILE}`);
   const frame = page.mainFrame().childFrames()[0] ?? page.mainFrame();
   const name = options.name ?? basename(options.path ?? "");
   async function until(isSo: () => Promise<boolean> | boolean, what: string): Promise<void> {
@@ -135,7 +157,7 @@ export async function openWorkbookPage(options: PageOptions): Promise<WorkbookPa
         ([name, values]) => window.dispatchEvent(new CustomEvent(`test-host:${name}`, { detail: values })),
         [event, args] as const,
       ) as Promise<never>,
-    close: () => context.close(),
+    close: () => page.close(),
   };
 }
 
@@ -147,9 +169,7 @@ export function gridHasKeyboard(page: Page | Frame): Promise<void> {
 /** For the end of the last test. */
 export async function closeBrowser(): Promise<void> {
   await (await browser)?.close();
-  (await server)?.server.close();
   browser = undefined;
-  server = undefined;
 }
 
 /** Runs in the page before its own scripts. */
@@ -178,21 +198,24 @@ function installBridge(): void {
   Object.defineProperty(window, "workbookHost", { value: bridge });
 }
 
-function serve(): Promise<{ server: Server; origin: string }> {
+function serve(): Promise<string> {
   const files = createServer(async (request, response) => {
     const path = new URL(request.url ?? "/", "http://localhost").pathname;
     try {
       const body = path === `/${BESIDE.path}` ? BESIDE.html : await readFile(join(FOLDER, path));
-      response.writeHead(200, { "content-type": TYPES[extname(path)] ?? "application/octet-stream" }).end(body);
+      const headers = { "content-type": TYPES[extname(path)] ?? "application/octet-stream" };
+      // Their names change with their content.
+      const lasts = path.startsWith("/assets/") && { "cache-control": "max-age=86400, immutable" };
+      response.writeHead(200, { ...headers, ...lasts }).end(body);
     } catch {
       response.writeHead(path === "/favicon.ico" ? 204 : 404).end();
     }
   });
   return new Promise((resolve) => {
-    files.listen(0, "127.0.0.1", () => {
+    files.unref().listen(0, "127.0.0.1", () => {
       const address = files.address();
       const port = typeof address === "object" ? address?.port : undefined;
-      resolve({ server: files, origin: `http://127.0.0.1:${port}` });
+      resolve(`http://127.0.0.1:${port}`);
     });
   });
 }
