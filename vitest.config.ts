@@ -1,8 +1,8 @@
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { defineConfig } from "vitest/config";
 import { PATIENCE_MS } from "./e2e/driver/waiting.ts";
 import { patchPackages } from "./scripts/patches.mjs";
+import { RUN_ENVIRONMENT, RUN_FOLDER } from "./scripts/run-folder.ts";
 import "./scripts/true-listings.ts";
 
 await patchPackages();
@@ -19,11 +19,15 @@ const ALONE = [
   "main/window",
 ];
 
+/** A number of a project's own would win over the one that the command names. */
+const isLimited = process.argv.some((argument) => /^--max-?workers/i.test(argument));
+
 const common = {
   testTimeout: 120_000,
   hookTimeout: 120_000,
   expect: { poll: { timeout: PATIENCE_MS } },
-  env: { QUORVEL_LOG_DIR: join(tmpdir(), "quorvel-test-logs") },
+  env: { ...RUN_ENVIRONMENT, QUORVEL_LOG_DIR: join(RUN_FOLDER, "logs") },
+  globalSetup: "scripts/run-folder.ts",
 };
 
 export default defineConfig({
@@ -58,10 +62,10 @@ export default defineConfig({
           ...common,
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
-          globalSetup: "e2e/driver/build-first.ts",
+          globalSetup: [common.globalSetup, "e2e/driver/build-first.ts"],
           isolate: false,
-          // Each test runs a main process and a browser.
-          maxWorkers: "50%",
+          // Each test runs a main process and a browser, which between them keep little more than one processor busy.
+          ...(!isLimited && { maxWorkers: "75%" }),
           sequence: { groupOrder: 2 },
           // Each wait has a limit of its own. This one only ends a test that hangs elsewhere.
           testTimeout: 900_000,
