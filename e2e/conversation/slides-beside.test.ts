@@ -373,7 +373,7 @@ test("after a crash, changes to a deck that was handed in still go to a copy in 
   expect(decks.filter((name) => textInFile(home.path(name)) !== "Original")).toEqual([
     expect.stringMatching(/output.年报_\d+_\d+\.pptx$/),
   ]);
-  await threadListOf(again.page).getByRole("link", { name: "看看" }).click();
+  // It has opened beside its conversation.
   await again.page.getByRole("button", { name: "会话文件", exact: true }).click();
   await again.page.getByRole("dialog", { name: "会话文件" }).getByText("最近保存").waitFor();
 });

@@ -73,7 +73,8 @@ test("what a person typed and never saved is offered at the next start, and agai
     const restore = shown.getByRole("button", { name: "恢复", exact: true }).and(shown.locator("[role*=dialog] *"));
     return (await restore.isVisible()) && restore.click().then(() => shown);
   });
-  const unsaved = panelTab(chat.page, "预算.xlsx").locator("..").getByRole("img", { name: "有未保存的更改" });
+  const recovered = panelTab(chat.page, "预算.xlsx（已恢复）").locator("..");
+  const unsaved = recovered.getByRole("img", { name: "有未保存的更改" });
   await unsaved.waitFor();
   await view.getByRole("button", { name: "保存", exact: true }).first().click();
   await unsaved.waitFor({ state: "hidden" });

@@ -132,7 +132,7 @@ test.each([
 });
 
 test("what has no result and gets none here is no empty cell to the formulas that read it", async () => {
-  const formulas = ['INDIRECT("E1")', "A1+5", "SUM(A1:B1)", "2*5", "7"];
+  const formulas = ['LET(x,"E1",INDIRECT(x))', "A1+5", "SUM(A1:B1)", "2*5", "7"];
   const cells = formulas.map((text, column) => `<c r="${cellAddress(0, column)}"><f>${text}</f></c>`);
   const opened = await openWorkbookBytes(smallWorkbook([{ rows: `<row r="1">${cells.join("")}</row>` }]), "a.xlsx");
   const renewed = await renew(opened, [{ sheetId: "sheet-1", range: area("A1:E1") }]);
