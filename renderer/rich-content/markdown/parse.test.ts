@@ -108,7 +108,8 @@ test.each([
   nested("![", "](b)"),
   `[${nested("*a ", "b* ")}](https://example.com)`,
 ])("what a model nests without end is drawn at once: %.12s", (text) => {
-  const startedAt = performance.now();
+  const before = process.cpuUsage();
   expect(whole(`${text}\n\n**完**`)).toContain("<p><strong>完</strong></p>");
-  expect(performance.now() - startedAt).toBeLessThan(5000);
+  // Processor time, which a busy machine hardly lengthens. What grows without end takes minutes.
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(10_000);
 });
