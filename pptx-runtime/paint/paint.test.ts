@@ -236,6 +236,9 @@ test("every picture that a slide can show is collected", () => {
   ];
   const slide = { ...slideOf({ ...base, type: "group", children }), background: image("0") };
   expect([...collectSlideImageUrls([slide])].join("")).toBe("0123456a9b78cd");
+  const tile = { scaleX: 1, scaleY: 1, txPx: 0, tyPx: 0, algn: "tl" } as const;
+  const tiled = slideOf(picture({ fill: { ...image("e"), tile }, dataUrl: "f" }));
+  expect([...collectSlideImageUrls([slide, tiled], { onlyRepeated: true })]).toEqual(["e"]);
 });
 
 test("colours take the canvas's notation", () => {

@@ -1,13 +1,20 @@
 import type { ChartRenderNode, RenderFill, RenderNode, RenderSlide, TextLayout } from "../../render/portable.ts";
 
-/** The address of every picture that painting these slides will ask for. */
-export function collectSlideImageUrls(slides: readonly RenderSlide[], urls = new Set<string>()): Set<string> {
+/**
+ * The address of every picture that painting these slides will ask for. With `onlyRepeated`, of those alone whose own size
+ * says how often they repeat; the others may be handed over smaller than they are.
+ */
+export function collectSlideImageUrls(slides: readonly RenderSlide[], { onlyRepeated = false } = {}): Set<string> {
+  const urls = new Set<string>();
+  const add = (url: string | undefined, isRepeated = false) => {
+    if (url && (isRepeated || !onlyRepeated)) urls.add(url);
+  };
   const addFills = (fills: readonly (RenderFill | undefined)[]) => {
-    for (const fill of fills) if (fill?.kind === "image" && fill.dataUrl) urls.add(fill.dataUrl);
+    for (const fill of fills) if (fill?.kind === "image") add(fill.dataUrl, Boolean(fill.tile || fill.pile));
   };
   const addText = (text: TextLayout | undefined) => {
     for (const { dataUrl, texture } of text?.lines.flatMap(({ runs }) => runs) ?? []) {
-      if (dataUrl) urls.add(dataUrl);
+      add(dataUrl);
       if (texture) addFills([texture]);
     }
   };
@@ -15,7 +22,7 @@ export function collectSlideImageUrls(slides: readonly RenderSlide[], urls = new
     addFills(fillsOf(node));
     if (node.type === "shape" || node.type === "text") addText(node.text);
     if (node.type === "table") for (const cell of node.cells) addText(cell.text);
-    if (node.type === "picture" && node.dataUrl) urls.add(node.dataUrl);
+    if (node.type === "picture") add(node.dataUrl);
     if (node.type === "group") node.children.forEach(addNode);
     if (node.type === "chart") node.over?.forEach(addNode);
   };

@@ -1,5 +1,6 @@
 import { pictureMediaType } from "../../../pptx-runtime/contract/index.ts";
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
+import { ended } from "../../../shared/index.ts";
 import { runtime } from "../editor/index.ts";
 import { dataUrlBytes } from "./data-url.ts";
 
@@ -16,6 +17,34 @@ export async function decodePicture(url: string): Promise<Bitmap | null> {
   if (!METAFILE_TYPE_RE.test(type)) return decodePixels(new Blob([new Uint8Array(bytes)], { type }));
   const { drawMetafile } = await import("../../metafiles/index.ts");
   return drawMetafile(bytes, type, { longSide: DRAWING_SIDE_PX });
+}
+
+/** Nothing is drawn from these wider than this. */
+export const SMALL_SIDE_PX = 640;
+/** Each photo is there in full for a moment, and takes some 50 MB. */
+const DECODED_AT_ONCE = 4;
+
+const lanes = Array.from({ length: DECODED_AT_ONCE }, () => Promise.resolve());
+
+/** For what is shown small, no larger than it needs to be. */
+export async function decodeSmall(url: string): Promise<Bitmap | null> {
+  const decoded = (lanes.shift() ?? Promise.resolve()).then(async () => {
+    const picture = await decodePicture(url);
+    return picture && shrunk(picture);
+  });
+  lanes.push(ended(decoded));
+  return decoded;
+}
+
+async function shrunk(picture: Bitmap): Promise<Bitmap> {
+  const scale = SMALL_SIDE_PX / Math.max(picture.width, picture.height);
+  if (scale >= 1) return picture;
+  const [resizeWidth, resizeHeight] = [picture.width, picture.height].map((side) =>
+    Math.max(1, Math.round(side * scale)),
+  );
+  const small = await createImageBitmap(picture, { resizeWidth, resizeHeight, resizeQuality: "medium" });
+  if (picture instanceof ImageBitmap) picture.close();
+  return small;
 }
 
 /** From bytes, a browser decodes off the page's thread, but only whole files. An element also shows one that breaks off. */

@@ -1,11 +1,15 @@
 import type { CanvasPlatform, Context2D, Surface } from "../../../pptx-runtime/paint/index.ts";
-import { decodePicture } from "./decode-picture.ts";
+import { decodePicture, decodeSmall } from "./decode-picture.ts";
 import { PictureStore } from "./picture-store.ts";
 
 /** About 400 MB of decoded pictures stay for slides that are not in sight. */
 const SPARE_PIXELS = 100_000_000;
 
 export const pictures = new PictureStore(decodePicture, SPARE_PIXELS);
+/** What thumbnails show. A strip of photographs in full size would take gigabytes. */
+export const smallPictures = new PictureStore(decodeSmall, SPARE_PIXELS / 4);
+
+const images = { get: (url: string) => pictures.get(url) ?? smallPictures.get(url) };
 
 const platform: CanvasPlatform = {
   createScratch(width, height, forReading = false) {
@@ -22,5 +26,5 @@ export function drawable<Context>(ctx: Context | null): Context {
 
 /** A context of the page as the painter takes it. It shows the pictures of watched slides: see `watchSlides`. */
 export function pageSurface(ctx: Context2D): Surface {
-  return { ctx, platform, images: pictures };
+  return { ctx, platform, images };
 }

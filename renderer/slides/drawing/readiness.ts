@@ -3,7 +3,7 @@ import { useLayoutEffect, useReducer } from "react";
 import { collectSlideImageUrls } from "../../../pptx-runtime/paint/index.ts";
 import type { RenderNode, RenderSlide, TextLayout } from "../../../pptx-runtime/render/portable.ts";
 import { syncDocumentFonts } from "./document-fonts.ts";
-import { pictures } from "./page-surface.ts";
+import { pictures, smallPictures } from "./page-surface.ts";
 import type { PictureHold } from "./picture-store.ts";
 
 const seenFaces = new Set<string>();
@@ -16,13 +16,16 @@ function syncNewFaces(slides: readonly RenderSlide[]): void {
 }
 
 /** Fetches what the slides need and calls `repaint` whenever some of it arrives. Returns how to stop. */
-export function watchSlides(slides: readonly RenderSlide[], repaint: () => void): () => void {
-  const hold = pictures.hold(collectSlideImageUrls(slides), repaint);
+export function watchSlides(slides: readonly RenderSlide[], repaint: () => void, isSmall = false): () => void {
+  const urls = collectSlideImageUrls(slides);
+  const inFull = isSmall ? collectSlideImageUrls(slides, { onlyRepeated: true }) : urls;
+  const shrunk = [...urls].filter((url) => !inFull.has(url));
+  const holds = [pictures.hold(inFull, repaint), smallPictures.hold(shrunk, repaint)];
   const onFonts = () => repaint();
   document.fonts.addEventListener("loadingdone", onFonts);
   syncNewFaces(slides);
   return () => {
-    hold.release();
+    for (const hold of holds) hold.release();
     document.fonts.removeEventListener("loadingdone", onFonts);
   };
 }
@@ -34,9 +37,9 @@ export function prepareSlides(slides: readonly RenderSlide[]): PictureHold {
 }
 
 /** A number that changes whenever a picture or a font of the slide arrives: paint again when it does. */
-export function useDrawingRevision(slide: RenderSlide | undefined): number {
+export function useDrawingRevision(slide: RenderSlide | undefined, isSmall = false): number {
   const [revision, advance] = useReducer((count: number) => count + 1, 0);
-  useLayoutEffect(() => slide && watchSlides([slide], advance), [slide]);
+  useLayoutEffect(() => slide && watchSlides([slide], advance, isSmall), [slide, isSmall]);
   return revision;
 }
 

@@ -1,5 +1,6 @@
 import { memo, useLayoutEffect, useRef, useSyncExternalStore } from "react";
 import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
+import { SMALL_SIDE_PX } from "./decode-picture.ts";
 import { useDrawingRevision } from "./readiness.ts";
 import { paintOnto } from "./slide-to-canvas.ts";
 
@@ -15,8 +16,8 @@ interface SlideCanvasProps {
 /** A still picture of a slide. */
 export const SlideCanvas = memo(function SlideCanvas({ slide, width, className, label }: SlideCanvasProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const revision = useDrawingRevision(slide);
   const density = useSyncExternalStore(onDensityChange, () => window.devicePixelRatio);
+  const revision = useDrawingRevision(slide, width * density <= SMALL_SIDE_PX);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the revision stands for the pictures and fonts
   useLayoutEffect(() => {
     if (canvas.current) paintOnto(canvas.current, slide, (width * density) / slide.widthPx);
