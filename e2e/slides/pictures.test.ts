@@ -6,6 +6,7 @@ import { silentWav } from "../conversation/report-samples.ts";
 import { openDeck, pickPath, type SlidePoint, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { AT, discPng, formatDeck } from "./format-deck.ts";
+import { savedDeck, thumbnail } from "./slide-list.ts";
 
 const SLIDE = "ppt/slides/slide1.xml";
 
@@ -20,10 +21,10 @@ function noisePng(width: number, height: number): Buffer {
   return canvas.toBuffer("image/png");
 }
 
-async function dropFile(editor: SlidesEditor, path: string, at: SlidePoint): Promise<void> {
+async function dropFiles(editor: SlidesEditor, files: string[], at: SlidePoint): Promise<void> {
   const [x, y] = await editor.onScreen(at);
   const session = await editor.window.context().newCDPSession(editor.window);
-  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  const data = { items: [], files, dragOperationsMask: 1 };
   for (const type of ["dragEnter", "dragOver", "drop"] as const)
     await session.send("Input.dispatchDragEvent", { type, x, y, data });
 }
@@ -88,7 +89,7 @@ test("a photo too large for a message can be dropped and pasted too, and keeps i
       return roundTo(Number(cy) / Number(cx), 2);
     });
   };
-  await dropFile(editor, home.write("dropped.png", noisePng(1500, 3000)), [700, 100]);
+  await dropFiles(editor, [home.write("dropped.png", noisePng(1500, 3000))], [700, 100]);
   await editor.page.getByRole("tab", { name: "图片格式" }).waitFor();
   expect(await heights()).toEqual([2]);
 
@@ -101,6 +102,16 @@ test("a photo too large for a message can be dropped and pasted too, and keeps i
   });
   await editor.press("ControlOrMeta+v");
   await expect.poll(heights).toEqual([2, 2.5]);
+});
+
+test("photos that are dropped together stay on their page, though one goes on to the next", async () => {
+  const home = testHome();
+  const editor = await openDeck(home, formatDeck());
+  const photos = Array.from({ length: 6 }, (_, index) => home.write(`${index}.png`, noisePng(600, 400)));
+  await dropFiles(editor, photos, [700, 100]);
+  await thumbnail(editor, 2).click();
+  const pictures = async () => (await savedDeck(editor)).slides.map(({ xml }) => xml.split("<p:pic>").length - 1);
+  await expect.poll(pictures).toEqual([7, 0]);
 });
 
 test("a sound comes from a file, and is saved with the slide", async () => {
@@ -119,7 +130,7 @@ test("pictures come from a drop and the icon library, and a zoom leads to its sl
   const home = testHome();
   const editor = await openDeck(home, formatDeck());
   const { page } = editor;
-  await dropFile(editor, home.write("dropped.png", discPng(100, 50)), [700, 100]);
+  await dropFiles(editor, [home.write("dropped.png", discPng(100, 50))], [700, 100]);
   await page.getByRole("tab", { name: "图片格式" }).waitFor();
 
   await editor.tab("插入");

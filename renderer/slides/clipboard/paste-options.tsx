@@ -24,7 +24,7 @@ const pasteIntoText: PasteTaker = (data, isTextEmpty) => {
   const isAwaited = isTextEmpty && emptyContent(slide) === selectedNode(state);
   if (cells && cells.length > 1 && isAwaited) return () => insertCopiedCells(cells);
   const picture = text ? undefined : [...data.files].find(({ type }) => type.startsWith("image/"));
-  if (picture) return () => inTurn(async () => insertPicture(await pictureOfFile(picture)));
+  if (picture) return () => inTurn(async (asked) => insertPicture(await pictureOfFile(picture), undefined, asked));
   // Slides and elements stay in the main process, and the browser sees nothing of them.
   return data.types.length === 0 ? pasteCopied : undefined;
 };

@@ -40,7 +40,7 @@ export async function pasteClipboard(): Promise<void> {
   await inTurn(async (state) => {
     const content = await api.clipboardExternal();
     if (content.kind === "slide") await pasteSlides(state, "theme");
-    else if (content.kind === "image") await insertPicture(content);
+    else if (content.kind === "image") await insertPicture(content, undefined, state);
     else if (content.kind === "text") text = content.text;
     else await pasteElements(state);
   });

@@ -8,6 +8,13 @@ export function currentSlide({ slides, current }: EditorState): RenderSlide | un
   return slides[current];
 }
 
+/** Where the slide is by now that was current then. Nothing once it is gone, or another document is open. */
+export function indexOfCurrentThen(then: EditorState): number | undefined {
+  const { slides, documentKey } = editor.getState();
+  const index = slides.findIndex(({ slideId }) => slideId === currentSlide(then)?.slideId);
+  return index >= 0 && documentKey === then.documentKey ? index : undefined;
+}
+
 /** What is on the stage: the current slide, or the master or layout that is being edited. */
 export function shownSlide(state: EditorState): RenderSlide | undefined {
   return state.master ? state.master.items[state.master.index]?.slide : currentSlide(state);

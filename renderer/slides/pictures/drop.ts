@@ -13,11 +13,12 @@ export function allowPictureDrop(event: DragEvent): void {
 /** `point` is on the slide. A file that fails does not keep the others out. */
 export async function dropPictures(event: DragEvent, point: Point): Promise<void> {
   const files = [...event.dataTransfer.files].filter(isImage);
-  if (files.length === 0 || !canEditSlide(editor.getState())) return;
+  const asked = editor.getState();
+  if (files.length === 0 || !canEditSlide(asked)) return;
   event.preventDefault();
   for (const file of files) {
     await pictureOfFile(file)
-      .then((source) => insertPicture(source, point))
+      .then((source) => insertPicture(source, point, asked))
       .catch(reportFailure);
   }
 }

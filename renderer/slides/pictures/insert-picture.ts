@@ -4,12 +4,14 @@ import { defineMessages } from "../../ui-kit/index.ts";
 import { emptyContent, moveIntoContent } from "../arrange/index.ts";
 import { isStreamed, type PictureSource, sendable } from "../drawing/index.ts";
 import {
+  afterEarlierEdits,
   api,
   currentSlide,
   type EditorCommand,
   editor,
   editSlide,
   FIT_WIDTH,
+  indexOfCurrentThen,
   inOneStep,
   ON_SLIDE,
   type Point,
@@ -41,19 +43,26 @@ function showInserted(answer: SlidesResult<"addImageBytes">, slideIndex: number)
   return isShown && !("error" in answer) ? answer.sourceId : undefined;
 }
 
-/** Centred on the point; without one, in the slide's empty content placeholder or in its middle. */
-export async function insertPicture(source: PictureSource, point?: Point): Promise<void> {
-  const state = editor.getState();
-  const slide = currentSlide(state);
+/**
+ * Centred on the point; without one, in the slide's empty content placeholder or in its middle. The slide is the one that
+ * was current when the picture was `asked` for: people go on while a photo is read.
+ */
+export async function insertPicture(source: PictureSource, point?: Point, asked = editor.getState()): Promise<void> {
+  const slide = currentSlide(asked);
   if (!slide) return;
   const natural = isStreamed(source) ? undefined : await naturalSize(source);
   // The main process fits into it what only it has seen.
   const room = { width: slide.widthPx / 2, height: slide.heightPx / 2 };
   const frame = pictureFrame(isStreamed(source) ? room : natural, slide, point);
-  const send = async (slideIndex: number) =>
-    api.addImageBytes({ slideIndex, ...(await sendable(source)), ...frame, ...FIT_WIDTH });
-  const insert = async () => showInserted(await editSlide(send, state.current), state.current);
-  if (point) return void (await insert());
+  const picture = await sendable(source);
+  const insert = async () => {
+    const index = indexOfCurrentThen(asked);
+    if (index === undefined) return undefined;
+    const send = (slideIndex: number) => api.addImageBytes({ slideIndex, ...picture, ...frame, ...FIT_WIDTH });
+    return showInserted(await editSlide(send, index), index);
+  };
+  // Slides that are being added or moved would change the index on its way.
+  if (point) return void (await afterEarlierEdits(insert));
   await inOneStep(async () => {
     const sourceId = await insert();
     if (sourceId) await moveIntoContent(sourceId, natural?.width);

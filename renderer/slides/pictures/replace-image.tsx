@@ -11,6 +11,7 @@ import {
   editSlide,
   FIT_WIDTH,
   findNode,
+  indexOfCurrentThen,
   inOneStep,
   reportFailure,
   setStatus,
@@ -33,9 +34,9 @@ const PICTURE_FILES = ".png,.jpg,.jpeg,.gif,.bmp,.webp,.tif,.tiff";
 
 /** Where the picture that was selected is now: the document may have changed while the person was choosing. */
 function locate(asked: EditorState): { slideIndex: number; picture: PictureRenderNode } | undefined {
-  const { slides } = editor.getState();
-  const slideIndex = slides.findIndex(({ slideId }) => slideId === asked.slides[asked.current]?.slideId);
-  const picture = findNode(slides[slideIndex], asked.selectedIds[0] ?? "");
+  const slideIndex = indexOfCurrentThen(asked);
+  if (slideIndex === undefined) return undefined;
+  const picture = findNode(editor.getState().slides[slideIndex], asked.selectedIds[0] ?? "");
   return isPicture(picture) ? { slideIndex, picture } : undefined;
 }
 
