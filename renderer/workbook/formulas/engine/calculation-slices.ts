@@ -322,6 +322,7 @@ function installQueue(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>):
   /** Whether cells have moved since `waiting` was requested, so that its ranges name their old places. */
   let isBehind = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let isOver = false;
 
   /** The whole sheets of these ranges, for cells that have moved elsewhere on their sheet since. */
   function wholeSheets(ranges: readonly IUnitRange[]): IUnitRange[] {
@@ -365,12 +366,19 @@ function installQueue(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>):
   /** Resumes a cancelled calculation, unless the edit that cancelled it is about to start one that includes it. */
   function resumeUnfinished(): void {
     const left = unfinished;
-    if (!left) return;
+    if (!left || isOver) return;
     timer = setTimeout(() => {
       if (trigger()._waitingCommandQueue.length > 0) resumeUnfinished();
       else void calculation.execute(left);
     }, ASKS_WITHIN_MS);
   }
+
+  /** A calculation may still be running when its grid goes. */
+  function end(): void {
+    isOver = true;
+    clearTimeout(timer);
+  }
+  runtime.univer.onDispose(end);
 
   pendingChanges.set(runtime, () => {
     const changes = trigger()._waitingCommandQueue;
@@ -460,7 +468,7 @@ function installQueue(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>):
       else succeed();
     }),
     () => listener.dispose(),
-    () => clearTimeout(timer),
+    end,
   ]);
 }
 
