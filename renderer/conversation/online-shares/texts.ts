@@ -43,6 +43,7 @@ export const t = defineMessages({
   codeFailedWith: ["微信小程序码生成失败（HTTP {status}）", "The mini-program code could not be made (HTTP {status})"],
   link: ["分享链接", "Link"],
   openLink: ["在浏览器中打开", "Open in the browser"],
+  tabBlocked: ["浏览器窗口被拦截", "The browser has blocked the new tab"],
   copyLink: ["复制链接", "Copy the link"],
   scan: ["扫码查看", "Scan to view"],
   miniProgram: ["微信小程序码", "WeChat mini program"],

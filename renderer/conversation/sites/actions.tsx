@@ -6,7 +6,7 @@ import { confirm, Dialog, Field, showDialog, TextInput, toast } from "../../ui-k
 import { callBackend } from "../backend-access/index.ts";
 import { navigateTo, PATHS, sitePath, threadPath } from "../base/index.ts";
 import { NEW_THREAD, setPendingChatInsert } from "../chat/index.ts";
-import { isDesktopApp, writeClipboardText } from "../desktop/index.ts";
+import { isDesktopApp, openInBrowser, writeClipboardText } from "../desktop/index.ts";
 import { reportErrorToast } from "../notices/index.ts";
 import { refreshSites } from "./site-list.ts";
 import { indexOf, placeOfSite, type SiteReference } from "./site-place.ts";
@@ -23,7 +23,7 @@ const tellFailure = (title: string) => (error: unknown) =>
 
 export async function openSiteExternally(site: SiteReference): Promise<void> {
   if (!isDesktopApp()) {
-    window.open(hostedSiteUrl(site.appId), "_blank", "noopener,noreferrer");
+    if (!openInBrowser(hostedSiteUrl(site.appId))) tellFailure(t.openFailed())(t.noBrowser());
     return;
   }
   try {

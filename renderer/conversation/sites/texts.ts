@@ -73,6 +73,10 @@ export const t = defineMessages({
     "What you enter there stays in that browser, apart from the data in this app",
   ],
   openFailed: ["打开失败", "Not opened"],
+  noBrowser: [
+    "当前环境无法打开浏览器，可复制链接后手动打开",
+    "No browser tab could be opened. Copy the link and open it yourself",
+  ],
   linkCopied: ["链接已复制", "Link copied"],
   linkCopiedText: ["本地网页仅可在当前设备访问", "It works on this device only"],
   htmlCopied: ["HTML 已复制", "HTML copied"],
