@@ -23,6 +23,7 @@ import {
 } from "../../analysis/index.ts";
 import { isFooterType } from "../../file/portable.ts";
 import type { PxRect, RenderNode, RenderSlide } from "../../render/index.ts";
+import { acrossPicture, pictureBeside } from "./beside-pictures.ts";
 import { type DeckFrame, deckFrame, isFigure, placeholderOf, withoutFrame } from "./page-frame.ts";
 import { columnOf, paintedColumn, tallTitles } from "./side-column.ts";
 import { roomBesideArt } from "./template-room.ts";
@@ -68,6 +69,8 @@ export interface ModelPage extends CopiedPage {
    * has to ungroup it.
    */
   readonly titleGroup?: string | undefined;
+  /** A large picture beside the title, which the new page won't have. `title` and `body` take its room here. */
+  readonly picture?: PxRect | undefined;
   /** The page's running text. */
   readonly body?: NodeInfo;
   /** `title` and `body` have their usual positions here. The page itself has moved them. */
@@ -95,7 +98,8 @@ interface Wanted {
 /**
  * Answers the page nearest to the anchor whose title has the deck's usual looks, and whose running text does, if there
  * is to be some. Covers are no models, nor are pages whose elements have no ids of their own. Pages that open a section
- * or end the deck only count if no page has its title at the top.
+ * or end the deck only count if no page has its title at the top, and those with a large picture beside it only if all
+ * have one.
  */
 export function modelPage(
   slides: readonly RenderSlide[],
@@ -121,13 +125,16 @@ export function modelPage(
   // Where no page has its title at the top, pages on other templates don't count, and the template's own placeholders
   // come first.
   const others = titledPages.filter((page) => onAnyTemplate || isOnTemplate(page));
-  const candidates = contentPages.length > 0 ? contentPages : others;
+  const plainPages = contentPages.filter(({ picture }) => !picture);
+  const candidates = [plainPages, contentPages].find(({ length }) => length > 0) ?? others;
   const roomOf = roomFinder(slides, layouts);
   const maxRoom = maxOf(candidates.map(roomOf), 0);
   const isRoomy = (page: ModelPage) =>
     roomOf(page) >= (isOnTemplate(page) ? Math.max(MIN_ROOM, ROOMY.own * maxRoom) : ROOMY.other * maxRoom);
   const models = candidates.some(isRoomy) ? candidates.filter(isRoomy) : candidates;
-  const isBetween = titledPages.some((page) => page.slideIndex === anchor && !models.includes(page));
+  const isBetween = titledPages.some(
+    (page) => page.slideIndex === anchor && !models.includes(page) && !(page.picture && contentPages.includes(page)),
+  );
   const usual = (pages: readonly ModelPage[], part: (model: ModelPage) => NodeInfo | undefined) => {
     const [look] = tally(pages.map((model) => [lookOf(part(model)), 1]))[0] ?? [];
     return pages.filter((model) => lookOf(part(model)) === look);
@@ -159,12 +166,20 @@ export function modelPage(
   const peers = titled.filter((page) => layoutOf(page) === layoutOf(model));
   const slide = slides[model.slideIndex];
   const places = slide && usualPlaces(model, peers, slide, layouts);
-  return {
+  const placed = {
     ...model,
     ...(places && { title: { ...model.title, ...places.title }, isMisplaced: true }),
     ...(model.body && places?.body && { body: { ...model.body, ...places.body } }),
     ...(usualText && { usualText }),
   };
+  return slide ? inRoomOfPicture(placed, slide) : placed;
+}
+
+function inRoomOfPicture(page: ModelPage, slide: RenderSlide): ModelPage {
+  const { picture, title, body } = page;
+  if (!picture) return page;
+  const widened = (text: NodeInfo) => ({ ...text, ...acrossPicture(text, picture, slide) });
+  return { ...page, title: widened(title), ...(body && { body: widened(body) }), isMisplaced: true };
 }
 
 /** Answers a function that tells how much room a page's layout leaves for content. */
@@ -187,7 +202,7 @@ function isAtTop(title: NodeInfo, slide: RenderSlide | undefined, lowest: number
 }
 
 /** Pages that show the same shapes of layout and master stand on one template. */
-function templateKey(slide: RenderSlide | undefined): string {
+export function templateKey(slide: RenderSlide | undefined): string {
   const shown = slide?.nodes.filter(({ decoration }) => decoration) ?? [];
   return JSON.stringify(shown.map(({ box: { x, y, w, h } }) => [x, y, w, h].map(Math.round)));
 }
@@ -253,7 +268,8 @@ function asModelPage(
   const isNumbered = body !== undefined && hasNumbers(nodes.get(body.id));
   const isMisplaced = body !== undefined && inPlace(body) !== body;
   const text = body && { body: { ...body, ...inPlace(body) } };
-  return { slideIndex, title, titleGroup, isMisplaced, ...text, hasTextPlace, isNumbered, content };
+  const picture = pictureBeside(title, others, slide);
+  return { slideIndex, title, titleGroup, picture, isMisplaced, ...text, hasTextPlace, isNumbered, content };
 }
 
 function isWritten(info: NodeInfo): boolean {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { PaintPage } from "../../analysis/index.ts";
-import { pagesOf, text } from "../../analysis/testing/pages.ts";
+import { pagesOf, picture, text } from "../../analysis/testing/pages.ts";
 import { paintedRoom } from "./painted-room.ts";
 
 /** Every page has a dark column from the left edge up to this share of its width, and a pale spot in its middle. */
@@ -40,4 +40,19 @@ test.each([
 ])("%s, the template tells the place", async (_, count, paint) => {
   const slides = await pagesOf(...Array.from({ length: count }, (__, at) => titled(`Part ${at}`, body("Sales"))));
   expect(paintedRoom(slides, 1, paint)).toBeUndefined();
+});
+
+test("photographs that run to the paper's edge don't take tables and charts there", async () => {
+  const names = ["Sales", "Costs", "Staff", "Plans", "Risks"];
+  const slides = await pagesOf(
+    ...names.map((name, at) => [
+      text(2, [80, 40, 1000, 60], name, { px: 40 }),
+      text(3, [80, 160, 560, 460], `${name} grew in all regions`),
+      picture(4, [680 + 20 * at, 160, 600 - 20 * at, 460]),
+    ]),
+    [text(2, [80, 40, 1000, 60], "Plan", { px: 40 }), text(3, [80, 160, 1120, 460], "All of it in one year")],
+    [text(2, [80, 40, 1000, 60], "Team", { px: 40 }), text(3, [80, 160, 1120, 460], "Forty people work here")],
+  );
+  const room = paintedRoom(slides, 2, withColumn(0));
+  expect((room?.x ?? 0) + (room?.w ?? 0)).toBeLessThan(0.95);
 });

@@ -18,6 +18,7 @@ import {
 import { isFooterType, TITLE_TYPES } from "../../file/portable.ts";
 import type { PxRect, RenderSlide } from "../../render/index.ts";
 import { isShapeNode, textFrameBounds } from "../../text-fit/portable.ts";
+import { pictureBeside, reachesEdge } from "./beside-pictures.ts";
 import { coversOf } from "./model-page.ts";
 import { type DeckFrame, deckFrame, placeholderOf, withoutFrame } from "./page-frame.ts";
 
@@ -47,7 +48,7 @@ const INSET = 0.015;
 
 interface MeasuredPage {
   readonly ground: readonly Color[];
-  /** A box around all content below the title. */
+  /** A box around all content below the title. Undefined where a large picture takes a part of the page's width. */
   readonly place?: PxRect | undefined;
   /** The cells that this content covers. */
   readonly used: ReadonlySet<number>;
@@ -92,10 +93,12 @@ function measuredRoom(slides: readonly RenderSlide[], slideIndex: number, paint:
 
   const places = pages.map(({ place }) => place);
   const at = (edge: (place: PxRect) => number, share: number) => quantile(places.map(edge), share);
-  const [left, top] = [at(({ x }) => x, FEW), at(({ y }) => y, FEW)];
-  const [right, bottom] = [at(rightOf, 1 - FEW), at(bottomOf, 1 - FEW)];
-  // Each strip is a pixel smaller, so that it doesn't reach into the next cell.
   const { widthPx: w, heightPx: h } = slide;
+  // What a deck draws up to the paper's edge is no reason to begin a table there.
+  const [left, top] = [at(({ x }) => Math.max(x, MARGIN * w), FEW), at(({ y }) => y, FEW)];
+  const right = at((place) => Math.min(rightOf(place), (1 - MARGIN) * w), 1 - FEW);
+  const bottom = at(bottomOf, 1 - FEW);
+  // Each strip is a pixel smaller, so that it doesn't reach into the next cell.
   const around = [
     { x: 0, y: 0, w: left - 1, h },
     { x: 0, y: 0, w, h: top - 1 },
@@ -140,7 +143,9 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
   });
   const isHeading = ({ id }: { readonly id: string }) => TITLE_TYPES.has(placeholderOf(nodes.get(id)) ?? "");
   const title = said.find(isHeading) ?? drawnHeading(said, slide);
-  const below = said.filter((info) => info !== title && !isFooterType(placeholderOf(nodes.get(info.id))));
+  const others = said.filter((info) => info !== title && !isFooterType(placeholderOf(nodes.get(info.id))));
+  // A photograph that runs to the page's edge doesn't tell where words, tables and charts may stand.
+  const below = others.filter((info) => info.type !== "picture" || !reachesEdge(info, slide));
   const gone = new Set(said.map(({ id }) => nodes.get(id)));
   const ground = paintedCells({ ...slide, nodes: slide.nodes.filter((node) => !gone.has(node)) }, slide, paint);
   if (!ground) return undefined;
@@ -152,7 +157,7 @@ function measured(slide: RenderSlide, frame: DeckFrame, paint: PaintPage): Measu
   });
   return {
     ground,
-    place: title && unionRect(seen.map(({ reach }) => reach)),
+    place: title && !pictureBeside(title, others, slide) ? unionRect(seen.map(({ reach }) => reach)) : undefined,
     used: new Set(seen.flatMap(({ ink }) => cellsUnder(ink, slide))),
   };
 }

@@ -210,8 +210,8 @@ function barePage(deck: NewPageDeck, anchor: number, page: RenderSlide, texts: P
         : startingPage(deck, anchor, page, needs, hasOwnLooks);
   const { model, layout } = start;
   const copied = model ?? (hasOwnLooks && !isOwnDesign ? framedPage(slides, anchor) : undefined);
-  const likeSlide = slides[copied?.slideIndex ?? anchor] ?? page;
   const empty = !copied && layout ? deck.layoutPage?.(layout.path) : undefined;
+  const likeSlide = empty ?? slides[copied?.slideIndex ?? anchor] ?? page;
   const painted = deck.paint && paintedRoom(slides, (copied ?? start.titledLike)?.slideIndex ?? anchor, deck.paint);
   const slideIndex = anchor + 1;
   // A text that was drawn for one page may stand beside a picture, in a frame of no use to other words.

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { pagesOf } from "../../analysis/testing/pages.ts";
+import type { TemplateLayout } from "../../analysis/index.ts";
+import { inEmu, pagesOf, picture, text } from "../../analysis/testing/pages.ts";
 import { shapeXml } from "../../testing/index.ts";
 import { startingPage } from "./starting-page.ts";
 
@@ -20,4 +21,31 @@ test("in a template on which nobody has written, a new page is like one that wai
     title: { id: "e_2" },
     body: { id: "e_3" },
   });
+});
+
+test("a new page is not made like one that shares its width with a photograph", async () => {
+  const beside = (title: string, h: number) => [
+    picture(4, [0, 0, 600, h]),
+    text(2, [660, 60, 560, 60], title, { px: 40 }),
+  ];
+  const photos = [beside("The terrace faces north", 720), beside("The rooms show their age", 700)];
+  const start = async (pages: string[][], layouts: TemplateLayout[] = []) => {
+    const slides = await pagesOf(...pages);
+    const needs = { needsBody: false, isRightToLeft: false };
+    const deck = { slides, layouts, layoutPath: "beside.xml", colors: new Map() };
+    return startingPage(deck, 1, slides[1]!, needs, false);
+  };
+  const layout = (path: string, x: number, w: number) => {
+    const place = (type: string, y: number, h: number) => {
+      const [left, top, cx, cy] = inEmu([x, y, w, h]);
+      return { type, x: left, y: top, cx, cy };
+    };
+    return { path, placeholders: [place("title", 60, 60), place("body", 150, 500)] };
+  };
+
+  const plain = [text(2, [60, 60, 1160, 60], "What it costs", { px: 40 }), text(3, [60, 150, 1160, 400], "Little")];
+  expect((await start([...photos, plain])).model?.slideIndex).toBe(2);
+  const layouts = [layout("beside.xml", 660, 560), layout("whole.xml", 60, 1160)];
+  expect((await start(photos, layouts)).layout?.path).toBe("whole.xml");
+  expect((await start(photos)).model?.title).toMatchObject({ x: 60, w: 1160 });
 });

@@ -3,17 +3,18 @@ import {
   type BlockRegion,
   bestBy,
   drawnShare,
+  intersectionArea,
   type PaintPage,
   pageRect,
   type TemplateLayout,
   type TemplateLook,
 } from "../../analysis/index.ts";
 import type { RenderSlide } from "../../render/index.ts";
-import { blankPage, type ModelPage, modelPage } from "../habits/model-page.ts";
+import { blankPage, type ModelPage, modelPage, templateKey } from "../habits/model-page.ts";
 import { hasFrames } from "../habits/page-frame.ts";
 import { columnOf, SAME_PLACE_PX } from "../habits/side-column.ts";
 import { hasClearPlaces } from "../habits/template-room.ts";
-import { isTitle, runningTextPlace } from "../habits/text-places.ts";
+import { isTitle, placesOf, runningTextPlace } from "../habits/text-places.ts";
 import { emuBox } from "../node-ops.ts";
 import { opensChapter } from "./chapter-pages.ts";
 import { withPageAdded } from "./typed-numbers.ts";
@@ -74,7 +75,14 @@ export function startingPage(
       ? layoutBehind(likeAnchor, slides, offered, isClear)
       : undefined;
   if (textLayout) return { layout: textLayout, titledLike: likeAnchor };
-  const usualLayout = likeAnchor ? undefined : layoutWithTitle(offered, page, { layoutPath, isClear });
+  // Where all pages keep room for a picture, the template may have one for words alone: its title reaches into that room.
+  const picture = likeAnchor?.picture;
+  const isForWords = (layout: TemplateLayout) =>
+    !picture || placesOf(layout, page).some(({ type, place }) => isTitle(type) && intersectionArea(place, picture) > 0);
+  const usualLayout =
+    likeAnchor && !picture
+      ? undefined
+      : layoutWithTitle(offered, page, { ...deck, isClear: (layout) => isForWords(layout) && isClear(layout) });
   const isOnIt = like && usualLayout && slides[like.slideIndex]?.layoutPath === usualLayout.path;
   if (usualLayout) return { layout: usualLayout, ...(isOnIt && { titledLike: like }) };
 
@@ -162,12 +170,20 @@ function layoutBehind(
 function layoutWithTitle(
   layouts: readonly TemplateLayout[],
   page: RenderSlide,
-  { layoutPath, isClear }: { layoutPath: string | undefined; isClear: (layout: TemplateLayout) => boolean },
+  {
+    layoutPath,
+    layoutPage,
+    isClear,
+  }: Pick<NewPageDeck, "layoutPath" | "layoutPage"> & { isClear: (layout: TemplateLayout) => boolean },
 ): TemplateLayout | undefined {
   const own = layouts.find(({ path }) => path === layoutPath);
   if (own && takesText(own, page) && isClear(own)) return own;
-  if (page.nodes.some(({ decoration }) => decoration)) return undefined;
-  return layouts.find((layout) => layout.masterPath === own?.masterPath && takesText(layout, page) && isClear(layout));
+  const isBare = !page.nodes.some(({ decoration }) => decoration);
+  const hasSameDrawings = ({ path }: TemplateLayout) => isBare || templateKey(layoutPage?.(path)) === templateKey(page);
+  return layouts.find(
+    (layout) =>
+      layout.masterPath === own?.masterPath && takesText(layout, page) && isClear(layout) && hasSameDrawings(layout),
+  );
 }
 
 /**
