@@ -1,6 +1,16 @@
 /** XML, the ZIP container, relationships and content types, as all office files have them; and the text of some. */
 export { MAX_EXTRACTED_CHARS, parseOpenXmlAttachment } from "./open-xml-text.ts";
 export * from "./package/index.ts";
-export { DITTO, equationText, inOneLine, loweredText, raisedText, struckText } from "./word/index.ts";
+export {
+  apartFrom,
+  DITTO,
+  equationText,
+  fractionText,
+  inOneLine,
+  inRow,
+  loweredText,
+  raisedText,
+  struckText,
+} from "./word/index.ts";
 export * from "./xml/index.ts";
 export * from "./zip/index.ts";

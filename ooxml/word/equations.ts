@@ -4,7 +4,29 @@ import type { XmlElement } from "../xml/index.ts";
 import { loweredText, raisedText } from "./raised.ts";
 
 export function equationText(element: XmlElement | undefined): string {
-  return (element?.children ?? []).map(partText).join("");
+  return inRow(element?.children ?? [], partText, "m:f");
+}
+
+/** One after the other; those of this name may be fractions. */
+export function inRow(
+  elements: readonly XmlElement[],
+  textOf: (element: XmlElement) => string,
+  nameOfFractions: string,
+): string {
+  return elements.reduce((row, element, at) => {
+    const isBeside = [element, elements[at - 1]].some((one) => one?.name === nameOfFractions);
+    return row + (isBeside ? apartFrom(row, textOf(element)) : textOf(element));
+  }, "");
+}
+
+/** A fraction and a figure beside it are two: 3 1/2 is not 31/2. */
+export function apartFrom(before: string, text: string): string {
+  const isFraction = /^\d[\d.,]*\/\d/.test(text) || /\/\d[\d.,]*$/.test(before);
+  return isFraction && /\d$/.test(before) && /^\d/.test(text) ? ` ${text}` : text;
+}
+
+export function fractionText(above: string, below: string): string {
+  return `${grouped(above)}/${grouped(below)}`;
 }
 
 function partText(element: XmlElement): string {
@@ -17,7 +39,7 @@ function partText(element: XmlElement): string {
     case "m:f":
       return setting("m:type") === "noBar"
         ? `(${part("m:num")} over ${part("m:den")})`
-        : `${grouped(part("m:num"))}/${grouped(part("m:den"))}`;
+        : fractionText(part("m:num"), part("m:den"));
     case "m:sSup":
       return part("m:e") + raised(part("m:sup"));
     case "m:sSub":

@@ -3,7 +3,7 @@
 import type { XmlElement } from "../xml/index.ts";
 import { contentOf } from "./containers.ts";
 import { readDrawing } from "./drawings.ts";
-import { equationText } from "./equations.ts";
+import { apartFrom, equationText } from "./equations.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
 import { type Look, lookOver, statedLook } from "./look.ts";
 import { type Change, type Piece, textOf } from "./pieces.ts";
@@ -43,13 +43,17 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
   const floating: string[] = [];
   const commented = new Map<string, number>();
   let change: Change | undefined;
+  /** How many pieces there are up to the last equation. */
+  let equationEnd = 0;
   readContent(paragraph);
   endAtParagraph(story.fields);
   return { text: withoutControls(textOf(pieces)).trim() + floating.join(""), boxes };
 
-  function write(text: string, look?: Look): void {
-    if (text && !look?.isHidden && story.fields.every(({ state }) => state === "result"))
-      pieces.push({ text, look, change });
+  function write(text: string, look?: Look, isEquation = false): void {
+    if (!text || look?.isHidden || story.fields.some(({ state }) => state !== "result")) return;
+    const isBeside = isEquation || pieces.length === equationEnd;
+    pieces.push({ text: isBeside ? apartFrom(pieces.at(-1)?.text ?? "", text) : text, look, change });
+    if (isEquation) equationEnd = pieces.length;
   }
 
   function readContent(element: XmlElement): void {
@@ -57,13 +61,13 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
       const deed = DEEDS[child.name];
       if (deed) {
         const outer = change;
-        change = { deed, author: child.attr("w:author") };
+        change = { deed, author: child.attr("w:author"), earlier: outer };
         readContent(child);
         change = outer;
       } else if (child.name === "w:r") readRun(child);
       else if (child.name === "w:hyperlink" || child.name === "w:dir" || child.name === "w:bdo") readContent(child);
       else if (child.name === "w:fldSimple") readSimpleField(child);
-      else if (child.name === "m:oMath" || child.name === "m:oMathPara") write(equationText(child));
+      else if (child.name === "m:oMath" || child.name === "m:oMathPara") write(equationText(child), undefined, true);
       else if (child.name === "w:commentRangeStart") commented.set(child.attr("w:id") ?? "", pieces.length);
       else if (child.name === "w:subDoc") write("[another document, which is only linked here]");
       // Some programs write no runs.
@@ -92,7 +96,7 @@ export function readParagraph(story: Story, paragraph: XmlElement, paragraphLook
         break;
       }
       case "w:fldChar":
-        passFieldMark(story.fields, part, story.isOnEveryPage, (text) => write(text, look));
+        passFieldMark(story.fields, part, story.isOnEveryPage, (text) => write(text, look, true));
         break;
       case "w:instrText": {
         const field = story.fields.at(-1);

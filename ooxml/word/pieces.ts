@@ -7,6 +7,8 @@ import { loweredText, raisedText } from "./raised.ts";
 export interface Change {
   readonly deed: "inserted" | "deleted" | "moved here" | "moved away";
   readonly author: string | undefined;
+  /** What somebody inserted, another may have deleted. */
+  readonly earlier?: Change | undefined;
 }
 
 export interface Piece {
@@ -27,8 +29,9 @@ export function textOf(pieces: readonly Piece[]): string {
     .join("");
 }
 
-export function byName({ deed, author }: Change): string {
-  return author ? `${deed} by ${author}` : deed;
+export function byName({ deed, author, earlier }: Change): string {
+  const own = author ? `${deed} by ${author}` : deed;
+  return earlier ? `${byName(earlier)}, ${own}` : own;
 }
 
 function levelled(pieces: readonly Piece[]): string {

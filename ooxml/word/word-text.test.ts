@@ -56,6 +56,11 @@ test.each([
     "<m:oMath><m:f><m:num><m:t>a+b</m:t></m:num><m:den><m:t>2</m:t></m:den></m:f></m:oMath>",
     "(a+b)/2",
   ],
+  [
+    "a figure beside a fraction is none of its digits",
+    `${run("3")}<m:oMath><m:f><m:num><m:t>1</m:t></m:num><m:den><m:t>2</m:t></m:den></m:f></m:oMath>${run("2027年")}`,
+    "3 1/2 2027年",
+  ],
   ["hyphens at which no line ends", `<w:r><w:t>HB</w:t><w:noBreakHyphen/><w:t>0417</w:t></w:r>`, "HB-0417"],
   ["a ticked sign", `<w:r><w:sym w:font="Wingdings" w:char="F0FE"/></w:r>${run("一次性付清")}`, "☑一次性付清"],
   ["a letter that its font shows as a tick", run("þ", '<w:rFonts w:ascii="Wingdings"/>') + run("是"), "☑是"],
@@ -72,6 +77,11 @@ test.each([
     "who proposes what",
     `<w:del w:author="王"><w:r><w:delText>30</w:delText></w:r></w:del><w:ins w:author="李">${run("6")}${run("0")}</w:ins>${run("日")}`,
     "[deleted by 王: 30][inserted by 李: 60]日",
+  ],
+  [
+    "and whose proposal another one struck out",
+    `<w:ins w:author="王"><w:del w:author="李"><w:r><w:delText>30%</w:delText></w:r></w:del></w:ins>`,
+    "[inserted by 王, deleted by 李: 30%]",
   ],
 ])("%s", (_, content, told) => expect(read(paragraph(content))).toBe(told));
 

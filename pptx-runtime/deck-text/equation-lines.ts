@@ -1,5 +1,13 @@
 /** The model has only what older programs show in place of an equation: a picture. */
-import { equationText, findElements, findStartTag, parseXml, sliceSpan, type XmlElement } from "../../ooxml/index.ts";
+import {
+  equationText,
+  findElements,
+  findStartTag,
+  inRow,
+  parseXml,
+  sliceSpan,
+  type XmlElement,
+} from "../../ooxml/index.ts";
 
 /** The paragraphs of each shape that holds equations, by the id that tells it from others of its page. */
 export function equationLines(slideXml: string): Map<string, string[]> {
@@ -19,5 +27,5 @@ export function equationLines(slideXml: string): Map<string, string[]> {
 function wordsOf(element: XmlElement): string {
   if (element.name === "a:t") return element.text;
   if (element.name === "a:br") return "\n";
-  return element.name === "a14:m" ? equationText(element) : element.children.map(wordsOf).join("");
+  return element.name === "a14:m" ? equationText(element) : inRow(element.children, wordsOf, "a14:m");
 }

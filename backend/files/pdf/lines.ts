@@ -1,4 +1,5 @@
 /** Runs of letters become lines, with spaces where people see some. */
+import { loweredText, raisedText } from "../../../ooxml/index.ts";
 import type { Run } from "./runs.ts";
 
 export interface Line {
@@ -24,6 +25,8 @@ const MAX_RISE = 0.6;
 const TOUCHING = 0.25;
 export const LETTER_WIDTH = 0.5;
 const WIDEST_GAP = 120;
+/** Of the last letter that a workbook shows of a text for which its cell has no room, at most. */
+const CLIPPED = 1.1;
 /** Those of two narrow columns: no figure has two points. */
 const TOUCHING_AMOUNTS = /\d{1,3}(?:,\d{3})*\.\d\d(?=[-−]?\d{1,3}(?:,\d{3})*\.\d\d(?![\d.]))/g;
 /** Of the lines above, so many may still get another run: the cells beside it are in the middle of their row, perhaps. */
@@ -78,7 +81,12 @@ function smallBeside(runs: readonly Run[]): Map<Run, Run> {
         Math.abs(run.left - right) < TOUCHING * size &&
         Math.abs(run.baseline - baseline) < MAX_RISE * size,
     );
-    if (word) found.set(run, word);
+    // The 1 in the i=1 below a sum belongs to what is before it.
+    const isOfOthers = runs.some(
+      ({ right, baseline, size }) =>
+        size === run.size && baseline === run.baseline && Math.abs(run.left - right) < TOUCHING * size,
+    );
+    if (word && !isOfOthers) found.set(run, word);
   }
   // What stands beside one of them is no word.
   for (const [run, word] of found) if (found.has(word)) found.delete(run);
@@ -97,7 +105,12 @@ function belongsTo(line: readonly Run[], run: Run): boolean {
   const bottom = Math.min(baseline + DESCENT * size, run.baseline + DESCENT * run.size);
   const smaller = Math.min(size, run.size);
   if (bottom - top < smaller / 2) return false;
-  return line.every(({ left, right }) => Math.min(right, run.right) - Math.max(left, run.left) < smaller / 2);
+  return line.every((other) => {
+    const first = other.left < run.left ? other : run;
+    const mayBeCut = isWide(first.text.trim().at(-1) ?? "") && Math.abs(baseline - run.baseline) < smaller / 8;
+    const overlap = Math.min(other.right, run.right) - Math.max(other.left, run.left);
+    return overlap < smaller * (mayBeCut ? CLIPPED : 0.5);
+  });
 }
 
 /** Lines of a table keep their cells below each other, so that an empty one is seen. Others begin at the margin. */
@@ -110,7 +123,7 @@ export function textOf(lines: readonly Line[]): string {
     const [before, line] = [lines[end - 1], lines[end]];
     if (before && line && line.baseline - before.baseline < 2 * Math.max(before.size, line.size)) continue;
     const near = lines.slice(start, end);
-    const grid = near.some(hasCells) ? { left, letter } : undefined;
+    const grid = near.some(hasCells) ? { left, letter, columns: columnsOf(near) } : undefined;
     texts.push(...near.map((one) => lineText(one, grid)));
     start = end;
   }
@@ -121,12 +134,26 @@ export function hasCells({ runs }: Line): boolean {
   return runs.some((run, at) => isCellGap(runs[at - 1], run));
 }
 
-function isCellGap(before: Run | undefined, run: Run): boolean {
+/** Where cells begin in several lines: there a text ends that is cut off by its neighbour, and leaves no gap. */
+export function columnsOf(lines: readonly Line[]): ReadonlySet<number> {
+  const places = lines.flatMap(({ runs }) =>
+    runs.filter((run, at) => isCellGap(runs[at - 1], run)).map(({ left }) => Math.round(left)),
+  );
+  return new Set(places.filter((place, at) => places.indexOf(place) < at));
+}
+
+export function isCellGap(before: Run | undefined, run: Run): boolean {
   return before !== undefined && run.left - before.right > CELL_GAP * Math.min(before.size, run.size);
 }
 
+interface Letters {
+  readonly left: number;
+  readonly letter: number;
+  readonly columns: ReadonlySet<number>;
+}
+
 /** With a grid of letters, what stands below each other on the page does so here. */
-function lineText(line: Line, grid?: { readonly left: number; readonly letter: number }): string {
+function lineText(line: Line, grid?: Letters): string {
   const isRightToLeft = line.runs.filter((run) => run.isRightToLeft).length * 2 > line.runs.length;
   const runs = isRightToLeft ? fromTheRight(line.runs) : line.runs;
   let text = "";
@@ -138,7 +165,8 @@ function lineText(line: Line, grid?: { readonly left: number; readonly letter: n
     const words = isTouching && level && !text.endsWith(" ") ? raised(run, level) : run.text;
     if (words === run.text) level = run;
     const isCell = isRightToLeft && before ? isCellGap(run, before) || isCellGap(before, run) : isCellGap(before, run);
-    if (grid && !isRightToLeft && (isCell || !before)) {
+    const isCut = before !== undefined && words === run.text && grid?.columns.has(Math.round(run.left));
+    if (grid && !isRightToLeft && (isCell || isCut || !before)) {
       const column = Math.min(Math.round((run.left - grid.left) / grid.letter), widthOf(text) + WIDEST_GAP);
       text += " ".repeat(Math.max(before ? 2 : 0, column - widthOf(text)));
     } else if (isCell) text += "   ";
@@ -179,15 +207,15 @@ function widthOf(text: string): number {
   return [...text].reduce((width, letter) => width + (isWide(letter) ? 2 : 1), 0);
 }
 
-const RAISED = "⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁽⁾";
-const LOWERED = "₀₁₂₃₄₅₆₇₈₉₊₋₍₎";
-const PLAIN = "0123456789+-()";
 const MAX_SMALL = 0.9;
+/** Figures, and single letters as in equations. Longer words only stand beside larger ones. */
+const SMALL = /^\s*(?:[\d+\-−()]+|[a-z])\s*$/;
 
 /** 10⁶ is not 106, nor is a word with a footnote a figure. */
 function raised({ text, size, baseline, isBlock }: Run, level: Run): string {
-  if (isBlock || size > MAX_SMALL * level.size || !/^\s*[\d+\-−()]+\s*$/.test(text)) return text;
+  if (isBlock || size > MAX_SMALL * level.size || !SMALL.test(text)) return text;
+  if (/[a-z]/.test(text) && !/[\p{L}\d)\]]\s*$/u.test(level.text)) return text;
   const above = (level.baseline - baseline) / level.size;
-  const signs = above > 0.15 ? RAISED : above < -0.05 ? LOWERED : PLAIN;
-  return text.replaceAll("−", "-").replace(/\S/g, (sign) => signs[PLAIN.indexOf(sign)] ?? sign);
+  if (above > 0.15) return raisedText(text);
+  return above < -0.05 ? loweredText(text) : text;
 }

@@ -107,6 +107,34 @@ test("a fraction in the line leaves a power with its figure", async () => {
   expect(line).toBe("10⁶W of");
 });
 
+test("a fraction is told in its line, and an underlined figure above another is none", async () => {
+  const fraction = [put("1", 68, 106), put("20", 65, 90), "64 103.5 m 77 103.5 l S"];
+  expect(await linesOf(put("at most", 30, 100), ...fraction, put("of it", 80, 100))).toEqual(["at most 1/20 of it"]);
+  const sum = [put("Sum", 30, 100), put("350", 60, 100), put("1250", 58, 86), "58 98 m 80 98 l S"];
+  expect((await linesOf(...sum))?.join("")).not.toContain("/");
+});
+
+test("without rules, a name stays whole beside others, and rows whose texts are cut off stay apart", async () => {
+  const names = [put("甲方：杭州临拓产业园运营有限", 10, 100), put("乙方：宁波恒澈", 163, 100), put("公司", 10, 86)];
+  const signatures = [put("签字：", 10, 72), put("签字：", 163, 72)];
+  expect((await linesOf(...names, ...signatures))?.map((line) => line.replace(/ +/g, " "))).toEqual([
+    "甲方：杭州临拓产业园运营有限公司 乙方：宁波恒澈",
+    "签字： 签字：",
+  ]);
+  const cut = ["物业服务费及", "装修押金及建"].flatMap((name, at) => [
+    put(name, 10, 100 - at * 14),
+    put("杭州临拓物业", 65, 100 - at * 14),
+    put("3131", 160, 100 - at * 14),
+  ]);
+  const short = [put("押金", 10, 72), put("甲方", 65, 72), put("租金", 10, 58), put("乙方", 65, 58)];
+  expect((await linesOf(...cut, ...short))?.map((line) => line.replace(/ +/g, " "))).toEqual([
+    "物业服务费及 杭州临拓物业 3131",
+    "装修押金及建 杭州临拓物业 3131",
+    "押金 甲方",
+    "租金 乙方",
+  ]);
+});
+
 test("boxes that are drawn are told with their ticks, and not those that take a figure each", async () => {
   const box = (x: number) => `${x} 98 10 10 re S`;
   const tick = "30 98 m 40 108 l S 30 108 m 40 98 l S";

@@ -35,6 +35,13 @@ interface Glyphs {
 }
 
 const DEGREE = Math.PI / 180;
+const SYMBOL = /[\uf000-\uf0ff]/g;
+/**
+ * A program that lacks a font of symbols takes one of letters, and prints the same empty sign for a tick as for a box
+ * without one.
+ */
+const MISSING = "\ufffd";
+const LETTERS = /\p{Script=Han}|[a-z]{2}/iu;
 /** Scanned pages lie a little askew, and their words with them. */
 const SKEW = 10;
 const STEP = 5;
@@ -43,15 +50,17 @@ const STEP = 5;
 export function writingsOf({ items, styles }: TextContent, viewport: Matrix): Writing[] {
   const scale = Math.hypot(viewport[0], viewport[1]);
   const byDirection = new Map<number, Glyphs[]>();
-  for (const item of items) {
-    if (!("str" in item) || !item.str.trim()) continue;
+  const written = items.flatMap((item) => ("str" in item ? [item] : []));
+  const fontsOfLetters = new Set(written.filter(({ str }) => LETTERS.test(str)).map(({ fontName }) => fontName));
+  for (const item of written) {
+    if (!item.str.trim()) continue;
     const [a, b, c, d, e, f] = within(viewport, matrixOf(item.transform));
     const isVertical = styles[item.fontName]?.vertical === true;
     const angle = (isVertical ? Math.atan2(-d, -c) : Math.atan2(b, a)) / DEGREE;
     const square = Math.round(angle / 90) * 90;
     const direction = (Math.abs(angle - square) < SKEW ? square : Math.round(angle / STEP) * STEP) % 360;
     const glyphs: Glyphs = {
-      text: item.str,
+      text: fontsOfLetters.has(item.fontName) ? item.str.replace(SYMBOL, MISSING) : item.str,
       isRightToLeft: item.dir === "rtl",
       length: (isVertical ? item.height : item.width) * scale,
       size: isVertical ? item.width * scale : Math.hypot(c, d),
@@ -117,7 +126,7 @@ function legible(text: string): string {
       // Arabic letters as they are joined, and then the marks of vertical lines.
       .replace(/[\uFB1D-\uFDFF\uFE70-\uFEFE]/g, (form) => form.normalize("NFKC"))
       .replace(/[\uFE10-\uFE19\uFE30-\uFE4F]/g, (mark) => fullWidth(mark.normalize("NFKC")))
-      .replace(/[\uf000-\uf0ff]/g, (symbol) => SYMBOLS[symbol] ?? symbolRunText(symbol))
+      .replace(SYMBOL, (symbol) => SYMBOLS[symbol] ?? symbolRunText(symbol))
   );
 }
 

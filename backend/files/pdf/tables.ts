@@ -19,6 +19,9 @@ const MAX_UPRIGHT_WIDTH = 2.4;
 /** One that is struck out stands above the one that took its place, in the same row. */
 const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*$/u;
 
+/** With its points and commas where those of a single figure are. */
+const ONE_AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?$/;
+
 /** `at` is across a rule, and it reaches `from` … `to`. */
 interface Rule {
   readonly at: number;
@@ -162,7 +165,7 @@ function cutAt(run: Run, grid: Grid): readonly Run[] {
   const isBeside = run.baseline < (ys[0] ?? 0) || run.baseline > (ys.at(-1) ?? 0) + run.size;
   if (run.isBlock || isBeside || run.isRightToLeft) return [run];
   const rule = xs.slice(1, -1).find((x) => x > run.left + run.size / 2 && x < run.right - run.size / 2);
-  if (rule === undefined) return [run];
+  if (rule === undefined || ONE_AMOUNT.test(run.text.trim())) return [run];
   const letters = [...run.text];
   const isFigure = FIGURE.test(run.text) && !run.text.trim().includes(" ");
   const widths = letters.map(letterWidth);

@@ -2,6 +2,7 @@
 import type { PDFPageProxy } from "pdfjs-dist";
 import { inReadingOrder } from "./columns.ts";
 import { drawingOf } from "./drawing.ts";
+import { withFractions } from "./fractions.ts";
 import { matrixOf } from "./geometry.ts";
 import { linesOf, textOf } from "./lines.ts";
 import { notesOf } from "./notes.ts";
@@ -11,6 +12,7 @@ import { withoutStacks } from "./stacks.ts";
 import { withStrikes } from "./strikes.ts";
 import { withTables } from "./tables.ts";
 import { ticksOf, withoutSides } from "./ticks.ts";
+import { withWholeCells } from "./wrapped-cells.ts";
 
 interface PageText {
   readonly words: string;
@@ -43,12 +45,16 @@ async function pageText(page: PDFPageProxy): Promise<PageText> {
   const { rules: drawn, pictures, shapes } = await drawingOf(page, main.view, width * height);
   const ticks = ticksOf(shapes, main.runs);
   const rules = withoutSides(drawn, ticks);
-  const written = [...withStrikes(main.runs, rules), ...ticks, ...(await notesOf(page, main.view))];
+  const written = [
+    ...withFractions(withStrikes(main.runs, rules), rules),
+    ...ticks,
+    ...(await notesOf(page, main.view)),
+  ];
   const { level, upright } = withoutStacks(withTables(written, rules));
   const parts = [level, upright, ...others.map(({ runs }) => runs)].flatMap(partsOf);
   return { words: parts.join("\n\n"), hasPictures: pictures.length > 0 };
 }
 
 function partsOf(runs: readonly Run[]): string[] {
-  return inReadingOrder(linesOf(runs)).map(textOf);
+  return inReadingOrder(linesOf(runs)).map((lines) => textOf(withWholeCells(lines)));
 }
