@@ -57,6 +57,19 @@ test("clauses that count on through the chapters, and those that somebody propos
   ]);
 });
 
+test("a section keeps the headers of the one before it, and a first page that differs may have none", () => {
+  const reference = '<w:headerReference w:type="default" r:id="h"/>';
+  const sections = [
+    ...written(
+      `<w:p><w:pPr><w:sectPr>${reference}<w:titlePg/></w:sectPr></w:pPr></w:p><w:sectPr><w:cols/></w:sectPr>`,
+    ).matchAll(/<w:sectPr>.*?<\/w:sectPr>/g),
+  ].map(([xml]) => [xml.includes(reference), xml.includes('w:type="first" r:id=""')]);
+  expect(sections).toEqual([
+    [true, true],
+    [true, true],
+  ]);
+});
+
 test("the words of content controls, fields and symbol fonts", () => {
   const held = (content: string) => `<w:sdt><w:sdtPr><w:id/></w:sdtPr><w:sdtContent>${content}</w:sdtContent></w:sdt>`;
   const ticked = `<w:p>${held('<w:r><w:sym w:font="Wingdings" w:char="F0FE"/></w:r>')}${run("分期付款")}</w:p>`;

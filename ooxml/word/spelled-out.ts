@@ -7,7 +7,7 @@ import { attributesXml, escapeXmlText, type XmlAttributes, type XmlElement, xmlT
 import { contentOf, hasWords, olderForm } from "./containers.ts";
 import { endAtParagraph, type Field, fieldText, passFieldMark } from "./fields.ts";
 import { floatingPlace } from "./floating.ts";
-import { type Look, lookOver, PLAIN, statedLook } from "./look.ts";
+import { isOn, type Look, lookOver, PLAIN, statedLook } from "./look.ts";
 import { countNotes } from "./note-marks.ts";
 import { type Label, ListCounter } from "./numbering.ts";
 import type { NoteKind, NoteMarks } from "./story.ts";
@@ -26,12 +26,23 @@ export const COUNTED_STYLE = "counted-note";
  */
 export const FLOATING_MARK = "floating ";
 
+/** Begins the name of a bookmark at the start of a paragraph with tabs, before the JSON of where they lead. */
+export const TABS_MARK = "tabs ";
+
+export interface TabStop {
+  readonly at: number;
+  readonly side: "left" | "center" | "right";
+  readonly hasLeader: boolean;
+}
+
 const TEXTS = ["/header", "/footer", "/footnotes", "/endnotes"];
 
 const REFERENCES: Readonly<Record<string, NoteKind>> = {
   "w:footnoteReference": "footnote",
   "w:endnoteReference": "endnote",
 };
+
+const REFERENCES_TO_HEADERS = ["w:headerReference", "w:footerReference"];
 
 /** In place of the page's number, which only a program knows that has laid out all pages before it. */
 const UNKNOWN = "…";
@@ -86,6 +97,8 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
   /** Of the note that is being written. */
   let noteMark = "";
   const fields: Field[] = [];
+  /** The references to the headers and footers in force, by their kinds. */
+  const headers = new Map<string, string>();
   let paragraphLook: Look = PLAIN;
   /** Those of the paragraph that is being written. */
   let floating: string[] = [];
@@ -119,14 +132,40 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
       case "w:bdo":
         return writeContent(element);
       case "w:pPr":
-      case "w:sectPr":
         return copyOf(element);
+      case "w:sectPr":
+        return writeSection(element);
       case "w:sdtPr":
       case "w:sdtEndPr":
         return "";
+      case "v:rect":
+      case "v:roundrect":
+      case "v:oval":
+        return writeShape(element);
       default:
         return around(element.name, element, escapeXmlText(element.text) + writeContent(element));
     }
+  }
+
+  /** A section has the headers of the one before it, but for its own. A first page that is to differ may have none. */
+  function writeSection(section: XmlElement): string {
+    const isReference = ({ name }: XmlElement) => REFERENCES_TO_HEADERS.includes(name);
+    for (const reference of section.children.filter(isReference))
+      headers.set(`${reference.name} ${reference.attr("w:type") ?? "default"}`, copyOf(reference));
+    for (const name of isOn(section.child("w:titlePg")) ? REFERENCES_TO_HEADERS : []) {
+      const first = `${name} first`;
+      if (!headers.has(first)) headers.set(first, xmlTag(name, { "w:type": "first", "r:id": "" }));
+    }
+    const others = section.children.filter((child) => !isReference(child));
+    return around(section.name, section, [...headers.values(), ...others.map(copyOf)].join(""));
+  }
+
+  /** Programs know the simplest shapes, and an outline only by its element. */
+  function writeShape(shape: XmlElement): string {
+    const isOutlined = !/^(?:f|false|0)$/.test(shape.attr("stroked") ?? "") && !shape.child("v:stroke");
+    const outline = { color: shape.attr("strokecolor") ?? "black", weight: shape.attr("strokeweight") ?? "0.75pt" };
+    const content = (isOutlined ? xmlTag("v:stroke", outline) : "") + writeContent(shape);
+    return around(shape.name === "v:oval" ? shape.name : "v:rect", shape, content);
   }
 
   /** The words of a row that is to come or go needn't say so themselves. */
@@ -151,9 +190,13 @@ function writeText(file: WordFile, root: XmlElement, notes: Notes): string {
     endAtParagraph(fields);
     const pictures = floating.join("");
     ({ paragraphLook, floating } = outer);
-    const own = label ? withIndents(file, properties, label) : properties ? copyOf(properties) : "";
+    const section = properties?.child("w:sectPr");
+    const copy = label ? withIndents(file, properties, label) : properties ? copyOf(properties) : "";
+    const own = section ? copy.replace(copyOf(section), () => writeSection(section)) : copy;
+    const stops = paragraph.children.some(hasTab) ? tabStops(file, properties) : [];
+    const tabs = stops.some(({ side }) => side !== "left") ? named(TABS_MARK + JSON.stringify(stops)) : "";
     const words = (label ? writeLabel(label, properties) : "") + content;
-    return around("w:p", paragraph, own + pictures + (rowChange && words ? changed(rowChange, words) : words));
+    return around("w:p", paragraph, own + tabs + pictures + (rowChange && words ? changed(rowChange, words) : words));
   }
 
   function writeRun(run: XmlElement): string {
@@ -293,7 +336,32 @@ function withIndents({ styles }: WordFile, properties: XmlElement | undefined, {
 function pictureXml(anchor: XmlElement, bookmark: string): string {
   const drawn = anchor.children.filter(({ name }) => name === "wp:extent" || name === "a:graphic");
   const picture = xmlTag("w:drawing", {}, xmlTag("wp:inline", {}, drawn.map(copyOf).join("")));
-  return xmlTag("w:bookmarkStart", { "w:name": bookmark }) + xmlTag("w:r", {}, picture);
+  return named(bookmark) + xmlTag("w:r", {}, picture);
+}
+
+function named(bookmark: string): string {
+  return xmlTag("w:bookmarkStart", { "w:name": bookmark });
+}
+
+function hasTab(element: XmlElement): boolean {
+  return element.name === "w:tab" || (element.name !== "w:pPr" && element.children.some(hasTab));
+}
+
+const SIDES: Readonly<Record<string, TabStop["side"]>> = { right: "right", end: "right", center: "center" };
+
+/** In points, from the left. A nearer layer may clear what a farther one has set. */
+function tabStops({ styles }: WordFile, properties: XmlElement | undefined): TabStop[] {
+  const stops = new Map<number, TabStop | undefined>();
+  for (const layer of styles.paragraphLayers(properties)) {
+    for (const tab of layer.child("w:tabs")?.all("w:tab") ?? []) {
+      const at = (tab.int("w:pos") ?? 0) / 20;
+      const side = SIDES[tab.attr("w:val") ?? ""] ?? "left";
+      const leader = tab.attr("w:leader");
+      const stop = { at, side, hasLeader: leader !== undefined && leader !== "none" };
+      if (!stops.has(at)) stops.set(at, tab.attr("w:val") === "clear" ? undefined : stop);
+    }
+  }
+  return [...stops.values()].filter((stop) => stop !== undefined).sort((one, other) => one.at - other.at);
 }
 
 function wordsOf(element: XmlElement | undefined): string {

@@ -83,6 +83,13 @@ export async function drawDocument(bytes: ArrayBuffer | Uint8Array): Promise<HTM
     if (!/^(#|https?:\/\/)/i.test(link.getAttribute("href") ?? "")) link.removeAttribute("href");
   }
   for (const mark of root.querySelectorAll(`[id^="${FLOATING_MARK}"]`)) placePicture(mark);
+  // Words inside a shape are drawn only beside it.
+  for (const words of root.querySelectorAll("rect > foreignObject, ellipse > foreignObject"))
+    words.parentElement?.after(words);
+  // A section that ends before a paragraph with a page of its own leaves an empty one between them.
+  for (const page of root.querySelectorAll("section")) {
+    if ([...page.querySelectorAll("article")].every((article) => !article.hasChildNodes())) page.remove();
+  }
   for (const label of root.querySelectorAll<HTMLElement>(LABEL)) hangLabel(label);
   markComments(root, CLASS_PREFIX);
   fillDocxToc(root);

@@ -9,6 +9,7 @@ import type { PreviewProps } from "../source.ts";
 import { t } from "../texts.ts";
 import { drawDocument, EMPTY_PAGE } from "./drawn-document.ts";
 import type { ReadWord } from "./reader.worker.ts";
+import { placeTabs } from "./tabs.ts";
 
 const LOOKING_MS = 30_000;
 
@@ -26,6 +27,7 @@ function Paper({ root, title }: { readonly root: HTMLElement; readonly title: st
     const page = frame?.contentDocument;
     if (!page) return;
     page.body.replaceChildren(root);
+    placeTabs(root);
     for (const link of root.querySelectorAll("a[href]")) link.addEventListener("click", follow);
     function follow(this: Element, event: Event) {
       event.preventDefault();
