@@ -114,6 +114,12 @@ function areCodes(sheet: FWorksheet, rows: readonly number[], column: number): b
   return kinds.has("text") && kinds.has("amount") && rows.every(isOfDigits);
 }
 
+/** Whether most rows have this kind of value. A single amount may be a text, as exported files have them. */
+function isKindOfMost(sheet: FWorksheet, rows: readonly number[], row: number, column: number): boolean {
+  const kind = kindAt(sheet, row, column);
+  return rows.filter((at) => kindAt(sheet, at, column) === kind).length > rows.length / 2;
+}
+
 /**
  * Whether cells right below a list are similar to its records: amounts below amounts, texts below texts, and the same
  * formulas. Undefined if there are no values to compare.
@@ -124,7 +130,8 @@ export function areLikeRecords(
 ): boolean | undefined {
   const isFilled = (row: number) => hasContent(sheet.getSheet().getCellRaw(row, column));
   const filled = Array.from({ length: endRow - startRow + 1 }, (_, at) => startRow + at).filter(isFilled);
-  const last = rowsAbove(startRow).find(isFilled);
+  const above = rowsAbove(startRow).filter(isFilled);
+  const [last] = above;
   let isKnown = false;
   for (const row of filled) {
     const formula = formulaAt(sheet, row, column);
@@ -133,6 +140,7 @@ export function areLikeRecords(
       ? rowsAbove(row).some((at) => formula === offsetFormula(formulaAt(sheet, at, column), row - at, 0))
       : last === undefined ||
         kindAt(sheet, row, column) === kindAt(sheet, last, column) ||
+        isKindOfMost(sheet, above, row, column) ||
         areCodes(sheet, [row, last], column);
     if (!isLike) return false;
     isKnown ||= isOwn || last !== undefined;

@@ -1,4 +1,4 @@
-import type { ICellData } from "@univerjs/core";
+import { CellValueType, type ICellData } from "@univerjs/core";
 import { AUTO_FILL_APPLY_TYPE, AutoFillCommand } from "@univerjs/sheets";
 import type { FWorksheet } from "@univerjs/sheets/facade";
 import { afterEach, expect, test, vi } from "vitest";
@@ -74,6 +74,13 @@ test("all totals of a row take in a record at once", async () => {
   sheet.getRange("B5").setValue(7);
   for (const [cell, [, expected]] of Object.entries(beside))
     expect(sheet.getRange(cell).getFormula(), cell).toBe(expected);
+});
+
+test("a total takes in a record below an amount that is a text, as exported files have them", async () => {
+  const { sheet } = await openList("SUM(B2:B4)");
+  sheet.getRange("B4").setValue({ v: "1,988.03", t: CellValueType.STRING });
+  sheet.getRange("B5").setValue(7);
+  expect(sheet.getRange("B6").getFormula()).toBe("=SUM(B2:B5)");
 });
 
 test("a record that has no amounts yet is one", async () => {
