@@ -79,6 +79,53 @@ test("totals take in an agent's new record or month, but mean what the same plan
   expect(cellsOf(await book.save())).toMatchObject({ B6: 60, B7: "=SUM(B2:B5)" });
 });
 
+test("an agent hears which formulas, names and sums over sheets leave out what it has added", async () => {
+  const records = [2, 3, 4].map(
+    (row) =>
+      `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}${formula(`C${row}`, `SUM(B$2:B${row})`)}</row>`,
+  );
+  const sums = ['SUMIF(Jan!A$2:A$4,"pen",Jan!B$2:B$4)', "SUM(Jan!B:B)", "SUM(Jan:Feb!B2)", "SUM(Jan!B2:B3)"];
+  const book = await open(
+    smallWorkbook(
+      [
+        { name: "Jan", rows: records.join("") },
+        { name: "Feb", rows: `<row r="2">${number("B2", 5)}</row>` },
+        { name: "Year", rows: `<row r="1">${sums.map((sum, at) => formula(`${"ABCD"[at]}1`, sum)).join("")}</row>` },
+      ],
+      { after: '<definedNames><definedName name="Prices">Jan!$B$2:$B$4</definedName></definedNames>' },
+    ),
+  );
+  const record: WorkbookOperation = { op: "set_range", sheetId, start: "A5", values: [["pen", 40]] };
+  expect(await book.propose(record)).toMatchObject({
+    warnings: [expect.stringMatching(/them: Year!A1: =SUMIF\(.*\); the name Prices: \S+$/)],
+  });
+  const total: WorkbookOperation = { op: "set_range", sheetId, start: "A6", values: [["Total", "=SUM(B2:B5)"]] };
+  expect(await book.propose(total)).toMatchObject({ warnings: [] });
+  expect(await book.propose({ op: "duplicate_sheet", sheetId: "Feb", name: "Mar" })).toMatchObject({
+    warnings: [expect.stringMatching(/it: Year!C1: =SUM\(Jan:Feb!B2\)$/)],
+  });
+});
+
+test("a record over a table's totals is told of, and counts in a row above them", async () => {
+  const columns =
+    '<tableColumns count="2"><tableColumn id="1" name="Name" totalsRowLabel="Total"/><tableColumn id="2" name="Price" totalsRowFunction="sum"/></tableColumns>';
+  const content = mainXml("table", columns, 'id="1" name="Goods" displayName="Goods" ref="A1:B5" totalsRowCount="1"');
+  const records = [2, 3, 4].map((row) => `<row r="${row}">${text(`A${row}`, "pen")}${number(`B${row}`, row)}</row>`);
+  const rows = `<row r="1">${text("A1", "Name")}${text("B1", "Price")}</row>${records.join("")}<row r="5">${text("A5", "Total")}${formula("B5", "SUBTOTAL(109,Goods[Price])")}</row>`;
+  const after = '<tableParts count="1"><tablePart r:id="rId1"/></tableParts>';
+  const book = await open(
+    smallWorkbook([{ rows, after, parts: [{ kind: "table", path: "xl/tables/table1.xml", content }] }]),
+  );
+  const record: WorkbookOperation = { op: "set_range", sheetId, start: "A5", values: [["cup", 40]] };
+  expect(await book.propose(record)).toMatchObject({
+    warnings: [expect.stringMatching(/totals row.*: Goods in Sheet1!A5:B5$/)],
+  });
+  await book.runtime.api.undo();
+  expect(await book.propose({ op: "insert_rows", sheetId, row: 5, count: 1 }, record)).toMatchObject({ warnings: [] });
+  expect(cellsOf(await book.save())).toMatchObject({ B5: 40, B6: "=SUBTOTAL(109,Goods[Price])" });
+  expect(book.sheet.getRange("B6").getValue()).toBe(49);
+});
+
 test("a plan that moves or deletes cells says what has lost them, and whose counted columns are others now", async () => {
   const rows = [1, 2, 3].map(
     (row) =>

@@ -23,6 +23,7 @@ import { pruneDefaultSheet } from "../untitled/index.ts";
 import { type LazyWorkbook, runWorkbookTask, type WorkbookTask } from "../view/index.ts";
 import { applyToFile } from "./applying/apply-to-file.ts";
 import { unusedDefaultSheet } from "./applying/default-sheet.ts";
+import { leftOut } from "./applying/left-out.ts";
 import { watchReferences } from "./applying/lost-references.ts";
 import type { AgentChange } from "./beside-typing.ts";
 import {
@@ -174,7 +175,7 @@ async function carryOutInFile(
     ok: true,
     changes: told.filter(Boolean).join("\n"),
     created: target.created,
-    warnings: warningsAfter(),
+    warnings: [...warningsAfter(), ...leftOut(target)],
     step,
   };
 }

@@ -25,6 +25,7 @@ import { keepFilterRanges } from "./tables/filters.ts";
 import { growRowSums } from "./tables/growing-row-sums.ts";
 import { growTables } from "./tables/growing-tables.ts";
 import { growTotals } from "./tables/growing-totals.ts";
+import { noteAddedCells } from "./tables/grown-with-plan.ts";
 import { moveTablesWithCells } from "./tables/moved-tables.ts";
 import { completeRecords } from "./tables/new-records.ts";
 import { nameOwnColumns, shortenOwnRow } from "./tables/own-columns.ts";
@@ -61,6 +62,7 @@ export function followEdits(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkb
     completeRecords(runtime, lazyWorkbookRef),
     growTotals(runtime, lazyWorkbookRef),
     growRowSums(runtime, lazyWorkbookRef),
+    noteAddedCells(runtime, lazyWorkbookRef),
     keepStripesInPlace(runtime, lazyWorkbookRef),
     stripeRowsInSight(runtime, lazyWorkbookRef),
     sortWholeLists(runtime),

@@ -23,16 +23,16 @@ interface FilterOrigin {
   readonly range: CellArea;
 }
 
-/** What grew with the cells that an agent wrote next to it. The agent is told of it. */
-export type GrownWithPlan =
-  | { readonly table: string }
-  | {
-      readonly sheetId: SheetId;
-      /** The total's cell. */
-      readonly area: CellArea;
-      /** How often the sheet's rows and columns had moved when the total grew. */
-      readonly moves: number;
-    };
+/** A cell that an agent's plan has changed, where it was at that time. */
+export interface PlanCell {
+  readonly sheetId: SheetId;
+  readonly area: CellArea;
+  /** How often the sheet's rows and columns had moved by then. */
+  readonly moves: number;
+}
+
+/** What grew with the cells that an agent wrote next to it: a table, or a total's cell. The agent is told of it. */
+export type GrownWithPlan = { readonly table: string } | PlanCell;
 
 export interface PageBreaks {
   readonly rowBreaks: readonly number[];
@@ -68,6 +68,8 @@ export interface LazyWorkbook {
   };
   /** What grew with the latest plan. */
   readonly grownWithPlan: GrownWithPlan[];
+  /** Where the latest plan has added records: its new cells, and those over the totals of tables. */
+  readonly addedWithPlan: PlanCell[];
   readonly editJournal: EditJournal;
   readonly lease: LeaseRecord;
   /** The loaded area of each sheet, in current coordinates. */
@@ -125,6 +127,7 @@ export function createLazyWorkbook(file: WorkbookFile, formulaMode: boolean): La
     formulaMode,
     flags: { preloadComplete: false, appliesPlan: false, runsCommand: false, refusal: undefined, lacksResults: false },
     grownWithPlan: [],
+    addedWithPlan: [],
     editJournal: createEditJournal(),
     lease: createLeaseRecord(),
     loadedRanges: new Map(),

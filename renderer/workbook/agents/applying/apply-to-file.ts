@@ -38,6 +38,7 @@ export async function applyToFile(target: PlanTarget, operations: readonly Workb
   flags.appliesPlan = true;
   flags.refusal = undefined;
   target.state.grownWithPlan.length = 0;
+  target.state.addedWithPlan.length = 0;
   const filtered = target.workbook.getSheets().filter((sheet) => sheet.getFilter());
   try {
     for (const op of operations) {

@@ -12,13 +12,10 @@ import { seenNames } from "../../features/index.ts";
 import { type FormulaCell, formulaCellsOf, formulaSpeller, tablesOf } from "../../formulas/index.ts";
 import { toCurrentIndex } from "../../journal/index.ts";
 import { type CellPlace, MOVES_CELLS, type PlanTarget, placesAfter } from "../../plans/index.ts";
-
-const LISTED = 10;
+import { labelOf, told } from "./warnings.ts";
 
 interface Formula extends CellPlace, FormulaCell {}
 
-const labelOf = ({ sheetName, row, column, formula }: FormulaCell) =>
-  `${sheetName}!${cellAddress(row, column)}: ${formula}`;
 const keyOf = ({ sheetId, row, column }: CellPlace) => `${sheetId}!${cellAddress(row, column)}`;
 
 function formulasIn({ runtime, workbook }: PlanTarget, isMeant: (formula: string) => boolean): Formula[] {
@@ -56,12 +53,6 @@ function brokenBesideCells({ runtime, workbook, state }: PlanTarget): Map<string
         broken.set(visual, `the chart "${chart.title || ownName || visual}" on ${name}`);
   }
   return broken;
-}
-
-function told(found: readonly string[], problem: string): string[] {
-  if (found.length === 0) return [];
-  const more = found.length > LISTED ? [`…${found.length - LISTED} more`] : [];
-  return [`${problem} Mend them: ${[...found.slice(0, LISTED), ...more].join("; ")}`];
 }
 
 /** Follows the rows and columns that formulas name by their number in a range. */
@@ -113,10 +104,13 @@ export function watchReferences(target: PlanTarget, operations: readonly Workboo
     return [
       ...told(
         lost.map(labelOf),
-        "These formulas used cells that are gone now, and show #REF!, as does what is computed from them.",
+        "These formulas used cells that are gone now, and show #REF!, as does what is computed from them. Mend them",
       ),
-      ...told(lostBeside, "These referred to cells that are gone now."),
-      ...told(countedElsewhere(), "These name a row or column by its number in a range, which is another one now."),
+      ...told(lostBeside, "These referred to cells that are gone now. Mend them"),
+      ...told(
+        countedElsewhere(),
+        "These name a row or column by its number in a range, which is another one now. Mend them",
+      ),
     ];
   };
 }

@@ -2,25 +2,64 @@
 import type { ICellData, ObjectMatrix } from "@univerjs/core";
 import { type ISetRangeValuesMutationParams, SetRangeValuesMutation } from "@univerjs/sheets";
 import type { FWorkbook } from "@univerjs/sheets/facade";
-import { areaAddress, cellAddress, cellArea, isSameArea } from "../../../../shared/workbook/index.ts";
-import { tablesOf } from "../../formulas/index.ts";
-import { type GridRuntime, historyOf, targetOf } from "../../grid/index.ts";
+import { areaAddress, areaContains, cellAddress, cellArea, isSameArea } from "../../../../shared/workbook/index.ts";
+import { areLikeRecords, cellsInRow, namesTotals, tablesOf } from "../../formulas/index.ts";
+import { type Disposer, type GridRuntime, historyOf, targetOf } from "../../grid/index.ts";
 import { mapAreaToCurrent } from "../../journal/index.ts";
-import type { LazyWorkbook } from "../../view/index.ts";
-import { type WritingStep, writeAlong } from "./writing-steps.ts";
+import type { LazyWorkbook, PlanCell, Ref } from "../../view/index.ts";
+import { contentAt, followAllWriting, type WritingStep, writeAlong, writtenLines } from "./writing-steps.ts";
 
 export function noteGrownTable({ flags, grownWithPlan }: LazyWorkbook, table: string): void {
   if (flags.appliesPlan) grownWithPlan.push({ table });
 }
 
-/** The cells of the totals that have grown with the plan, where they are now. */
-const grownTotals = ({ grownWithPlan, editJournal }: LazyWorkbook) =>
-  grownWithPlan.flatMap((grown) => {
-    if ("table" in grown) return [];
-    const later = (editJournal.structuralOps.get(grown.sheetId) ?? []).slice(grown.moves);
-    const area = mapAreaToCurrent(later, grown.area);
-    return area ? { sheetId: grown.sheetId, area } : [];
+/** Where the plan's cells are now. */
+const currentCells = ({ editJournal }: LazyWorkbook, cells: readonly PlanCell[]) =>
+  cells.flatMap(({ sheetId, area: before, moves }) => {
+    const area = mapAreaToCurrent((editJournal.structuralOps.get(sheetId) ?? []).slice(moves), before);
+    return area ? { sheetId, area } : [];
   });
+
+const grownTotals = (state: LazyWorkbook) =>
+  currentCells(
+    state,
+    state.grownWithPlan.flatMap((grown) => ("table" in grown ? [] : grown)),
+  );
+
+const movesOn = ({ editJournal }: LazyWorkbook, sheetId: string) => editJournal.structuralOps.get(sheetId)?.length ?? 0;
+
+/**
+ * Notes where plans add records, since whatever ends right above these leaves them out. A record over the totals of a
+ * table is one, too.
+ */
+export function noteAddedCells(runtime: GridRuntime, lazyWorkbookRef: Ref<LazyWorkbook>): Disposer {
+  return followAllWriting(runtime, lazyWorkbookRef, ({ step, sheet, state }) => {
+    if (!state?.flags.appliesPlan) return;
+    const sheetId = sheet.getSheetId();
+    const moves = movesOn(state, sheetId);
+    const written = writtenLines(step.redoMutations, sheetId);
+    const before = writtenLines(step.undoMutations, sheetId);
+    const tables = tablesOf(state).filter(({ sheetName }) => sheetName === sheet.getSheetName());
+    const isTotal = (row: number, column: number) =>
+      tables.some(({ area, totalsRows }) => row > area.endRow - totalsRows && areaContains(area, row, column));
+    const isAdded = (row: number, column: number) =>
+      contentAt(written, row, column) !== undefined && (!contentAt(before, row, column) || isTotal(row, column));
+    for (const [row, lines] of written)
+      for (const column of new Set(lines.flatMap((line) => Object.keys(line).map(Number))))
+        if (isAdded(row, column) && !isAdded(row - 1, column))
+          state.addedWithPlan.push({ sheetId, area: cellArea(row, column), moves });
+  });
+}
+
+/** The records that the plan has added to lists, by the cells of their first row. */
+export function recordsAddedWithPlan(workbook: FWorkbook, state: LazyWorkbook) {
+  return currentCells(state, state.addedWithPlan).flatMap(({ sheetId, area }) => {
+    const sheet = workbook.getSheetBySheetId(sheetId);
+    const { startRow: row, startColumn: column } = area;
+    const isRecord = sheet && areLikeRecords(sheet, area) && !namesTotals(Object.values(cellsInRow(sheet, row)));
+    return isRecord ? { sheetName: sheet.getSheetName(), row, column } : [];
+  });
+}
 
 /** Whether the plan that is being applied has written this formula itself. Then it means the cells that it names. */
 export function isOfPlan(runtime: GridRuntime, { sheet, state }: WritingStep, row: number, column: number): boolean {
@@ -44,7 +83,7 @@ export function writeTotals(runtime: GridRuntime, writing: WritingStep, totals: 
   writeAlong(runtime, writing, totals);
   if (!state?.flags.appliesPlan) return;
   const sheetId = sheet.getSheetId();
-  const moves = state.editJournal.structuralOps.get(sheetId)?.length ?? 0;
+  const moves = movesOn(state, sheetId);
   totals.forValue((row, column) => {
     state.grownWithPlan.push({ sheetId, area: cellArea(row, column), moves });
   });
