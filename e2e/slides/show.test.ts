@@ -119,7 +119,14 @@ test.skipIf(process.platform === "win32")("a video plays for the audience as for
     { id: "rId3", type: "video", target: "../media/clip.mp4" },
   ];
   const parts = { "ppt/media/poster.png": discPng(100, 80), "ppt/media/clip.mp4": silentWav() };
-  const deck = buildDeck({ slides: [{ shapes: video, rels }], parts });
+  const play =
+    '<p:par><p:cTn id="3" presetID="1" presetClass="mediacall" nodeType="clickEffect"><p:childTnLst>' +
+    '<p:cmd type="call" cmd="playFrom(0.0)"><p:cBhvr><p:cTn id="4" dur="60000"/><p:tgtEl><p:spTgt spid="2"/></p:tgtEl>' +
+    "</p:cBhvr></p:cmd></p:childTnLst></p:cTn></p:par>";
+  const after =
+    '<p:timing><p:tnLst><p:par><p:cTn id="1" nodeType="tmRoot"><p:childTnLst><p:seq><p:cTn id="2" nodeType="mainSeq">' +
+    `<p:childTnLst>${play}</p:childTnLst></p:cTn></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>`;
+  const deck = buildDeck({ slides: [{ shapes: video, rels, after }], parts });
   const editor = await openDeck(home, deck, await withDisplays(home, "{0,0 1920x1080}{1920,0 1280x720}"));
   await editor.tab("幻灯片放映");
   await editor.button("演示者视图").click();
@@ -136,6 +143,31 @@ test.skipIf(process.platform === "win32")("a video plays for the audience as for
   await theirs.click();
   await expect.poll(state).toEqual([true, 3]);
   expect(await ours.evaluate((media: HTMLVideoElement) => media.paused)).toBe(true);
+  // The deck has it play from its beginning at a click.
+  await editor.press("Space");
+  await expect.poll(state).toEqual([false, 0]);
+});
+
+test.skipIf(process.platform === "win32")("the audience is back as soon as its display is", async () => {
+  const home = testHome();
+  const displays = await withDisplays(home, "{0,0 1920x1080}{1920,0 1280x720}");
+  const editor = await openDeck(home, buildDeck({ slides: ["一", "二"].map((text) => shapeXml({ text })) }), displays);
+  await editor.tab("幻灯片放映");
+  await editor.button("演示者视图").click();
+  const first = await nextSlidesPage(editor.program);
+  await first.page.locator('[data-position="0/0"]').waitFor();
+  const session = await editor.window.context().newCDPSession(editor.window);
+  const { screenInfos } = await session.send("Emulation.getScreenInfos");
+  const screenId = screenInfos.find(({ isPrimary }) => !isPrimary)?.id ?? "";
+  await session.send("Emulation.removeScreen", { screenId });
+  await expect.poll(() => first.window.isClosed()).toBe(true);
+  await editor.press("Space", "w");
+  await session.send("Emulation.addScreen", { left: 1920, top: 0, width: 1280, height: 720 });
+  const second = await nextSlidesPage(editor.program);
+  await second.page.locator('[data-position="1/0"]').waitFor();
+  await second.page.locator("[data-testid=curtain][data-white]").waitFor();
+  await editor.press("w");
+  await second.page.getByTestId("curtain").waitFor({ state: "detached" });
 });
 
 test("every effect and transition of the ribbon is read back from the saved file", async () => {

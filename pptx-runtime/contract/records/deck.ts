@@ -39,7 +39,12 @@ export const animationInput = record({
   /** Animates one paragraph of the element. */
   paragraph: nonNegativeInteger.optional(),
 });
-export const animationItem = record({ ...animationInput.shape, targetName: label });
+export const animationItem = record({
+  ...animationInput.shape,
+  targetName: label,
+  /** The element's video or sound does this, and the effect stands for it. A change of the list keeps it. */
+  media: z.enum(["play", "pause", "stop"]).optional(),
+});
 
 export const sectionInfo = record({ id: shortText, name: label, slideIndices: list(nonNegativeInteger) });
 export const sections = list(sectionInfo);

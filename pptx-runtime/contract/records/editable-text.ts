@@ -25,6 +25,8 @@ const letterEffects = record({
 /** The looks of a run, with all inherited values. Sizes are points. */
 const runLook = record({
   fontFamily: longText,
+  /** The font of Latin words among Chinese text, where they have one of their own. */
+  latinFamily: longText.optional(),
   /** The families that really draw its Latin and its full-width characters. */
   latinFace: longText,
   wideFace: longText,

@@ -14,6 +14,8 @@ export const showSyncState = record({
   ended: flag,
   /** The screen is blacked out. */
   black: flag,
+  /** It is white instead. */
+  white: flag.optional(),
   /** The video or sound that was last started, stopped or moved on this slide. */
   media: showMedia.optional(),
 });

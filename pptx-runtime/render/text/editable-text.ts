@@ -41,11 +41,14 @@ function editableParagraph(paragraph: ParagraphModel, metrics: TextMetrics) {
   };
 }
 
+const LATIN_RE = /\p{Script=Latin}/u;
+
 function editableRun(run: RunModel, metrics: TextMetrics) {
   const style = runStyle(run, 1, 1);
   const [latin, wide] = [latinStyle(style), { ...style, fontFamily: style.eaFont ?? style.fontFamily }];
   const look = compact({
     fontFamily: style.fontFamily,
+    latinFamily: LATIN_RE.test(run.text) && latin.fontFamily !== style.fontFamily ? latin.fontFamily : undefined,
     latinFace: faceOf(latin, "a", metrics),
     wideFace: faceOf(wide, "中", metrics),
     fontSize: run.fontSize ?? style.fontSizePx / ptToPx(1, 1),

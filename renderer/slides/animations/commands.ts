@@ -26,7 +26,7 @@ const turns = new AsyncMutex();
 export function changeAnimations(change: (items: AnimationInput[]) => AnimationInput[]): Promise<void> {
   const slideIndex = editor.getState().current;
   const commit = async () => {
-    const items = (await api.getAnimations(slideIndex)).map(({ targetName, ...item }) => item);
+    const items = (await api.getAnimations(slideIndex)).map(({ targetName, media, ...item }) => item);
     if (!(await api.setAnimations({ slideIndex, items: change(items) }))) throw new Error(t.refused());
   };
   return trackEdit(turns.run(commit));

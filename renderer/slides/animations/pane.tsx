@@ -1,11 +1,12 @@
 import { useStore } from "zustand";
-import type { AnimationInput } from "../../../pptx-runtime/contract/index.ts";
+import type { AnimationInput, AnimationItem } from "../../../pptx-runtime/contract/index.ts";
 import { paragraphsOf } from "../../../pptx-runtime/paint/index.ts";
 import type { RenderNode } from "../../../pptx-runtime/render/portable.ts";
 import {
   Button,
   EmptyState,
   Field,
+  Icon,
   IconButton,
   NumberField,
   PaneSection,
@@ -29,7 +30,7 @@ import { changeAnimations, paneEntry } from "./commands.ts";
 import { EffectIcon } from "./effect-icon.tsx";
 import { DEFAULT_MOTION_PATH } from "./playing/effects.ts";
 import { previewAnimations } from "./preview.tsx";
-import { effectNames, t } from "./texts.ts";
+import { effectNames, mediaCalls, t } from "./texts.ts";
 
 const TRIGGERS = ["onClick", "withPrev", "afterPrev"] as const;
 const PATHS = [
@@ -100,14 +101,14 @@ export function AnimationPane() {
         />
       </div>
       <ol className={styles.list}>
-        {items.map(({ sourceId, targetName, effect, trigger, paragraph }, at) => (
+        {items.map(({ sourceId, targetName, effect, trigger, paragraph, media }, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: an animation is known by its place alone
           <li key={at}>
             <button type="button" aria-pressed={at === index} onClick={() => choose(at, sourceId)}>
               <span className={styles.click}>{trigger === "onClick" && ++clicks}</span>
-              <EffectIcon effect={effect} size={16} />
+              {media ? <Icon name="play" size={16} /> : <EffectIcon effect={effect} size={16} />}
               <span className={styles.target}>{shownName(findNode(slide, sourceId), targetName, paragraph)}</span>
-              <span>{effectNames[effect]()}</span>
+              <span>{media ? mediaCalls[media]() : effectNames[effect]()}</span>
             </button>
           </li>
         ))}
@@ -132,7 +133,7 @@ function paragraphText(node: RenderNode | undefined, paragraph: number): string 
   return writtenText({ ...node, text: { ...node.text, lines: paragraphsOf(node.text)[paragraph] ?? [] } });
 }
 
-function Timing({ item, index }: { readonly item: AnimationInput; readonly index: number }) {
+function Timing({ item, index }: { readonly item: AnimationItem; readonly index: number }) {
   const set = (patch: Partial<AnimationInput>) =>
     changeAnimations((items) => items.map((each, at) => (at === index ? { ...each, ...patch } : each))).catch(
       reportFailure,
@@ -161,7 +162,7 @@ function Timing({ item, index }: { readonly item: AnimationInput; readonly index
           onChange={(trigger) => set({ trigger })}
         />
       </Field>
-      {seconds(t.duration(), "durationMs")}
+      {!item.media && seconds(t.duration(), "durationMs")}
       {seconds(t.delay(), "delayMs")}
       {item.effect === "motionPath" && (
         <Field label={t.path()}>

@@ -23,6 +23,12 @@ export const effectNames = defineMessages({
   motionPath: ["动作路径", "Path"],
 });
 
+export const mediaCalls = defineMessages({
+  play: ["播放", "Play"],
+  pause: ["暂停", "Pause"],
+  stop: ["停止", "Stop"],
+});
+
 export const t = defineMessages({
   animations: ["动画", "Animations"],
   none: ["无", "None"],

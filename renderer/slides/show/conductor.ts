@@ -52,7 +52,8 @@ export class Conductor {
   readonly goTo = (index: number | undefined) => this.#inTurn(() => this.#enter(index, 1));
   readonly first = () => this.goTo(neighbourOf(this.#scenes.slides, -1, 1));
   readonly last = () => this.goTo(neighbourOf(this.#scenes.slides, this.#scenes.slides.length, -1));
-  readonly toggleBlack = () => this.#move(({ black }) => ({ black: !black }));
+  readonly toggleBlack = () => this.#cover(false);
+  readonly toggleWhite = () => this.#cover(true);
   readonly tellMedia = (media: ShowMedia) => this.#move(() => ({ media }));
   readonly erase = () => this.ink({ type: "clear" });
 
@@ -72,6 +73,11 @@ export class Conductor {
     this.#isOver = true;
     this.#scenes.release();
     screen.setState(EMPTY_SCREEN);
+  }
+
+  /** The same key again takes the cover away. */
+  #cover(white: boolean): void {
+    this.#move((at) => (at.black && Boolean(at.white) === white ? { black: false } : { black: true, white }));
   }
 
   async #enter(index: number | undefined, direction: 1 | -1): Promise<void> {

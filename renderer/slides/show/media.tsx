@@ -1,8 +1,9 @@
 /** Videos and sounds. The presenter's page plays them; the audience's shows the same videos, and leaves the sound to it. */
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import type { ShowMedia } from "../../../pptx-runtime/contract/index.ts";
+import type { AnimationItem, ShowMedia } from "../../../pptx-runtime/contract/index.ts";
 import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { ended } from "../../../shared/index.ts";
+import type { AnimationStep } from "../animations/index.ts";
 import { api, frameStyle } from "../editor/index.ts";
 import styles from "./show.module.css";
 import { t } from "./texts.ts";
@@ -15,16 +16,39 @@ interface MediaProps {
 /** More than this, and eyes see that the two displays are apart. */
 const MAX_LAG_S = 0.3;
 
+interface PlayerProps extends MediaProps {
+  /** What the step that plays now wants of it. */
+  readonly call: AnimationStep["items"][number] | undefined;
+  onChange(media: ShowMedia): void;
+}
+
 /** A player over a video's or a sound's picture. */
-export function MediaPlayer({ node, slideIndex, onChange }: MediaProps & { onChange(media: ShowMedia): void }) {
+export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
   const { sourceId } = node;
   const { address, resumeAt, player, onError } = useMedia(node, slideIndex);
+  const [playsWhenReady, setPlaysWhenReady] = useState(false);
   const toggle = () => {
     const media = player.current;
     // A pause or the next slide cuts a start short, which is no failure; a real one comes to `onError`.
     if (media?.paused) void ended(media.play());
     else media?.pause();
   };
+  useEffect(() => {
+    if (!call) return;
+    let isDue = true;
+    const obey = () => {
+      const media = player.current;
+      if (isDue && !media) setPlaysWhenReady(call.item.media === "play");
+      else if (isDue && media) obeyCall(media, call.item.media);
+      isDue = false;
+    };
+    const timer = setTimeout(obey, call.startMs);
+    // Whoever goes on before its time has it at once.
+    return () => {
+      clearTimeout(timer);
+      obey();
+    };
+  }, [call, player]);
   const onWish = useEffectEvent((wished: string) => wished === sourceId && toggle());
   useEffect(() => api.onAudienceNav((wish) => typeof wish === "object" && onWish(wish.toggleMedia)), []);
   const tell = () => {
@@ -47,7 +71,7 @@ export function MediaPlayer({ node, slideIndex, onChange }: MediaProps & { onCha
           controls
           controlsList="nodownload nofullscreen noremoteplayback"
           disablePictureInPicture
-          autoPlay={Boolean(resumeAt)}
+          autoPlay={playsWhenReady || Boolean(resumeAt)}
           onLoadedMetadata={({ currentTarget }) => resumeAt && Object.assign(currentTarget, { currentTime: resumeAt })}
           onError={onError}
           onPlaying={tell}
@@ -62,6 +86,13 @@ export function MediaPlayer({ node, slideIndex, onChange }: MediaProps & { onCha
       )}
     </div>
   );
+}
+
+function obeyCall(media: HTMLMediaElement, call: AnimationItem["media"]): void {
+  if (call !== "pause") media.currentTime = 0;
+  // A pause or the next slide cuts a start short, which is no failure.
+  if (call === "play" || (call === "pause" && media.paused)) void ended(media.play());
+  else media.pause();
 }
 
 interface MirrorProps extends MediaProps {

@@ -23,13 +23,14 @@ export function Projection({ onFinish, onMedia, onMediaClick, ...room }: Project
   if (!shown) return <div className={styles.projection} {...room} />;
   const { scene, position, passage } = shown;
   const { slide, steps, index } = scene;
-  const { played, playing, black, ended, media } = position;
+  const { played, playing, black, white, ended, media } = position;
   const finish = () => onFinish?.(position);
   const states = computeAnimationStates(steps, played, undefined, slide.heightPx);
   const player = (node: PictureRenderNode) => {
     const { sourceId } = node;
     const key = `${index}/${sourceId}`;
-    if (onMedia) return <MediaPlayer key={key} node={node} slideIndex={index} onChange={onMedia} />;
+    const call = steps[playing ? played : -1]?.items.findLast(({ item }) => item.media && item.sourceId === sourceId);
+    if (onMedia) return <MediaPlayer key={key} node={node} slideIndex={index} call={call} onChange={onMedia} />;
     const told = media?.sourceId === sourceId ? media : undefined;
     return (
       <MediaMirror key={key} node={node} slideIndex={index} told={told} onClick={() => onMediaClick?.(sourceId)} />
@@ -67,7 +68,7 @@ export function Projection({ onFinish, onMedia, onMediaClick, ...room }: Project
     >
       <Fitted slide={slide}>{draw}</Fitted>
       {(black || ended) && (
-        <div className={styles.curtain} data-testid="curtain">
+        <div className={styles.curtain} data-testid="curtain" data-white={(black && white) || undefined}>
           {!black && t.ended()}
         </div>
       )}

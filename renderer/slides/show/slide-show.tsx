@@ -56,6 +56,8 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
     end: conductor.last,
     b: conductor.toggleBlack,
     ".": conductor.toggleBlack,
+    w: conductor.toggleWhite,
+    ",": conductor.toggleWhite,
     e: conductor.erase,
     l: () => toggleTool("laser"),
     d: () => toggleTool("pen"),

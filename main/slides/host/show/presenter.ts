@@ -1,4 +1,5 @@
 /** A show with the presenter's view: its start, its displays and its end. */
+import type { Display } from "@quorvel/desktop";
 import { CodedError, ended } from "../../../../shared/index.ts";
 import type { Caller } from "../messages/internal-handlers.ts";
 import type { SlidesHost } from "../state/host.ts";
@@ -28,19 +29,38 @@ export async function startPresenter(caller: Caller): Promise<{ audience: boolea
       editor.page.focus();
       return { audience: false };
     }
-    show.stopWatchingDisplays = screen.on("display-removed", ({ id }) => {
-      if (id !== other.id || !show.audience) return;
-      void ended(Promise.all([dismissAudience(host, show), place(editor.window, show.ownerWindowState)]));
-    });
-    await openAudience(host, show, other);
-    if (host.show !== show) await dismissAudience(host, show);
-    await editor.window.focus();
-    editor.page.focus();
+    show.audienceDisplay = other;
+    const subscriptions = [
+      screen.on("display-removed", ({ id }) => {
+        if (id !== show.audienceDisplay?.id) return;
+        show.audienceDisplay = undefined;
+        void ended(Promise.all([dismissAudience(host, show), place(editor.window, show.ownerWindowState)]));
+      }),
+      // A cable had come loose.
+      screen.on("display-added", (display) => {
+        if (show.audienceDisplay) return;
+        show.audienceDisplay = display;
+        project(host, show, display).catch(() => ended(dismissAudience(host, show)));
+      }),
+    ];
+    show.stopWatchingDisplays = () => {
+      for (const unsubscribe of subscriptions) unsubscribe();
+    };
+    await project(host, show, other);
     return { audience: show.audience !== undefined };
   } catch (error) {
     await endPresenter(host, show);
     throw error;
   }
+}
+
+/** The show may be over, or the display gone, before the window is there. */
+async function project(host: SlidesHost, show: PresenterShow, display: Display): Promise<void> {
+  const { window, page } = show.presenter;
+  await openAudience(host, show, display);
+  if (host.show !== show || show.audienceDisplay !== display) await dismissAudience(host, show);
+  await window.focus();
+  page.focus();
 }
 
 export async function swapPresenter(caller: Caller): Promise<boolean> {

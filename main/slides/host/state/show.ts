@@ -1,4 +1,4 @@
-import type { Unsubscribe } from "@quorvel/desktop";
+import type { Display, Unsubscribe } from "@quorvel/desktop";
 import type { ShowSyncState } from "../../../../pptx-runtime/contract/index.ts";
 import type { ShowInk } from "../show/ink.ts";
 import type { Placement } from "../show/placement.ts";
@@ -13,6 +13,8 @@ export interface PresenterShow {
   inkSnapshotSequence: number;
   lastSync?: ShowSyncState;
   audience?: Editor | undefined;
+  /** Where the audience's window belongs. A swap doesn't change it. */
+  audienceDisplay?: Display | undefined;
   /** Sent again until the audience acknowledges it. */
   pendingInk?: { readonly eventId: string; readonly sequence: number; readonly timer: NodeJS.Timeout } | undefined;
   stopWatchingDisplays?: Unsubscribe;

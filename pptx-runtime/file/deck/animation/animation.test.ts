@@ -116,6 +116,7 @@ test("a clip still plays when its neighbour goes, and kept effects hold on to th
     sequence("mainSeq", step(0, other + play)),
     `<p:bldLst><p:bldP spid="3" grpId="6"/>${entry}</p:bldLst>`,
   );
+  expect(getSlideAnimations(await animated(before))).toEqual([anim({ spid: 3 }), anim({ media: "play" })]);
   const { bodySuffix } = await animated(before, [anim({ effect: "spin" }), anim()]);
   expect(bodySuffix).toContain(play);
   expect(bodySuffix).toContain(`<p:bldLst><p:bldP spid="2" grpId="1"/>${entry}</p:bldLst>`);

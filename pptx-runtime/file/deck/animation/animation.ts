@@ -12,8 +12,12 @@ export interface SlideAnimation {
   motionPath?: string;
   /** The paragraph's index; absent for the whole element. */
   paragraph?: number;
+  /** What the element's video or sound does then, where that is all that happens. */
+  media?: MediaCall;
 }
 
+/** "pause" also plays on. */
+export type MediaCall = "play" | "pause" | "stop";
 export type AnimationEffect = keyof typeof PRESET;
 export type AnimationTrigger = keyof typeof NODE_TYPE;
 
@@ -62,6 +66,16 @@ export function effectFromPreset(presetClass: string, id: number, subtype: numbe
   const variants = ANIMATION_EFFECTS.filter((effect) => PRESET[effect][0] === presetClass && PRESET[effect][1] === id);
   const fallback = presetClass === "exit" ? "fadeOut" : presetClass === "emph" ? "pulse" : "fade";
   return variants.find((effect) => PRESET[effect][2] === subtype) ?? variants[0] ?? fallback;
+}
+
+const MEDIA_CALLS = new Map<number, MediaCall>([
+  [1, "play"],
+  [2, "pause"],
+  [3, "stop"],
+]);
+
+export function mediaCallFromPreset(presetClass: string, id: number): MediaCall | undefined {
+  return presetClass === "mediacall" ? MEDIA_CALLS.get(id) : undefined;
 }
 
 const EFFECT_FIELDS = ["spid", "effect", "durationMs", "motionPath", "paragraph"] as const;

@@ -7,6 +7,7 @@ import {
   type AnimationTrigger,
   DEFAULT_MOTION_PATH,
   effectFromPreset,
+  mediaCallFromPreset,
   NODE_TYPE,
   type SlideAnimation,
 } from "./animation.ts";
@@ -44,7 +45,8 @@ function readEffect(node: string): Omit<SlideAnimation, "delayMs"> | undefined {
   const spid = wholeNumber(attrOfFirst(node, "p:spTgt", "spid"));
   if (spid === undefined) return undefined;
   const number = (name: string) => wholeNumber(getAttr(node, name)) ?? 0;
-  const effect = effectFromPreset(getAttr(node, "presetClass") ?? "", number("presetID"), number("presetSubtype"));
+  const presetClass = getAttr(node, "presetClass") ?? "";
+  const effect = effectFromPreset(presetClass, number("presetID"), number("presetSubtype"));
   return compact({
     spid,
     effect,
@@ -53,6 +55,7 @@ function readEffect(node: string): Omit<SlideAnimation, "delayMs"> | undefined {
     motionPath: effect === "motionPath" ? motionPathOf(node) : undefined,
     // The format has no `p:pgRg`, but some files spell the range so.
     paragraph: wholeNumber(attrOfFirst(node, "p:pRg", "st") ?? attrOfFirst(node, "p:pgRg", "st")),
+    media: mediaCallFromPreset(presetClass, number("presetID")),
   });
 }
 

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import type { AnimationInput } from "../../../../pptx-runtime/contract/index.ts";
+import type { AnimationInput, AnimationItem } from "../../../../pptx-runtime/contract/index.ts";
 import { parseMotionPath, pointAlongPath } from "./motion-path.ts";
 import { buildAnimationSteps, computeAnimationStates, targetKey } from "./timeline.ts";
 
-const item = (patch: Partial<AnimationInput>): AnimationInput => ({
+const item = (patch: Partial<AnimationItem>): AnimationInput => ({
   sourceId: "a",
   effect: "fade",
   trigger: "onClick",
@@ -22,6 +22,13 @@ test("triggers make steps", () => {
     { auto: true, totalMs: 1 },
     { auto: false, totalMs: 1500, items: [{ startMs: 0 }, { startMs: 1200 }] },
   ]);
+});
+
+test("a clip is in sight before it plays, and the show doesn't wait for its end unless something follows that", () => {
+  const play = item({ media: "play", durationMs: 11_000 });
+  const steps = buildAnimationSteps([play, play, item({ trigger: "afterPrev" })]);
+  expect(steps.map(({ totalMs }) => totalMs)).toEqual([1, 12_000]);
+  expect(computeAnimationStates(steps.slice(0, 1), 0, undefined, 540).size).toBe(0);
 });
 
 test("a paragraph enters and leaves without its shape", () => {

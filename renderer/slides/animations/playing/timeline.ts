@@ -1,11 +1,13 @@
 /** From a slide's list of animations to its click steps, and to the state of every target at a moment. */
-import type { AnimationInput } from "../../../../pptx-runtime/contract/index.ts";
+import type { AnimationInput, AnimationItem } from "../../../../pptx-runtime/contract/index.ts";
 import { type AnimationState, EFFECTS, REST } from "./effects.ts";
+
+type TimedAnimation = AnimationInput & Pick<AnimationItem, "media">;
 
 export interface AnimationStep {
   /** It plays without a click. */
   readonly auto: boolean;
-  readonly items: { readonly item: AnimationInput; readonly startMs: number; readonly endMs: number }[];
+  readonly items: { readonly item: TimedAnimation; readonly startMs: number; readonly endMs: number }[];
   totalMs: number;
 }
 
@@ -15,7 +17,7 @@ export function targetKey(sourceId: string, paragraph?: number): string {
   return paragraph === undefined ? sourceId : `${sourceId}\n${paragraph}`;
 }
 
-export function buildAnimationSteps(items: readonly AnimationInput[]): AnimationStep[] {
+export function buildAnimationSteps(items: readonly TimedAnimation[]): AnimationStep[] {
   const steps: AnimationStep[] = [];
   for (const item of items) {
     let step = steps.at(-1);
@@ -27,7 +29,8 @@ export function buildAnimationSteps(items: readonly AnimationInput[]): Animation
     const startMs = base + Math.max(0, item.delayMs);
     const endMs = startMs + Math.max(1, item.durationMs);
     step.items.push({ item, startMs, endMs });
-    step.totalMs = Math.max(step.totalMs, endMs);
+    // The show goes on while a clip plays.
+    step.totalMs = Math.max(step.totalMs, item.media ? startMs + 1 : endMs);
   }
   return steps;
 }
@@ -44,6 +47,7 @@ export function computeAnimationStates(
   for (const [index, step] of steps.entries()) {
     const now = index < current ? Number.POSITIVE_INFINITY : index === current ? (timeMs ?? 0) : 0;
     for (const { item, startMs, endMs } of step.items) {
+      if (item.media) continue;
       const key = targetKey(item.sourceId, item.paragraph);
       const { kind, at } = EFFECTS[item.effect];
       let state = states.get(key) ?? { ...REST, hidden: kind === "entrance" };

@@ -51,7 +51,7 @@ interface Painter {
 /** The painter that is in hand. */
 let armed: Painter | undefined;
 const DOUBLE_CLICK_MS = 500;
-const NOT_COPIED = { baseline: undefined, fontFamily: undefined };
+const NOT_COPIED = { baseline: undefined, fontFamily: undefined, latinFamily: undefined };
 /** Sizes are read off the drawn text, to half a point. */
 const DRAWN_SIZE_ERROR_PT = 0.25;
 
@@ -78,8 +78,10 @@ function formatAtHand(state: EditorState): CapturedFormat | undefined {
 function fontChange({ wideFamily, latinFamily, fontSize, ...font }: CapturedFont): FontChange {
   return (look, isWide) => {
     const isAsLarge = fontSize === undefined || Math.abs(fontSize - look.fontSize) <= DRAWN_SIZE_ERROR_PT;
-    const fontFamily = isWide ? wideFamily : latinFamily;
-    return { ...font, ...compact({ fontFamily, fontSize: isAsLarge ? undefined : fontSize }) };
+    const families = isWide
+      ? wideFamily && { fontFamily: wideFamily, latinFamily: latinFamily ?? look.latinFamily }
+      : latinFamily && { fontFamily: latinFamily };
+    return { ...font, ...compact({ ...families, fontSize: isAsLarge ? undefined : fontSize }) };
   };
 }
 

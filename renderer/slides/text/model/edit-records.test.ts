@@ -26,6 +26,18 @@ test("only differences are named, and a run that moved names the paragraph it ca
   ]);
 });
 
+test("words among Chinese text get a font of their own, until the whole text gets one", () => {
+  const mixed = run(31, "质量 mass");
+  const painted = { ...mixed, ...restyled(mixed, () => ({ fontFamily: "KaiTi", latinFamily: "Georgia" }), mixed.text) };
+  const plain = { ...painted, ...restyled(painted, { fontFamily: "SimSun" }, painted.text) };
+  const held: Paragraph = { origin: 3, format: {}, runs: [mixed] };
+  const records = [painted, plain].flatMap((at) => editRecords([{ ...held, runs: [at] }], [held])[0]?.runs);
+  expect(records).toEqual([
+    { text: "质量 mass", srcRun: 0, fontFamily: "Georgia", eaFont: "KaiTi" },
+    { text: "质量 mass", srcRun: 0, fontFamily: "SimSun" },
+  ]);
+});
+
 test("text typed after a field takes its look without becoming a field", () => {
   const [record] = editRecords([{ ...second, runs: [page, run(21, " of 9")] }], [second]);
   expect(record?.runs[1]).toMatchObject({ text: " of 9", fontSize: 18, color: "#112233" });

@@ -52,7 +52,7 @@ function runRecord({ text, origin, look }: Run, source: HeldRun | undefined, src
     text,
     srcRun: source?.srcRun ?? NO_RUN,
     srcPara: source?.srcPara === srcPara ? undefined : source?.srcPara,
-    fontFamily: changed("fontFamily"),
+    ...fontChanges(look, source?.run.look),
     fontSize: changed("fontSize"),
     bold: changed("bold"),
     italic: changed("italic"),
@@ -62,6 +62,11 @@ function runRecord({ text, origin, look }: Run, source: HeldRun | undefined, src
     baseline: changed("baseline"),
     link: changed("link"),
   });
+}
+
+function fontChanges({ fontFamily, latinFamily }: RunLook, held?: RunLook): Pick<EditRun, "fontFamily" | "eaFont"> {
+  if (fontFamily === held?.fontFamily && latinFamily === held.latinFamily) return {};
+  return latinFamily ? { fontFamily: latinFamily, eaFont: fontFamily } : { fontFamily };
 }
 
 function formatChanges(format: ParagraphFormat, held: ParagraphFormat): Omit<EditParagraph, "runs"> {

@@ -7,23 +7,27 @@ import { isSame, NO_ORIGIN, type ParagraphFormat, type RunLook, type RunStyle, W
 
 export type Font = Pick<
   RunLook,
-  "fontFamily" | "fontSize" | "bold" | "italic" | "underline" | "strike" | "color" | "baseline"
+  "fontFamily" | "latinFamily" | "fontSize" | "bold" | "italic" | "underline" | "strike" | "color" | "baseline"
 >;
 export type LookPatch = Partial<Font & Pick<RunLook, "link">>;
 /** "clear" leaves a run only what it inherits, and its link. */
 export type FontChange = LookPatch | ((look: RunLook, isWide: boolean) => LookPatch) | "clear";
 
+const LATIN_RE = /\p{Script=Latin}/u;
 const PLAIN = { bold: false, italic: false, underline: false, strike: false, baseline: 0 };
 
 export function restyled({ origin, look }: RunStyle, change: FontChange, text = ""): RunStyle {
   if (change === "clear") return { origin: NO_ORIGIN, look: { ...look, ...PLAIN } };
   const patch = typeof change === "function" ? change(look, WIDE_RE.test(text)) : change;
-  const { fontFamily } = patch;
-  const faces = fontFamily && fontFamily !== look.fontFamily && { latinFace: fontFamily, wideFace: fontFamily };
+  const { latinFamily: ofLatin, ...rest } = patch;
+  const { fontFamily } = rest;
+  const latinFamily = LATIN_RE.test(text) ? ofLatin : undefined;
+  const isOther = fontFamily && (fontFamily !== look.fontFamily || (latinFamily && latinFamily !== look.latinFamily));
+  const faces = isOther && { latinFamily, latinFace: latinFamily ?? fontFamily, wideFace: fontFamily };
   // A colour takes the place of whatever the letters were filled with.
   const effects = patch.color &&
     look.effects && { effects: { ...look.effects, isHollow: undefined, gradient: undefined } };
-  return { origin, look: { ...look, ...patch, ...faces, ...effects } };
+  return { origin, look: { ...look, ...rest, ...faces, ...effects } };
 }
 
 export function reformatted(format: ParagraphFormat, patch: ParagraphPatch): ParagraphFormat {
@@ -57,7 +61,8 @@ function commonFamily(texts: readonly Written[]): string | undefined {
  */
 export function familiesByScript(texts: readonly Written[]): { wideFamily?: string; latinFamily?: string } {
   const familyOf = (wanted: boolean) => texts.find(({ isWide }) => isWide === wanted)?.font.fontFamily;
-  const [wideFamily, latinFamily] = [familyOf(true), familyOf(false)];
+  const wideFamily = familyOf(true);
+  const latinFamily = familyOf(false) ?? texts.find(({ font }) => font.latinFamily)?.font.latinFamily;
   return compact({ wideFamily, latinFamily: latinFamily === wideFamily ? undefined : latinFamily });
 }
 
