@@ -27,6 +27,7 @@ export {
   removeAbandonedReplacements,
 } from "./files/file-replace.ts";
 export {
+  hasLostFolder,
   isWriteProtected,
   liesIn,
   makePrivateFolder,

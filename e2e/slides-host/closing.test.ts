@@ -1,4 +1,4 @@
-import { chmodSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { buildDeck, shapeXml, solidFillXml } from "../../pptx-runtime/testing/index.ts";
 import { EMU_PER_PT } from "../../shared/index.ts";
@@ -114,6 +114,18 @@ test("a write-protected deck keeps its file, and its changes go into another", a
   await pickPath(editor.window, home.path("copy.pptx")).catch(() => {});
   expect(await program.exited).toBe(0);
   expect([textInFile(path), textInFile(home.path("copy.pptx"))]).toEqual(["Original", "Mine"]);
+});
+
+test("a deck whose folder was renamed isn't offered its old place", async () => {
+  const home = homeWithoutAutosave();
+  const path = home.write("2026/deck.pptx", deckSaying("Original"));
+  const editor = await nextEditor(await start(home, path), path);
+  await setText(editor, "Mine");
+  renameSync(home.path("2026"), home.path("2027"));
+  await editor.press("ControlOrMeta+s");
+  await editor.window.getByText("找不到“deck.pptx”原来的文件夹，请另存为").waitFor();
+  await pickPath(editor.window, home.path("copy.pptx"));
+  await expect.poll(() => textInFile(home.path("copy.pptx"))).toBe("Mine");
 });
 
 test.each([

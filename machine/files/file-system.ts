@@ -1,5 +1,5 @@
 import { access, chmod, constants, mkdir, rm, stat } from "node:fs/promises";
-import { posix, win32 } from "node:path";
+import { dirname, posix, win32 } from "node:path";
 import { errorCode } from "../../shared/index.ts";
 
 export const PRIVATE_FILE_MODE = 0o600;
@@ -26,6 +26,11 @@ export async function isWriteProtected(path: string): Promise<boolean> {
       () => true,
     )
   );
+}
+
+/** Then nothing can be put there: the folder was renamed, moved or deleted, or its drive taken out. */
+export async function hasLostFolder(path: string): Promise<boolean> {
+  return (await unlessMissing(stat(dirname(path)))) === undefined;
 }
 
 /** For clean-up, whose failure must not hide the outcome of the work before it. */

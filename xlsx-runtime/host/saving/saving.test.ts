@@ -1,5 +1,14 @@
 import { randomUUID } from "node:crypto";
-import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { assert, expect, test, vi } from "vitest";
 import {
@@ -168,6 +177,22 @@ test.each<[string, boolean, Partial<WorkbookSaveHandoffRequest>]>([
   await save(view, 8, how);
   expect(engine.savePickers).toEqual([["“budget.xlsx”不能写入原文件，请另存为", free]]);
   expect([await onDisk(path), await onDisk(free)]).toEqual([7, 8]);
+});
+
+test("a workbook whose folder was renamed asks for another place, and the picker says why", async () => {
+  const engine = testEngine();
+  const [folder, elsewhere] = [join(engine.folder, "2026"), join(engine.folder, "budget.xlsx")];
+  const path = join(folder, "budget.xlsx");
+  mkdirSync(folder);
+  writeWorkbook(path, 7);
+  const view = engine.openView();
+  queueWorkbookForView(view.page, path);
+  await view.ask("selectWorkbook");
+  renameSync(folder, join(engine.folder, "2027"));
+  engine.script.paths.push(elsewhere);
+  await save(view, 8, { promptOnTargetConflict: true });
+  expect(engine.savePickers).toEqual([["找不到“budget.xlsx”原来的文件夹，请另存为", path]]);
+  expect(await onDisk(elsewhere)).toBe(8);
 });
 
 test("a new workbook asks where to, and later saves go there", async () => {

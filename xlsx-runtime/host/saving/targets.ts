@@ -6,6 +6,7 @@ import { basename, dirname, extname, join, parse } from "node:path";
 import {
   captureDiskStamp,
   type DiskStamp,
+  hasLostFolder,
   isRewritten,
   isWriteProtected,
   sameStamp,
@@ -50,7 +51,9 @@ export async function chooseTarget(view: SheetsView, session: FileSession): Prom
   const filter = { name: FORMATS[extension], extensions: [extension] };
   const isProtected = await isWriteProtected(path);
   // When the person has not asked for another file, a message explains why one is needed.
-  const title = isProtected ? `“${basename(path)}”不能写入原文件，请另存为` : "另存为";
+  let title = "另存为";
+  if (isProtected) title = `“${basename(path)}”不能写入原文件，请另存为`;
+  else if (session.target && (await hasLostFolder(path))) title = `找不到“${basename(path)}”原来的文件夹，请另存为`;
   // Enter must not confirm replacing a file that somebody else has saved meanwhile.
   const defaultPath =
     isProtected || (await isOvertaken(session))
@@ -110,6 +113,7 @@ export async function currentTarget(
     throw new SaveTargetError("EXTERNAL_MODIFICATION", "EXTERNAL_MODIFICATION: the file has been changed or removed");
   const kind = { kind: "save-conflict", fileName: basename(path) } as const;
   if (!stamp) {
+    if (await hasLostFolder(path)) return chooseTarget(view, session);
     const restores = await askInView(view, {
       ...kind,
       title: "找不到原文件",

@@ -1,5 +1,5 @@
 /** Saving as people ask for it: nothing that another program has done to the file is undone behind their back. */
-import { isWriteProtected } from "../../../../machine/index.ts";
+import { hasLostFolder, isWriteProtected } from "../../../../machine/index.ts";
 import { fileNameOf } from "../../../../shared/index.ts";
 import { showError } from "../dialogs/error-box.ts";
 import { ask, type Question } from "../dialogs/questions.ts";
@@ -62,6 +62,8 @@ export async function saveForUser(host: SlidesHost, editor: Editor, access: stri
     // Two programs may save one deck in the same moment.
     return (await saveIfUnchanged(host, editor, access)) ?? saveForUser(host, editor, access);
   }
+  if (condition === "missing" && (await hasLostFolder(editor.file.path)))
+    return saveAs(host, editor, access, { title: `找不到“${name}”原来的文件夹，请另存为` });
   const answer = await ask(host, FILE_QUESTIONS[condition](name), editor.window);
   if (answer === "cancel") return { ok: false };
   return answer === "copy"
