@@ -167,6 +167,15 @@ export abstract class TurnDocument<Session extends DocumentSession> {
     return path;
   }
 
+  /** The same for the agent, with what it has to know. It may believe in an edit that was refused. */
+  async saveAsAsked(): Promise<string> {
+    const { session } = this.opened;
+    const path = await this.save();
+    return session.editedAt > 0
+      ? `Saved and delivered: ${path}`
+      : `Delivered as it was, since no edit of yours has succeeded after you opened it: ${path}`;
+  }
+
   /** Saves the edits and delivers the document. Answers the paths that it has had. */
   async deliverEdits(): Promise<string[]> {
     const { document } = this;

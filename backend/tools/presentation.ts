@@ -97,7 +97,7 @@ export const savePresentation = defineTool({
   description:
     "Saves the open presentation and delivers it to the person. It also happens by itself when you finish your answer.",
   input: z.object({}),
-  run: async (_, { slides }) => `Saved and delivered: ${await slides.save()}`,
+  run: (_, { slides }) => slides.saveAsAsked(),
 });
 
 /** The fields in which these tools of the editor take a picture, for example by its address. */

@@ -45,7 +45,7 @@ export const saveWorkbook = defineTool({
   description:
     "Saves the open workbook and delivers it to the person. It also happens by itself when you finish your answer.",
   input: z.object({}),
-  run: async (_, { workbook }) => `Saved and delivered: ${await workbook.save()}`,
+  run: (_, { workbook }) => workbook.saveAsAsked(),
 });
 
 export function workbookTool(definition: AgentToolDef): Tool {

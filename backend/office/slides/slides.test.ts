@@ -373,6 +373,15 @@ test("a model takes back its last edit, and a whole answer only when it begins w
   expect(person().pages()).toBe(2);
 });
 
+test("an agent whose edits were refused hears at the save that the deck is as it was, and nobody is told of changes", async () => {
+  const { run, delivered } = await withEditor();
+  await run(NEW_DECK, page("市场"));
+  const refused: Call = ["append_slide", { ops: [{ op: "add" }] }];
+  const outputs = await run(["open_pptx", { workingPath: "output/新品.pptx" }], refused, ["save_pptx", {}]);
+  expect(outputs.at(-1)).toContain("no edit of yours has succeeded");
+  expect((await delivered()).map(({ metadata }) => metadata)).toEqual([{ pptxOpenMode: "editor" }]);
+});
+
 test("a team's member isn't led to tools on the deck, which only its leader has", async () => {
   const { client, id, model } = await withEditor();
   const { teamId } = await client.call("createTeam", {

@@ -201,8 +201,8 @@ export class TurnSlides extends TurnDocument<DeckSession> {
 
   protected override deliver(deck: Deck, path: string): void {
     if (!deck.isTheirs && !this.#allowed.has(path)) noteMade(this.backend, this.thread, path);
-    const pptxArtifactRole = deck.blank ? "generated" : "modified";
-    super.deliver(deck, path, { pptxArtifactRole, pptxOpenMode: "editor" });
+    const roleOfOld = deck.session.editedAt > 0 ? "modified" : undefined;
+    super.deliver(deck, path, { pptxArtifactRole: deck.blank ? "generated" : roleOfOld, pptxOpenMode: "editor" });
   }
 
   /**
