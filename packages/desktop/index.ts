@@ -19,6 +19,7 @@ export type { PickerOptions } from "./dialogs/file-picker.ts";
 export type { FileFilter } from "./dialogs/folder-listing.ts";
 export type { MenuItem } from "./dialogs/form.ts";
 export type { MessageBoxAnswer, MessageBoxOptions } from "./dialogs/message-box.ts";
+export { folderLabel } from "./dialogs/usual-places.ts";
 export type { LoginItem } from "./launching/login-item.ts";
 export type { DesktopPage, LoadFileOptions, PageOptions } from "./page/desktop-page.ts";
 export { LoadError } from "./page/load-error.ts";

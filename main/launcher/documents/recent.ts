@@ -2,7 +2,7 @@
 import { createHash } from "node:crypto";
 import { realpath, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { lookAt } from "@quorvel/desktop";
+import { folderLabel, lookAt } from "@quorvel/desktop";
 import { wayFrom } from "../../../machine/index.ts";
 import type { DesktopData, DesktopPayload } from "../../../shared/desktop/index.ts";
 import { resolveLumaroUserDataRoot } from "../../base/index.ts";
@@ -49,7 +49,7 @@ export async function listRecent(launcher: Launcher): Promise<DesktopData<"docum
       const modifiedAt = (await lookAt(path))?.mtimeMs;
       if (modifiedAt === undefined) return [];
       const threadId = await threadOfFile(path);
-      const place = threadId === undefined ? { folder: basename(dirname(path)) } : { threadId, path };
+      const place = threadId === undefined ? { folder: folderLabel(dirname(path)) } : { threadId, path };
       return [{ id: idOf(path), name: basename(path), modifiedAt, ...place }];
     }),
   );

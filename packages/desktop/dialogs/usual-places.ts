@@ -1,7 +1,7 @@
 /** The places at a picker's side, where people look for their files first. */
 import { readdir } from "node:fs/promises";
 import { userInfo } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { ignore, within } from "../base/waiting.ts";
 import { listDrives, lookAt } from "../system/looks.ts";
 import { userFolder } from "../system/user-folders.ts";
@@ -17,13 +17,20 @@ const DRIVE_PATIENCE_MS = 300;
 /** Checks a drive, without waiting for one that is asleep, or for a server that has gone. */
 const lookAtDrive = (path: string) => within(DRIVE_PATIENCE_MS, "Looking at a drive", lookAt(path)).catch(ignore);
 
+const ownPlaces = (): readonly Place[] => [
+  { label: "桌面", path: userFolder("desktop"), kind: "desktop" },
+  { label: "文档", path: userFolder("documents"), kind: "documents" },
+  { label: "下载", path: userFolder("downloads"), kind: "downloads" },
+];
+
+/** What people call a folder: their own ones have other names on disk, which file managers don't show either. */
+export function folderLabel(path: string): string {
+  return ownPlaces().find((place) => place.path === path)?.label ?? basename(path);
+}
+
 /** The places that exist. */
 export async function usualPlaces(system = process.platform): Promise<Place[]> {
-  const places: readonly Place[] = [
-    { label: "桌面", path: userFolder("desktop"), kind: "desktop" },
-    { label: "文档", path: userFolder("documents"), kind: "documents" },
-    { label: "下载", path: userFolder("downloads"), kind: "downloads" },
-  ];
+  const places = ownPlaces();
   const [found, drives] = await Promise.all([
     Promise.all(places.map(({ path }) => lookAt(path))),
     system === "win32" ? listDrives(system, lookAtDrive) : mountedDrives(system),
