@@ -27,7 +27,7 @@ export async function saveTask(draft: TaskDraft, task: ScheduleTask | undefined)
   const request = task
     ? callBackend("changeSchedule", { params: { id: task.taskId }, body })
     : callBackend("createSchedule", { body });
-  const isSaved = await act(request, t.changeFailed());
+  const isSaved = await act(request, task ? t.changeFailed() : t.createFailed());
   if (isSaved) toast((task ? t.saved : t.created)({ name: draft.taskName.trim() }), { tone: "success" });
   return isSaved;
 }

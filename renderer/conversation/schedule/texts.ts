@@ -61,6 +61,7 @@ export const t = defineMessages({
   started: ["“{name}”已开始执行", "{name} has begun"],
   viewResult: ["查看结果", "See the result"],
   runFailed: ["未能执行", "It did not run"],
+  createFailed: ["未能创建", "Not created"],
   changeFailed: ["修改失败", "Not changed"],
   deleteFailed: ["删除失败", "Not deleted"],
   deleted: ["定时任务“{name}”已删除", "{name} was deleted"],
