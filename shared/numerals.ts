@@ -25,7 +25,7 @@ export interface Numerals {
 
 /** After every fourth digit. */
 const GROUPS = ["", "万", "亿", "万"];
-const MOST_DIGITS = 4 * GROUPS.length;
+const MAX_DIGITS = 4 * GROUPS.length;
 
 export const digitByDigit = (text: string, { digits }: Numerals) =>
   text.replace(/\d/g, (digit) => digits[Number(digit)] ?? digit);
@@ -33,7 +33,7 @@ export const digitByDigit = (text: string, { digits }: Numerals) =>
 /** 10205 as 一万〇二百〇五. */
 export function spokenNumber(text: string, numerals: Numerals): string {
   const { digits, units } = numerals;
-  if (!units || text.length > MOST_DIGITS || (text.startsWith("0") && text.length > 1))
+  if (!units || text.length > MAX_DIGITS || (text.startsWith("0") && text.length > 1))
     return digitByDigit(text, numerals);
   let spoken = "";
   let isGap = false;

@@ -13,7 +13,7 @@ const BYTES_PER_TOKEN = 3;
 /** Instructions and schemas are words. */
 const FRAME_BYTES_PER_TOKEN = 4;
 /** No text has more. */
-const MOST_BYTES_PER_TOKEN = 5;
+const MAX_BYTES_PER_TOKEN = 5;
 /** With what the model thinks first. */
 const SHARE_OF_ANSWER = 0.2;
 /** With less, there is no talking about anything. */
@@ -78,7 +78,7 @@ export function makeRoom<Snapshot>(run: Run<Snapshot>): string | undefined {
   if (room === undefined) return undefined;
   if (room < LEAST_ROOM) return contextTooSmall(tokens);
   condenseHistory(history, options, room);
-  const least = frameTokens(run) + historySize(history, options) / MOST_BYTES_PER_TOKEN;
+  const least = frameTokens(run) + historySize(history, options) / MAX_BYTES_PER_TOKEN;
   return least > tokens ? contextTooLong(tokens) : undefined;
 }
 

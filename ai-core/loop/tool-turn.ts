@@ -8,7 +8,7 @@ import { roomForOutputs } from "./model-room.ts";
 import type { Run } from "./run-state.ts";
 
 /** In bytes, however many calls there are. */
-const LEAST_OUTPUT = 300;
+const MIN_OUTPUT = 300;
 const NOT_EXECUTED = "(the user stopped the run; this tool was not executed)";
 
 export async function runToolCalls<Snapshot>(
@@ -18,7 +18,7 @@ export async function runToolCalls<Snapshot>(
   const results: AgentToolResult[] = [];
   let room = roomForOutputs(run);
   for (const [index, call] of calls.entries()) {
-    const share = Math.max(LEAST_OUTPUT, room / (calls.length - index));
+    const share = Math.max(MIN_OUTPUT, room / (calls.length - index));
     const { output: whole, isError = false, images } = await handleCall(run, call, share);
     const output = fittingOutput(whole, share);
     room -= utf8Size(output);

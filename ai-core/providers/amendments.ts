@@ -20,7 +20,7 @@ const LIMITS = ["max_tokens", "max_completion_tokens", "max_output_tokens"];
 const OPTIONAL = ["temperature", "stream_options", "reasoning_effort", "thinking", "include"];
 const SMALLEST_LIMIT = 256;
 /** With less room for the answer, a shorter conversation helps more. */
-const LEAST_ANSWER = 2048;
+const MIN_ANSWER = 2048;
 /** Some want the thoughts of earlier models too, and take no empty ones. */
 const FORGOTTEN = "(no longer known)";
 /** Servers on people's own machines refuse with a failure of theirs, or in what should be the answer. */
@@ -55,7 +55,7 @@ export function amendmentFor({ message, status }: ModelError, sent: string): Ame
   const [, total, most] = /max_total_tokens \((\d+)\).*max_seq_len \((\d+)\)/.exec(message) ?? [];
   const left = limit ? Number(body[limit]) - Number(total) + Number(most) : 0;
   // The next request has another length.
-  if (limit && left >= LEAST_ANSWER) return Object.assign(setting(limit, left), { isPassing: true as const });
+  if (limit && left >= MIN_ANSWER) return Object.assign(setting(limit, left), { isPassing: true as const });
   // Only a shorter conversation would help here.
   if (/input length and .?max_tokens/.test(message)) return undefined;
   if (limit && /max_(completion_|output_)?tokens|maximum.*tokens|can only afford/i.test(message)) {

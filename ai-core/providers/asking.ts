@@ -15,15 +15,15 @@ import { wholeAnswer } from "./whole-answer.ts";
 
 const MAX_NAME_LENGTH = 64;
 
-const MOST_MAX_TOKENS = 131_072;
-const MOST_AMENDMENTS = 6;
+const MAX_TOKENS = 131_072;
+const MAX_AMENDMENTS = 6;
 
 /** How many a model takes, by address and model, where it has said so. */
 const pictureLimits = new LruCache<string, number>(64);
 
-const LEAST_CUT_TOKENS = 1000;
+const MIN_CUT_TOKENS = 1000;
 /** On the average of a whole conversation. In any language it is four or five. */
-const MOST_BYTES_OF_TOKEN = 7;
+const MAX_BYTES_OF_TOKEN = 7;
 
 /** As much of `fetch` as is needed. Which addresses may be reached is its owner's to decide. */
 export type HttpClient = (
@@ -67,7 +67,7 @@ export async function* ask(
       return;
     } catch (error) {
       if (hasBegun || !(error instanceof ModelError)) throw error;
-      const amendment = amendments.length < MOST_AMENDMENTS ? amendmentFor(error, sent) : undefined;
+      const amendment = amendments.length < MAX_AMENDMENTS ? amendmentFor(error, sent) : undefined;
       if (amendment && amended(body, [...learnedFor(known), ...amendments, amendment]) !== sent)
         amendments.push(amendment);
       else {
@@ -82,14 +82,14 @@ export async function* ask(
 
 /** Programs on people's own machines leave out what doesn't fit, and only their count tells. */
 function isCut(connection: ModelConnection, sent: string, { inputTokens }: TokenUsage): boolean {
-  const mayCut = dialectOf(connection).fillsContext && inputTokens >= LEAST_CUT_TOKENS;
-  return mayCut === true && utf8Size(sent) > inputTokens * MOST_BYTES_OF_TOKEN;
+  const mayCut = dialectOf(connection).fillsContext && inputTokens >= MIN_CUT_TOKENS;
+  return mayCut === true && utf8Size(sent) > inputTokens * MAX_BYTES_OF_TOKEN;
 }
 
 function write(connection: ModelConnection, { messages, tools, ...request }: ModelRequest): ProtocolRequest {
   const { maxTokens } = connection;
   const dialect = dialectOf(connection);
-  const limit = maxTokens === undefined ? undefined : clamp(maxTokens, 1, MOST_MAX_TOKENS);
+  const limit = maxTokens === undefined ? undefined : clamp(maxTokens, 1, MAX_TOKENS);
   const fitting = {
     ...request,
     messages: fittingCalls(messages, dialect.callIds),

@@ -11,7 +11,7 @@ const SIMPLE = ["string", "number", "boolean", "object"].map((type) => ({ type }
 export const ANYTHING = { anyOf: [...SIMPLE, { type: "array", items: { anyOf: SIMPLE } }] };
 
 /** What refers to the same things again and again can grow beyond measure. */
-const MOST_PARTS = 2000;
+const MAX_PARTS = 2000;
 
 interface Place {
   readonly root: JsonObject;
@@ -22,7 +22,7 @@ interface Place {
 
 /** That of an object, whose arguments stand under `properties`. */
 export function plainSchema(schema: JsonObject): JsonObject {
-  const { whole, inside } = resolved(schema, { root: schema, within: [], budget: { left: MOST_PARTS } });
+  const { whole, inside } = resolved(schema, { root: schema, within: [], budget: { left: MAX_PARTS } });
   return { properties: {}, ...plainObject(whole, inside) };
 }
 

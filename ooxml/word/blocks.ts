@@ -10,7 +10,7 @@ import type { Story } from "./story.ts";
 
 const MAX_ALIGNED_COLUMNS = 256;
 /** More of them in one cell are no entry of a table. */
-const MOST_LINES = 20;
+const MAX_LINES = 20;
 /** As in lists on paper: what stands above holds here too. */
 export const DITTO = "〃";
 
@@ -106,7 +106,7 @@ function isContinued(cell: XmlElement): boolean {
 /** Some tables only lay out a page: they are a frame around a text, or have whole columns of it. */
 function isFrame(rowCount: number, cells: readonly (readonly string[])[]): boolean {
   if (cells.length === 1) return rowCount === 1 || (cells[0]?.length ?? 0) > 1;
-  return cells.some((lines) => lines.length > MOST_LINES);
+  return cells.some((lines) => lines.length > MAX_LINES);
 }
 
 /** The rows of a table within a table get brackets, or its cells would look like those around it. */

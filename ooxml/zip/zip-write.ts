@@ -37,7 +37,7 @@ const COMPRESSORS = 8;
 const SLICE = 4 * MIB;
 /** Shorter pieces of a file are joined before they are written out. */
 const SHORT = MIB / 16;
-const MOST_JOINED = 256;
+const MAX_JOINED = 256;
 
 const deflateRawAsync = promisify(deflateRaw);
 
@@ -123,7 +123,7 @@ function inChunks(pieces: readonly Uint8Array[]): Uint8Array[] {
   };
   for (const piece of pieces) {
     if (piece.length < SHORT) {
-      if (short.push(piece) === MOST_JOINED) join();
+      if (short.push(piece) === MAX_JOINED) join();
     } else {
       join();
       chunks.push(...chunksOf(piece));

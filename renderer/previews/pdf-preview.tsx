@@ -16,9 +16,9 @@ function asPdf(bytes: ArrayBuffer): Blob {
   return new Blob([bytes], { type: "application/pdf" });
 }
 
-/** Not every browser's viewer says when it shows the document. */
+/** Not every browser's viewer says when it shows the document, and companies may have it switched off. */
 const LONGEST_START_MS = 3000;
-const isSilent = () => /\bEdg\//.test(navigator.userAgent);
+const isSilent = () => /\bEdg\//.test(navigator.userAgent) || !navigator.pdfViewerEnabled;
 
 /**
  * A small file can describe a drawing without end. The viewer then answers nobody, and takes more and more memory until

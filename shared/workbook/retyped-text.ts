@@ -30,7 +30,7 @@ interface Piece extends Run {
 /** Words and numbers as wholes, and any other character by itself. */
 const TOKEN = /[\p{Script=Latin}\p{M}]+|\p{N}+|./gsu;
 /** People are typing meanwhile. */
-const MOST_PAIRS = 4_000_000;
+const MAX_PAIRS = 4_000_000;
 const START: Place = { paragraph: 0, run: 0, line: 0 };
 
 /**
@@ -178,7 +178,7 @@ function keptAmong(earlier: readonly string[], later: readonly string[]): (numbe
     return at >= later.length - end ? at + earlier.length - later.length : undefined;
   });
   const [rows, columns] = [earlier.length - start - end, later.length - start - end];
-  if (rows * columns > MOST_PAIRS) return kept;
+  if (rows * columns > MAX_PAIRS) return kept;
   const width = columns + 1;
   /** How much the rest of both can share, from each pair on. */
   const most = new Uint32Array((rows + 1) * width);

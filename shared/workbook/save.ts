@@ -41,7 +41,7 @@ export const MAX_RESULT_TEXT = 10_000;
  * What people can do between two saves: a column of links that is pasted has thousands, and a save that is refused for one
  * change too many leaves all of them unsaved.
  */
-const MOST_CHANGES = 100_000;
+const MAX_CHANGES = 100_000;
 
 const sheetId = nonEmpty;
 const formulaValue = z.strictObject({
@@ -83,8 +83,8 @@ const sparklineAddition = z.strictObject({
 
 const scopedName = z.strictObject({ name: filledText(255), sheetIndex: count.optional() });
 const definedNamesState = z.strictObject({
-  names: listUpTo(MOST_CHANGES, scopedName.extend({ formula: filledText(8192), hidden: z.boolean().optional() })),
-  preserveNames: listUpTo(MOST_CHANGES, filledText(255)),
+  names: listUpTo(MAX_CHANGES, scopedName.extend({ formula: filledText(8192), hidden: z.boolean().optional() })),
+  preserveNames: listUpTo(MAX_CHANGES, filledText(255)),
   preserveEntries: z.array(scopedName).optional(),
 });
 
@@ -95,46 +95,46 @@ const themeState = z.strictObject({
 
 const protectedRangeState = z.strictObject({
   sheetId,
-  ranges: listUpTo(MOST_CHANGES, z.strictObject({ name: filledText(255), sqref: filledText(MAX_CELL_TEXT) })),
+  ranges: listUpTo(MAX_CHANGES, z.strictObject({ name: filledText(255), sqref: filledText(MAX_CELL_TEXT) })),
 });
 
 const changeLists = {
   edits: listUpTo(MAX_SAVE_EDITS, workbookCellEditSchema),
-  bulkConstantFills: listUpTo(MOST_CHANGES, workbookBulkConstantFillSchema).optional(),
+  bulkConstantFills: listUpTo(MAX_CHANGES, workbookBulkConstantFillSchema).optional(),
   /** A copied sheet brings one for each of its merged areas. */
   structuralOps: listUpTo(MAX_SAVE_EDITS, workbookStructuralOpSchema),
-  chartEdits: listUpTo(MOST_CHANGES, workbookChartEditSchema),
-  visualEdits: listUpTo(MOST_CHANGES, workbookVisualEditSchema),
-  visualAdditions: listUpTo(MOST_CHANGES, workbookVisualAddSchema),
+  chartEdits: listUpTo(MAX_CHANGES, workbookChartEditSchema),
+  visualEdits: listUpTo(MAX_CHANGES, workbookVisualEditSchema),
+  visualAdditions: listUpTo(MAX_CHANGES, workbookVisualAddSchema),
   /**
    * By their names; one that is added again under the same name is another table, unless it has moved. What names one that
    * has moved away means the table `movedAs`, wherever that is.
    */
   tableRemovals: listUpTo(
-    MOST_CHANGES,
+    MAX_CHANGES,
     z.strictObject({ sheetId, name: filledText(255), movedAs: filledText(255).optional() }),
   ).default([]),
-  tableAdditions: listUpTo(MOST_CHANGES, workbookTableAddSchema),
+  tableAdditions: listUpTo(MAX_CHANGES, workbookTableAddSchema),
   /** Records and columns that a table of the file has got at its end or lost there, and how far it has moved down. */
   tableGrowths: listUpTo(
-    MOST_CHANGES,
+    MAX_CHANGES,
     z.strictObject({
       ...{ sheetId, name: filledText(255) },
       ...{ rows: z.int(), columns: z.int().default(0), down: z.int().optional() },
     }),
   ).default([]),
-  pivotAdditions: listUpTo(MOST_CHANGES, workbookPivotAddSchema),
-  sheetOps: listUpTo(MOST_CHANGES, workbookSheetOpSchema),
+  pivotAdditions: listUpTo(MAX_CHANGES, workbookPivotAddSchema),
+  sheetOps: listUpTo(MAX_CHANGES, workbookSheetOpSchema),
   filterStates: listUpTo(1000, workbookFilterStateSchema),
-  hyperlinkEdits: listUpTo(MOST_CHANGES, workbookHyperlinkEditSchema),
+  hyperlinkEdits: listUpTo(MAX_CHANGES, workbookHyperlinkEditSchema),
   cfStates: listUpTo(1000, workbookCfStateSchema),
   dvStates: listUpTo(1000, workbookDvStateSchema),
   pageSetupStates: listUpTo(1000, workbookPageSetupStateSchema),
   noteStates: listUpTo(1000, workbookNoteStateSchema),
-  pivotCacheRefreshPaths: listUpTo(MOST_CHANGES, partPath),
-  pivotRefreshUpdates: listUpTo(MOST_CHANGES, pivotRefreshUpdate),
+  pivotCacheRefreshPaths: listUpTo(MAX_CHANGES, partPath),
+  pivotRefreshUpdates: listUpTo(MAX_CHANGES, pivotRefreshUpdate),
   sheetProtections: listUpTo(1000, z.strictObject({ sheetId, protected: z.boolean() })),
-  sparklineAdditions: listUpTo(MOST_CHANGES, sparklineAddition).default([]),
+  sparklineAdditions: listUpTo(MAX_CHANGES, sparklineAddition).default([]),
   protectedRangeStates: listUpTo(1000, protectedRangeState).default([]),
 };
 
@@ -149,7 +149,7 @@ const changeRecords = {
 export const workbookSavePayloadSchema = z.strictObject({
   ...changeLists,
   ...changeRecords,
-  sheetOrder: listUpTo(MOST_CHANGES, sheetId),
+  sheetOrder: listUpTo(MAX_CHANGES, sheetId),
   /** With which the file is to open. */
   activeSheetId: sheetId.optional(),
   formulaValues: listUpTo(MAX_SAVE_EDITS, formulaValue),

@@ -15,24 +15,24 @@ import {
 } from "./values.ts";
 
 /** Copying cells splits rules up, and a sheet that is refused for one rule too many can't be saved any more. */
-const MOST_RULES = 100_000;
+const MAX_RULES = 100_000;
 
 /** Of the items that a validation lists itself, with the commas between them. Programs take a file with more for damaged. */
 export const MAX_LISTED_ITEMS = 255;
 
 /** The rule itself is open: it is what the view's grid holds. One without ranges stays where it stands in the file. */
 const placedRule = z.strictObject({
-  ranges: listUpTo(MOST_RULES, cellAreaSchema),
+  ranges: listUpTo(MAX_RULES, cellAreaSchema),
   rule: z.record(z.string(), z.unknown()),
 });
 
 export const workbookCfStateSchema = z.strictObject({
   sheetId: nonEmpty,
-  rules: listUpTo(MOST_RULES, placedRule.extend({ stopIfTrue: z.boolean() })),
+  rules: listUpTo(MAX_RULES, placedRule.extend({ stopIfTrue: z.boolean() })),
 });
 export type WorkbookCfState = z.infer<typeof workbookCfStateSchema>;
 
-export const workbookDvStateSchema = z.strictObject({ sheetId: nonEmpty, rules: listUpTo(MOST_RULES, placedRule) });
+export const workbookDvStateSchema = z.strictObject({ sheetId: nonEmpty, rules: listUpTo(MAX_RULES, placedRule) });
 export type WorkbookDvState = z.infer<typeof workbookDvStateSchema>;
 
 export const headerFooterPartsSchema = z
