@@ -1,6 +1,6 @@
 import type { BigIntStats } from "node:fs";
 import { open, stat } from "node:fs/promises";
-import { onceLetGo } from "@quorvel/service-host/held-files";
+import { retryWhileHeld } from "@quorvel/service-host/held-files";
 import { DocumentSourceError } from "./errors.ts";
 
 /** The fingerprint of one version of a file. The 64-bit numbers are decimal text, so that JSON keeps them exact. */
@@ -46,7 +46,7 @@ export async function statusAsOpen(path: string): Promise<BigIntStats> {
 }
 
 export async function captureDiskStamp(path: string): Promise<DiskStamp> {
-  const file = await onceLetGo(() => open(path, "r"));
+  const file = await retryWhileHeld(() => open(path, "r"));
   try {
     return diskStamp(await file.stat({ bigint: true }));
   } finally {

@@ -1,6 +1,6 @@
 import { constants, link, lstat, readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { onceLetGo } from "@quorvel/service-host/held-files";
+import { retryWhileHeld } from "@quorvel/service-host/held-files";
 import { errorCode } from "../../shared/index.ts";
 import { DocumentOwnershipError } from "./errors.ts";
 import { makePrivateFolder, PRIVATE_FILE_MODE, removeQuietly, setMode, unlessMissing } from "./file-system.ts";
@@ -90,7 +90,7 @@ export class DocumentLock {
   /** False when the file exists, even on a disk too full for the temporary file. */
   #create(path: string): Promise<boolean> {
     // On Windows, the name of a removed file stays taken until the last who reads it has closed it.
-    return onceLetGo(async () => {
+    return retryWhileHeld(async () => {
       if (await unlessMissing(lstat(path))) return false;
       try {
         // Who reads the lock at once keeps Windows from removing its other name, which must not be the next file's.
@@ -110,7 +110,7 @@ export class DocumentLock {
   }
 
   #replace(path: string): Promise<void> {
-    return onceLetGo(() => this.#throughTempFile(this.#tempPath, () => rename(this.#tempPath, path)));
+    return retryWhileHeld(() => this.#throughTempFile(this.#tempPath, () => rename(this.#tempPath, path)));
   }
 
   async #throughTempFile(tempPath: string, publish: () => Promise<void>): Promise<void> {
@@ -130,7 +130,7 @@ export class DocumentLock {
 /** Nothing for a missing file; one that cannot be read counts as empty, and so does a link, which may lead nowhere. */
 function readLock(path: string): Promise<string | undefined> {
   const flag = constants.O_RDONLY | constants.O_NOFOLLOW;
-  return unlessMissing(onceLetGo(() => readFile(path, { encoding: "utf8", flag }))).catch(() => "");
+  return unlessMissing(retryWhileHeld(() => readFile(path, { encoding: "utf8", flag }))).catch(() => "");
 }
 
 function unavailable(what: string): (cause: unknown) => never {

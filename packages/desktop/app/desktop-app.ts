@@ -3,7 +3,7 @@ import { spawn } from "node:child_process";
 import type { Server } from "node:net";
 import { join, resolve } from "node:path";
 import { DesktopError, type DesktopErrorCode, destroyedError } from "../base/errors.ts";
-import { goesAhead, Observable, type Refusable } from "../base/events.ts";
+import { isUnrefused, Observable, type Refusable } from "../base/events.ts";
 import { ignore } from "../base/waiting.ts";
 import { MessageHub } from "../bridge/message-hub.ts";
 import type { Browser } from "../browser/browser.ts";
@@ -159,7 +159,7 @@ export class DesktopApp extends Observable<AppEvents> {
 
   /** Asks `before-quit`, and exits unless that refuses. Windows are not asked. */
   async quit(): Promise<void> {
-    if (this.#exiting || goesAhead((event) => this.events.emit("before-quit", event))) await this.exit(0);
+    if (this.#exiting || isUnrefused((event) => this.events.emit("before-quit", event))) await this.exit(0);
   }
 
   /** Has the program started again when it exits. */

@@ -58,7 +58,7 @@ export class Observable<Events extends EventMap<Events>> {
 }
 
 /** Raises a refusable event and tells whether its action may go ahead. */
-export function goesAhead(raise: (event: Refusable) => void): boolean {
+export function isUnrefused(raise: (event: Refusable) => void): boolean {
   let refused = false;
   raise({
     preventDefault() {

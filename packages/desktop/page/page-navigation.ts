@@ -1,6 +1,6 @@
 /** Tracks a page's navigation: loads by the program, navigations by the page, and their events. */
 import type { Protocol } from "devtools-protocol";
-import { type Emitter, goesAhead } from "../base/events.ts";
+import { type Emitter, isUnrefused } from "../base/events.ts";
 import { type Deferred, deferred } from "../base/waiting.ts";
 import type { Target } from "../browser/browser.ts";
 import type { Channel } from "../browser/connection.ts";
@@ -119,7 +119,7 @@ export class PageNavigation {
   asksProgram(url: string, isRedirect: boolean): boolean {
     const isReload = this.#reloadAsked && !isRedirect;
     this.#reloadAsked = false;
-    return goesAhead((event) => this.#events.emit("will-navigate", { ...event, url, isRedirect, isReload }));
+    return isUnrefused((event) => this.#events.emit("will-navigate", { ...event, url, isRedirect, isReload }));
   }
 
   certificateRefused(url: string, code: string): void {

@@ -1,6 +1,6 @@
 /** A top-level window: a page that fills it, and views laid over that page. */
 import { destroyedError } from "../base/errors.ts";
-import { goesAhead, Observable, type Refusable } from "../base/events.ts";
+import { isUnrefused, Observable, type Refusable } from "../base/events.ts";
 import { type Lack, lack } from "../base/lacks.ts";
 import { type Point, type Rectangle, type Size, sameSize } from "../base/rectangles.ts";
 import { ignore, Sequence, within } from "../base/waiting.ts";
@@ -282,7 +282,7 @@ export class DesktopWindow extends Observable<WindowEvents> {
 
   /** Asks, exactly as the window's close button does. */
   close(): void {
-    if (!this.#isDestroyed && goesAhead((event) => this.events.emit("close", event))) this.destroy();
+    if (!this.#isDestroyed && isUnrefused((event) => this.events.emit("close", event))) this.destroy();
   }
 
   destroy(): void {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { onceLetGo, onceLetGoSync } from "./held-files.ts";
+import { retryWhileHeld, retryWhileHeldSync } from "./held-files.ts";
 
 /** Fails that many times, as a rename does while somebody has the file open. */
 function heldFor(times: number, code = "EPERM") {
@@ -12,20 +12,20 @@ function heldFor(times: number, code = "EPERM") {
 
 test("on Windows, work on a file is tried again until others have let it go", async () => {
   const work = heldFor(3);
-  expect(await onceLetGo(async () => work(), "win32")).toBe(4);
-  expect(onceLetGoSync(heldFor(2, "EBUSY"), "win32")).toBe(3);
+  expect(await retryWhileHeld(async () => work(), "win32")).toBe(4);
+  expect(retryWhileHeldSync(heldFor(2, "EBUSY"), "win32")).toBe(3);
 });
 
 test("whoever keeps the file fails the work in the end", async () => {
   const work = heldFor(Number.POSITIVE_INFINITY, "EACCES");
-  await expect(onceLetGo(async () => work(), "win32")).rejects.toThrow("EACCES");
-  expect(() => onceLetGoSync(work, "win32")).toThrow("EACCES");
+  await expect(retryWhileHeld(async () => work(), "win32")).rejects.toThrow("EACCES");
+  expect(() => retryWhileHeldSync(work, "win32")).toThrow("EACCES");
 });
 
 test.each([
   ["darwin", "EPERM"],
   ["win32", "ENOENT"],
 ] as const)("on %s, %s fails at once", async (system, code) => {
-  await expect(onceLetGo(async () => heldFor(1, code)(), system)).rejects.toThrow(code);
-  expect(() => onceLetGoSync(heldFor(1, code), system)).toThrow(code);
+  await expect(retryWhileHeld(async () => heldFor(1, code)(), system)).rejects.toThrow(code);
+  expect(() => retryWhileHeldSync(heldFor(1, code), system)).toThrow(code);
 });

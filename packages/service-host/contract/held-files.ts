@@ -18,7 +18,7 @@ function isHeld(error: unknown, system: NodeJS.Platform): boolean {
   return system === "win32" && error instanceof Error && "code" in error && REFUSALS.includes(error.code);
 }
 
-export async function onceLetGo<T>(work: () => Promise<T>, system = process.platform): Promise<T> {
+export async function retryWhileHeld<T>(work: () => Promise<T>, system = process.platform): Promise<T> {
   for (const pause of PAUSES_MS) {
     try {
       return await work();
@@ -30,7 +30,7 @@ export async function onceLetGo<T>(work: () => Promise<T>, system = process.plat
   return work();
 }
 
-export function onceLetGoSync<T>(work: () => T, system = process.platform): T {
+export function retryWhileHeldSync<T>(work: () => T, system = process.platform): T {
   for (const pause of BLOCKING_PAUSES_MS) {
     try {
       return work();
@@ -43,9 +43,9 @@ export function onceLetGoSync<T>(work: () => T, system = process.platform): T {
 }
 
 export function rename(from: string, to: string): Promise<void> {
-  return onceLetGo(() => fs.promises.rename(from, to));
+  return retryWhileHeld(() => fs.promises.rename(from, to));
 }
 
 export function renameSync(from: string, to: string): void {
-  onceLetGoSync(() => fs.renameSync(from, to));
+  retryWhileHeldSync(() => fs.renameSync(from, to));
 }

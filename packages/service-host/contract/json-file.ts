@@ -1,6 +1,6 @@
 /** Files that another process may be writing or removing at any moment. */
 import { readFileSync, rmSync, writeFileSync } from "node:fs";
-import { onceLetGoSync, renameSync } from "./held-files.ts";
+import { renameSync, retryWhileHeldSync } from "./held-files.ts";
 
 export type JsonRecord = Readonly<Record<string, unknown>>;
 
@@ -31,7 +31,7 @@ export function replaceJsonFile(path: string, record: JsonRecord): void {
 /** Answers whether the file is gone. */
 export function removeFile(path: string): boolean {
   try {
-    onceLetGoSync(() => rmSync(path, { force: true }));
+    retryWhileHeldSync(() => rmSync(path, { force: true }));
     return true;
   } catch {
     return false;

@@ -4,7 +4,7 @@
  */
 import { readFileSync, renameSync } from "node:fs";
 import { readFile, rename } from "node:fs/promises";
-import { onceLetGo, onceLetGoSync } from "./held-files.ts";
+import { retryWhileHeld, retryWhileHeldSync } from "./held-files.ts";
 
 /** The suffix of a damaged file that was put aside. Nobody reads it, but it may be the only copy. */
 const DAMAGED = ".damaged";
@@ -12,22 +12,22 @@ const DAMAGED = ".damaged";
 /** Reads a JSON file. Undefined if it is missing, or was damaged and is put aside. Throws if it can't be read. */
 export async function readJson(path: string): Promise<unknown> {
   try {
-    return parsed(await onceLetGo(() => readFile(path, "utf8")));
+    return parsed(await retryWhileHeld(() => readFile(path, "utf8")));
   } catch (error) {
     if (isMissing(error)) return undefined;
     if (!(error instanceof SyntaxError)) throw error;
-    await onceLetGo(() => rename(path, path + DAMAGED));
+    await retryWhileHeld(() => rename(path, path + DAMAGED));
     return undefined;
   }
 }
 
 export function readJsonSync(path: string): unknown {
   try {
-    return parsed(onceLetGoSync(() => readFileSync(path, "utf8")));
+    return parsed(retryWhileHeldSync(() => readFileSync(path, "utf8")));
   } catch (error) {
     if (isMissing(error)) return undefined;
     if (!(error instanceof SyntaxError)) throw error;
-    onceLetGoSync(() => renameSync(path, path + DAMAGED));
+    retryWhileHeldSync(() => renameSync(path, path + DAMAGED));
     return undefined;
   }
 }
