@@ -207,3 +207,19 @@ test("a heading of digits stays the text by which its table calls the column, ho
   );
   expect(book.sheet.getRange("B1").getCellData()).toMatchObject({ v: "2027" });
 });
+
+test("a new table right below another one stays apart from it", async () => {
+  const book = await open(smallWorkbook([{}]));
+  await book.propose({ op: "add_table", sheetId, name: "One", range: "A1:C3" });
+  const told = await book.propose({ op: "add_table", sheetId, name: "Two", range: "C4:D6" });
+  expect(told).toMatchObject({ changes: "Make C4:D6 a table named Two" });
+  const { tables = [] } = (await book.save()).file.sheets[0] ?? {};
+  expect(tables.map(({ name, range }) => `${name} ${range.endRow + 1}`).sort()).toEqual(["One 3", "Two 6"]);
+});
+
+test("a heading that an agent clears gets a name again, also on a protected sheet", async () => {
+  const book = await open(smallWorkbook([{}]));
+  await book.propose({ op: "add_table", sheetId, range: "A1:B3" }, { op: "protect_sheet", sheetId, protected: true });
+  await book.propose({ op: "clear_cell", sheetId, address: "B1" });
+  await expect.poll(() => book.sheet.getRange("B1").getValue()).toMatch(/^Column\d$/);
+});

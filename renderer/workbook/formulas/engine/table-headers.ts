@@ -88,7 +88,11 @@ export function installTableHeaders({ univer, api }: GridRuntime, lazyWorkbookRe
           column,
           keepsName ? name : claimName(shown.slice(0, 255), taken),
         );
+        // Agents may also change headings of protected sheets, which are settled all the same.
+        const { appliesPlan } = state.flags;
+        state.flags.appliesPlan = true;
         commands.syncExecuteCommand(id, params);
+        state.flags.appliesPlan = appliesPlan;
       }
     }
   }

@@ -255,10 +255,11 @@ export const TABLE_EXECUTORS: Executors<
     const columnNames = distinctNames(
       held.map(({ value }, at) => String(value ?? "").slice(0, 255) || `Column${at + 1}`),
     );
+    const table = { sheetId, area, name, columnNames, style, bandedRows };
+    // The headings are written into a table that is there already, or one right above would take them for a new record.
+    replaceTable(target, undefined, table);
     if (held.some(({ value, formula }, at) => formula !== undefined || value !== columnNames[at]))
       writeHeaders(target, sheetId, area, columnNames);
-    const table = { sheetId, area, name, columnNames, style, bandedRows };
-    replaceTable(target, undefined, table);
     showTableLook(target, table);
     showFilterArrows(target, table);
     target.created.push({ op: "add_table", id: name, name });
