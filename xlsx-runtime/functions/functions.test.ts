@@ -150,6 +150,7 @@ const RESULTS: Readonly<Record<string, string>> = {
   "COUNTIF(H6:H6,#N/A)&IF(TRUE,1,#REF!)&CHOOSE(1,2,#REF!)&COUNT(#REF!)": "1120",
   'XLOOKUP(1,#REF!,A1:A3,"none")': "#REF!",
   "FREQUENCY(A1:A3,#REF!)": "#REF!",
+  'COUNTIFS(H:H,"#N/A",B:B,"")&COUNTIFS(H:H,#REF!,B:B,"")&COUNTIFS(H6:H7,"<>#N/A")': "101",
   "LAMBDA(SUM(1),2)": "#VALUE!",
   '含税(税(100))&SUM(MAP({1,2},税))&IFERROR(环(1),"?")&IFERROR(没有(1),"?")': "9.810.27??",
   'TEXT(67,"[DBNum2]0角0分;;"&"整")': "陆角柒分",

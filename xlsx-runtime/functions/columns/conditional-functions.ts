@@ -120,14 +120,17 @@ function summarize(
 
 type Pair = readonly [range: FunctionVariantType | undefined, criterion: FunctionVariantType | undefined];
 
+const textOf = (criterion: BaseValueObject) =>
+  criterion instanceof ErrorValueObject ? criterion.getErrorType() : String(criterion.getValue() ?? 0);
+
 /** The conditions with their columns. Undefined if a range isn't a single column, or if the ranges differ in length. */
 function conditionsOf(pairs: readonly Pair[], criteria: readonly BaseValueObject[]): ColumnCondition[] | undefined {
   const conditions: ColumnCondition[] = [];
   for (const [at, [reference]] of pairs.entries()) {
     const range = columnIn(reference);
     const criterion = criteria[at];
-    if (!range || !criterion || criterion.isError()) return undefined;
-    const condition = conditionOn(range.cells, String(criterion.getValue() ?? 0));
+    if (!range || !criterion) return undefined;
+    const condition = conditionOn(range.cells, textOf(criterion));
     if (!condition || range.rowCount !== (conditions[0]?.range ?? range).rowCount) return undefined;
     conditions.push({ range, condition });
   }
@@ -208,7 +211,7 @@ const countIf: Compute = (range, criterion) => {
     let count = 0;
     for (let at = 0; at <= endColumn - startColumn; at++) {
       const column = columnOf(range, at);
-      const condition = column && wanted && !wanted.isError() && conditionOn(column.cells, String(wanted.getValue()));
+      const condition = column && wanted && conditionOn(column.cells, textOf(wanted));
       if (!column || !condition) return undefined;
       count += Number(countMatches([{ range: column, condition }]).getValue());
     }

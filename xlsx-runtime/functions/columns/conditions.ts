@@ -4,7 +4,7 @@ import { compareNumbers } from "../../numbers/index.ts";
 import { MEETS } from "../comparisons.ts";
 import { wildcards } from "../wildcards.ts";
 import { type ColumnCells, type Condition, numberInText } from "./column-cells.ts";
-import { BLANK, NUMBER, TEXT, TRUTH } from "./kinds.ts";
+import { BLANK, ERROR, NUMBER, TEXT, TRUTH } from "./kinds.ts";
 import type { Rows } from "./rows.ts";
 
 type IsMet = (order: number) => boolean;
@@ -49,6 +49,8 @@ function equalTo(cells: ColumnCells, content: string): Condition | undefined {
     const truth = Number(wanted.getValue());
     return { isMet: (row) => kindAt(row) === TRUTH && cells.numberAt(row) === truth };
   }
+  // Errors can be counted, also by a criterion that is one itself.
+  if (wanted.isError()) return { isMet: (row) => kindAt(row) === ERROR && cells.textAt(row) === content.toLowerCase() };
   if (!wanted.isNumber() && !wanted.isString()) return undefined;
   if (wanted.isString() && /[*?]/.test(content)) {
     const search = wildcards(content, { isWhole: true });

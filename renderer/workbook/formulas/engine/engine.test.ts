@@ -56,7 +56,7 @@ async function gridWithFile(workbook = {}, sheets: readonly SmallSheet[] = SHEET
 }
 
 test("formulas that people type get the value that they expect", async () => {
-  const { runtime, sheet, shownIn, dispose } = await gridWithFile();
+  const { runtime, sheet, lazy, shownIn, dispose } = await gridWithFile();
   runtime.api.getActiveWorkbook()?.insertDefinedName("Markup", "'Q''s'!$B$2+15");
   const expected: Record<string, [formula: string, value: unknown]> = {
     F1: ["=SUM(A2:A3)", 40],
@@ -97,7 +97,14 @@ test("formulas that people type get the value that they expect", async () => {
     J1: ["=A2:A3+1", 11],
     I1: ["=SUM(J1#)", 42],
   };
-  for (const [address, [f]] of Object.entries(expected)) sheet.getRange(address).setValue({ f });
+  const edits = new CellEdits();
+  lazy.editJournal.cells.set(sheet.getSheetId(), edits);
+  for (const [address, [f]] of Object.entries(expected)) {
+    const range = sheet.getRange(address);
+    const [row, column] = [range.getRow(), range.getColumn()];
+    edits.set(`${row}:${column}`, { row, column, hasValue: true, value: null, formula: f });
+    range.setValue({ f });
+  }
   await expect.poll(() => shownIn("J1")).toBe(11);
   const found = Object.fromEntries(Object.keys(expected).map((address) => [address, shownIn(address)]));
   expect(found).toEqual(Object.fromEntries(Object.entries(expected).map(([address, [, value]]) => [address, value])));

@@ -85,13 +85,19 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
   const units = injector.get(IUniverInstanceService);
   const formulas = injector.get(FormulaDataModel);
 
+  /** Whether the current formula has been written since the file was last saved. */
+  function isWritten({ file, editJournal }: LazyWorkbook): boolean {
+    const { currentUnitId: unitId, currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
+    const edit = editJournal.cells.get(sheetId)?.get(cellKeyOf(row, column));
+    return unitId === unitIdOf(file) && edit?.hasValue === true;
+  }
+
   /**
    * The file's key for the cell of the current formula. Undefined if the formula was written since the file was opened.
    */
   function keyInFile(workbook: LazyWorkbook): CellKey | undefined {
     const { currentUnitId: unitId, currentSubUnitId: sheetId, currentRow: row, currentColumn: column } = engine;
-    if (unitId !== unitIdOf(workbook.file)) return undefined;
-    if (workbook.editJournal.cells.get(sheetId)?.get(cellKeyOf(row, column))?.hasValue) return undefined;
+    if (unitId !== unitIdOf(workbook.file) || isWritten(workbook)) return undefined;
     const ops = workbook.editJournal.structuralOps.get(sheetId) ?? [];
     const [fileRow, fileColumn] = [toFileIndex(ops, "row", row), toFileIndex(ops, "column", column)];
     if (fileRow === undefined || fileColumn === undefined) return undefined;
@@ -188,10 +194,9 @@ export function installResults({ univer }: GridRuntime, lazyWorkbookRef: Ref<Laz
       workbook && isMany(result) && isUnmarked(workbook)
         ? singleValueOf(result, { row: engine.currentRow, column: engine.currentColumn })
         : result;
-    // Cells of the file keep their format. Only a formula that is typed takes over the format of its inputs.
+    // Cells that were saved keep their format. Only a formula that is written takes over the format of its inputs.
     const number = workbook && formattedNumber(own);
-    const isOfFile = number && keyInFile(workbook) !== undefined;
-    setResult(isOfFile ? NumberValueObject.create(number.getValue()) : emptyResultToZero(own));
+    setResult(number && !isWritten(workbook) ? NumberValueObject.create(number.getValue()) : emptyResultToZero(own));
   });
   // The text of a HYPERLINK formula is also its value, which other formulas read and a save writes.
   const restoreLinks = wrapMethod(
