@@ -144,7 +144,8 @@ function layoutOf(sheet: FWorksheet) {
     hiddenRows: listed(
       hiddenSpans(
         sheet.getMaxRows(),
-        (row) => !worksheet.getRowRawVisible(row),
+        // What a filter hides is told by the filter. A file doesn't say which of its records would be hidden anyway.
+        (row) => !worksheet.getRowRawVisible(row) && !worksheet.getRowFiltered(row),
         (row) => String(row + 1),
       ),
     ),
