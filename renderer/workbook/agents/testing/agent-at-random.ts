@@ -65,9 +65,10 @@ async function answersOf({ ask }: Agent): Promise<unknown> {
   for (const { id: sheetId, name, rows, columns } of info.sheets) {
     const told: unknown[] = [];
     const readBy = async (tool: string, most: number) => {
-      const height = Math.max(1, Math.floor(most / Math.max(1, columns)));
+      const width = Math.min(columns, most);
+      const height = Math.max(1, Math.floor(most / Math.max(1, width)));
       for (let row = 0; row < Math.min(rows, MAX_ROWS); row += height) {
-        const range = areaAddress(areaFrom(row, 0, Math.min(height, rows - row), columns));
+        const range = areaAddress(areaFrom(row, 0, Math.min(height, rows - row), width));
         const lines = String(await ask(tool, { sheetId, range })).split("\n");
         told.push(...lines.filter((line) => /^[A-Z]+\d+: /.test(line)));
       }
@@ -108,8 +109,16 @@ export const agentAtRandom =
         const op = nextOperation();
         showFor("sheetId" in op ? op.sheetId : undefined);
         const plan = { summary: "", capability: HANDSHAKE.capability, operations: [op] };
-        const { error } = await (await agent).request("propose_operations", plan);
-        const done = `${workbook.getActiveSheet().getSheetName()} is in front: ${JSON.stringify(op)}`;
+        const names = new Map(workbook.getSheets().map((sheet) => [sheet.getSheetId(), sheet.getSheetName()]));
+        const told = JSON.stringify(op, (_, value) => names.get(value) ?? value);
+        const done = `${workbook.getActiveSheet().getSheetName()} is in front: ${told}`;
+        const { request, ask } = await agent;
+        let { error } = await request("propose_operations", plan);
+        if (error?.code === "XLSX_REVISION_STALE") {
+          // It reads anew where cells are after something was undone.
+          await ask("get_workbook_context", {});
+          ({ error } = await request("propose_operations", plan));
+        }
         if (error && BREAKDOWN.test(error.message)) throw new Error(`${done} breaks down: ${error.message}`);
         return error ? `${done} is refused: ${error.message}` : done;
       },

@@ -1,5 +1,6 @@
 /** Edits a workbook at random, and compares what the page shows with what its saved file gives elsewhere. */
 import { ObjectMatrix } from "@univerjs/core";
+import { vi } from "vitest";
 import { getOrCreate } from "../../../../shared/index.ts";
 import { areaAddress, type CellArea, cellAddress } from "../../../../shared/workbook/index.ts";
 import { type OpenedWorkbook, openWorkbookBytes } from "../../../../xlsx-runtime/file/index.ts";
@@ -14,6 +15,7 @@ import { tablesOf } from "../../formulas/engine/workbook-tables.ts";
 import { gridDataOf } from "../../formulas/testing/file-in-grid.ts";
 import { inReverse, installWholeCells, whenSheetsStart } from "../../grid/index.ts";
 import { followEdits, installComputedRules } from "../../grid-extensions/edits.ts";
+import { installNewSheetSizes } from "../../grid-extensions/new-sheets.ts";
 import { followCellsInSight } from "../../grid-extensions/rules/cells-in-sight.ts";
 import { installCopyNames } from "../../grid-extensions/sheet-names.ts";
 import { openLoaded } from "../../loader/testing/open-loaded.ts";
@@ -61,6 +63,7 @@ export async function openComputed(bytes: Uint8Array, given?: OpenedWorkbook) {
     // All grids have these commands in common.
     runtime.univer.onDispose(installWholeCells());
     runtime.univer.onDispose(installCopyNames(runtime));
+    runtime.univer.onDispose(installNewSheetSizes(runtime, workbookRef));
     installFormulaEngine(runtime, workbookRef);
     runtime.univer.onDispose(
       whenSheetsStart(runtime, () =>
@@ -85,9 +88,23 @@ export async function recompute(saved: Uint8Array): Promise<Results> {
   return results;
 }
 
+const { setTimeout: wait } = globalThis;
+const LONGEST_PAUSE_MS = 1000;
+
+/**
+ * The page computes a moment after each change, since people may go on typing. Here nobody does, and the waiting would
+ * take ten times as long as the edits. Pauses keep their order, and the test takes its globals away again.
+ */
+function shortenPauses(): void {
+  vi.stubGlobal("setTimeout", (then: () => void, ms = 0, ...given: []) =>
+    wait(then, ms > LONGEST_PAUSE_MS ? ms : ms / 20, ...given),
+  );
+}
+
 /** The first checkpoint is the file as it came. */
 export async function editAtRandom({ bytes, seed, edits, every, editor = byHand }: RandomRun): Promise<Checkpoint[]> {
   const host = await createTestHost({ bytes, name: "a.xlsx" });
+  shortenPauses();
   const book = await openComputed(bytes, host.opened);
   const { runtime, workbook, state, calculation } = book;
   const save = savesOf(host, book);
@@ -139,8 +156,8 @@ export function compareEdited(
 
 /** Answers the first cell that a saved file holds otherwise than the page showed it, with the edits that led to it. */
 export async function compareHeld(checkpoints: readonly Checkpoint[]): Promise<string | undefined> {
-  // The first is the file as it came, with results of its own.
-  for (const { cells, saved, done } of checkpoints.slice(1)) {
+  // The file as it came has results of its own, or none. It is still there when all edits were undone.
+  for (const { cells, saved, done } of checkpoints.filter((one) => one.saved !== checkpoints[0]?.saved)) {
     const { data } = gridDataOf(await openWorkbookBytes(saved, "a.xlsx"));
     const held = new Map<string, unknown>();
     for (const { name, cellData } of Object.values(data.sheets))
@@ -176,8 +193,10 @@ function hasCircle(results: Results, tables: readonly FormulaTable[]): boolean {
     if (cell.state) return cell.state === "open";
     cell.state = "open";
     const { sheetName, row } = cell;
+    // These look at where cells are, and not at what they hold.
+    const reading = cell.formula.replace(/\b(ROW|COLUMN)S?\([^()]*\)/gi, "0");
     for (const { qualifier, area } of readFormulaReferences(
-      resolveTableReferences(cell.formula, tables, { sheetName, row }),
+      resolveTableReferences(reading, tables, { sheetName, row }),
     )) {
       const place = `${qualifier ?? sheetName}!${areaAddress(area)}`;
       if (searched.has(place)) continue;

@@ -8,8 +8,16 @@ import type { openInGrid } from "./file-in-grid.ts";
 
 type ShownBook = Pick<Awaited<ReturnType<typeof openInGrid>>, "runtime" | "state" | "workbook">;
 
-/** The host has to have opened the workbook. */
+/** On its way to the page, each answer becomes a promise. */
+const bridgeTo = ({ answers }: TestHost) =>
+  Object.fromEntries(
+    Object.entries(answers).map(([name, answer]) => [name, async (...given: never[]) => answer(...given)]),
+  ) as unknown as WorkbookBridge;
+
+/** The host has to have opened the workbook. The page reaches it from now on. */
 export function savesOf(host: TestHost, { runtime, state, workbook }: ShownBook): () => Promise<void> {
+  const bridge = bridgeTo(host);
+  Object.assign(window, { workbookHost: bridge });
   Object.assign(Object.getPrototypeOf(workbook), { isCellEditing: () => false });
   registerSaveBaseline(runtime, state, workbook);
   const view: ViewContext = { gridRef: { current: runtime }, lazyWorkbookRef: { current: state } };
@@ -19,10 +27,6 @@ export function savesOf(host: TestHost, { runtime, state, workbook }: ShownBook)
   };
   const saving = { view, setMessage, setPendingEdits() {}, reopen: async () => {}, onSaved() {} };
   return async () => {
-    // On its way to the page, each answer becomes a promise.
-    const bridge = Object.fromEntries(
-      Object.entries(host.answers).map(([name, answer]) => [name, async (...given: never[]) => answer(...given)]),
-    ) as unknown as WorkbookBridge;
     if (!(await saveWorkbook(saving, "save", bridge))) throw new Error(`The workbook was not saved: ${told}`);
   };
 }
