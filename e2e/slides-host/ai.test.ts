@@ -37,7 +37,7 @@ function choose(editor: SlidesEditor, provider: AiProviderId) {
   );
 }
 
-/** With a pasted picture of 2 MB. */
+/** Sends a request with a pasted picture of 2 MB, and answers what is streamed back. */
 function stream(editor: SlidesEditor) {
   return editor.ask(async ({ slidesApi, slidesAttachments }) => {
     const bytes = new Uint8Array(2_000_000);

@@ -17,7 +17,10 @@ async function open(deck = deckSaying("Original")) {
     editor,
     hurry,
     autosaved: (text: string, path = editor.path) => hurry(() => expect.poll(() => textInFile(path)).toBe(text)),
-    /** Checkpoints keep the times of autosave, so by the second one it has had its turn. */
+    /**
+     * Edits the deck until autosave has had its turn. Checkpoints are made at the same pauses, so that is so by the
+     * second one.
+     */
     async editPastTwoPauses() {
       for (const round of [1, 2]) {
         await addSlide(editor);
@@ -59,7 +62,7 @@ test("an open file dialog holds nothing up, and the picture still lands", async 
   expect((await editor.save())("ppt/slides/slide1.xml")).toMatch(/Meanwhile.*<p:pic>/s);
 });
 
-test("switched off it writes nothing, and switched on again it catches up", async () => {
+test("autosave writes nothing while it is off, and catches up when it is on again", async () => {
   const { editor, autosaved, editPastTwoPauses } = await open();
   const toggle = async (autosave: boolean) => {
     await editor.button("文件").click();
@@ -86,7 +89,7 @@ test("an untitled deck is checkpointed, and its draft is never written", async (
   expect([drafts(), await editor.ask(({ slidesApi }) => slidesApi.isDirty())]).toEqual([blank, true]);
 });
 
-test("a file that has gone pauses it, which is said once; a Save As ends the pause", async () => {
+test("autosave pauses when the file has gone, and says so once; a Save As ends the pause", async () => {
   const { home, editor, hurry, autosaved, editPastTwoPauses } = await open();
   const notice = editor.page.getByText("自动保存已暂停");
   renameSync(editor.path, home.path("moved.pptx"));
@@ -103,7 +106,7 @@ test("a file that has gone pauses it, which is said once; a Save As ends the pau
   await autosaved("Resumed", copy);
 });
 
-test("a file that can't be written is told of once, until its changes lie elsewhere", async () => {
+test("autosave says once that a file can't be written, until its changes are saved elsewhere", async () => {
   const { home, editor, hurry, editPastTwoPauses } = await open();
   const notice = editor.page.getByText("自动保存没有成功");
   chmodSync(editor.path, 0o444);
@@ -114,7 +117,7 @@ test("a file that can't be written is told of once, until its changes lie elsewh
   await notice.waitFor({ state: "detached" });
 });
 
-test("what another program has written pauses it too, until somebody decides to replace that", async () => {
+test("autosave pauses when another program has written the file, until somebody decides to replace that", async () => {
   const { editor, hurry, autosaved } = await open();
   const theirs = deckSaying("Theirs, from another program");
   writeFileSync(editor.path, theirs);
@@ -129,7 +132,7 @@ test("what another program has written pauses it too, until somebody decides to 
   await autosaved("Resumed");
 });
 
-test("what it has written over is in the File menu, and comes back with a Save As", async () => {
+test("the version before autosave can be saved from the File menu, and a Save As restores it in the old file", async () => {
   const { home, editor, autosaved } = await open();
   const lastYears = readFileSync(editor.path);
   const { mtimeMs } = statSync(editor.path);
@@ -152,7 +155,7 @@ test("what it has written over is in the File menu, and comes back with a Save A
   expect(statSync(editor.path).mtimeMs).toBeCloseTo(mtimeMs, 0);
 });
 
-test("what somebody has saved on purpose stays after a Save As", async () => {
+test("a Save As leaves the old file as somebody has saved it by hand", async () => {
   const { home, editor, autosaved } = await open();
   await setText(editor, "By itself");
   await autosaved("By itself");

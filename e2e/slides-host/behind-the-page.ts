@@ -1,4 +1,4 @@
-/** For tests of the host: they edit through the page's bridge, and look at files and locks. */
+/** Helpers for tests of the host. These edit through the page's bridge, and look at files and locks. */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { scanRecoveryDowngradeCandidates } from "../../pptx-runtime/persistence/index.ts";
@@ -11,13 +11,13 @@ export function deckSaying(text: string): Uint8Array {
   return buildDeck({ slides: [shapeXml({ id: 2, text })] });
 }
 
-/** Of the first slide. */
+/** The text of the first slide in the file. */
 export function textInFile(path: string): string {
   const xml = Buffer.from(unzipParts(readFileSync(path)).get("ppt/slides/slide1.xml") ?? []).toString();
   return [...xml.matchAll(/<a:t>([^<]*)/g)].map(([, text]) => text).join("");
 }
 
-/** One for its file, one for its recovery data. */
+/** An open deck has a lock for its file, and one for its recovery data. */
 export const LOCKS_OF_A_DECK = 2;
 
 export function locksIn(home: Home): string[] {
@@ -25,7 +25,7 @@ export function locksIn(home: Home): string[] {
   return existsSync(folder) ? readdirSync(folder) : [];
 }
 
-/** So that a file changes only when the test saves it. */
+/** A home where a file changes only when the test saves it. */
 export function homeWithoutAutosave(): Home {
   const home = testHome();
   const autoSave = { enabled: false, preferenceVersion: 1, updatedAt: "" };
@@ -34,7 +34,7 @@ export function homeWithoutAutosave(): Home {
   return home;
 }
 
-/** As a person starts it: it asks for a deck when it has none, and ends with its last window. */
+/** Starts the program as a person does: without a deck, it asks for one, and it ends with its last window. */
 export function start(home: Home, ...args: string[]) {
   return startSlides(home, { args, env: { QUORVEL_PPTX_STANDALONE_NO_PICKER: "" } });
 }
@@ -53,7 +53,7 @@ export async function setText(editor: SlidesEditor, text: string): Promise<void>
   }, text);
 }
 
-/** Text that stays in the page until the host asks for it, as it does while somebody types. */
+/** Keeps a text in the page until the host asks for it, as if somebody were typing. */
 export async function holdText(editor: SlidesEditor, text: string): Promise<void> {
   await editor.ask(async ({ slidesApi, slidesRuntime }, text: string) => {
     const sourceId = (await slidesApi.getRenderSlides())?.[0]?.nodes.at(-1)?.sourceId ?? "";

@@ -16,13 +16,13 @@ import {
 } from "./behind-the-page.ts";
 import { largeDeck } from "./large-deck.ts";
 
-/** Its shape lies between (100, 100) and (500, 300) of a slide that is 960 points wide. */
+/** A deck for editing by hand. Its shape lies between (100, 100) and (500, 300) of a slide that is 960 points wide. */
 function deckForHands(): Uint8Array {
   const box = [100 * EMU_PER_PT, 100 * EMU_PER_PT, 400 * EMU_PER_PT, 200 * EMU_PER_PT] as const;
   return buildDeck({ slides: [shapeXml({ id: 2, box, properties: solidFillXml("DDEEFF"), text: "Original" })] });
 }
 
-/** Leaves the cursor behind what it has typed. */
+/** Types in place of the shape's text, and leaves the text open. */
 async function typeInstead(editor: SlidesEditor, text: string): Promise<void> {
   await editor.click([250, 250], { clickCount: 2 });
   await editor.page.locator("[contenteditable=true]:focus").waitFor();

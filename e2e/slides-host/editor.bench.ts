@@ -19,7 +19,7 @@ function newHome(): Home {
   return home;
 }
 
-/** Until the frame after the page has the changed slide. */
+/** Takes a step, and waits for the frame after the page has got the changed slide. */
 function redrawAfter(step: "edit" | "undo", editor: SlidesEditor) {
   return () =>
     editor.ask(async ({ slidesApi }, step: string) => {

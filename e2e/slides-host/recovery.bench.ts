@@ -34,7 +34,7 @@ async function compareStarts(template: Home): Promise<void> {
   printRatio(`first slide with ${GENERATIONS} old generations`, median(full), "with none", median(empty));
 }
 
-/** Of the main process and of all the browser's, in milliseconds. */
+/** The processor time that the main process and those of the browser have used, in milliseconds. */
 async function processorTime(program: Program): Promise<number> {
   const session = await program.browser.newBrowserCDPSession();
   const { processInfo } = await session.send("SystemInfo.getProcessInfo");

@@ -59,7 +59,7 @@ test("unsaved work comes back into its deck, is safe there at once, and is saved
   await checkpointed(first, 1);
   await first.program.kill();
 
-  // Without the deck on the command line, it is opened for the work.
+  // The command line names another deck, so this one is opened because of its unsaved work.
   const second = await start(home, home.write("other.pptx", deckSaying("Other")));
   await answerDialog((await nextEditor(second, home.path("other.pptx"))).window, "恢复");
   const editor = await nextEditor(second, path);
@@ -70,7 +70,7 @@ test("unsaved work comes back into its deck, is safe there at once, and is saved
   expect(textInFile(path)).toBe("Unsaved");
 });
 
-test("so it does beside the conversation, where a save asks before it replaces another program's file", async () => {
+test("unsaved work comes back beside the conversation too, where a save asks before it replaces another program's file", async () => {
   const home = homeWithoutAutosave();
   const path = home.write("deck.pptx", deckSaying("Original"));
   const first = await startLauncher(home, { args: [path] });
@@ -116,7 +116,7 @@ test("work on an agent's base deck whose conversation isn't known is saved where
   ]);
 });
 
-test.each(["close", "quit"])("while the question of a %s stands, the latest changes are in the store", async (way) => {
+test.each(["close", "quit"])("while a %s asks about unsaved work, the recovery store has all of it", async (way) => {
   const { program, editor } = await openedDeck();
   await setText(editor, "Just typed");
   if (way === "quit") program.requestQuit();
@@ -125,7 +125,7 @@ test.each(["close", "quit"])("while the question of a %s stands, the latest chan
   await checkpointed(editor, 1);
 });
 
-test("a start removes what is clean or discarded and keeps what it cannot read; a clean close leaves nothing", async () => {
+test("a start removes recovery data that is clean or discarded, and keeps what it cannot read; a clean close leaves none", async () => {
   const home = homeWithoutAutosave();
   await writeGeneration(storeIn(home), "saved", [records.intent(1), records.saved(1)]);
   await writeGeneration(storeIn(home), "unsaved", [records.checkpoint(2)]);
@@ -141,7 +141,7 @@ test("a start removes what is clean or discarded and keeps what it cannot read; 
   expect(home.log).toContain("recovery data unreadable is kept");
 });
 
-test("with no store from the start, a deck opens, is saved and closes, and the user is told once", async () => {
+test("without a recovery store, a deck opens, is saved and closes, and the user is told once", async () => {
   const home = homeWithoutAutosave();
   writeFileSync(storeIn(home), "in the way");
   const path = home.write("deck.pptx", deckSaying("Original"));
@@ -157,7 +157,7 @@ test("with no store from the start, a deck opens, is saved and closes, and the u
   expect([await editor.program.exited, textInFile(path), locksIn(home)]).toEqual([0, "Saved", []]);
 });
 
-test("a store that goes away and comes back keeps nobody from saving or closing", async () => {
+test("a recovery store that goes away and comes back keeps nobody from saving or closing", async () => {
   const { home, path, program, editor } = await openedDeck();
   await setText(editor, "First");
   renameSync(storeIn(home), home.path("away"));

@@ -30,7 +30,11 @@ test("a replayed request is applied once, and a stale or foreign sender is refus
   const bootstrap = await editor.ask(({ slidesRuntime }) => slidesRuntime.getRuntimeBootstrap());
   const { contractHash, internalContractHash, viewEpoch, documentId, bindingGeneration, revision } = bootstrap;
   const request = (expectedRevision: number) => ({
-    ...{ contractHash, viewEpoch, documentId, bindingGeneration, expectedRevision },
+    contractHash,
+    viewEpoch,
+    documentId,
+    bindingGeneration,
+    expectedRevision,
     requestId: `request:${randomUUID()}`,
     args: [{ sourceIndex: 0, fitWidthPx: 960 }],
   });

@@ -3,7 +3,10 @@ import { Home, nextSlidesPage, startSlides, until } from "../driver/index.ts";
 
 const ROUNDS = 5;
 
-/** From the start to the first slide; without a deck, to a window that has nothing of the editor in it. */
+/**
+ * Measures a start until the first slide is shown or, without a deck, until there is a window that has nothing of the
+ * editor in it.
+ */
 export async function timeStart(deck?: Uint8Array, prepare?: (home: Home) => Promise<unknown>): Promise<number> {
   const home = new Home();
   try {

@@ -1,4 +1,4 @@
-/** The AI panel, as a person works it. */
+/** Uses the AI panel as a person does. */
 import type { ScriptedCall, ScriptedModel, ScriptedReply } from "../../ai-core/testing/index.ts";
 import type { SlidesEditor } from "../driver/index.ts";
 
@@ -11,7 +11,7 @@ export const calling = (name: string, input: ScriptedCall["input"]): ScriptedRep
 export const chatOf = (editor: SlidesEditor) => editor.page.getByRole("log", { name: "对话" });
 export const composerOf = (editor: SlidesEditor) => editor.page.getByLabel("对 AI 的要求");
 
-/** In the settings dialog, which is open, and closes once the model has answered. */
+/** Enters a key in the settings dialog, which must be open. It closes once the model has answered. */
 export async function enterKey(editor: SlidesEditor, model: ScriptedModel, provider: string): Promise<void> {
   model.script({ text: "OK" });
   const dialog = editor.page.getByRole("dialog", { name: "AI 设置" });
@@ -27,7 +27,7 @@ export async function send(editor: SlidesEditor, request: string): Promise<void>
   await editor.press("Enter");
 }
 
-/** Until the run has ended with this text. */
+/** Waits until the run has ended with this text. */
 export async function answered(editor: SlidesEditor, text: string): Promise<void> {
   await chatOf(editor).getByText(text).last().waitFor();
   await editor.button("发送").waitFor();

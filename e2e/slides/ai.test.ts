@@ -87,7 +87,7 @@ test("a missing key leads to the settings; each protocol then edits the slide, a
   }
   expect(model.requests.at(-1)?.tools).not.toContain("web_search");
 
-  // A form that is open knows nothing of a key that another window saves meanwhile.
+  // An open form knows nothing of a key that another window saves meanwhile.
   await editor.button("AI 设置").click();
   await editor.page.getByRole("dialog", { name: "AI 设置" }).waitFor();
   await editor.ask(async ({ slidesApi }) => {
@@ -176,7 +176,7 @@ test("a site learns nothing from a picture's address until the person allows it"
   await askFor(calling("add_picture", { slideIndex: 0, url: `${site}/1.png?Left` }), "取消");
   expect([asked, outputs()]).toEqual([[], [expect.stringContaining("refused")]]);
   const picture = { type: "image", x: 0, y: 0, w: 90, h: 90, url: `${site}/1.png?Left` };
-  // Models put the design into a fence, and it is taken out of that.
+  // Models put the design into a code fence, which the tool has to remove.
   const spec = `\`\`\`json\n${JSON.stringify({ elements: [picture] })}\n\`\`\``;
   await askFor(calling("generate_page", { slideIndex: 1, spec, mode: "insert_at" }), "允许");
   await askFor(calling("add_picture", { slideIndex: 0, url: `${site}/2.png` }));
@@ -216,7 +216,7 @@ test("a new slide has the deck's title, text and number, and the model sees it",
   await expect.poll(() => wordsOf(editor)).toEqual([["First", "Point", "1"]]);
 });
 
-test("a chart that comes as an op has the colours of its slide, also when nothing was said of them", async () => {
+test("a chart that is added by an op has the colours of its slide, even if the op names none", async () => {
   const white = (text: string) =>
     `<a:p><a:r><a:rPr sz="2000">${solidFillXml("FFFFFF")}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const slide = {
@@ -239,7 +239,7 @@ test("a chart that comes as an op has the colours of its slide, also when nothin
   expect(new Set(colors)).toEqual(new Set(["#FFFFFF"]));
 });
 
-test("a new first slide moves the numbers typed on all others on, and one undo takes that back", async () => {
+test("a new first slide raises the numbers that are typed on all others, and one undo takes that back", async () => {
   const numbered = (number: number) => [
     shapeXml({ id: 2, placeholder: 'type="title"', text: `Part ${number}` }),
     shapeXml({ id: 3, box: [860 * PX, 505 * PX, 60 * PX, 24 * PX], text: String(number) }),
@@ -316,7 +316,7 @@ test("stop, a refusal, broken arguments and changed settings each end the run on
     model.script(scripting(`setText(els[0].id, "Round ${round}")`), ...replies);
     await send(editor, "试一试");
     await expect.poll(() => model.requests.length).toBe(asked);
-    // Also while the model is still at it.
+    // A save works even while the model is running.
     expect((await editor.save())(SLIDE_1)).toContain(`Round ${round}`);
     await act?.();
     await answered(editor, text);
@@ -347,7 +347,7 @@ test("a dropped Word file and pasted pictures reach the model", async () => {
   );
   await editor.button("移除 brief.docx").waitFor();
   model.script(calling("read_attachment", { attachment: 1 }));
-  // Together they are more than one request takes.
+  // Together, the pictures are more than one request takes.
   for (const size of [2_000_000, 5_000_000]) {
     await editor.page.evaluate(`{
       const bytes = new Uint8Array(${size});

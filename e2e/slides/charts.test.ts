@@ -78,7 +78,7 @@ test("each control of the Chart tab changes the saved file as it says", async ()
   }
 });
 
-test("the data grid takes keys and pasted ranges, and nothing that is no number, and a blank is a gap", async () => {
+test("the data grid takes keys and pasted ranges, refuses what is no number, and makes a blank a gap", async () => {
   const editor = await withNewChart("簇状柱形图");
   const at = (name: string) => editor.page.getByRole("textbox", { name, exact: true });
   await editor.click(MIDDLE, { clickCount: 2 });

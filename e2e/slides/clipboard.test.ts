@@ -32,7 +32,7 @@ test("the clipboard keys take slides in the strip and elements on the stage", as
   await editor.press(COPY, "Home", PASTE);
   await thumbnail(editor, 5).waitFor();
   expect((await savedDeck(editor)).letters).toBe("ADBCD");
-  // Two more, without a pause in which the first could be done.
+  // Two more pastes come at once, before the first of them can be done.
   await Promise.all([PASTE, PASTE].map((key) => editor.window.keyboard.press(key)));
   await thumbnail(editor, 7).waitFor();
   expect((await savedDeck(editor)).letters).toBe("ADDDBCD");
@@ -55,10 +55,11 @@ test("the clipboard keys take slides in the strip and elements on the stage", as
   await expect.poll(async () => (await savedDeck(editor)).slides[1]?.xml).toMatch(/>D<.*>A</s);
   expect((await savedDeck(editor)).letters).toBe("_DDDBCD");
 
-  // What was pasted is selected: the next key moves it, and not to another slide, though the strip had the keys.
+  // The pasted elements are selected, so the next key moves them and doesn't lead to another slide, although the strip
+  // had the focus.
   await editor.press(PASTE);
   await expect.poll(() => editor.page.getByTestId("selection").textContent()).not.toBe("");
-  // The slide that was copied before them is not what anybody means now.
+  // The main process still has the slide that was copied before them, but nobody expects that now.
   await pasteSlide(editor);
   await editor.page.getByText("剪贴板中没有幻灯片").first().waitFor();
   const left = async () => Number((await savedDeck(editor)).slides[1]?.xml.match(/.*<a:off x="(\d+)"/s)?.[1]);
@@ -179,7 +180,7 @@ test("chosen cells are cut, copied and pasted by themselves, and reach other pro
   await notes.click();
   await editor.press(PASTE);
   await expect.poll(() => notes.inputValue()).toBe("a\tb\nc\td");
-  // Into the text of a cell, and over chosen ones.
+  // The cells are pasted into the text of a cell, and then over chosen ones.
   await editor.click(cell(1, 0));
   await editor.page.getByRole("textbox", { name: "幻灯片文字" }).waitFor();
   await editor.press(PASTE);
@@ -190,7 +191,7 @@ test("chosen cells are cut, copied and pasted by themselves, and reach other pro
   await choose([0, 1], [1, 1]);
   await editor.press(PASTE);
   await expect.poll(saved).toBe("|a a|c c|d");
-  // All cells are the table, which keeps its look on another slide.
+  // If all cells are chosen, the table itself is copied, and keeps its look on another slide.
   await choose([0, 0], [2, 1]);
   await editor.press(COPY);
   await editor.page.getByText("已复制 1 个对象").waitFor();

@@ -44,7 +44,7 @@ test("notes are saved by key without leaving the field, and the clipboard keys a
 
 const corpus = corpusDecks();
 
-// An error while drawing is an uncaught one, which fails the test.
+// An error while drawing isn't caught, and so fails the test.
 test.skipIf(corpus.length === 0)("every slide of the real presentations is drawn", async () => {
   const home = testHome();
   const editor = await openDeck(home, letteredDeck("A"));
@@ -70,7 +70,7 @@ test.skipIf(corpus.length === 0)("every slide of the real presentations is drawn
   }
 });
 
-/** None for a deck that is damaged on purpose. */
+/** The number of slides in a deck. One that is damaged on purpose counts as having none. */
 async function slideCountOf(bytes: Uint8Array): Promise<number> {
   try {
     return (await openPptx(bytes)).deck.slides.length;

@@ -14,18 +14,18 @@ const RED =
   '<a:p><a:r><a:rPr lang="en-US" sz="3000"><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></a:rPr><a:t>Red</a:t></a:r></a:p>';
 
 const field = ({ page }: SlidesEditor) => page.getByRole("textbox", { name: "幻灯片文字" });
-/** Letters, Tab and an input method's words need a field or the stage. */
+/** Letters, Tab and an input method's words only work if a field or the stage has the focus. */
 const keysHaveAPlace = ({ page }: SlidesEditor) =>
   expect.poll(() => page.evaluate("document.hasFocus() && document.activeElement !== document.body")).toBe(true);
 
-/** Where each place is, and what tells its text in the file. */
+/** Where the text of each place is on the slide, and what ends it in the file. */
 const PLACES: Readonly<Record<string, { at: SlidePoint; end: string }>> = {
   "a text": { at: [90, 215], end: "</p:sp>" },
   "a cell": { at: [540, 220], end: "</a:tc>" },
   "a shape": { at: [90, 215], end: "</p:sp>" },
 };
 
-/** In this order, each on what the one before has left. */
+/** The keys are pressed in this order, each on the text that the one before has left. */
 const FORMATS: readonly (readonly [key: string, written: RegExp])[] = [
   ["ControlOrMeta+b", /b="1"/],
   ["ControlOrMeta+i", /i="1"/],
@@ -46,7 +46,7 @@ const FORMATS: readonly (readonly [key: string, written: RegExp])[] = [
   ["ControlOrMeta+Space", /^(?!.*(b="1"|i="1"|FF0000|sz=))/s],
 ];
 
-/** What each of these brings up, until Escape. */
+/** What each of these keys opens. Escape closes it again. */
 const OPENING: readonly (readonly [key: string, opened: (page: SlidesEditor["page"]) => Locator])[] = [
   ["ControlOrMeta+k", (page) => page.getByRole("dialog", { name: "插入链接" })],
   ["ControlOrMeta+f", (page) => page.getByLabel("查找内容")],
@@ -54,7 +54,7 @@ const OPENING: readonly (readonly [key: string, opened: (page: SlidesEditor["pag
   ["Shift+F5", (page) => page.getByTestId("projection")],
 ];
 
-test.each(Object.entries(PLACES))("the keys of ribbon programs in %s", async (place, { at, end }) => {
+test.each(Object.entries(PLACES))("the usual keys of presentation programs work in %s", async (place, { at, end }) => {
   const shapes = [
     shapeXml({ id: 2, box: box(60, 40, 400, 100), paragraphs: RED }),
     shapeXml({ id: 3, box: box(60, 200, 400, 100), text: "Plain words" }),

@@ -1,4 +1,4 @@
-/** From the chosen path to the finished PDF, beside LibreOffice converting the same deck. */
+/** Measures the time from the chosen path to the finished PDF, beside LibreOffice converting the same deck. */
 import "../../scripts/prepare.mjs";
 import { execFile, spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";

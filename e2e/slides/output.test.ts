@@ -5,7 +5,7 @@ import { buildDeck, solidFillXml, TINY_PNG } from "../../pptx-runtime/testing/in
 import { answerDialog, openDeck, pickPath, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 
-/** Of 4 by 3. Slide n is filled with a red of n, and the second is hidden. */
+/** A deck of the format 4:3. Slide n is filled with a red of the value n, and the second slide is hidden. */
 function shadedDeck(count: number): Uint8Array {
   const slides = Array.from({ length: count }, (_, index) => ({
     background: `<p:bg><p:bgPr>${solidFillXml(`${(index + 1).toString(16).padStart(2, "0")}80C0`)}</p:bgPr></p:bg>`,

@@ -10,7 +10,7 @@ import { savedDeck, thumbnail } from "./slide-list.ts";
 
 const SLIDE = "ppt/slides/slide1.xml";
 
-/** Of its pixels nothing can be left out, as of a photo's. */
+/** A picture that can hardly be compressed, like a photo. */
 function noisePng(width: number, height: number): Buffer {
   const canvas = createCanvas(width, height);
   const ctx = canvas.getContext("2d");

@@ -7,7 +7,7 @@ import { withDisplays } from "./displays.ts";
 
 const FRAME_MS = 1000 / 60;
 const TILES = 24;
-/** Less than the shortest transition. */
+/** How long the frames are watched, which is less than the shortest transition takes. */
 const WATCH_MS = 500;
 const TRANSITIONS = ["none", "fade", "push", "circle", "dissolve", "zoom", "morph"] as const;
 const EFFECTS = ["fade", "flyIn", "wipe", "spin", "motionPath"] as const;
@@ -23,7 +23,7 @@ const tiles = (slide: number) =>
     }),
   );
 
-/** The time from the key to the end of the first frame, and the median time between the frames after it. */
+/** Presses a key. Answers the time until the first frame has ended, and the median time between those after it. */
 async function advance(editor: SlidesEditor, to: string): Promise<{ first: number; frame: number }> {
   await editor.page.evaluate(`window.frameTimes = new Promise((done) => {
     new MutationObserver((_, observer) => {

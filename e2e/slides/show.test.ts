@@ -138,12 +138,12 @@ test.skipIf(process.platform === "win32")("a video plays for the audience as for
   await expect.poll(state).toEqual([true, 3]);
   await ours.click({ position: { x: 50, y: 50 } });
   await expect.poll(state).toEqual([false, 3]);
-  // Whoever clicks on the projection stops it everywhere.
+  // A click on the audience's video stops it on both displays.
   await pointAt(theirs);
   await theirs.click();
   await expect.poll(state).toEqual([true, 3]);
   expect(await ours.evaluate((media: HTMLVideoElement) => media.paused)).toBe(true);
-  // The deck has it play from its beginning at a click.
+  // In the deck, a click plays the video from its beginning.
   await editor.press("Space");
   await expect.poll(state).toEqual([false, 0]);
 });

@@ -18,7 +18,7 @@ export function thumbnail({ page }: SlidesEditor, number: number) {
   return page.getByRole("treeitem", { name: `幻灯片 ${number}`, exact: true });
 }
 
-/** Saves, and reads the slides in their order. One without text has the letter "_". */
+/** Saves the deck, and reads its slides in order. One without text has the letter "_". */
 export async function savedDeck(editor: SlidesEditor) {
   const part = await editor.save();
   const presentation = part("ppt/presentation.xml");

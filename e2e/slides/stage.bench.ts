@@ -8,7 +8,7 @@ import { largeDeck } from "../slides-host/large-deck.ts";
 const FRAME_MS = 1000 / 60;
 const ROUNDS = 60;
 
-/** Less the wait for the frame to begin, which is the screen's and not the page's. */
+/** Measures the page's work after an event. The wait for the frame to begin is the screen's, and doesn't count. */
 async function workAfter({ page }: SlidesEditor, type: string, act: (round: number) => Promise<unknown>) {
   await page.evaluate(`window.times = []; window.timing?.abort(); window.timing = new AbortController();
   addEventListener("${type}", () => {

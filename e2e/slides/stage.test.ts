@@ -69,7 +69,7 @@ test("each move, resize, adjustment and rotation is one step of the history", as
   while (steps.length > 0) expect(await undo(editor)).toBe(steps.pop());
 });
 
-test("several elements, a group's member, a copy and a table", async () => {
+test("several elements and a group's member are moved, a shape is copied, and a table resized", async () => {
   const group = groupXml([shape(6, "M", box(400, 60, 80, 40)), shape(7, "N", box(520, 120, 90, 60))], {
     id: 5,
     name: "G",

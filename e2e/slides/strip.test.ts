@@ -3,7 +3,7 @@ import { openDeck, pickPath, type SlidesEditor } from "../driver/index.ts";
 import { testHome } from "../driver/test-home.ts";
 import { letteredDeck, savedDeck, thumbnail } from "./slide-list.ts";
 
-/** To the upper edge of the row. */
+/** Drags a row to the upper edge of another one. */
 async function dragBefore(editor: SlidesEditor, from: number, to: number): Promise<void> {
   await thumbnail(editor, from).hover();
   await editor.window.mouse.down();
@@ -56,7 +56,7 @@ test("each command of the strip changes the saved order as it says, in one step"
   expect(slides.map(({ rels }) => rels.includes("slideLayout1.xml"))).toEqual([true, false, true, true, true]);
 });
 
-test("what is put on the slide from the strip takes the keys along, and an undo leads back to a deleted slide", async () => {
+test("what is inserted while the strip has the focus gets the next keys, and an undo leads back to a deleted slide", async () => {
   const home = testHome();
   const editor = await openDeck(home, letteredDeck("ABC"));
   const { page } = editor;
@@ -66,7 +66,7 @@ test("what is put on the slide from the strip takes the keys along, and an undo 
       const cell = page.getByRole("textbox", { name: "幻灯片文字" });
       await press("表格");
       await page.getByRole("option", { name: "3 行 × 4 列" }).click();
-      // One types in a new table at once.
+      // A new table has its first cell open for typing.
       await cell.waitFor();
       await editor.press("Escape");
       await cell.waitFor({ state: "detached" });
@@ -98,7 +98,7 @@ test("what is put on the slide from the strip takes the keys along, and an undo 
     expect((await savedDeck(editor)).slides[1]?.xml, name).not.toMatch(/<p:(pic|graphicFrame)>|转到第/);
   }
 
-  // Quicker than the page learns of the slide's end.
+  // The second key comes before the page has learned that the slide is gone.
   await thumbnail(editor, 3).click();
   await Promise.all(["Delete", "ControlOrMeta+z"].map((key) => editor.window.keyboard.press(key)));
   await page.getByText("第 3 张，共 3 张").waitFor();

@@ -231,7 +231,8 @@ test("what was typed between two saves is a step of its own, also after the text
 test("words that were typed and undone come back, whether their text is still open or not", async () => {
   const editor = await open();
   const [undo, redo] = ["ControlOrMeta+z", "ControlOrMeta+y"];
-  // A title, a shape and a cell. From the second on, the second undo leaves the text.
+  // These are a title, a shape and a cell. In the last two, the second undo is a step of the document, and closes the
+  // text.
   for (const at of [
     [100, 405],
     [90, 215],
@@ -289,7 +290,8 @@ test("what is typed while the text is still opening arrives whole, by keys as fr
   await compose(editor.window, ["n", "nian"], "年");
   await expect.poll(() => field(editor).textContent()).toBe("Sales 增长1年");
 
-  // Past the last cell, a new row is made first. Neither that nor a save ends the word that is begun.
+  // After the last cell, a new row has to be made first. Neither that nor a save may cut off the word that has been
+  // begun.
   const saveNow = () => editor.ask(({ slidesApi }) => slidesApi.save().then(() => {}));
   await typeAt(editor, [540, 220]);
   await editor.press("Tab");
@@ -300,7 +302,7 @@ test("what is typed while the text is still opening arrives whole, by keys as fr
   await editor.press("Tab", "d");
   await expect.poll(() => field(editor).textContent()).toBe("d");
 
-  // The document has not named the new box yet.
+  // The document hasn't given the new text box an id yet.
   await editor.press("Escape", "Escape");
   await editor.tab("插入");
   await editor.button("文本框").click();
@@ -494,7 +496,7 @@ test("what is being typed outlives its shape when somebody else deletes that", a
   expect((await editor.save())(SLIDE)).toMatch(/txBox="1".*Newest /s);
 });
 
-test("the format painter leaves English words their font, and a size that is as it should be to the layout", async () => {
+test("the format painter leaves English words their font, and leaves a size that is right already to the layout", async () => {
   const run = (properties: string, text: string) =>
     `<a:p><a:r><a:rPr ${properties}</a:rPr><a:t>${text}</a:t></a:r></a:p>`;
   const kaiTi = 'sz="1800" b="1"><a:latin typeface="KaiTi"/><a:ea typeface="KaiTi"/>';

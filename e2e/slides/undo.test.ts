@@ -7,13 +7,13 @@ import { endSlides, openNextDeck } from "../driver/next-deck.ts";
 afterAll(endSlides);
 
 const box = (...[x, y, w, h]: Box): Box => [x * EMU_PER_PT, y * EMU_PER_PT, w * EMU_PER_PT, h * EMU_PER_PT];
-/** A title, a shape, a cell. */
+/** Places in the text of a title, a shape and a cell. */
 const PLACES: readonly SlidePoint[] = [
   [300, 50],
   [200, 160],
   [560, 145],
 ];
-/** Longer than typing may wait before the document has it. */
+/** A pause after which typed text has certainly been sent to the document. */
 const PAUSE_MS = 1700;
 const ROUNDS = 8;
 
@@ -86,7 +86,7 @@ test("a text that was left is undone and redone line by line, as while it was ty
       await editor.press(key);
     } else await editor.window.keyboard.insertText(key);
   }
-  // One line is taken back while typing, and what that leaves to redo outlives the text's editor.
+  // One line is undone while its text is open. What can then be redone must outlive the text's editor.
   await editor.press("ControlOrMeta+z", "Escape", "ControlOrMeta+z");
   expect(await lines()).toBe("一月");
   await editor.press("ControlOrMeta+y", "ControlOrMeta+y");

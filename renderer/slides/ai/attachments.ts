@@ -27,7 +27,7 @@ export function isPicture({ name }: { readonly name: string }): boolean {
   return classifyAttachmentName(name).kind === "image";
 }
 
-/** A refusal is the file's name, a colon and one of these. */
+/** The main process's reasons for refusing a file. In its answer, each follows the file's name and a colon. */
 const REASONS = new Map([
   ["unsupported attachment type", () => t.unsupported()],
   ["not a file", () => t.notFile()],
@@ -36,7 +36,7 @@ const REASONS = new Map([
   ["ATTACHMENT_IMAGE_TOO_LARGE", () => t.over({ size: ATTACHMENT_IMAGE_MAX_BYTES / MIB })],
 ]);
 
-/** The main process admits these, but has no way to their text. */
+/** Types of files that the main process accepts, although it can't read their text. */
 const WITHOUT_TEXT = ["pdf", "doc", "ppt"];
 
 function admit({ accepted, rejected }: AttachmentAddResult): void {
@@ -58,7 +58,10 @@ export async function pickAttachments(): Promise<void> {
   if (picked) admit(picked);
 }
 
-/** Dropped or pasted. A picture from the clipboard is no file on the disk, and goes by its bytes. */
+/**
+ * Attaches files that were dropped or pasted. A picture from the clipboard has no file on the disk, so its bytes are
+ * sent.
+ */
 export async function attachFiles(files: readonly File[]): Promise<void> {
   for (const file of files) {
     const handle = await attachments.getPathForFile(file);

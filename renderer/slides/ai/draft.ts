@@ -2,7 +2,7 @@ import { editor } from "../editor/index.ts";
 import { selectionKey } from "./scope.ts";
 import { useAi } from "./store.ts";
 
-/** Opens the chat with this in its box, after what is typed there. Sending it is left to the person. */
+/** Opens the chat with an instruction in its box, after what is typed there. Sending it is left to the person. */
 export function draftForAssistant(instruction: string): void {
   useAi.setState(({ draft }) => ({
     waived: selectionKey(editor.getState()),

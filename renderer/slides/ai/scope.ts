@@ -1,4 +1,4 @@
-/** A request on a selection is tied to its elements, wherever their slide moves and whatever they are called by then. */
+/** Ties a request on a selection to its elements, wherever their slide moves and whatever ids they get. */
 import type { RenderNode, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import {
   allNodes,
@@ -10,12 +10,12 @@ import {
 } from "../editor/index.ts";
 import type { Scope } from "./store.ts";
 
-/** Tells one selection from the next; empty when nothing is selected that a request could be limited to. */
+/** Identifies a selection. The key is empty if nothing is selected that a request could be limited to. */
 export function selectionKey(state: EditorState): string {
   return canEditSlide(state) ? state.selectedIds.join("\n") : "";
 }
 
-/** A member of a group stands for its whole group. */
+/** The elements that a request on this selection may change. A member of a group stands for its whole group. */
 export function scopeOfSelection(state: EditorState): Scope | undefined {
   const slide = currentSlide(state);
   const nodes = state.selectedIds.flatMap((id) => pathTo(slide, id)[0] ?? []);
@@ -28,7 +28,7 @@ export function slideIndexOf({ slideId }: Scope, slides: readonly RenderSlide[])
   return slides.findIndex((slide) => slide.slideId === slideId);
 }
 
-/** None on any other slide. */
+/** The nodes that a scope allows. There are none on any other slide. */
 export function scopedNodes(scope: Scope, slide: RenderSlide | undefined): readonly RenderNode[] {
   if (!slide || slide.slideId !== scope.slideId) return [];
   const found = resolveElementReference([slide], scope);
@@ -39,12 +39,12 @@ export function allowedIds(scope: Scope, slide: RenderSlide): Set<string> {
   return new Set(allNodes(scopedNodes(scope, slide)).map((node) => node.sourceId));
 }
 
-/** Outlasts the edits that give a slide's elements new run-time ids. */
+/** The id that stays with an element when edits give it a new run-time id. */
 export function lastingId({ durableId, sourceId }: RenderNode): string {
   return durableId ?? sourceId;
 }
 
-/** The new run-time id of each element that has got one, by its old. */
+/** The new run-time ids of a slide's elements, by the old ones. Unchanged ids are left out. */
 export function renamedIds(before: RenderSlide, after: RenderSlide): Map<string, string> {
   if (before.slideId !== after.slideId) return new Map();
   const own = ({ nodes }: RenderSlide) => allNodes(nodes.filter(({ decoration }) => !decoration));

@@ -19,26 +19,26 @@ export interface QueueItem {
 
 export interface AiRequest {
   readonly instruction: string;
-  /** Stands for the instruction in the chat. */
+  /** The text that the chat shows in place of the instruction. */
   readonly displayText?: string;
   readonly attachments?: readonly Attachment[];
   readonly scope?: Scope | undefined;
-  /** The items of the queue that it serves. */
+  /** The items of the queue that the request is for. */
   readonly items?: readonly QueueItem[];
 }
 
 /** The way back to the deck as it was before a run. */
 export interface Checkpoint {
   readonly snapshotId: number;
-  /** The revision that the run's last edit left; null when others edited in between. */
+  /** The document's revision after the run's last edit. Null if others have edited in between. */
   readonly revision: number | null;
 }
 
 export interface ShownMessage extends ChatMessage {
   readonly streaming?: boolean;
-  /** The tool that is at work. */
+  /** The tool that is running. */
   readonly activity?: string | undefined;
-  /** Why the answer is not whole. */
+  /** The reason why the answer is incomplete. */
   readonly notice?: string | undefined;
   readonly error?: string;
   readonly needsSettings?: boolean;
@@ -58,9 +58,9 @@ interface AiState {
   readonly messages: readonly ShownMessage[];
   readonly busy: boolean;
   readonly draft: string;
-  /** Those that go with the draft. */
+  /** The attachments of the draft. */
   readonly attachments: readonly Attachment[];
-  /** The selection, as `selectionKey` has it, that doesn't limit the next request. */
+  /** The selection that doesn't limit the next request, as `selectionKey` names it. */
   readonly waived: string;
   readonly queue: readonly QueueItem[];
   readonly style: DeckStyle | null;
@@ -79,7 +79,7 @@ export const useAi = create<AiState>(() => ({
   usesConversationModel: false,
 }));
 
-/** Takes out of the box what was in it when it was sent. What has been added meanwhile is for the next request. */
+/** Removes what was sent from the box. What has been added meanwhile belongs to the next request. */
 export function removeSent(sent: Pick<AiState, "draft" | "attachments">): void {
   useAi.setState(({ draft, attachments }) => ({
     draft: draft.startsWith(sent.draft) ? draft.slice(sent.draft.length) : draft,

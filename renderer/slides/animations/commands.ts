@@ -17,12 +17,15 @@ import {
 import { DEFAULT_MOTION_PATH, EFFECTS } from "./playing/effects.ts";
 import { t } from "./texts.ts";
 
-/** The place in the list of the entry that the pane shows the timing of. */
+/** The animation whose timing the pane shows, by its place in the list. */
 export const paneEntry = createStore<{ index: number | null }>(() => ({ index: null }));
 
 const turns = new AsyncMutex();
 
-/** Each change reads the list in its turn, so that quick changes build on one another. */
+/**
+ * Changes the slide's animations. Each change first reads the list that the one before has left, so that quick changes
+ * build on one another.
+ */
 export function changeAnimations(change: (items: AnimationInput[]) => AnimationInput[]): Promise<void> {
   const slideIndex = editor.getState().current;
   const commit = async () => {
@@ -47,7 +50,10 @@ export async function addAnimation(effect: AnimationEffect, state: EditorState):
   setStatus(t.appStatusAnimAdded());
 }
 
-/** The effects that the selected texts have already change with it, and so do the next ones. */
+/**
+ * Sets whether texts are animated by paragraph. This applies to the next effects, and to those that the selected texts
+ * have already.
+ */
 export async function animateByParagraph(isOn: boolean, state: EditorState): Promise<void> {
   editor.setState({ animByParagraph: isOn });
   const written = new Map(selectedNodes(state).map((node) => [node.sourceId, writtenParagraphs(node)]));
@@ -68,7 +74,7 @@ export async function animateByParagraph(isOn: boolean, state: EditorState): Pro
   setStatus(t.appStatusAnimSet());
 }
 
-/** Their places. An empty one would cost a click that shows nothing. */
+/** The places of the paragraphs that hold text. An empty one would cost a click that shows nothing. */
 function writtenParagraphs(node: RenderNode): number[] {
   if (!isShape(node) || !node.text) return [];
   const { text } = node;

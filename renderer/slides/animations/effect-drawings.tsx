@@ -1,4 +1,7 @@
-/** What each effect does to a star: where it comes from or goes is faint. On a square of 24. */
+/**
+ * Shows what each effect does to a star, on a square of 24 units. A faint star stands for where it comes from or goes
+ * to.
+ */
 import type { ReactNode } from "react";
 import type { AnimationEffect } from "../../../pptx-runtime/contract/index.ts";
 
@@ -11,7 +14,7 @@ interface StarProps {
   readonly size?: number;
   readonly turn?: number;
   readonly opacity?: number;
-  /** Its outline alone. */
+  /** Whether only the star's outline is drawn. */
   readonly isHollow?: boolean;
   readonly wide?: number;
 }
@@ -38,7 +41,7 @@ const arrow = (x: number, y: number, turn: number) => (
   />
 );
 
-/** The part of the star between two heights is there; all of it will be, or was. */
+/** The part of the star between two heights. The effect brings the rest, or has taken it away. */
 function Revealed({ from, to }: { readonly from: number; readonly to: number }) {
   return (
     <>

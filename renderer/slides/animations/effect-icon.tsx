@@ -6,12 +6,12 @@ import { EFFECTS } from "./playing/effects.ts";
 
 interface DrawnIconProps {
   readonly size: number;
-  /** On a square of 24. */
+  /** The drawing, on a square of 24 units. */
   readonly children: ReactNode;
   readonly kind?: string;
 }
 
-/** Shows what happens, where icons in lines are only signs of it. */
+/** An icon that pictures what happens. Line icons would only be signs for it. */
 export function DrawnIcon({ size, children, kind }: DrawnIconProps) {
   return (
     <span className={styles.effect} data-kind={kind}>
@@ -31,7 +31,7 @@ export function DrawnIcon({ size, children, kind }: DrawnIconProps) {
   );
 }
 
-/** Its colour tells the effect's class. */
+/** The icon of an effect. Its colour stands for the effect's class. */
 export function EffectIcon({ effect, size }: { readonly effect: AnimationEffect; readonly size: number }) {
   return (
     <DrawnIcon size={size} kind={EFFECTS[effect].kind}>

@@ -16,7 +16,7 @@ export function followTiming(): void {
   editor.subscribe((state, previous) => {
     const isAnotherSlide = slideKey(state) !== slideKey(previous);
     if (isAnotherSlide) paneEntry.setState({ index: null });
-    // A slide that has just gone can't be asked about; its successor will be.
+    // The request fails if the slide has just been deleted. Its successor is asked about next.
     if (isAnotherSlide || state.revision !== previous.revision) void ended(ask(state.current));
   });
 }

@@ -42,7 +42,7 @@ const PATHS = [
   [t.loop, "M 0 0 C 0.15 0 0.15 0.3 0 0.3 C -0.15 0.3 -0.15 0 0 0"],
 ] as const;
 
-/** Afterwards the entry at `chosen` is the pane's. */
+/** Changes the animations, and then opens the one at `chosen` in the pane. */
 function change(edit: Parameters<typeof changeAnimations>[0], chosen: number | null): void {
   changeAnimations(edit).then(() => paneEntry.setState({ index: chosen }), reportFailure);
 }
@@ -57,7 +57,7 @@ export function AnimationPane() {
   const slide = useEditor(currentSlide);
   const selectedIds = useEditor((state) => state.selectedIds);
   const isSelected = (item?: AnimationInput) => item !== undefined && selectedIds.includes(item.sourceId);
-  // Whoever has selected something on the slide means that, and of its animations the latest.
+  // If the person has selected something on the slide, the pane shows the latest of its animations.
   const index =
     chosenIndex !== null && (selectedIds.length === 0 || isSelected(items[chosenIndex]))
       ? chosenIndex
@@ -118,7 +118,7 @@ export function AnimationPane() {
   );
 }
 
-/** By its words, else by its name in the file, unless that is one that only programs can make sense of. */
+/** What the list calls an element: its words, or else its name in the file if people can make sense of that. */
 function shownName(node: RenderNode | undefined, name: string, paragraph?: number): string {
   if (paragraph !== undefined) return paragraphText(node, paragraph) || t.paragraph({ n: paragraph + 1 });
   const words = node && writtenText(node);

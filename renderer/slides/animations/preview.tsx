@@ -22,12 +22,12 @@ type Preview = (room: PreviewRoom, done: () => void) => ReactNode;
 const preview = createStore<{ take: number; show: Preview | null }>(() => ({ take: 0, show: null }));
 const endPreview = () => preview.setState({ show: null });
 
-/** Nothing plays when another slide has been chosen meanwhile. */
+/** Starts a preview, unless another slide has been chosen meanwhile. */
 export function startPreview(slideIndex: number, show: Preview): void {
   if (slideIndex === editor.getState().current) preview.setState(({ take }) => ({ take: take + 1, show }));
 }
 
-/** Of the elements named, else of the whole slide. */
+/** Previews the animations of the elements named, or else of the whole slide. */
 export async function previewAnimations(slideIndex: number, sourceIds?: readonly string[]): Promise<void> {
   const items = (await api.getAnimations(slideIndex)).filter(({ sourceId }) => sourceIds?.includes(sourceId) ?? true);
   if (items.length === 0) return;

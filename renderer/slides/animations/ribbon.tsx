@@ -75,7 +75,7 @@ const pane: EditorCommand = {
   run: () => togglePane("animations"),
 };
 
-/** As the selected text comes, or else as the next one will. */
+/** Whether the selected text is animated by paragraph or, if it has no animation, whether the next one will be. */
 function isByParagraph({ animations, selectedIds, animByParagraph }: EditorState): boolean {
   const own = animations.filter(({ sourceId }) => selectedIds.includes(sourceId));
   return own.length > 0 ? own.some(({ paragraph }) => paragraph !== undefined) : animByParagraph;

@@ -14,8 +14,8 @@ import { ON_TOP_LEVEL } from "./availability.ts";
 import { t } from "./texts.ts";
 
 /**
- * Elements at the top level of the shown slide, as one step of the history. Whoever has waited for something before names
- * the slide, since the person may have gone on to another.
+ * Deletes elements at the top level of a slide, as one step of the history. A caller that has waited for something has
+ * to name the slide, since the person may have gone on to another.
  */
 export async function deleteElements(
   sourceIds: readonly string[],
@@ -33,7 +33,7 @@ export async function deleteElements(
   const send = async ({ redraw, keep }: Projection) => {
     const realIds = await Promise.all(sourceIds.map(knownId));
     keep(without(sourceIds.filter((_, at) => !realIds[at])));
-    // An insert that has ended meanwhile may have drawn its element again.
+    // An insert that has finished meanwhile may have drawn its element again.
     redraw(without(realIds));
     const sendAll = async () => {
       const known = realIds.flatMap((id) => id ?? []);

@@ -15,9 +15,9 @@ import { t } from "./texts.ts";
 
 const OFFSET_PX = 12;
 
-/** The copies made last, for as long as they stay selected, and the place of what they were made of. */
+/** The latest copies for as long as they stay selected, and the place of the elements that they were made of. */
 let last: { readonly ids: readonly string[]; readonly from: Point } | undefined;
-/** Keys can come faster than copies are made. */
+/** The duplication in progress, since keys may come faster than copies are made. */
 let underWay: { readonly asked: readonly string[]; readonly copies: Promise<readonly string[]> } | undefined;
 
 function cornerOf(ids: readonly string[]): Point {
@@ -25,7 +25,7 @@ function cornerOf(ids: readonly string[]): Point {
   return { x: Math.min(...frames.map(({ x }) => x)), y: Math.min(...frames.map(({ y }) => y)) };
 }
 
-/** The copies become the selection. */
+/** Duplicates elements, and selects the copies. */
 export async function duplicateElements(
   ids: readonly string[],
   dxPx: number,
@@ -53,9 +53,12 @@ export async function duplicateElements(
 const isSame = (ids: readonly string[], others: readonly string[]) =>
   ids.length === others.length && ids.every((id) => others.includes(id));
 
-/** A copy of a copy lies as far from it as that does from its original, wherever it has been moved: so rows are made. */
+/**
+ * Duplicates elements at the next place in a row. A copy of a copy lies as far from it as that does from its original,
+ * even if that has been moved.
+ */
 async function duplicateOnwards(ids: readonly string[]): Promise<readonly string[]> {
-  // The copies before came to nothing.
+  // The duplication before this one has made no copies.
   if (ids.length === 0) return ids;
   if (!last || !isSame(ids, last.ids)) return duplicateElements(ids, OFFSET_PX, OFFSET_PX);
   const { x, y } = cornerOf(ids);

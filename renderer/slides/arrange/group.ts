@@ -24,7 +24,7 @@ export const group: EditorCommand = {
     selectedNodes(state).every((node) => isShape(node) || node.type === "picture"),
   whyUnavailable: t.selectGroupable,
   async run(state) {
-    // The selection is in the order of the clicks, but what was in front stays there.
+    // The selection is in the order of the clicks, but the group has to keep the stacking order.
     const nodes = shownSlide(state)?.nodes ?? [];
     const sourceIds = nodes.flatMap(({ sourceId }) => (state.selectedIds.includes(sourceId) ? sourceId : []));
     const grouped = await editSlide(

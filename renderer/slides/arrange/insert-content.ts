@@ -1,4 +1,4 @@
-/** Where a new table or chart comes to stand, as the methods that add one take it. */
+/** Finds the place of a new table or chart. */
 import type { RenderNode, RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import {
   currentSlide,
@@ -31,7 +31,7 @@ function isEmptyContent(node: RenderNode | undefined): node is RenderNode {
   return isShape(node) && !node.decoration && CONTENT_TYPES.includes(node.placeholder) && writtenText(node) === "";
 }
 
-/** The selected placeholder before any other, else the one with the most room. */
+/** The placeholder for new content: the selected one if it is empty, or else the largest empty one. */
 export function emptyContent({ nodes }: RenderSlide): RenderNode | undefined {
   const selected = selectedNode(editor.getState());
   if (isEmptyContent(selected)) return selected;
@@ -64,8 +64,8 @@ export async function insertContent<Answer extends { readonly slide: RenderSlide
 }
 
 /**
- * A picture that takes up much of the slide moves into its empty content placeholder, as large as it fits and no wider
- * than `naturalWidth`. A logo stays where it is.
+ * Moves a new picture into the slide's empty content placeholder, as large as it fits and no wider than `naturalWidth`.
+ * A small one, such as a logo, stays where it is.
  */
 export async function moveIntoContent(sourceId: string, naturalWidth = Number.POSITIVE_INFINITY): Promise<void> {
   const { current } = editor.getState();
@@ -80,7 +80,7 @@ export async function moveIntoContent(sourceId: string, naturalWidth = Number.PO
   const fitted = { ...frame, x: slot.x + (slot.w - w) / 2, y: slot.y + (slot.h - h) / 2, w, h };
   await inOneStep(async () => {
     await deleteElements([placeholder.sourceId], current);
-    // Whoever has gone on to another slide finds the picture as it came.
+    // If the person has gone on to another slide, the picture stays as it was inserted.
     if (editor.getState().current === current) await placeElements(new Map([[sourceId, fitted]]));
   });
 }

@@ -1,4 +1,4 @@
-/** Where the arranging commands stand. */
+/** The arranging commands, as groups of the ribbon and entries of menus. */
 import type { MenuEntry, RibbonGroup, RibbonItem, Submenu } from "../../ui-kit/index.ts";
 import type { EditorCommand, EditorState } from "../editor/index.ts";
 import { ON_SELECTION } from "./availability.ts";

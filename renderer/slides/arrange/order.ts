@@ -5,7 +5,7 @@ import { t } from "./texts.ts";
 
 type Direction = "front" | "forward" | "backward" | "back";
 
-/** Which to move, and in which order, so that the chosen keep their order among themselves. `stack` is bottom first. */
+/** The elements to move, in the order that keeps the chosen ones in sequence. `stack` begins with the lowest. */
 export function restackingOrder(stack: readonly string[], chosen: readonly string[], dir: Direction): string[] {
   const nearestFirst = dir === "front" || dir === "forward" ? stack.toReversed() : stack;
   const firstOther = nearestFirst.findIndex((id) => !chosen.includes(id));

@@ -15,7 +15,7 @@ import {
 } from "../editor/index.ts";
 import { type Frames, isLine, keepsSize, ownBox, withFrames } from "./reframe.ts";
 
-/** A member's place is sent as the corner of its group's box plus its own. */
+/** A placement as the methods take it. A member of a group gets the corner of its group's box added to its place. */
 function placementOf(slide: RenderSlide, sourceId: string, frame: Frame) {
   const groupId = groupIdOf(slide, sourceId);
   const corner = (groupId && findNode(slide, groupId)?.box) || { x: 0, y: 0 };
@@ -23,7 +23,7 @@ function placementOf(slide: RenderSlide, sourceId: string, frame: Frame) {
   return { xPx: corner.x + x, yPx: corner.y + y, wPx: w, hPx: h, rotationDeg: ((rotationDeg % 360) + 360) % 360 };
 }
 
-/** The slide as the main process would draw it with this one frame changed. The document stays as it is. */
+/** Draws the slide in the main process as if this one frame were changed. The document stays as it is. */
 export function previewPlacement(slide: RenderSlide, sourceId: string, frame: Frame): Promise<RenderSlide | null> {
   const { master, current: slideIndex } = editor.getState();
   const request = { sourceId, ...placementOf(slide, sourceId, frame), ...FIT_WIDTH, preview: true } as const;
@@ -31,11 +31,14 @@ export function previewPlacement(slide: RenderSlide, sourceId: string, frame: Fr
   return api.editTransform({ ...request, slideIndex, ...compact({ groupId: groupIdOf(slide, sourceId) }) });
 }
 
-/** The elements are all at the top level, or all in one group. `drawn` is the page's best picture of the outcome. */
+/**
+ * Gives elements new frames. All of them must be at the top level, or all in one group. `drawn` is the page's best
+ * drawing of the result.
+ */
 export async function placeElements(frames: Frames, drawn?: RenderSlide): Promise<void> {
   const state = editor.getState();
   const slide = shownSlide(state);
-  // Lines go first: those that are glued then follow their shapes from where they were put.
+  // Lines are placed first, so that those which are glued to shapes then follow them from their new place.
   const lineFirst = (id: string) => (isLine(findNode(slide, id)) ? 0 : 1);
   const entries = [...frames].filter(([id]) => findNode(slide, id)).sort(([a], [b]) => lineFirst(a) - lineFirst(b));
   const [first] = entries;

@@ -107,7 +107,7 @@ const ARROWS = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], Arrow
 
 type Arrow = readonly [x: number, y: number];
 
-/** Wider to the right and taller upwards, about the centre. */
+/** Resizes frames about their centres. The right arrow makes them wider, and the up arrow taller. */
 function grown(frames: Frames, [x, y]: Arrow, share: number): Frames {
   return mapFrames(frames, (frame) => {
     const [w, h] = [frame.w * (1 + x * share), frame.h * (1 - y * share)];

@@ -12,7 +12,7 @@ import {
   updateNode,
 } from "../editor/index.ts";
 
-/** By element, each as if it lay on the slide itself. */
+/** Frames by element. Each is as if the element lay on the slide itself, even if it is in a group. */
 export type Frames = ReadonlyMap<string, Frame>;
 
 type Size = Pick<Frame, "w" | "h">;
@@ -20,7 +20,7 @@ type Size = Pick<Frame, "w" | "h">;
 const SAME_SIZE_PX = 0.01;
 const laidOutSizes = new WeakMap<RenderNode, Size>();
 
-/** The size that the node's content was made for. Only the main process can lay it out for another. */
+/** The size for which the node's content was laid out. Only the main process can lay it out for another. */
 export function laidOutSize(node: RenderNode): Size {
   return laidOutSizes.get(node) ?? node.box;
 }
@@ -46,7 +46,7 @@ export function shifted(frames: Frames, dx: number, dy: number): Frames {
   return mapFrames(frames, (frame) => ({ ...frame, x: frame.x + dx, y: frame.y + dy }));
 }
 
-/** The frame as the element's own box: in the space of its group, if it has one. */
+/** Converts a frame on the slide into the element's own box, which for a group's member is in the group's space. */
 export function ownBox(slide: RenderSlide, sourceId: string, frame: Frame): Frame {
   const groupId = groupIdOf(slide, sourceId);
   const group = groupId && frameOnSlide(slide, groupId);
@@ -67,7 +67,7 @@ export function withFrames(slide: RenderSlide, frames: Frames): RenderSlide {
   return reframed;
 }
 
-/** Whether the page's own drawing of the new frame is the whole truth: no text flows anew, and no connector follows. */
+/** Tells whether the page's own drawing of a new frame is exact, since no text flows anew and no connector follows. */
 export function keepsSize(slide: RenderSlide, sourceId: string, { w, h }: Size): boolean {
   const box = findNode(slide, sourceId)?.box;
   if (!box || allNodes(slide.nodes).some(isLine)) return false;

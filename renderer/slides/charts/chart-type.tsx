@@ -48,7 +48,7 @@ export const changeType: EditorCommand = {
   run: withTarget(async (target) => {
     const kind = await askForKind(target.kind);
     if (!kind || kind === target.kind) return;
-    // Left as they are, all slices would have their series' one colour, or each bar that of its slice.
+    // A new pie's slices would all keep the colour of their series, and the bars made from a pie that of their slices.
     const recolored = isPie(kind) !== isPie(target.kind) && {
       colorScheme: VARIED_SCHEME,
       ...(!isPie(kind) && { pointColors: withoutPointColors(await readChart(target)) }),

@@ -22,7 +22,7 @@ export const isChartKind = (name: string): name is ChartKind => Object.hasOwn(KI
 
 export const CHART_KINDS = Object.keys(KIND_NAMES).filter(isChartKind);
 
-/** These have no axes, and are coloured by category rather than by series. */
+/** Pies and doughnuts have no axes, and are coloured by category rather than by series. */
 export const isPie = (kind: ChartKind) => kind === "pie" || kind === "pie3D" || kind === "doughnut";
 
 export const hasBars = (kind: ChartKind) => kind.startsWith("bar") || kind === "comboBarLine";

@@ -11,7 +11,7 @@ export function withoutPointColors({ pointColors }: ChartContent): PointColors {
   return Object.fromEntries(cleared.entries());
 }
 
-/** Slices added to a pie would all have the one colour of their series. */
+/** The colours of slices that are added to a pie, since all of them would have the one colour of their series. */
 export async function colorsOfNewSlices(before: ChartContent, count: number): Promise<PointColors> {
   const colors = (await api.getChartColorSchemes())?.find(({ key }) => key === VARIED_SCHEME)?.colors ?? [];
   const added = Array.from({ length: count }, (_, point) => [point, colors[point % colors.length] ?? null] as const);

@@ -11,7 +11,7 @@ import { sampleChartData } from "./sample-data.ts";
 const VIEWPORT = { widthPx: 240, heightPx: 168, scale: 1 };
 const BOX = { x: 0, y: 0, w: 240, h: 168, centerX: 120, centerY: 84, rotationDeg: 0, flipH: false, flipV: false };
 
-/** A preview is too small for words, so they get no room. */
+/** Measures all text as having no size. A preview is too small for words, so they get no room. */
 const NO_TEXT: TextMetrics = { metrics: () => ({ ascent: 0, descent: 0, lineHeight: 0 }), measure: () => 0 };
 
 const MODELS: Readonly<Record<ChartKind, Omit<ChartModel, "categories" | "series">>> = {

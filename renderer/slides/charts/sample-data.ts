@@ -28,7 +28,7 @@ const t = defineMessages({
 const numbered = (...rows: number[][]) =>
   rows.map((values, index) => ({ name: t.ribbonSampleSeriesN({ n: index + 1 }), values }));
 
-/** What a new chart starts with, in the page's language. */
+/** The data of a new chart, in the page's language. */
 export function sampleChartData(kind: ChartKind): ChartData {
   const quarters = [t.ribbonSampleQ1(), t.ribbonSampleQ2(), t.ribbonSampleQ3(), t.ribbonSampleQ4()];
   if (isPie(kind))

@@ -24,7 +24,7 @@ export type ChartContent = NonNullable<SlidesResult<"getChartData">>;
 
 export interface ChartTarget extends ChartStyleInfo {
   readonly kind: ChartKind;
-  /** Slides may be added or moved while a dialog is open. */
+  /** The id of the chart's slide, since slides may be added or moved while a dialog is open. */
   readonly slideId: string | undefined;
   readonly node: ChartRenderNode;
 }
@@ -34,7 +34,7 @@ export function selectedChart(state: EditorState): ChartRenderNode | undefined {
   return node?.type === "chart" ? node : undefined;
 }
 
-/** Edits reach no chart of a master, nor one in a group. */
+/** The chart that the commands act on. Edits can't reach one on a master or in a group. */
 export function targetOf(state: EditorState): ChartTarget | undefined {
   const chart = selectedChart(state);
   const info = chart?.styleInfo;
@@ -57,7 +57,7 @@ export function onChart(suits: (kind: ChartKind) => boolean = () => true) {
   };
 }
 
-/** Makes a command's `run` of what is done to the target. */
+/** Makes the `run` of a command from what it does to the chart. */
 export function withTarget(act: (target: ChartTarget) => unknown) {
   return (state: EditorState) => {
     const target = targetOf(state);
@@ -81,8 +81,8 @@ export async function readChart(target: ChartTarget): Promise<ChartContent> {
 }
 
 /**
- * New data leaves a chart as it looks, and a new slice gets a colour. Other edits write the chart anew, which costs
- * another program's chart some of its formatting: that is asked first.
+ * Edits a chart. New data leaves its look as it is, and a new slice gets a colour. Other edits write the chart anew. A
+ * chart from another program then loses some of its formatting, so the person is asked first.
  */
 export async function editChart(target: ChartTarget, changes: ChartChanges): Promise<boolean> {
   const send = (inPlace?: true) =>

@@ -6,7 +6,7 @@ import { ChartPreview } from "./preview.tsx";
 import { t } from "./texts.ts";
 
 interface ChartTypeDialogProps {
-  /** Absent for a chart that is yet to be inserted. */
+  /** The chart's present kind. Undefined for a chart that is yet to be inserted. */
   readonly current: ChartKind | undefined;
   readonly onConfirm: (kind: ChartKind) => void;
   readonly onClose: () => void;

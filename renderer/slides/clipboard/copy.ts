@@ -39,7 +39,7 @@ let lastCopied: "elements" | "slides" = "elements";
 
 export const hasCopiedSlidesLast = () => lastCopied === "slides";
 
-/** As text, which other programs take too. */
+/** Copies cells as text, which other programs understand too. */
 function copyCells({ table, range }: TableTarget, slide: RenderSlide | undefined, removing: boolean): Promise<void> {
   const cells = cellsIn(table, range);
   return inTurn(async (state) => {
@@ -48,7 +48,7 @@ function copyCells({ table, range }: TableTarget, slide: RenderSlide | undefined
     const places = cells.map(({ row, col }) => ({ sourceId, cell: { row, col } }));
     const texts = await api.getEditableTexts(places.map((place) => ({ slideIndex, ...place })));
     if (texts.includes(null)) throw new Error(t.notCopied());
-    // What a merged cell covers stays empty.
+    // Cells that a merged one covers stay empty.
     const block = Array.from({ length: range.bottom - range.top + 1 }, () =>
       Array<string>(range.right - range.left + 1).fill(""),
     );
@@ -69,13 +69,16 @@ const plainText = (text?: EditableText | null) =>
     .join("\n")
     .replaceAll("\v", "\n");
 
-/** The chosen cells, else the selected elements, else the selected slides. A cut removes nothing that was not copied. */
+/**
+ * Copies the chosen cells, or else the selected elements, or else the selected slides. A cut only removes what has been
+ * copied.
+ */
 export function copySelection(removing: boolean): Promise<void> {
   const asked = editor.getState();
   const target = targetOf(asked);
   if (target && !isAllOf(target.table, target.range)) return copyCells(target, currentSlide(asked), removing);
   return forSelectedSlides(async (state) => {
-    // While earlier edits end, the person goes on, perhaps to the slide that the elements are meant for.
+    // While earlier edits finish, the person may go on to another slide, so the elements' own slide is looked up.
     const elements = hasSelection(asked) ? { ...asked, current: placeOf(currentSlide(asked), state) } : undefined;
     const count = await (elements ? copyElements(elements) : copySlides(state, removing));
     if (count === 0) throw new Error(t.notCopied());

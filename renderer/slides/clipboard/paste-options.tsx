@@ -1,4 +1,4 @@
-/** The small button on a slide that has just been pasted. */
+/** The button on a slide that has just been pasted, for pasting it in another way. */
 import { type SyntheticEvent, useEffect } from "react";
 import { Icon, isChrome, keepFocus, Menu } from "../../ui-kit/index.ts";
 import { emptyContent } from "../arrange/index.ts";
@@ -13,19 +13,19 @@ import { dismissPasteOptions, type PasteMode, pasteCopied, repasteSlides, useLas
 import styles from "./paste-options.module.css";
 import { t } from "./texts.ts";
 
-/** What people paste while the caret is in a text, and mean for the slide. */
+/** Takes pastes that are meant for the slide, although the caret is in a text. */
 const pasteIntoText: PasteTaker = (data, isTextEmpty) => {
   const state = editor.getState();
   const slide = currentSlide(state);
   if (state.master || !slide) return undefined;
   const text = data.getData("text/plain");
   const cells = copiedCells(text);
-  // Cells take the place of a placeholder that waits for content. In any other text, they are text.
+  // Cells replace a placeholder that waits for content. In any other text, they are pasted as text.
   const isAwaited = isTextEmpty && emptyContent(slide) === selectedNode(state);
   if (cells && cells.length > 1 && isAwaited) return () => insertCopiedCells(cells);
   const picture = text ? undefined : [...data.files].find(({ type }) => type.startsWith("image/"));
   if (picture) return () => inTurn(async (asked) => insertPicture(await pictureOfFile(picture), undefined, asked));
-  // Slides and elements stay in the main process, and the browser sees nothing of them.
+  // Copied slides and elements stay in the main process, so the browser's paste event holds no data.
   return data.types.length === 0 ? pasteCopied : undefined;
 };
 
@@ -40,7 +40,7 @@ export function PasteOptions({ index, className }: Placed & { readonly index: nu
 
 const stop = (event: SyntheticEvent) => event.stopPropagation();
 
-/** React carries the menu's events up to the slide as well. */
+/** Keeps the menu's events from the slide, to which React would pass them too. */
 const KEPT_FROM_THE_SLIDE = { onPointerDown: stop, onContextMenu: stop, onMouseDown: keepFocus };
 
 function PasteOptionsFloater({ mode, count, className }: Placed & { mode: PasteMode; count: number }) {
@@ -70,7 +70,7 @@ function PasteOptionsFloater({ mode, count, className }: Placed & { mode: PasteM
   );
 }
 
-/** The options go when the person goes on to another slide. For the life of the page. */
+/** Removes the button when the person goes on to another slide, for the life of the page. */
 export function followPastes(): void {
   takePastes(pasteIntoText);
   editor.subscribe((state, previous) => {

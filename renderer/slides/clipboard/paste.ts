@@ -28,7 +28,7 @@ interface SlidePaste {
   readonly mode: PasteMode;
 }
 
-/** The slide paste that can still be made in another mode. */
+/** The last paste of slides, which can still be made in another mode. */
 export const useLastPaste = create<SlidePaste | null>(() => null);
 export const dismissPasteOptions = () => useLastPaste.setState(null, true);
 
@@ -36,7 +36,7 @@ const TEXT_BOX = { wPx: 400, hPx: 80 };
 
 export async function pasteClipboard(): Promise<void> {
   let text: string | undefined;
-  // Behind a copy that is still on its way.
+  // A copy that is still on its way comes first.
   await inTurn(async (state) => {
     const content = await api.clipboardExternal();
     if (content.kind === "slide") await pasteSlides(state, "theme");
@@ -47,14 +47,14 @@ export async function pasteClipboard(): Promise<void> {
   if (text !== undefined) await pasteText(text);
 }
 
-/** What this page has copied, where the system's clipboard can't be asked. */
+/** Pastes what was last copied in this page, for when the system's clipboard can't be asked. */
 export function pasteCopied(): Promise<void> {
   return inTurn((state) => (hasCopiedSlidesLast() ? pasteSlides(state, "theme") : pasteElements(state)));
 }
 
 export function pasteSlidesAs(mode: PasteMode): Promise<void> {
   return inTurn(async (state) => {
-    // Slides that were copied before something else are kept too, but nobody means them any more.
+    // The main process also keeps slides that were copied before something else, but nobody expects those any more.
     const { kind } = await api.clipboardExternal();
     if (kind === "slide") await pasteSlides(state, mode);
     else reportFailure(t.noSlideCopied());

@@ -77,7 +77,7 @@ export function setBackground(paint: Paint | { readonly kind: "graphics"; readon
   return editSelectedSlides((where) => ({ op: "setBackground", ...where, ...paint }));
 }
 
-/** Asks for a file, or with `pick` off takes the current slide's picture. */
+/** Sets a picture as the background. The person picks a file or, with `pick` off, it is the current slide's picture. */
 export function setPictureBackground(mode: PictureMode, pick: boolean): Promise<void> {
   return inTurn(async (state) => {
     const { current: slideIndex } = state;
@@ -87,7 +87,7 @@ export function setPictureBackground(mode: PictureMode, pick: boolean): Promise<
   });
 }
 
-/** What gives another slide this one's background; nothing where no edit could repeat it. */
+/** The edit that gives another slide this slide's background. Undefined if no edit can repeat it. */
 export function backgroundEditOf(slide: RenderSlide, slideIndex: number) {
   const { background, bgOwn } = slide;
   if (!bgOwn) return { kind: "reset" } as const;

@@ -72,7 +72,7 @@ const themeGallery: RibbonGallery<EditorState> = {
 
 const THEMES_GROUP: RibbonGroup<EditorState> = { id: "themes", label: t.themes, icon: "theme", items: [themeGallery] };
 
-/** What is set for all slides alike has its place beside the masters too. */
+/** The groups for what is set for all slides alike. They are also shown in the master view. */
 export const THEME_GROUPS: readonly RibbonGroup<EditorState>[] = [
   THEMES_GROUP,
   { id: "themeParts", label: t.customize, icon: "palette", items: [colorSchemes, slideSizeMenu] },

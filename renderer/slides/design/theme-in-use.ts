@@ -1,15 +1,15 @@
-/** The gallery marks the theme in use, which is known by its accents. */
+/** Finds the theme in use, which the gallery marks. It is recognised by its accent colours. */
 import { api, editor } from "../editor/index.ts";
 import { ACCENTS, DECK_THEMES } from "./themes.ts";
 
 export const DESIGN_TAB_ID = "design";
 
-/** For the life of the page. */
+/** Keeps the gallery's mark up to date, for the life of the page. */
 export function followThemeInUse(): void {
   editor.subscribe((state, previous) => {
     if (state.ribbonTab !== DESIGN_TAB_ID && !state.master) return;
     const keys = ["ribbonTab", "documentKey", "revision", "current"] as const;
-    // A slide that has just gone can't be asked about; its successor will be.
+    // The request fails if the slide has just been deleted. Its successor is asked about next.
     if (keys.some((key) => state[key] !== previous[key])) markThemeOf(state.current).catch(() => {});
   });
 }

@@ -1,4 +1,4 @@
-/** Of an address in Base64, or of Base64 alone. The page's policy lets it fetch nothing, not even these. */
+/** The bytes of a data URL, or of Base64 text alone. The page's policy forbids `fetch`, even for these. */
 export function dataUrlBytes(url: string): Uint8Array<ArrayBuffer> {
   const text = atob(url.slice(url.indexOf(",") + 1));
   const bytes = new Uint8Array(text.length);

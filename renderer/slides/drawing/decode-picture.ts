@@ -4,11 +4,14 @@ import { ended } from "../../../shared/index.ts";
 import { runtime } from "../editor/index.ts";
 import { dataUrlBytes } from "./data-url.ts";
 
-/** A drawing has no pixels of its own; this many along its longer side serve a whole slide on a large screen. */
+/** The longer side of a vector drawing in pixels. It is enough for a whole slide on a large screen. */
 const DRAWING_SIDE_PX = 2048;
 const METAFILE_TYPE_RE = /[/-](?:emf|wmf|emz|wmz)$/;
 
-/** Takes a `blob:` or a data address. Nothing here waits for a frame, so it also works in a view that is hidden. */
+/**
+ * Decodes the picture at a `blob:` or data URL. Nothing here waits for a frame, so it also works in a view that is
+ * hidden.
+ */
 export async function decodePicture(url: string): Promise<Bitmap | null> {
   const type = pictureMediaType(url) ?? "";
   if (type.startsWith("image/svg")) return rasterizeSvg(url);
@@ -19,20 +22,20 @@ export async function decodePicture(url: string): Promise<Bitmap | null> {
   return drawMetafile(bytes, type, { longSide: DRAWING_SIDE_PX });
 }
 
-/** Nothing is drawn from these wider than this. */
+/** The longer side of a small picture. Nothing wider is drawn from one. */
 export const SMALL_SIDE_PX = 640;
-/** Each photo is there in full for a moment, and takes some 50 MB. */
+/** How many photos are decoded at once for small pictures. Each takes some 50 MB for a moment. */
 const DECODED_AT_ONCE = 4;
 
-const lanes = Array.from({ length: DECODED_AT_ONCE }, () => Promise.resolve());
+const slots = Array.from({ length: DECODED_AT_ONCE }, () => Promise.resolve());
 
-/** For what is shown small, no larger than it needs to be. */
+/** Decodes a picture that is shown small, and keeps no more pixels than that takes. */
 export async function decodeSmall(url: string): Promise<Bitmap | null> {
-  const decoded = (lanes.shift() ?? Promise.resolve()).then(async () => {
+  const decoded = (slots.shift() ?? Promise.resolve()).then(async () => {
     const picture = await decodePicture(url);
     return picture && shrunk(picture);
   });
-  lanes.push(ended(decoded));
+  slots.push(ended(decoded));
   return decoded;
 }
 
@@ -47,7 +50,10 @@ async function shrunk(picture: Bitmap): Promise<Bitmap> {
   return small;
 }
 
-/** From bytes, a browser decodes off the page's thread, but only whole files. An element also shows one that breaks off. */
+/**
+ * Decodes a file away from the page's thread. That works for whole files only, so a file that breaks off is left to an
+ * image element.
+ */
 async function decodePixels(file: Blob): Promise<Bitmap> {
   try {
     return await createImageBitmap(file);

@@ -2,7 +2,7 @@ import { api } from "../editor/index.ts";
 import { createFontSync } from "./font-sync.ts";
 
 declare global {
-  /** False while the document's fonts are on their way, for whoever takes pictures of the page from outside. */
+  /** False while the document's fonts are being loaded. Tools that take pictures of the page wait for this. */
   var __wistrelDocFontsSynced: boolean | undefined;
 }
 
@@ -15,7 +15,7 @@ const sync = createFontSync({
     document.fonts.add(await new FontFace(family, new Uint8Array(bytes), descriptors).load());
     return true;
   },
-  // A face made from bytes is loaded at once, and the browser then announces nothing.
+  // The browser doesn't announce a face that was made from bytes, since that is loaded at once.
   announce: () => document.fonts.dispatchEvent(new Event("loadingdone")),
 });
 

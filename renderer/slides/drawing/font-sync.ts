@@ -7,15 +7,15 @@ interface FaceInfo {
 
 interface FontSource {
   list(): Promise<readonly FaceInfo[]>;
-  /** Makes the face known to the page; false when it has no bytes. */
+  /** Loads a face into the page. Answers false if it has no bytes. */
   load(face: FaceInfo): Promise<boolean>;
-  /** After a sync that brought new faces. */
+  /** Called after a sync that has brought new faces. */
   announce(): void;
 }
 
 /**
- * Gives a function that brings the page's faces up to date and never fails. A face is asked for once, whatever comes
- * of it. Calls made during a sync share the next one, since the list may have grown after the running one read it.
+ * Makes a function that loads the faces which the page lacks. It never fails, and asks for each face only once. Calls
+ * during a sync share the next one, since the list may have grown after the running one has read it.
  */
 export function createFontSync(source: FontSource): () => Promise<void> {
   const requested = new Set<string>();

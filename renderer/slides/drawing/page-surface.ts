@@ -2,11 +2,11 @@ import type { CanvasPlatform, Context2D, Surface } from "../../../pptx-runtime/p
 import { decodePicture, decodeSmall } from "./decode-picture.ts";
 import { PictureStore } from "./picture-store.ts";
 
-/** About 400 MB of decoded pictures stay for slides that are not in sight. */
+/** How many decoded pixels are kept for slides that are not in sight. They take about 400 MB. */
 const SPARE_PIXELS = 100_000_000;
 
 export const pictures = new PictureStore(decodePicture, SPARE_PIXELS);
-/** What thumbnails show. A strip of photographs in full size would take gigabytes. */
+/** The pictures in thumbnails. A strip of photographs in full size would take gigabytes. */
 export const smallPictures = new PictureStore(decodeSmall, SPARE_PIXELS / 4);
 
 const images = { get: (url: string) => pictures.get(url) ?? smallPictures.get(url) };
@@ -24,7 +24,7 @@ export function drawable<Context>(ctx: Context | null): Context {
   return ctx;
 }
 
-/** A context of the page as the painter takes it. It shows the pictures of watched slides: see `watchSlides`. */
+/** Wraps a canvas context for the painter. It has the pictures of watched slides: see `watchSlides`. */
 export function pageSurface(ctx: Context2D): Surface {
   return { ctx, platform, images };
 }

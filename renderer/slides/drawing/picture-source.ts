@@ -12,16 +12,16 @@ export interface PictureSource {
 
 const SLICE_BYTES = 32_768;
 
-/** A message holds 16 MiB at most, and more than the picture. */
+/** How long a picture in a message may be. A message holds 16 MiB at most, and more than the picture. */
 const MAX_SENT_LENGTH = 15 * MIB;
 const STREAM_PREFIX = "quorvel-resource:";
 
-/** A large picture stays with the main process, and the page has no more than its token. */
+/** Tells whether the picture has stayed in the main process because of its size. The page then only has its token. */
 export function isStreamed({ base64 }: PictureSource): boolean {
   return base64.startsWith(STREAM_PREFIX);
 }
 
-/** As an edit can carry it. */
+/** A picture in the form in which an edit can carry it. A large one is uploaded first. */
 export async function sendable({ base64, ext }: PictureSource): Promise<PictureSource> {
   if (base64.length <= MAX_SENT_LENGTH) return { base64, ext };
   const bytes = dataUrlBytes(base64);

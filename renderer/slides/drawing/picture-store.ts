@@ -1,19 +1,22 @@
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 
 interface Entry {
-  /** `null` when it cannot be decoded; absent while it is being decoded. */
+  /** The decoded picture. It is null if the picture can't be decoded, and absent while it is being decoded. */
   bitmap?: Bitmap | null;
   readonly decoded: Promise<void>;
   readonly holds: Set<{ readonly onArrival: (() => void) | undefined }>;
 }
 
 export interface PictureHold {
-  /** Every picture has been decoded or has failed. Never rejects. */
+  /** Resolves when every picture has been decoded or has failed. It never rejects. */
   readonly ready: Promise<void>;
   release(): void;
 }
 
-/** Decoded pictures by address. Those that somebody holds stay; of the others, the longest unused go first. */
+/**
+ * Decoded pictures by address. Pictures that somebody holds are kept. Of the others, those that were unused for longest
+ * go first.
+ */
 export class PictureStore {
   readonly #entries = new Map<string, Entry>();
 
@@ -35,7 +38,7 @@ export class PictureStore {
       ready: Promise.all(entries.map((entry) => entry.decoded)).then(() => undefined),
       release: () => {
         for (const entry of entries) entry.holds.delete(hold);
-        // An edited slide is released and held again in one go, which must not cost it its pictures.
+        // An edited slide is released and held again in the same task, and must keep its pictures.
         queueMicrotask(() => this.#trim());
       },
     };

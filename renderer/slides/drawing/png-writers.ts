@@ -1,4 +1,7 @@
-/** A picture takes longer to encode than to paint, so that is done on threads of their own while the next are painted. */
+/**
+ * Encodes pictures as PNG on threads of their own. That takes longer than painting, so the next ones are painted
+ * meanwhile.
+ */
 import { clamp, type Deferred, deferred } from "../../../shared/index.ts";
 
 const MAX_WRITERS = 4;
@@ -6,7 +9,7 @@ const FAILED = "PNG export encoding failed";
 
 interface Writer {
   readonly worker: Worker;
-  /** In the order in which their pictures were sent. */
+  /** The pictures that the worker has yet to encode, in the order in which they were sent. */
   readonly waiting: Deferred<Blob>[];
 }
 
@@ -28,7 +31,7 @@ export class PngWriters {
     return png.promise;
   }
 
-  /** What is not written yet never will be. */
+  /** Ends all workers. Pictures that haven't been encoded yet never will be. */
   close(): void {
     for (const { worker } of this.#writers) worker.terminate();
   }

@@ -1,4 +1,4 @@
-/** One canvas for all pictures: to get the memory for another takes longer than to encode it. */
+/** The canvas for all pictures. Getting the memory for another one takes longer than encoding. */
 const canvas = new OffscreenCanvas(1, 1);
 const context = canvas.getContext("2d", { willReadFrequently: true });
 let last = Promise.resolve();
@@ -17,7 +17,7 @@ self.onmessage = ({ data }: MessageEvent<ImageBitmap>) => {
     .then(() => encode(data))
     .then(
       (png) => self.postMessage(png),
-      // By itself, a promise that fails here is heard of by nobody.
+      // Nobody would notice a failure inside this promise.
       () => self.postMessage(null),
     );
 };

@@ -8,14 +8,20 @@ import type { PictureHold } from "./picture-store.ts";
 
 const seenFaces = new Set<string>();
 
-/** The host learns of a face when it first measures with it, so a face that is new here may be new on its list. */
+/**
+ * Loads the fonts of slides with a face that is new to the page. It may be new on the host's list too, since the host
+ * learns of a face when it first measures with it.
+ */
 function syncNewFaces(slides: readonly RenderSlide[]): void {
   const known = seenFaces.size;
   for (const slide of slides) for (const face of facesOf(slide)) seenFaces.add(face);
   if (seenFaces.size > known) void syncDocumentFonts();
 }
 
-/** Fetches what the slides need and calls `repaint` whenever some of it arrives. Returns how to stop. */
+/**
+ * Fetches what the slides need, and calls `repaint` whenever some of it arrives. Answers a function that stops
+ * watching.
+ */
 export function watchSlides(slides: readonly RenderSlide[], repaint: () => void, isSmall = false): () => void {
   const urls = collectSlideImageUrls(slides);
   const inFull = isSmall ? collectSlideImageUrls(slides, { onlyRepeated: true }) : urls;

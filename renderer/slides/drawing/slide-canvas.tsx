@@ -6,10 +6,10 @@ import { paintOnto } from "./slide-to-canvas.ts";
 
 interface SlideCanvasProps {
   readonly slide: RenderSlide;
-  /** In CSS pixels; the height follows from the slide. */
+  /** The width in CSS pixels. The height follows from the slide. */
   readonly width: number;
   readonly className?: string | undefined;
-  /** What a screen reader calls it; without one it is decoration. */
+  /** The name for screen readers. Without one, the slide is mere decoration. */
   readonly label?: string;
 }
 
@@ -27,7 +27,7 @@ export const SlideCanvas = memo(function SlideCanvas({ slide, width, className, 
   return <canvas ref={canvas} className={className} style={style} {...naming} />;
 });
 
-/** Zooming the page and moving it to another screen both resize it. */
+/** Listens for a new pixel density. Zooming the page and moving it to another screen both cause a resize event. */
 function onDensityChange(listener: () => void): () => void {
   window.addEventListener("resize", listener);
   return () => window.removeEventListener("resize", listener);

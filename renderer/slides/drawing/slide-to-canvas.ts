@@ -8,7 +8,10 @@ import { prepareSlides } from "./readiness.ts";
 const DEFAULT_PIXEL_RATIO = 2;
 const SLIDES_PER_STEP = 4;
 
-/** Sizes the canvas to `pixelRatio` pixels for each of the slide's, and paints what has arrived of the slide. */
+/**
+ * Paints a slide with as many of its pictures as have arrived. The canvas gets `pixelRatio` pixels for each of the
+ * slide's.
+ */
 export function paintOnto(canvas: HTMLCanvasElement, slide: RenderSlide, pixelRatio: number, options?: PaintOptions) {
   canvas.width = Math.max(Math.round(slide.widthPx * pixelRatio), 1);
   canvas.height = Math.max(Math.round(slide.heightPx * pixelRatio), 1);
@@ -17,7 +20,10 @@ export function paintOnto(canvas: HTMLCanvasElement, slide: RenderSlide, pixelRa
   paintSlide(pageSurface(ctx), slide, options);
 }
 
-/** The finished slide, with all its pictures and fonts. It waits for no frame, so a hidden view can do it too. */
+/**
+ * Paints a slide with all its pictures and fonts. It doesn't wait for a frame, so it also works in a view that is
+ * hidden.
+ */
 export async function slideToCanvas(
   slide: RenderSlide,
   pixelRatio = DEFAULT_PIXEL_RATIO,
@@ -27,7 +33,7 @@ export async function slideToCanvas(
   const { ready, release } = prepareSlides([slide]);
   try {
     await ready;
-    // It is made to be encoded, and reading it back from the graphics card costs more than drawing there saves.
+    // The canvas is read again to encode it, which costs more than the graphics card saves while drawing.
     canvas.getContext("2d", { willReadFrequently: true });
     paintOnto(canvas, slide, pixelRatio, options);
     return canvas;
@@ -37,8 +43,8 @@ export async function slideToCanvas(
 }
 
 /**
- * For printing and exporting. Where the pictures would be more than `maxBytes` together, as those of hundreds of
- * photographs are, all of them are drawn smaller. `onStep` stops the work by throwing.
+ * Draws slides for printing and exporting. If the files would take more than `maxBytes` together, as hundreds of
+ * photographs do, all of them are drawn smaller. `onStep` can stop the work by throwing.
  */
 export async function renderSlidesToPng(
   slides: readonly RenderSlide[],
@@ -59,7 +65,10 @@ function bytesOf(pages: readonly Blob[]): number {
   return sumOf(pages.map(({ size }) => size));
 }
 
-/** A few at a time, which wait for their pictures and fonts together. Ends early when there are too many bytes. */
+/**
+ * Draws a few slides at a time, which wait for their pictures and fonts together. It ends early if there are too many
+ * bytes.
+ */
 async function renderAll(
   slides: readonly RenderSlide[],
   pixelRatio: number,
@@ -67,7 +76,8 @@ async function renderAll(
   onStep: (done: number) => void,
 ): Promise<Blob[]> {
   const writers = new PngWriters();
-  // The memory of a large canvas takes longer to get than painting does. One is free again when its picture is encoded.
+  // The canvases are reused, since getting the memory for a large one takes longer than painting. Each is free again
+  // once its picture has been encoded.
   const canvases = Array.from({ length: 2 * SLIDES_PER_STEP }, () => document.createElement("canvas"));
   const draw = async (slide: RenderSlide, canvas: HTMLCanvasElement | undefined) =>
     writers.write(await slideToCanvas(slide, pixelRatio, { onPaper: true }, canvas));

@@ -1,4 +1,7 @@
-/** The page's only way out. What the bridge gives is installed once, and can't be changed afterwards. */
+/**
+ * The bridge to the main process, which is the page's only way out. It is installed once, and can't be changed
+ * afterwards.
+ */
 import { SentSlides, type SlidesPageApi, type SlidesPageGlobals } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
 
@@ -23,7 +26,10 @@ export const runtime = readOnlyView("slidesRuntime");
 export const attachments = readOnlyView("slidesAttachments");
 export const projects = readOnlyView("slidesProjects");
 
-/** Of the page's globals, only these: whoever reads them all makes the browser create the hundreds that it had put off. */
+/**
+ * Installs the bridge. It reads only these of the page's globals: reading all would make the browser create the
+ * hundreds that it has put off.
+ */
 export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): void {
   if (installed) {
     const message = "The Slides runtime is immutable for the application process lifetime.";
@@ -36,7 +42,7 @@ export function installSlidesAdapter(bridge: SlidesPageGlobals | undefined): voi
   installed = { slidesApi: withKeptSlides(slidesApi), slidesRuntime, slidesAttachments, slidesProjects };
 }
 
-/** The page keeps the slides that it has been sent, and finds them again in every list, as the same records. */
+/** Makes the page keep the slides that it has been sent, and find the same records again in every later list. */
 function withKeptSlides(api: SlidesPageApi): SlidesPageApi {
   const kept = new SentSlides();
   api.onSlidesSent((message) => kept.take(message));

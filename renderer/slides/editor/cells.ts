@@ -2,7 +2,7 @@
 import type { RenderTableCell, TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { type CellAddress, type EditorState, editor } from "./store.ts";
 
-/** Rows and columns from 0, the last ones included. */
+/** A block of cells. Rows and columns are counted from 0, and the last ones belong to it. */
 export interface CellRange {
   readonly top: number;
   readonly left: number;
@@ -26,7 +26,7 @@ function around(a: CellRange, b: CellRange): CellRange {
   return { top, left, bottom: Math.max(a.bottom, b.bottom), right: Math.max(a.right, b.right) };
 }
 
-/** The smallest block that holds both and cuts no merged cell. Nothing where the table has no such cells any more. */
+/** The smallest block that holds both cells and cuts no merged one. Undefined if the table no longer has such cells. */
 function rangeBetween(table: TableRenderNode, from: CellAddress, to: CellAddress): CellRange | undefined {
   const spot = ({ row, col }: CellAddress) => ({ top: row, left: col, bottom: row, right: col });
   let touched = cellsIn(table, around(spot(from), spot(to)));
@@ -39,7 +39,7 @@ function rangeBetween(table: TableRenderNode, from: CellAddress, to: CellAddress
   return undefined;
 }
 
-/** The chosen block, else the cell that is being typed in. Nothing while the table is selected as a whole. */
+/** The chosen block, or else the cell that is being typed in. Undefined while the table is selected as a whole. */
 export function activeRange({ chosenCells, editingCell }: EditorState, table: TableRenderNode): CellRange | undefined {
   if (editingCell?.sourceId === table.sourceId) return rangeBetween(table, editingCell, editingCell);
   return chosenCells?.sourceId === table.sourceId ? rangeBetween(table, chosenCells.from, chosenCells.to) : undefined;

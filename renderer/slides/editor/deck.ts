@@ -1,4 +1,4 @@
-/** Putting the main process's slides in place, while the person stays where they are. */
+/** Shows the slides that the main process sends, and keeps the person's place and selection. */
 import type { OpenResult, RenderSlide } from "../../../pptx-runtime/contract/index.ts";
 import { clamp } from "../../../shared/index.ts";
 import { tracker } from "./mutation-tracker.ts";
@@ -7,7 +7,7 @@ import { selectedNode, shownSlide } from "./selection.ts";
 import { type EditorState, editor, NOTHING_SELECTED } from "./store.ts";
 import { commitTransientEdits } from "./transient-edits.ts";
 
-/** What is selected stays so under its new id, and so do a table's cells, and the text that is being typed. */
+/** Keeps an element selected when an edit has given it a new id, with its chosen cells and its open text. */
 function followingRename(before: EditorState, next: EditorState): EditorState {
   const node = selectedNode(before);
   const slide = shownSlide(next);
@@ -24,7 +24,7 @@ function followingRename(before: EditorState, next: EditorState): EditorState {
   };
 }
 
-/** The state with these changes, less whatever is selected but no longer there. */
+/** The state with these changes, without selected elements that no longer exist. */
 export function withLiveSelection(state: EditorState, changes: Partial<EditorState>): EditorState {
   const next = followingRename(state, { ...state, ...changes });
   const slide = shownSlide(next);
@@ -39,7 +39,7 @@ export function applySlide(index: number, slide: RenderSlide): void {
   );
 }
 
-/** The current slide stays the same one wherever it has moved, unless `index` names another. */
+/** Replaces all slides. The current one stays current wherever it has moved, unless `index` names another. */
 export function applySlides(slides: readonly RenderSlide[], index?: number): void {
   tracker.reset();
   editor.setState((state) => {
@@ -71,7 +71,7 @@ export function adoptDocument({ path, slides, size, defaultFont }: OpenResult): 
   }));
 }
 
-/** Several slides picked in the strip stay picked. */
+/** Shows another slide. If several slides are selected in the strip, they stay selected. */
 export function goToSlide(index: number): void {
   const { slides, current, chosenSlideIds, tool } = editor.getState();
   if (index === current || !slides[index]) return;

@@ -7,7 +7,7 @@ import { shownSlide } from "./selection.ts";
 import { editor } from "./store.ts";
 import { trackEdit } from "./transient-edits.ts";
 
-/** Null says that nothing was changed. */
+/** The answer to an edit of one slide. Null says that nothing was changed. */
 type SlideAnswer = RenderSlide | { readonly slide: RenderSlide } | { readonly error: string } | null;
 type DeckAnswer =
   | readonly RenderSlide[]
@@ -26,9 +26,9 @@ export function finishCommand(token: CommandToken, version?: Version): void {
 }
 
 /**
- * An edit of the shown slide, which in the master view is the open master or layout; or of the slide named. What `follow`
- * selects or opens appears in one step with the answer: in two, all that hangs on a selection would go and return. It acts
- * by itself, and may not hand back what it should have selected.
+ * Sends an edit of the shown slide, which in the master view is the open master or layout, or of the slide at
+ * `slideIndex`. What `follow` selects or opens appears in one step with the answer. In two steps, everything that
+ * depends on the selection would disappear and return. `follow` has to select by itself, since its result is ignored.
  */
 export async function editSlide<Answer extends SlideAnswer>(
   send: (slideIndex: number) => Promise<Answer>,
@@ -55,7 +55,7 @@ export async function editSlide<Answer extends SlideAnswer>(
   }
 }
 
-/** As `editSlide`, with the slide drawn as expected until the answer is there. */
+/** Like `editSlide`, but shows the slide as `expected` until the answer is there. */
 export async function editSlideAhead(
   expected: RenderSlide,
   send: (slideIndex: number) => Promise<SlideAnswer>,
@@ -82,7 +82,7 @@ function applyMasterPart(index: number, slide: RenderSlide): void {
   });
 }
 
-/** An edit that answers all slides. Where the answer names a slide, that becomes the current one. */
+/** Sends an edit that answers all slides. If the answer names one of them, that becomes the current slide. */
 export async function editDeck<Answer extends DeckAnswer>(send: () => Promise<Answer>): Promise<Answer> {
   const { documentKey } = editor.getState();
   const answer = await trackEdit(send());
@@ -93,7 +93,7 @@ export async function editDeck<Answer extends DeckAnswer>(send: () => Promise<An
   return answer;
 }
 
-/** All edits that `work` makes are undone together. Inside another such step it just runs. */
+/** Makes all edits of `work` a single step of the history. Within another such step, `work` joins that. */
 export function inOneStep<Result>(work: () => Promise<Result>): Promise<Result> {
   const step = async () => {
     const isOutermost = await api.beginHistoryBatch();

@@ -4,7 +4,7 @@ import { allNodes, isShape } from "./nodes.ts";
 
 export interface ElementReference {
   readonly targets: readonly string[];
-  /** The slide that it was made on. */
+  /** The slide on which the reference was made. */
   readonly slideIndex: number;
 }
 
@@ -22,7 +22,10 @@ export function elementTextSummary(node: RenderNode): string {
   return (node.type === "table" && node.cells.map((cell) => plainText(cell.text)).find(Boolean)) || "";
 }
 
-/** A slide matches with any one of the targets. The master's shapes never do: their ids may be those of a slide's. */
+/**
+ * Finds the elements of a reference. A slide matches if it has any one of them. Shapes of the master never do, since
+ * they may have the same ids as a slide's.
+ */
 export function resolveElementReference<Item extends ElementReference>(
   slides: readonly RenderSlide[],
   item: Item,

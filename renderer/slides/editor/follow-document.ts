@@ -14,10 +14,10 @@ const t = defineMessages({
   refresh: ["刷新", "Refresh"],
 });
 
-/** Nothing is lost when one of these calls fails: the next change asks again. */
+/** Ignores a failed call. Nothing is lost, since the next change asks again. */
 const ignore = () => {};
 
-/** For the life of the page. */
+/** Follows the document for the life of the page. */
 export function followDocument(): void {
   api.onOpened((opened) => {
     adoptDocument(opened);
@@ -40,21 +40,25 @@ export function followDocument(): void {
   });
   api.onEvent((event) => {
     if (event.revision !== editor.getState().revision) editor.setState({ revision: event.revision });
-    // Leaving the master view draws everything anew, and changes nothing.
+    // Leaving the master view draws everything anew, but changes nothing in the document.
     const isRedrawn = "payload" in event && "reason" in event.payload && event.payload.reason === "master-close";
     if (event.kind === "document-changed" && !isRedrawn) editor.setState({ dirty: true });
     else if (event.kind === "persistence-changed" || event.kind === "full-state") {
       editor.setState({ dirty: event.payload.dirty });
     } else if (event.kind === "document-reset" || event.kind === "resync-required") refreshDirty();
   });
-  // Each save is followed by another while there is something to save. Behind the other reasons nothing may come.
+  // After a save, there is another one while anything is left to save. After a flush for other reasons, there may be
+  // none.
   runtime.onRendererFlush(({ phase, reason }) =>
     phase === "begin" ? flushTransientEdits(reason !== "save") : undefined,
   );
   editor.subscribe(reportView);
 }
 
-/** Someone who is in the conversation watches the agent at work. Someone who is editing stays put. */
+/**
+ * Tells whether the person is watching the agent at work, in the conversation. While they are editing, their slide
+ * stays.
+ */
 function isWatched(): boolean {
   const { master, editing, editingCell } = editor.getState();
   return runtime.hasConversation && !document.hasFocus() && !master && !editing && !editingCell;
@@ -68,7 +72,7 @@ function slideToWatch(slides: readonly RenderSlide[]): number | undefined {
   return added < 0 ? undefined : added;
 }
 
-/** After each document's slides are in place: only then does the main process let the view write. */
+/** Tells the main process that the document's slides are in place. Only then does it let the view write. */
 export async function announceReady(): Promise<void> {
   const { revision, capabilities } = await runtime.getRuntimeBootstrap();
   editor.setState({ revision, capabilities });

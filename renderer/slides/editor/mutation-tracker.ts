@@ -34,12 +34,12 @@ class SlideMutationTracker {
     return { slideIndex, token: ++record.latestToken, generation: this.#generation };
   }
 
-  /** Whether the command's answer is the newest word on its slide. */
+  /** Tells whether no later command has been sent for the slide, so that this one's answer can be drawn. */
   acceptCommand({ slideIndex, token, generation }: CommandToken): boolean {
     return generation === this.#generation && token === this.#records.get(slideIndex)?.latestToken;
   }
 
-  /** The update when it may be drawn now; nothing when it is held. */
+  /** Answers the update if it can be drawn now. Otherwise the update is held back, and nothing is answered. */
   deferNative(update: NativeUpdate): NativeUpdate | undefined {
     const record = this.#records.get(update.slideIndex);
     if (!record?.pendingCount) return update;
@@ -47,7 +47,10 @@ class SlideMutationTracker {
     return undefined;
   }
 
-  /** The held update, when this was the slide's last command and the update is not older than its result. */
+  /**
+   * Ends a command. When it was the slide's last one, this answers the update that was held back, unless that is older
+   * than the command's result.
+   */
   finish({ slideIndex, generation }: CommandToken, version?: Version, force = false): NativeUpdate | undefined {
     const record = generation === this.#generation ? this.#records.get(slideIndex) : undefined;
     if (!record?.pendingCount || --record.pendingCount > 0) return undefined;

@@ -7,7 +7,7 @@ export interface Point {
   readonly y: number;
 }
 
-/** A box that is mirrored about its centre, then turned about it. */
+/** A box that is mirrored about its centre, and then turned about it. */
 export type Frame = Readonly<Omit<RenderBox, "centerX" | "centerY">>;
 
 export function centerOf({ x, y, w, h }: PxRect): Point {
@@ -23,7 +23,7 @@ function mirrored({ x, y }: Point, { flipH, flipV }: Frame): Point {
   return { x: flipH ? -x : x, y: flipV ? -y : y };
 }
 
-/** A point of the frame's own space, whose origin is its top-left corner, in the space that holds the frame. */
+/** Converts a point from the frame's own space, which begins at its top-left corner, to the space around the frame. */
 export function outOfFrame(frame: Frame, { x, y }: Point): Point {
   const offset = rotated(mirrored({ x: x - frame.w / 2, y: y - frame.h / 2 }, frame), frame.rotationDeg);
   const center = centerOf(frame);
@@ -42,7 +42,7 @@ function carried(frame: Frame, group: Frame, center: Point, rotationDeg: number)
   return { x: center.x - w / 2, y: center.y - h / 2, w, h, rotationDeg, ...flips };
 }
 
-/** In a mirror image, turns go the other way. */
+/** The sign of turns within a group. In a mirror image, they go the other way. */
 const turnIn = (group: Frame) => (group.flipH === group.flipV ? 1 : -1);
 
 export function frameOutOfGroup(group: Frame, member: Frame): Frame {
@@ -55,7 +55,7 @@ export function frameIntoGroup(group: Frame, frame: Frame): Frame {
   return carried(frame, group, intoFrame(group, centerOf(frame)), rotationDeg);
 }
 
-/** The groups around the element, the outermost first, and then the element itself. Empty when there is none. */
+/** The groups around an element, the outermost first, and then the element itself. Empty if it doesn't exist. */
 export function pathTo(slide: RenderSlide | undefined, sourceId: string): RenderNode[] {
   const within = (nodes: readonly RenderNode[]): RenderNode[] => {
     for (const node of nodes) {
@@ -81,13 +81,13 @@ export function boundsOfPoints(points: readonly Point[]): PxRect {
   return { x, y, w: maxOf(xs, -Infinity) - x, h: maxOf(ys, -Infinity) - y };
 }
 
-/** The upright rectangle around them all. */
+/** The upright rectangle around all frames. */
 export function boundsOfFrames(frames: readonly Frame[]): PxRect {
   const corners = (frame: Frame) => [0, frame.w].flatMap((x) => [0, frame.h].map((y) => outOfFrame(frame, { x, y })));
   return boundsOfPoints(frames.flatMap(corners));
 }
 
-/** Lays an element of a stage layer over the frame, so that its own pixels are the frame's. */
+/** Styles that lay an element of a stage layer over the frame, so that its own pixels are the frame's. */
 export function frameStyle({ x, y, w, h, rotationDeg, flipH, flipV }: Frame) {
   const transform = `rotate(${rotationDeg}deg) scale(${flipH ? -1 : 1}, ${flipV ? -1 : 1})`;
   return { position: "absolute", left: x, top: y, width: w, height: h, transform } as const;

@@ -1,4 +1,4 @@
-/** Finding one's way in a slide's tree. */
+/** Finds nodes in a slide's tree. */
 import type { RenderNode, RenderSlide, ShapeRenderNode, TextLayout } from "../../../pptx-runtime/render/index.ts";
 import { successorOf } from "./projected-ids.ts";
 
@@ -14,12 +14,12 @@ export function writtenText(node: RenderNode): string {
     .trim();
 }
 
-/** In painting order, each group before its members. */
+/** All nodes in painting order, each group before its members. */
 export function allNodes(nodes: readonly RenderNode[]): RenderNode[] {
   return nodes.flatMap((node) => (node.type === "group" ? [node, ...allNodes(node.children)] : [node]));
 }
 
-/** The master's shapes can't be named: their ids may be those of the slide's own. */
+/** The slide's nodes without the master's shapes, which may have the same ids as the slide's own. */
 function ownNodes(slide: RenderSlide | undefined): RenderNode[] {
   return allNodes(slide?.nodes.filter((node) => !node.decoration) ?? []);
 }
@@ -29,8 +29,8 @@ export function findNode(slide: RenderSlide | undefined, sourceId: string): Rend
 }
 
 /**
- * Most edits of a table or a chart, and their undoing, give it a new id, and a new element gets its own from the main
- * process. This is the one that it has on `slide`.
+ * The id that an element has on `slide` by now. Most edits of a table or a chart give it a new id, and so does undoing
+ * them. A new element gets its id from the main process.
  */
 export function presentId(slide: RenderSlide | undefined, { type, sourceId, durableId }: RenderNode): string {
   if (findNode(slide, sourceId)) return sourceId;
@@ -38,13 +38,13 @@ export function presentId(slide: RenderSlide | undefined, { type, sourceId, dura
   return ownNodes(slide).find((node) => node.type === type && node.durableId === durableId)?.sourceId ?? sourceId;
 }
 
-/** The group that holds the element itself. */
+/** The group that directly holds the element. */
 export function groupIdOf(slide: RenderSlide | undefined, sourceId: string): string | undefined {
   const holds = (node: RenderNode) => node.type === "group" && node.children.some((at) => at.sourceId === sourceId);
   return ownNodes(slide).find(holds)?.sourceId;
 }
 
-/** What does not change keeps its identity, so that it is not drawn again. */
+/** Changes one node. All others keep their identity, so that they are not drawn again. */
 export function updateNode(
   slide: RenderSlide,
   sourceId: string,
@@ -64,7 +64,10 @@ export function updateNode(
   return nodes === slide.nodes ? slide : { ...slide, nodes };
 }
 
-/** How a text runs, among people's choices. Stacked letters are one of them, whichever side they begin on. */
+/**
+ * The direction of a text, among those that people can choose. Stacked letters are one of them, whichever side they
+ * begin on.
+ */
 export function directionOf(text: Pick<TextLayout, "vert"> | undefined) {
   const vert = text?.vert ?? "horz";
   return vert === "wordArtVertRtl" ? "wordArtVert" : vert;

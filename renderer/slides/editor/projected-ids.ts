@@ -6,9 +6,15 @@ const successors = new Map<string, string>();
 
 interface ProjectedId {
   readonly id: string;
-  /** To be called before the element is drawn under its real id, so that what is selected or typed in stays so. */
+  /**
+   * Names the real id. This has to come before the element is drawn under it, so that it stays selected and its text
+   * open.
+   */
   rename(realId: string): void;
-  /** Takes the real id once the element is complete, or nothing when it never came to be. */
+  /**
+   * Tells those who wait for the real id. It is called once the element is complete, or with nothing if it couldn't be
+   * made.
+   */
   bind(realId: string | undefined): void;
 }
 
@@ -23,7 +29,7 @@ export function successorOf(sourceId: string): string | undefined {
   return successors.get(sourceId);
 }
 
-/** The id that the main process knows the element by. It waits for an insert that is on its way. */
+/** The id by which the main process knows an element. Waits for an insert that is on its way. */
 export async function knownId(sourceId: string): Promise<string | undefined> {
   return realIds.get(sourceId) ?? sourceId;
 }

@@ -12,13 +12,13 @@ export interface Projection {
   readonly slideIndex: number;
   /** Changes the drawing again, as when a new element learns its real id. */
   redraw(update: Update): void;
-  /** This much has been applied: a later failure no longer takes it back. */
+  /** Marks a change as applied, so that a later failure doesn't take it back. */
   keep(update: Update): void;
 }
 
 /**
- * Draws `expected` on the current slide, or on the one named, then sends. When `send` answers nothing or fails, the drawing
- * is taken back. Answers whether the edit was applied.
+ * Draws `expected` on a slide, and then sends the edit. If `send` answers nothing or fails, the drawing is taken back.
+ * Answers whether the edit was applied.
  */
 export async function projectEdit(
   expected: Update,

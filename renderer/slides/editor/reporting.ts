@@ -1,4 +1,4 @@
-/** How the editor tells of outcomes: quietly in the status line, and of failures in a toast as well. */
+/** Tells people about outcomes: quietly in the status line, and about failures in a toast as well. */
 import { errorCode, errorMessage } from "../../../shared/index.ts";
 import { defineMessages, toast } from "../../ui-kit/index.ts";
 import { editor } from "./store.ts";
@@ -46,7 +46,7 @@ export function setStatus(status: string): void {
   fading = setTimeout(() => editor.getState().status === status && editor.setState({ status: "" }), STATUS_MS);
 }
 
-/** Takes what was thrown, or a finished sentence. */
+/** Reports a failure, which is what was thrown, or a finished sentence. */
 export function reportFailure(failure: unknown): void {
   const text =
     typeof failure === "string"
@@ -56,7 +56,7 @@ export function reportFailure(failure: unknown): void {
   toast(text, { tone: "error" });
 }
 
-/** For a key that has nothing to act on just now. */
+/** Tells why a key has no effect just now. */
 export function sayWhyNot(reason: string): void {
   setStatus(reason);
   toast(reason);

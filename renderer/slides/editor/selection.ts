@@ -8,7 +8,10 @@ export function currentSlide({ slides, current }: EditorState): RenderSlide | un
   return slides[current];
 }
 
-/** Where the slide is by now that was current then. Nothing once it is gone, or another document is open. */
+/**
+ * The present index of the slide that was current in `then`. Undefined if the slide is gone, or another document is
+ * open.
+ */
 export function indexOfCurrentThen(then: EditorState): number | undefined {
   const { slides, documentKey } = editor.getState();
   const index = slides.findIndex(({ slideId }) => slideId === currentSlide(then)?.slideId);
@@ -20,7 +23,7 @@ export function shownSlide(state: EditorState): RenderSlide | undefined {
   return state.master ? state.master.items[state.master.index]?.slide : currentSlide(state);
 }
 
-/** The master view has methods of its own, for a few edits only. */
+/** Tells whether slide commands can be used. The master view has methods of its own, for a few edits only. */
 export function canEditSlide(state: EditorState): boolean {
   return !state.master && currentSlide(state) !== undefined;
 }
@@ -31,7 +34,10 @@ export function hasSelection(state: EditorState): boolean {
 
 let lastAsked: { slide: RenderSlide | undefined; ids: readonly string[]; nodes: readonly RenderNode[] } | undefined;
 
-/** The same list for as long as slide and selection are: every control asks at every change. */
+/**
+ * The selected elements. The list is the same record for as long as slide and selection are, since every control asks
+ * for it after every change.
+ */
 export function selectedNodes(state: EditorState): readonly RenderNode[] {
   const slide = shownSlide(state);
   const ids = state.selectedIds;
@@ -41,7 +47,7 @@ export function selectedNodes(state: EditorState): readonly RenderNode[] {
   return lastAsked.nodes;
 }
 
-/** When exactly one is selected. */
+/** The selected element, if there is exactly one. */
 export function selectedNode(state: EditorState): RenderNode | undefined {
   const nodes = selectedNodes(state);
   return nodes.length === 1 ? nodes[0] : undefined;
@@ -54,7 +60,10 @@ export function selectedSlideIndices({ slides, chosenSlideIds, current }: Editor
   return indices.length > 0 || !slides[current] ? indices : [current];
 }
 
-/** Selecting members of a group enters it. Typing goes on only in an element that stays selected alone. */
+/**
+ * Selects elements. Selecting members of a group enters that group. Typing goes on only if its element is the only one
+ * selected.
+ */
 export function select(selectedIds: readonly string[]): void {
   const state = editor.getState();
   const [first] = selectedIds;
@@ -69,7 +78,10 @@ export function select(selectedIds: readonly string[]): void {
   });
 }
 
-/** For what a person has put on the slide or picked out by a command: the next key is meant for it, wherever the last one went. */
+/**
+ * Selects what a person has put on the slide or picked out by a command, and gives the stage the focus: the next key is
+ * meant for these elements.
+ */
 export function selectWithKeys(selectedIds: readonly string[]): void {
   select(selectedIds);
   if (selectedIds.length > 0) focusStage();

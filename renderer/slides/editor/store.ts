@@ -38,11 +38,11 @@ export interface CellAddress {
 }
 
 export interface EditorState {
-  /** Rises whenever another document takes this one's place; what was kept about the old one is void then. */
+  /** Rises whenever another document takes this one's place. What was stored about the old one is then void. */
   readonly documentKey: number;
   /** Rises with every change of the document, whoever made it. */
   readonly revision: number;
-  /** Empty while the document has no file. */
+  /** The path of the file. Empty while the document has none. */
   readonly path: string;
   readonly slides: readonly RenderSlide[];
   readonly size: SizeEmu;
@@ -54,7 +54,7 @@ export interface EditorState {
   readonly dirty: boolean;
   readonly canUndo: boolean;
   readonly canRedo: boolean;
-  /** Those of the text that is being typed, which come before the document's. */
+  /** The steps of the text that is being typed. They come before the document's. */
   readonly typedSteps: { readonly canUndo: boolean; readonly canRedo: boolean };
   readonly autoSave: boolean;
   readonly capabilities: SlidesRuntimeBootstrap["capabilities"] | null;
@@ -63,12 +63,12 @@ export interface EditorState {
   /** The slides picked in the strip; see `selectedSlideIndices`. */
   readonly chosenSlideIds: readonly string[];
   readonly collapsedSectionIds: readonly string[];
-  /** The strip has the focus, or has only lent it to the ribbon or a menu. */
+  /** Whether the strip has the focus, or has only lent it to the ribbon or a menu. */
   readonly inStrip: boolean;
   /** While this is set, the stage shows a master or layout in place of the current slide. */
   readonly master: MasterView | null;
 
-  /** Of the shown slide: at its top level, or all members of the entered group. */
+  /** The selected elements of the shown slide. All are at its top level, or all are members of the entered group. */
   readonly selectedIds: readonly string[];
   readonly enteredGroupId: string | null;
   /** The element whose text is being typed. */
@@ -78,15 +78,15 @@ export interface EditorState {
   readonly chosenCells: { readonly sourceId: string; readonly from: CellAddress; readonly to: CellAddress } | null;
   readonly tool: Tool;
 
-  /** These two are the current slide's. */
+  /** The transition and the animations of the current slide. */
   readonly transition: TransitionKind;
   readonly animations: readonly AnimationItem[];
-  /** New animations take a text one paragraph at a time. */
+  /** Whether new animations take a text one paragraph at a time. */
   readonly animByParagraph: boolean;
 
-  /** Screen pixels for each of the slide's. */
+  /** How many screen pixels a pixel of the slide takes. */
   readonly zoom: number;
-  /** The zoom follows the room that the stage has. */
+  /** Whether the zoom follows the room that the stage has. */
   readonly fitsWindow: boolean;
   readonly showsNotes: boolean;
   readonly showsOutline: boolean;

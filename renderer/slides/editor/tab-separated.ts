@@ -1,6 +1,6 @@
-/** Cells as spreadsheets put them on the clipboard, and take them from there. */
+/** Reads and writes cells in the form in which spreadsheets put them on the clipboard. */
 
-/** Spreadsheets put a cell in quotes when it holds a tab, a line break or a quote. */
+/** Reads cells. Spreadsheets put a cell in quotes when it holds a tab, a line break or a quote. */
 export function parseTabSeparated(text: string): string[][] {
   const rows: string[][] = [[]];
   const cells = /(?:"((?:[^"]|"")*)"|([^\t\n]*))(\t|\n|$)/g;

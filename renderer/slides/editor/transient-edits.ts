@@ -7,9 +7,9 @@ const commits = new Set<Commit>();
 const underWay = new Set<Promise<unknown>>();
 
 /**
- * `commit` sends what was typed since it was last called, if anything. It reads its field and its target before it
- * waits for anything, since the field may be gone a moment later; it leaves the field open. Unless this is the last time, it
- * may keep for the next what can't be had without disturbing an input method.
+ * Registers a field that holds typed text. `commit` sends what has been typed since its last call, and leaves the field
+ * open. It must read its field and its target before it waits for anything, since the field may be gone a moment later.
+ * Until the last call, it may keep back what can't be had without disturbing an input method.
  */
 export function registerTransientEdit(commit: Commit): () => void {
   commits.add(commit);
@@ -17,9 +17,12 @@ export function registerTransientEdit(commit: Commit): () => void {
 }
 
 const PAUSE_MS = 1000;
-const LONGEST_MS = 2000;
+const MAX_UNSENT_MS = 2000;
 
-/** A crash costs what the document doesn't hold yet, so each pause hands it over; and now and then who never pauses. */
+/**
+ * Calls `send` at each pause in the typing, and at least every two seconds, since a crash costs what the document
+ * doesn't hold yet.
+ */
 export function handingOver(send: () => void) {
   let pause: ReturnType<typeof setTimeout> | undefined;
   let unsentSince: number | undefined;
@@ -27,7 +30,7 @@ export function handingOver(send: () => void) {
     typed(): void {
       unsentSince ??= Date.now();
       clearTimeout(pause);
-      const left = unsentSince + LONGEST_MS - Date.now();
+      const left = unsentSince + MAX_UNSENT_MS - Date.now();
       pause = setTimeout(
         () => {
           unsentSince = undefined;
@@ -40,12 +43,12 @@ export function handingOver(send: () => void) {
   };
 }
 
-/** Fails when one of them does, so that nothing is saved or closed as if it held the text. */
+/** Sends all typed text to the document. It fails if any part does, so that nothing is saved or closed without it. */
 export async function flushTransientEdits(isLast = false): Promise<void> {
   await Promise.all([...commits].map((commit) => commit(isLast)));
 }
 
-/** For whoever is about to take the field away. */
+/** Sends all typed text before a field closes. */
 export function commitTransientEdits(): Promise<void> {
   return flushTransientEdits(true).catch(reportFailure);
 }
@@ -66,13 +69,16 @@ export function isEditUnderWay(): boolean {
   return underWay.size > 0;
 }
 
-/** Afterwards the document holds everything that the person did before. */
+/** Waits until the document holds everything that the person has done so far. */
 export async function settle(isLast = false): Promise<void> {
   await flushTransientEdits(isLast);
   await Promise.allSettled(underWay);
 }
 
-/** Starts once the document holds all that came before, and is waited for in turn: `work` itself must not `settle`. */
+/**
+ * Runs `work` once the document holds all earlier edits. Later ones wait for it in turn, so `work` itself must not call
+ * `settle`.
+ */
 export function afterEarlierEdits<Result>(work: () => Promise<Result>): Promise<Result> {
   const earlier = Promise.allSettled(underWay);
   return trackEdit(Promise.all([earlier, flushTransientEdits()]).then(work));

@@ -2,8 +2,9 @@ import { useEffect, useState } from "react";
 import { useEditor } from "./store.ts";
 
 /**
- * What `ask` answers for the current slide, such as its notes or comments, asked again after every change of the
- * document. Absent until this slide's first answer. Pass a function of the module, not one made while rendering.
+ * What `ask` answers for the current slide, such as its notes or comments. It is asked again after every change of the
+ * document. Undefined until this slide's first answer. `ask` must be a function of the module, not one made while
+ * rendering.
  */
 export function useSlideQuery<Value>(ask: (slideIndex: number) => Promise<Value>): Value | undefined {
   const current = useEditor((state) => state.current);
@@ -13,7 +14,7 @@ export function useSlideQuery<Value>(ask: (slideIndex: number) => Promise<Value>
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new revision is the reason to ask again
   useEffect(() => {
     let isWanted = true;
-    // A slide that has just gone can't be asked about; its successor will be.
+    // The request fails if the slide has just been deleted. Its successor is asked about next.
     ask(current).then(
       (value) => isWanted && setAnswer({ slideKey, value }),
       () => {},

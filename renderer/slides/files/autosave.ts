@@ -1,4 +1,4 @@
-/** The switch for saving by itself. The preference is the application's, and so is the saving. */
+/** The switch for AutoSave. Both the preference and the saving are the application's. */
 import { defineMessages, toast } from "../../ui-kit/index.ts";
 import { type EditorCommand, editor, reportFailure, runtime } from "../editor/index.ts";
 import { saveAs } from "./saving.ts";
@@ -45,7 +45,7 @@ export function followAutoSave(): void {
     const run = () => Promise.resolve(saveAs.run(editor.getState())).catch(reportFailure);
     forget = toast(message, { tone: "warning", duration: 0, action: { label: t.saveAs(), run } });
   });
-  // By then everything lies in a file.
+  // The warning is obsolete once everything has been saved.
   editor.subscribe(({ dirty }, before) => !dirty && before.dirty && forget());
 }
 

@@ -40,7 +40,7 @@ export const openRecent: EditorCommand = {
     const paths = await api.getRecentFiles();
     const path = await chooseRecentFile({ paths, icon: "fileSlides", none: t.noneRecent() });
     if (!path) return;
-    // The leave to open a listed file lasts a minute, and the list may have stood longer.
+    // A listed file may be opened for a minute after the list was read, and the dialog may have been open for longer.
     await api.getRecentFiles();
     await api.openPptxPath(path, RENDER_FIT_WIDTH_PX);
   },

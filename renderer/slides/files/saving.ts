@@ -37,10 +37,10 @@ const t = defineMessages({
 
 type Saved = Extract<SaveResponse, { ok: true }>;
 
-/** What was last said of a save that failed would be wrong beside one that has worked. */
+/** Takes down the message of the last save that failed, which would be wrong beside one that has worked. */
 let forgetFailure = () => {};
 
-/** A step that is undone right before a save is undone in the file, too. */
+/** Waits for all edits and for all steps of undo. What is undone right before a save is undone in the file, too. */
 async function settleAll(): Promise<void> {
   await stepsTaken();
   await settle();
@@ -77,7 +77,7 @@ function tellFailed(error: string): void {
   forgetFailure = toast(failure, { tone: "error" });
 }
 
-/** Until the rest is saved as well. */
+/** Says that only the person's changes are saved, until the agent's are saved as well. */
 function tellSavedBesideAgent(): void {
   const status = t.savedBesideAgent();
   setStatus(status);
@@ -94,7 +94,7 @@ function toastSaved({ besideAgent, oldFileRestored }: Saved): void {
   else if (!besideAgent) toast(t.appToastSavedToArtifacts(), { tone: "success" });
 }
 
-/** Until the next change, beside whose mark it would be wrong. */
+/** Says that the document is saved, until the next change. */
 function tellSaved(status: string): void {
   setStatus(status);
   const stop = editor.subscribe(({ dirty, status: now }, before) => {
@@ -112,7 +112,10 @@ function adoptSaved({ slides, path, dirty, revision }: Saved): void {
   editor.setState({ ...(path && { path }), ...((dirty || isCurrent) && { dirty }) });
 }
 
-/** Saving may give elements new ids; the selection follows them by their place on the slide. */
+/**
+ * Shows the slides as they were saved. Saving may give elements new ids, so the selection follows them by their place
+ * on the slide.
+ */
 function showSavedSlides(slides: readonly RenderSlide[]): void {
   const state = editor.getState();
   const { editing, editingCell, selectedIds } = state;

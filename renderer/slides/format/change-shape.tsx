@@ -1,4 +1,4 @@
-/** Giving the selected shapes another outline: from the ribbon, or where the context menu stood. */
+/** Gives the selected shapes another outline: from the ribbon, or from a gallery in the place of the context menu. */
 import { defineMessages, Gallery, PopoverAt, type RibbonGallery, showDialog } from "../../ui-kit/index.ts";
 import { api, type EditorCommand, type EditorState, editor, type Point } from "../editor/index.ts";
 import { PRESET_SECTIONS, SHAPE_GRID } from "../shapes/index.ts";
@@ -33,7 +33,7 @@ function ShapeGalleryPopup({ point, close }: { readonly point: Point; readonly c
   );
 }
 
-/** The point is in the window's coordinates. */
+/** The command for the context menu, which stood at `point` in the window's coordinates. */
 export function changeShapeAt(point: Point): EditorCommand {
   return {
     id: "format.changeShape",

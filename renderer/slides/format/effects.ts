@@ -9,7 +9,7 @@ import { editTargets, type Formattable, isFormattable, isPicture, withOwnPlace }
 const DEFAULT_GLOW = { color: "#4472C466", radius: 8 * EMU_PER_PT };
 const DEFAULT_REFLECTION = { blurRad: EMU_PER_PT / 2, startA: 0.5, endPos: 0.35, dist: 0 };
 
-/** What the element has, in the form in which it would be sent. */
+/** The effects of an element, in the form in which they are sent. */
 export function effectsOf(node: Formattable): Effects {
   const { shadow, glow, reflection } = node;
   return compact({
@@ -38,7 +38,7 @@ export function effectsOf(node: Formattable): Effects {
   });
 }
 
-/** Effects that `change` does not name stay as they are. */
+/** Changes the effects of the selected elements. Those that `change` doesn't name stay as they are. */
 export function changeEffects(change: (before: Effects) => Effects): Promise<void> {
   return editTargets(
     isFormattable,
@@ -55,7 +55,7 @@ export function setGlowRadius(points: number): Promise<void> {
   return changeEffects(({ glow }) => ({ glow: radius > 0 ? { ...(glow ?? DEFAULT_GLOW), radius } : null }));
 }
 
-/** `endPos` is the share of the element's height that is mirrored. */
+/** Sets how much of the element's height is mirrored. The share is `endPos` in the file. */
 export function setReflectionSize(endPos: number): Promise<void> {
   return changeEffects(({ reflection }) => ({
     reflection: endPos > 0 ? { ...(reflection ?? DEFAULT_REFLECTION), endPos } : null,

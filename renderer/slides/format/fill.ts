@@ -20,7 +20,7 @@ export function fillWithColor(color: string): Promise<void> {
   return changeFill((before) => recolored(before.kind === "solid" ? before.color : undefined, color));
 }
 
-/** Asks for a file, unless the address of a picture is given. */
+/** Fills the selected shapes with the picture at this address or, without one, with a file that the person picks. */
 export async function fillWithPicture(mode: "stretch" | "tile", address?: string): Promise<void> {
   const state = editor.getState();
   const targets = targetsOf(state, isFillable).map(({ sourceId }) =>

@@ -50,7 +50,7 @@ export function asFill({ kind, stops, angleDeg, center = MIDDLE }: Gradient): Fi
   return { gradient: compact({ from, to, stops: sortedStops(stops), ...spread }) };
 }
 
-/** In whole degrees, from 0 to 359. */
+/** The same angle in whole degrees, from 0 to 359. */
 export function normalAngle(degrees: number): number {
   return ((Math.round(degrees) % 360) + 360) % 360;
 }
@@ -61,7 +61,7 @@ function mixed(from: string, to: string): string {
   return `#${digits.map((pair) => pair.padStart(2, "0")).join("")}`.toUpperCase().replace(/FF$/, "");
 }
 
-/** A stop in the middle of the widest gap, in the colour that is there already. */
+/** The next stop to add. It lies in the middle of the widest gap, and has the colour that is there already. */
 export function stopToAdd(stops: readonly Stop[]): Stop {
   const sorted = sortedStops(stops);
   const gaps = sorted.flatMap((from, at) => sorted.slice(at + 1, at + 2).map((to) => ({ from, to })));

@@ -1,4 +1,4 @@
-/** Between the pixels of a drawn slide and the units of people and files. */
+/** Converts between the pixels of a drawn slide and the units of people and files. */
 import { EMU_PER_PX } from "../../../shared/index.ts";
 import { editor, shownSlide } from "../editor/index.ts";
 

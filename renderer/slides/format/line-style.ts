@@ -6,7 +6,7 @@ import { compact } from "../../../shared/index.ts";
 import { opaque, transparencyOf, withTransparency } from "./transparency.ts";
 
 export type LineStyle = StrokeStyle & { transparencyPct: number };
-/** A `gradient` that is named without a value takes the gradient away. */
+/** A change of an outline. A `gradient` that is named without a value removes the old one. */
 export type LinePatch = Partial<LineStyle>;
 
 const CAPS = { butt: "flat", round: "rnd", square: "sq" } as const;
@@ -14,7 +14,7 @@ const CAPS = { butt: "flat", round: "rnd", square: "sq" } as const;
 export function lineStyleOf(stroke: RenderStroke | undefined): LineStyle {
   if (!stroke) return { color: "#000000", transparencyPct: 0, widthPt: 1 };
   const { color, widthPt, cap, join, compound, gradient } = stroke;
-  // A custom dash has no name, and stays as long as none is chosen.
+  // A custom dash has no name. It stays until another dash is chosen.
   const dash = stroke.dashPreset ?? (stroke.dash ? undefined : "solid");
   const paint = { color: opaque(color), transparencyPct: transparencyOf(color), gradient };
   return compact({ ...paint, widthPt, dash, cap: cap && CAPS[cap], join, compound });

@@ -14,7 +14,7 @@ interface LineChange {
   readonly patch: LinePatch;
 }
 
-/** The change that the slide does not show yet. Controls show it, so that each step starts from the last. */
+/** The change that the slide doesn't show yet. Controls already show it, so that each step starts from the last. */
 export const unshownLine = createStore<LineChange | null>(() => null);
 
 let waiting: { change: LineChange; timer: ReturnType<typeof setTimeout>; sent: Deferred<void> } | undefined;
@@ -42,7 +42,10 @@ async function sendWaiting(): Promise<void> {
   sent.resolve();
 }
 
-/** A change that still waits for other elements is sent first. A failure is reported here. */
+/**
+ * Gathers changes of the outline, and sends them after a pause. Those for other elements are sent before. A failure is
+ * reported here.
+ */
 export function queueLineChange(patch: LinePatch, atOnce = false): Promise<void> {
   const asked = editor.getState();
   if (waiting?.change.asked.selectedIds !== asked.selectedIds) void sendWaiting();
@@ -52,7 +55,7 @@ export function queueLineChange(patch: LinePatch, atOnce = false): Promise<void>
   waiting = { change, sent, timer: setTimeout(sendWaiting, PAUSE_MS) };
   unshownLine.setState(change, true);
   if (atOnce) void sendWaiting();
-  // Saving and undoing wait for it.
+  // Saving and undoing wait for tracked edits.
   return trackEdit(sent.promise);
 }
 

@@ -13,7 +13,10 @@ const t = defineMessages({
 
 type PanePage = "paint" | "effects" | "layout";
 
-/** `keepsProportions` is absent until the person has chosen; pictures then keep theirs, and shapes don't. */
+/**
+ * `keepsProportions` is absent until the person has chosen. Until then, pictures keep their proportions, and shapes
+ * don't.
+ */
 export const paneState = createStore<{ page: PanePage; keepsProportions?: boolean }>(() => ({ page: "paint" }));
 
 function opener(

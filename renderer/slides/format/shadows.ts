@@ -10,7 +10,7 @@ export interface ShadowPreset {
   readonly id: string;
   readonly label: () => string;
   readonly shadow: Shadow;
-  /** For a shadow that CSS can't derive from its direction. */
+  /** The preview in CSS, for a shadow that can't be derived from its direction. */
   readonly preview?: string;
 }
 
@@ -84,7 +84,10 @@ export const SHADOW_GROUPS = [
 
 export const SHADOW_PRESETS = SHADOW_GROUPS.flatMap((group) => group.presets);
 
-/** A preset brings its geometry and its transparency; the colour that the shadow has stays. */
+/**
+ * The shadow that a preset gives an element. A shadow that is there keeps its colour, and gets the preset's geometry
+ * and transparency.
+ */
 export function shadowFromPreset({ shadow }: ShadowPreset, currentColor: string | undefined): Shadow {
   return { ...shadow, color: recolored(shadow.color, currentColor ?? shadow.color) };
 }

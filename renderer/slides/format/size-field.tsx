@@ -15,7 +15,7 @@ import { paneState } from "./pane-state.ts";
 import { isPicture } from "./targets.ts";
 import { t } from "./texts.ts";
 
-/** About the largest slide that the format allows. */
+/** The longest side that can be entered, about that of the largest slide which the format allows. */
 const MAX_CM = 142;
 
 export function changeFrames(change: (frame: Frame) => Frame): void {
@@ -23,7 +23,7 @@ export function changeFrames(change: (frame: Frame) => Frame): void {
   placeElements(mapFrames(framesOf(shownSlide(state), state.selectedIds), change)).catch(reportFailure);
 }
 
-/** Null where the selected elements differ. */
+/** A value that all selected frames share. Null if they differ. */
 export function useFrameValue(key: "x" | "y" | "w" | "h" | "rotationDeg"): number | null {
   return useEditor((state) => {
     const [first, ...rest] = Array.from(framesOf(shownSlide(state), state.selectedIds).values(), (frame) => frame[key]);

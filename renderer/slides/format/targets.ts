@@ -33,7 +33,10 @@ export const isFormattable = (node: RenderNode): node is Formattable => isShape(
 export const isFillable = (node: RenderNode): node is ShapeRenderNode => isShape(node) && !node.line;
 export const hasText = (node: RenderNode): node is ShapeRenderNode => isShape(node) && node.text !== undefined;
 
-/** Edits reach into a group of a slide, but no deeper, and into none of a master. */
+/**
+ * The selected elements that edits can reach: also the members of a group, but of none within another, and of none on a
+ * master.
+ */
 function reachable(state: EditorState): readonly RenderNode[] {
   const nodes = selectedNodes(state);
   const { enteredGroupId, master } = state;
@@ -42,7 +45,7 @@ function reachable(state: EditorState): readonly RenderNode[] {
   return nodes.flatMap((node) => (node.type === "group" ? node.children : [node]));
 }
 
-/** A selected group stands for its members. */
+/** The selected elements that `accepts` takes. A group stands for its members. */
 export function targetsOf<Node extends RenderNode>(state: EditorState, accepts: Accepts<Node>): Node[] {
   return reachable(state).filter(accepts);
 }
@@ -63,10 +66,10 @@ export interface Address {
   readonly groupId?: string;
 }
 
-/** One change at a time, so that each starts from what the one before has left. */
+/** Makes one change at a time, so that each starts from what the one before has left. */
 const turns = new AsyncMutex();
 
-/** `asked` is the state in which the person asked for the change: the selection may have moved on since. */
+/** Sends a change to the elements that were selected in `asked`, since the selection may have moved on by now. */
 export function editTargets<Node extends RenderNode>(
   accepts: Accepts<Node>,
   send: (address: Address, node: Node) => Promise<RenderSlide | null>,
@@ -101,8 +104,8 @@ export function editTargets<Node extends RenderNode>(
 }
 
 /**
- * For edits that a placeholder refuses for as long as it takes its place from its layout: it gets that very place as
- * its own, and then the edit. Both are undone together.
+ * Sends an edit that a placeholder refuses for as long as its layout gives it its place. The placeholder then gets the
+ * same place as its own, and the edit is sent again. Both are undone together.
  */
 export function withOwnPlace<Node extends RenderNode>(
   send: (address: Address, node: Node) => Promise<RenderSlide | null>,

@@ -10,7 +10,10 @@ const t = defineMessages({
   accent: ["个性色 {n}", "Accent {n}"],
 });
 
-/** Shown until the answer is there, so that a picker does not open in other colours than it keeps. */
+/**
+ * The colours that were last answered. They are shown until the next answer is there, so that a picker doesn't open in
+ * other colours than it keeps.
+ */
 let lastKnown: readonly ThemeColor[] = [];
 
 function labelOf(slot: string): string {
@@ -27,7 +30,7 @@ export function useThemeColors(): readonly ThemeColor[] {
   return useSlideQuery(askThemeColors) ?? lastKnown;
 }
 
-/** What new shapes are filled with. Whoever is about to draw one asks for the theme's colours first. */
+/** The fill of new shapes. The theme's colours must have been asked for before. */
 export function newShapeColor(): string {
   return lastKnown.find(({ slot }) => slot === "accent1")?.color ?? DEFAULT_FILL_COLOR;
 }

@@ -5,7 +5,7 @@ export function opaque(color: string): string {
   return color.slice(0, 7);
 }
 
-/** In per cent. */
+/** A colour's transparency in per cent. */
 export function transparencyOf(color: string): number {
   return Math.round(100 - hexAlpha(color) * 100);
 }
@@ -15,7 +15,7 @@ export function withTransparency(color: string, percent: number): string {
   return alpha >= 255 ? opaque(color) : opaque(color) + Math.max(0, alpha).toString(16).padStart(2, "0");
 }
 
-/** Another colour, as transparent as the one before. */
+/** Another colour with the transparency of the one before. */
 export function recolored(before: string | undefined, color: string): string {
   return opaque(color) + (before?.slice(7) ?? "");
 }

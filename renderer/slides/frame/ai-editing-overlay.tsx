@@ -6,12 +6,15 @@ import "./ai-editing-overlay.css";
 
 const t = defineMessages({ editing: ["AI 正在编辑", "AI is editing"] });
 
-/** An agent pauses between its edits, and the overlay should not flicker with them. */
+/** How long the overlay outlasts an edit. An agent pauses between its edits, and the overlay should not flicker. */
 const SWITCH_OFF_DELAY_MS = 700;
 
 const activity = createStore(() => false);
 
-/** Begins before the view says that it is ready, which is when it is told of an agent already at work. */
+/**
+ * Shows the overlay while an agent is editing. This has to begin before the view reports that it is ready: right after
+ * that, the view is told of an agent that is already at work.
+ */
 export function followAiEditing(): void {
   let switchOff: number | undefined;
   const setActive = (active: boolean, delay = 0) => {

@@ -1,4 +1,4 @@
-/** What shows while the editor's own code loads: the first slide, where it will stay, and room for what comes around it. */
+/** What is shown while the editor's own code loads: the first slide in its later place, and room for the rest. */
 import type { RenderSlide } from "../../../pptx-runtime/render/portable.ts";
 import { classNames, RibbonRoom, StatusBar } from "../../ui-kit/index.ts";
 import { useStoredSize } from "../editor/index.ts";

@@ -23,7 +23,7 @@ const t = defineMessages({
   keep: ["保持打开", "Keep open"],
 });
 
-/** For the life of the page. */
+/** Answers the main process's requests, for the life of the page. */
 export function serveHost(): void {
   followAutoSave();
   followAiEditing();

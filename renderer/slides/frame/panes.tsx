@@ -14,7 +14,7 @@ const t = defineMessages({ width: ["任务窗格宽度", "Width of the pane"] })
 
 const PANE_WIDTH = { key: "quorvel-slides-pane-width", initial: 300, min: 260, max: 560 };
 
-/** Each is a `SidePane` that fills the room it is given. */
+/** The panes by name. Each is a `SidePane` that fills the room it is given. */
 const PANES: Partial<Record<Pane, ComponentType>> = {
   format: FormatPanel,
   background: BackgroundPane,

@@ -13,8 +13,8 @@ const t = defineMessages({
 });
 
 /**
- * Goes to a slide that the next change of the deck brings back; and from one that it takes back, to the slide before,
- * where people were when they made it. Answers how to stop waiting for the change.
+ * Waits for the next change of the deck, and shows the slide that it brings back. If the current slide was taken back,
+ * that is the one before it, where people were when they made it. Answers a function that stops waiting.
  */
 function showRestoredSlide(direction: Direction): () => void {
   const stop = editor.subscribe(({ slides }, previous) => {
@@ -30,8 +30,8 @@ function showRestoredSlide(direction: Direction): () => void {
 }
 
 /**
- * Goes where the step changes something, or it would seem that nothing had happened. Slides that come before the document
- * tells of the step are still those of an earlier edit. Answers how to stop waiting.
+ * Shows the slide that a step changes, or it would seem that nothing had happened. Until the document reports the step,
+ * arriving slides still belong to an earlier edit. Answers a function that stops waiting.
  */
 function followStep(direction: Direction): () => void {
   let stop = api.onEvent((event) => {
@@ -45,11 +45,14 @@ function followStep(direction: Direction): () => void {
   return () => stop();
 }
 
-/** Keys follow each other faster than the document answers. */
+/** Takes steps one after the other, since keys may come faster than the document answers. */
 const steps = new AsyncMutex();
 let stepsUnderWay = 0;
 
-/** What there is to undo or redo is known only afterwards, and a text that is still open may be about to close. */
+/**
+ * Whether steps are being undone or redone. Until they are, nobody knows what is left to undo, and an open text may be
+ * about to close.
+ */
 export function isStepping(): boolean {
   return stepsUnderWay > 0;
 }
@@ -59,10 +62,13 @@ export async function stepDocument(direction: Direction): Promise<void> {
   await steps.run(() => takeStep(direction)).finally(() => stepsUnderWay--);
 }
 
-/** Undone and redone as far as people have asked for it by now. */
+/** Waits for all steps that people have asked for so far. */
 export const stepsTaken = (): Promise<void> => steps.run(async () => {});
 
-/** What is being typed becomes a step of its own first; the slides follow as an event. */
+/**
+ * Takes one step back or forth. Typed text is sent first, and becomes a step of its own. The changed slides arrive as
+ * an event.
+ */
 async function takeStep(direction: Direction): Promise<void> {
   await settle(true);
   editor.setState({ editing: null, editingCell: null });
@@ -76,14 +82,17 @@ async function takeStep(direction: Direction): Promise<void> {
   }
 }
 
-/** As the key itself would have: a field with a history of its own refuses the event, and takes its own step. */
+/**
+ * Undoes or redoes in the focused field, like the key itself: a field with a history of its own cancels the event, and
+ * takes its own step.
+ */
 export function stepInField(direction: Direction): void {
   const inputType = direction === "undo" ? "historyUndo" : "historyRedo";
   const event = new InputEvent("beforeinput", { inputType, bubbles: true, cancelable: true });
   if (document.activeElement?.dispatchEvent(event)) document.execCommand(direction);
 }
 
-/** While a text is being typed, its own steps come first, from the ribbon as from the keys. */
+/** While a text is being typed, its own steps come first, whether a key or the ribbon asks for them. */
 function step(direction: Direction, { editing, editingCell }: EditorState): Promise<void> | undefined {
   const field = document.activeElement;
   const isTyping = (editing ?? editingCell) && field instanceof HTMLElement && field.isContentEditable;

@@ -32,7 +32,7 @@ const WIDTHS: Readonly<Record<Pen, readonly number[]>> = { pen: [1, 2, 3, 5, 8],
 
 const penInHand = ({ tool }: EditorState) => (tool.kind === "ink" ? tool.pen : undefined);
 
-/** Taking the pen that is in hand puts it down. */
+/** Takes up a pen, or puts it down if it is in hand already. */
 function take(pen: Pen | "eraser"): void {
   if (pen !== "eraser") ink.setState({ lastPen: pen });
   select([]);
@@ -114,7 +114,7 @@ export const DRAW_TAB: RibbonTab<EditorState> = {
   ],
 };
 
-/** Who reviews a deck marks it by hand too. */
+/** The pens as a group of the Review tab, since people also review a deck by hand. */
 export const INK_GROUP: RibbonGroup<EditorState> = { id: "ink", label: t.ink, icon: "pen", items: [pens, eraser] };
 
 function PenIcon({ kind, color }: { readonly kind: Pen; readonly color: string }) {

@@ -3,7 +3,7 @@ import { clamp } from "../../../shared/index.ts";
 import { outOfFrame, type Point } from "../editor/index.ts";
 import { parseInkPayload, strokeBox } from "./stroke.ts";
 
-/** A stroke where it lies now: its picture may have been moved, resized or turned since it was drawn. */
+/** A stroke at its present place. Its picture may have been moved, resized or turned since it was drawn. */
 interface InkTrace {
   readonly sourceId: string;
   readonly width: number;
@@ -27,7 +27,7 @@ function distanceToSegment(point: Point, from: Point, to: Point): number {
   return Math.hypot(point.x - from.x - along * dx, point.y - from.y - along * dy);
 }
 
-/** Whether an eraser of this radius touches the stroke anywhere on its way, however fast it is moved. */
+/** Tells whether an eraser of this radius touches a stroke on its way between two points, however fast it is moved. */
 export function isRubbed({ points, width }: InkTrace, from: Point, to: Point, radius: number): boolean {
   const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / radius));
   for (let step = 0; step <= steps; step++) {

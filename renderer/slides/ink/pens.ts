@@ -5,7 +5,7 @@ import { api, editSlide, FIT_WIDTH } from "../editor/index.ts";
 import { type InkStroke, type Pen, rasterizeInkStroke } from "./stroke.ts";
 
 interface InkState extends Readonly<Record<Pen, Pick<InkStroke, "color" | "width">>> {
-  /** The one that colour and width are chosen for. */
+  /** The pen for which colour and width are chosen. */
   readonly lastPen: Pen;
   readonly drawing: InkStroke | null;
   readonly drying: readonly InkStroke[];
@@ -23,7 +23,7 @@ export function setPen(change: Partial<InkState[Pen]>): void {
   ink.setState((state) => ({ [state.lastPen]: { ...state[state.lastPen], ...change } }));
 }
 
-/** The stroke stays in sight until its picture can be painted. */
+/** Adds a stroke. It is shown as ink until its picture can be painted. */
 export async function addStroke(stroke: InkStroke): Promise<void> {
   ink.setState(({ drying }) => ({ drying: [...drying, stroke] }));
   try {

@@ -7,7 +7,7 @@ export type Pen = "pen" | "highlighter";
 
 export interface InkStroke {
   readonly tool: Pen;
-  /** Six hexadecimal digits. */
+  /** The colour as six hexadecimal digits. */
   readonly color: string;
   readonly width: number;
   readonly points: readonly Point[];
@@ -24,7 +24,7 @@ export function strokeBox({ points, width }: InkStroke): PxRect {
   return { x: x - margin, y: y - margin, w: w + 2 * margin, h: h + 2 * margin };
 }
 
-/** As SVG path data. A tap is a line just long enough to leave a round dot. */
+/** The points as SVG path data. A tap becomes a line just long enough to leave a round dot. */
 export function strokePath(points: readonly Point[]): string {
   return `M${points.map(({ x, y }) => `${x} ${y}`).join("L")}${points.length === 1 ? "h0.01" : ""}`;
 }

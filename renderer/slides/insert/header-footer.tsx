@@ -40,7 +40,7 @@ interface Choice extends HeaderFooter {
 
 interface HeaderFooterDialogProps {
   readonly initial: Choice;
-  /** Null when nothing is to change. */
+  /** Closes the dialog. The choice is null if nothing is to change. */
   readonly close: (choice: (Choice & { readonly isForAll: boolean }) | null) => void;
 }
 
@@ -58,7 +58,7 @@ function HeaderFooterDialog({ initial, close }: HeaderFooterDialogProps) {
   const [form, setForm] = useState({
     ...initial,
     date: { isShown: initial.date !== null, text: initial.date ?? new Date().toLocaleDateString(currentLanguage()) },
-    // A new date updates itself, as in other programs.
+    // By default, a new date updates itself, as in other programs.
     dateForm: initial.dateField ?? (initial.date === null ? dates[0]?.field : undefined) ?? FIXED,
     footer: { isShown: initial.footer !== null, text: initial.footer ?? "" },
   });
@@ -130,7 +130,7 @@ export const editHeaderFooter: EditorCommand = {
   async run() {
     const initial = await inTurn(async ({ current, slides }) => {
       const onCurrent = await api.getHeaderFooter(current);
-      // A first slide without them among others that have them was left out on purpose.
+      // If the first slide has none of these but the second has, the first was left out on purpose.
       const others = current > 0 || slides.length === 1 ? onCurrent : await api.getHeaderFooter(1);
       return { ...others, notOnFirst: hasFooters(others) && !hasFooters(await api.getHeaderFooter(0)) };
     });

@@ -51,14 +51,14 @@ async function insertZoom(target: number): Promise<void> {
     const link = { slideIndex, sourceId: added.sourceId, target: { kind: "slide", slideIndex: target } } as const;
     const linked = await editSlide(() => api.setLink(link), slideIndex);
     if (!linked) return reportFailure(t.unlinked());
-    // The link has given it another id, but what is new lies on top.
+    // The link has given the button another id, but what is new lies on top.
     const button = linked.nodes.findLast((node) => !node.decoration);
     if (button && editor.getState().current === slideIndex) selectWithKeys([button.sourceId]);
     setStatus(t.inserted({ page }));
   });
 }
 
-/** Drawn once it has come into sight, so that a long deck opens as fast as a short one. */
+/** A slide's thumbnail. It is drawn once it has come into sight, so that a long deck opens as fast as a short one. */
 function Thumbnail({ slide }: { readonly slide: RenderSlide }) {
   const [holder, setHolder] = useState<HTMLElement | null>(null);
   const [wasSeen, setWasSeen] = useState(false);

@@ -1,9 +1,9 @@
 const SCHEMES = ["http:", "https:", "mailto:", "tel:", "ftp:"];
-/** Digits after the colon are a port, except in a telephone number. */
+/** Matches an address that names its scheme. Digits after the colon are a port, except in a telephone number. */
 const SCHEME_RE = /^(?:tel:|[a-z][a-z\d+.-]*:(?!\d+(?:[/?#]|$)))/i;
 const MAIL_RE = /^[^\s/@]+@[^\s/@]+\.[^\s/@]+$/;
 
-/** What was typed, as an address that can be opened. Absent for what is none, or would run something. */
+/** Makes an address that can be opened of what was typed. Undefined if it is none, or if it would run something. */
 export function normalizeAddress(typed: string): string | undefined {
   const text = typed.trim();
   const address = SCHEME_RE.test(text) ? text : MAIL_RE.test(text) ? `mailto:${text}` : `https://${text}`;

@@ -16,7 +16,7 @@ import { t } from "./texts.ts";
 
 interface Linkable {
   readonly initial: LinkTarget | null;
-  /** Answers whether it acted. */
+  /** Sets or removes the link. Answers whether that has worked. */
   set(target: LinkTarget | null): Promise<boolean>;
 }
 

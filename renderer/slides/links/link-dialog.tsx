@@ -8,7 +8,7 @@ import { t } from "./texts.ts";
 
 interface LinkDialogProps {
   readonly initial: LinkTarget | null;
-  /** Null removes the link. */
+  /** Sets the link. Null removes it. */
   readonly apply: (target: LinkTarget | null) => void;
   readonly close: () => void;
 }
@@ -31,7 +31,7 @@ export function LinkDialog({ initial, apply, close }: LinkDialogProps) {
   const [isRefused, setRefused] = useState(false);
 
   function submit(): void {
-    // An address that the file already had stays, whatever it is.
+    // An address that the file already had is left as it is.
     const url = initial?.kind === "url" && typed === initial.url ? typed : normalizeAddress(typed);
     if (kind === "slide") apply({ kind, slideIndex });
     else if (url) apply({ kind, url });

@@ -17,11 +17,14 @@ const t = defineMessages({ noMasters: ["此演示文稿没有母版。", "This p
 
 export const MASTER_TAB_ID = "master";
 
-/** Entering takes a lease on the document, so it must never overtake a close. */
-const turn = new AsyncMutex();
+/**
+ * Lets each entering and leaving wait for the one before. Entering takes a lease on the document, and so must never
+ * overtake a close.
+ */
+const turns = new AsyncMutex();
 
 function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  return turn.run(() => settle().then(work));
+  return turns.run(() => settle().then(work));
 }
 
 type Items = NonNullable<EditorState["master"]>["items"];
@@ -35,7 +38,7 @@ async function enter(place: (items: Items) => number): Promise<boolean> {
   return part !== undefined;
 }
 
-/** Whoever comes from a slide means its own master. */
+/** The master to open first, which is that of the current slide. */
 function masterInUse(items: Items): number {
   const state = editor.getState();
   const layoutPath = currentSlide(state)?.layoutPath;
@@ -71,7 +74,10 @@ export function openMasterPart(index: number): Promise<void> {
   });
 }
 
-/** For what the master view forbids, such as saving and undoing: the view stays on the screen, and lets go meanwhile. */
+/**
+ * Does what the master view forbids, such as saving and undoing. The view stays on the screen, but releases the
+ * document meanwhile.
+ */
 export function outsideMasterView<Result>(work: () => Promise<Result>): Promise<Result> {
   if (!editor.getState().master) return work();
   return inTurn(async () => {
@@ -86,11 +92,14 @@ export function outsideMasterView<Result>(work: () => Promise<Result>): Promise<
   });
 }
 
-/** A layout shows its master's shapes, so the list is drawn again after each edit. For the life of the page. */
+/**
+ * Draws all masters and layouts again after each edit, since a layout shows its master's shapes. It goes on for the
+ * life of the page.
+ */
 export function followMasterEdits(): void {
   editor.subscribe(({ master, revision }, previous) => {
-    // The next edit tries again.
-    if (master && revision !== previous.revision) turn.run(redrawOtherParts).catch(() => {});
+    // After a failure, the next edit tries again.
+    if (master && revision !== previous.revision) turns.run(redrawOtherParts).catch(() => {});
   });
 }
 

@@ -3,7 +3,10 @@ import { isOneOf } from "../../../shared/index.ts";
 import { isShape, writtenText } from "../editor/index.ts";
 
 const TITLES = ["title", "ctrTitle"] as const;
-/** Where the heading of a freely drawn slide stands, as a share of its height. The largest figures stand further down. */
+/**
+ * The share of a slide's height in which its heading is looked for, if it has no title placeholder. The largest figures
+ * stand further down.
+ */
 const HEADING_ZONE = 0.3;
 
 interface Entry {
@@ -25,7 +28,10 @@ function entriesOf(nodes: readonly RenderNode[], top = 0): Entry[] {
   });
 }
 
-/** The title is what the slide has as one, else the largest type at its top; the others follow from top to bottom. */
+/**
+ * The texts of a slide. The title is its title placeholder or else the largest text at its top, and the others follow
+ * from top to bottom.
+ */
 export function slideOutline({ nodes, heightPx }: RenderSlide): { title: string; lines: string[] } {
   const entries = entriesOf(nodes).sort((a, b) => a.y - b.y);
   const bySize = entries.toSorted((a, b) => b.size - a.size);

@@ -1,4 +1,4 @@
-/** Guesses a picture's background from its border, and clears what is connected to the border and of that colour. */
+/** Guesses a picture's background colours from its border, and clears the areas in them that touch the border. */
 import { sumOf } from "../../../shared/index.ts";
 
 interface RgbaImage {
@@ -12,9 +12,12 @@ type Rgb = readonly [red: number, green: number, blue: number];
 const TRANSPARENT_BELOW = 16;
 const BORDER_SAMPLES = 512;
 const MERGE_LIMIT = 3 * 24 ** 2;
-/** Of the border. Less is more likely an object that touches it. */
+/**
+ * The share of the border that a colour needs to count as background. With less, it is more likely an object that
+ * touches the border.
+ */
 const MIN_SHARE = 0.08;
-/** In each channel, for each per cent of tolerance. */
+/** How far a channel may be off, for each per cent of tolerance. */
 const DISTANCE_PER_PERCENT = 1.28;
 
 function distance(data: Uint8ClampedArray, pixel: number, color: Rgb): number {
@@ -55,7 +58,7 @@ export function dominantBorderColors(image: RgbaImage, maxColors = 4): Rgb[] {
     .map(({ mean: [red, green, blue] }) => [Math.round(red), Math.round(green), Math.round(blue)]);
 }
 
-/** `tolerance` is in per cent. The image itself stays as it is. */
+/** Clears the background in a copy of the image. `tolerance` is in per cent. */
 export function removeBorderBackground(image: RgbaImage, tolerance: number, palette = dominantBorderColors(image)) {
   const { width, height } = image;
   const data = new Uint8ClampedArray(image.data);

@@ -14,12 +14,12 @@ export function isSameCrop(one: CropRect, other: CropRect): boolean {
   return one.l === other.l && one.t === other.t && one.r === other.r && one.b === other.b;
 }
 
-/** A file may also pad a picture, by cutting less than nothing; the crop tool works within the image. */
+/** Limits a crop to the image. A file may also pad a picture with negative values, but the crop tool doesn't. */
 export function withinImage({ l, t, r, b }: CropRect): CropRect {
   return { l: Math.max(l, 0), t: Math.max(t, 0), r: Math.max(r, 0), b: Math.max(b, 0) };
 }
 
-/** Where the whole image lies. */
+/** The box of the whole image, of which the picture shows a part. */
 export function fullBox({ w, h }: Frame, { l, t, r, b }: CropRect = NO_CROP): PxRect {
   const [fullW, fullH] = [w / Math.max(1 - l - r, MIN_SHARE), h / Math.max(1 - t - b, MIN_SHARE)];
   return { x: -l * fullW, y: -t * fullH, w: fullW, h: fullH };
@@ -30,14 +30,17 @@ export function keptBox(full: PxRect, { l, t, r, b }: CropRect): PxRect {
   return { x: full.x + l * full.w, y: full.y + t * full.h, w, h };
 }
 
-/** The picture's new box. A turned or mirrored one turns about its new centre, and its image must not move for that. */
+/**
+ * The box of a picture after cropping. A turned or mirrored picture then turns about its new centre, and its image must
+ * not move because of that.
+ */
 export function croppedBox(frame: Frame, before: CropRect | undefined, crop: CropRect): PxRect {
   const kept = keptBox(fullBox(frame, before), crop);
   const center = outOfFrame(frame, centerOf(kept));
   return { x: center.x - kept.w / 2, y: center.y - kept.h / 2, w: kept.w, h: kept.h };
 }
 
-/** Moves these sides by shares of the whole image; with no side named, the kept part as a whole. */
+/** Moves sides of a crop by shares of the whole image. If no side is named, the visible part moves as a whole. */
 export function movedCrop(crop: CropRect, sides: readonly Side[], dx: number, dy: number): CropRect {
   const { l, t, r, b } = crop;
   if (sides.length === 0) {

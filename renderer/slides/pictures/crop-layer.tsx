@@ -56,7 +56,7 @@ const SHOWN_SIDE_PX = 2048;
 
 const placed = ({ x, y, w, h }: PxRect) => ({ left: x, top: y, width: w, height: h });
 
-/** Enter and a press elsewhere apply the crop; Escape leaves the picture as it was. */
+/** Ends the crop tool: Enter and a press elsewhere apply the crop, and Escape leaves the picture as it was. */
 function watchForEnd(): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
@@ -89,7 +89,7 @@ function CropTool({ picture, frame }: { readonly picture: PictureRenderNode; rea
     );
   }, [picture.dataUrl]);
 
-  /** By a distance on the slide, which the picture may be turned against. */
+  /** Moves sides by a distance on the slide. The picture may be turned against that. */
   function move(sides: readonly Side[], by: Point) {
     const [from, to] = [intoFrame(frame, { x: 0, y: 0 }), intoFrame(frame, by)];
     cropDraft.setState(movedCrop(crop, sides, (to.x - from.x) / full.w, (to.y - from.y) / full.h), true);

@@ -26,7 +26,7 @@ const t = defineMessages({
   removed: ["已取消裁剪", "Crop removed"],
 });
 
-/** Null until a handle has been moved. */
+/** The crop as it is being dragged. Null until a handle has been moved. */
 export const cropDraft = createStore<CropRect | null>(() => null);
 
 export function closeCropTool(): void {

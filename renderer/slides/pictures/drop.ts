@@ -10,7 +10,7 @@ export function allowPictureDrop(event: DragEvent): void {
   if (canEditSlide(editor.getState()) && [...event.dataTransfer.items].some(isImage)) event.preventDefault();
 }
 
-/** `point` is on the slide. A file that fails does not keep the others out. */
+/** Inserts the dropped pictures at a point of the slide. If one of them fails, the others are inserted all the same. */
 export async function dropPictures(event: DragEvent, point: Point): Promise<void> {
   const files = [...event.dataTransfer.files].filter(isImage);
   const asked = editor.getState();

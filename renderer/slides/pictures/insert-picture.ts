@@ -34,7 +34,7 @@ export function reportUnsupported(ext: string): void {
   reportFailure(t.unsupported({ ext: ext.toUpperCase() }));
 }
 
-/** Answers the picture's id when it is there to be seen. */
+/** Selects an inserted picture if its slide is still shown. Answers its id in that case. */
 function showInserted(answer: SlidesResult<"addImageBytes">, slideIndex: number): string | undefined {
   if (!answer) return undefined;
   const isShown = editor.getState().current === slideIndex;
@@ -44,14 +44,14 @@ function showInserted(answer: SlidesResult<"addImageBytes">, slideIndex: number)
 }
 
 /**
- * Centred on the point; without one, in the slide's empty content placeholder or in its middle. The slide is the one that
- * was current when the picture was `asked` for: people go on while a photo is read.
+ * Inserts a picture around a point or, without one, in the slide's empty content placeholder or its middle. The slide
+ * is the one that was current in `asked`, since people go on while a photo is being read.
  */
 export async function insertPicture(source: PictureSource, point?: Point, asked = editor.getState()): Promise<void> {
   const slide = currentSlide(asked);
   if (!slide) return;
   const natural = isStreamed(source) ? undefined : await naturalSize(source);
-  // The main process fits into it what only it has seen.
+  // Only the main process knows the size of a streamed picture, and fits it into this room.
   const room = { width: slide.widthPx / 2, height: slide.heightPx / 2 };
   const frame = pictureFrame(isStreamed(source) ? room : natural, slide, point);
   const picture = await sendable(source);
@@ -61,7 +61,7 @@ export async function insertPicture(source: PictureSource, point?: Point, asked 
     const send = (slideIndex: number) => api.addImageBytes({ slideIndex, ...picture, ...frame, ...FIT_WIDTH });
     return showInserted(await editSlide(send, index), index);
   };
-  // Slides that are being added or moved would change the index on its way.
+  // The index is only looked up in turn, since earlier edits may still add or move slides.
   if (point) return void (await afterEarlierEdits(insert));
   await inOneStep(async () => {
     const sourceId = await insert();

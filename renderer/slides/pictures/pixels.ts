@@ -1,7 +1,7 @@
 import type { Bitmap } from "../../../pptx-runtime/paint/index.ts";
 import { drawable } from "../drawing/index.ts";
 
-/** Makes the canvas a copy of the image, no longer than `maxSide` either way. */
+/** Draws the image on the canvas, with neither side longer than `maxSide`. */
 export function drawScaled(canvas: HTMLCanvasElement, image: Bitmap, maxSide = Infinity): CanvasRenderingContext2D {
   const scale = Math.min(1, maxSide / Math.max(image.width, image.height));
   canvas.width = Math.max(1, Math.round(image.width * scale));

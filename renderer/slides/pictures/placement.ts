@@ -10,7 +10,7 @@ interface Size {
 const UNKNOWN_SIZE: Size = { width: 320, height: 240 };
 const MIN_SIDE_PX = 24;
 
-/** Nothing for what can't be decoded. */
+/** The size of a picture in its own pixels. Undefined if it can't be decoded. */
 export async function naturalSize({ base64, ext }: PictureSource): Promise<Size | undefined> {
   const image = new Image();
   image.src = `data:image/${ext === "svg" ? "svg+xml" : ext};base64,${base64}`;
@@ -19,7 +19,7 @@ export async function naturalSize({ base64, ext }: PictureSource): Promise<Size 
   return width > 0 && height > 0 ? { width, height } : undefined;
 }
 
-/** It never grows, and fits into half the slide. */
+/** The frame of a new picture. It is never enlarged, and fits into half the slide. */
 export function pictureFrame(natural: Size | undefined, slide: { widthPx: number; heightPx: number }, point?: Point) {
   const { width, height } = natural ?? UNKNOWN_SIZE;
   const scale = Math.min(1, slide.widthPx / 2 / width, slide.heightPx / 2 / height);

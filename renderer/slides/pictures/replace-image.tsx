@@ -32,7 +32,10 @@ const t = defineMessages({
 
 const PICTURE_FILES = ".png,.jpg,.jpeg,.gif,.bmp,.webp,.tif,.tiff";
 
-/** Where the picture that was selected is now: the document may have changed while the person was choosing. */
+/**
+ * The picture that was selected, and its slide's present index. The document may have changed while the person was
+ * choosing.
+ */
 function locate(asked: EditorState): { slideIndex: number; picture: PictureRenderNode } | undefined {
   const slideIndex = indexOfCurrentThen(asked);
   if (slideIndex === undefined) return undefined;
@@ -101,7 +104,8 @@ export const changePicture: EditorCommand = {
       if (!(await replaceImage(slideIndex, sourceId, source, false))) return;
       setStatus(t.replaced());
       if (!natural) return;
-      // A photo that lay on its side was turned, and this one needs no turn.
+      // The edit may have turned the box, since a photo that lay on its side had a rotation which the new image doesn't
+      // need.
       const { box } = findNode(editor.getState().slides[slideIndex], sourceId) ?? picture;
       // The new image keeps its proportions, as large as fits where the old one was.
       const scale = Math.min(box.w / natural.width, box.h / natural.height);

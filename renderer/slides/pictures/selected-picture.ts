@@ -17,7 +17,7 @@ export function selectedPicture(state: EditorState): PictureRenderNode | undefin
   return isPicture(node) ? node : undefined;
 }
 
-/** The availability of a command for one picture. A new image can't be given to media, nor to a group's member. */
+/** The availability of a command for a single picture. Media and members of groups can't be given a new image. */
 export function onOnePicture({ readsImage = false, replacesImage = false }) {
   function obstacle(state: EditorState): string | undefined {
     const picture = selectedPicture(state);

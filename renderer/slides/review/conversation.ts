@@ -18,8 +18,9 @@ const t = defineMessages({
 export const lacksConversation = () => !runtime.hasConversation;
 
 /**
- * The agents read the document, so it first gets what is being typed. For a presentation that no thread has open, the
- * editor's own assistant is given the instruction. Answers whether either has it.
+ * Sends a request to the conversation's agents. They read the document, so that first gets what is being typed. If no
+ * thread has the presentation open, the editor's own assistant gets the instruction. Answers whether one of them has
+ * it.
  */
 export async function sendToConversation(instruction: string, request: () => Promise<RelayAnswer>): Promise<boolean> {
   await settle();

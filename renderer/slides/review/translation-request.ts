@@ -3,7 +3,7 @@ import { defineMessages } from "../../ui-kit/index.ts";
 
 export type TranslationScope = PptxTranslationRequest["scope"];
 
-/** By the code that is sent, in the menu's order. */
+/** The languages by the codes that are sent, in the menu's order. */
 export const LANGUAGE_NAMES = defineMessages({
   en: ["英语", "English"],
   "zh-CN": ["简体中文", "Simplified Chinese"],
@@ -36,7 +36,7 @@ function instruction(scope: TranslationScope, pageLanguage: string, lang: string
 }
 
 interface Place {
-  /** Of all slides, in order. */
+  /** The ids of all slides, in order. */
   readonly slideIds: readonly string[];
   readonly current: number;
   readonly selected: readonly number[];

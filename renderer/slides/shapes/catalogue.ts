@@ -2,7 +2,7 @@
 import { type NamedShape, SHAPE_GROUP_NAMES, SHAPE_NAMES } from "../../shape-names/index.ts";
 import { defineMessages } from "../../ui-kit/index.ts";
 
-/** The only one of its kind here, so it has no number. */
+/** The explosion is the only one offered here, so its name has no number. */
 const t = defineMessages({ irregularSeal1: ["爆炸形", "Explosion"] });
 
 const LABELS = { ...SHAPE_NAMES, ...t };

@@ -10,7 +10,7 @@ const LINE_PATHS: Readonly<Record<string, string>> = {
   lineCurved: "M0 2c14 0 4 14 18 14",
 };
 
-/** Shapes that are known by being wider than tall, or taller than wide. */
+/** Shapes that people know as wider than tall, or as taller than wide. */
 const WIDE_RE = /[rR]ect|Callout|ribbon|[wW]ave|homePlate|flowChart(?!Connector|Or|Summing|Collate|Sort|Off|Magnetic)/;
 const NARROW_RE = /^(?:can|moon|upDownArrow|(?:left|right)Brace)$/;
 
@@ -23,7 +23,7 @@ function Outline({ shape, w, h }: { readonly shape: string; readonly w: number; 
   return <rect width={w} height={h} rx={cornerRadiusPx} />;
 }
 
-/** Drawn from the same outlines as the slide. */
+/** A small shape, drawn from the same outlines as on the slide. */
 export function ShapePreview({ shape }: { readonly shape: string }) {
   const [w, h] = WIDE_RE.test(shape) ? [SIDE, 12] : NARROW_RE.test(shape) ? [10, SIDE] : [SIDE, SIDE];
   return (

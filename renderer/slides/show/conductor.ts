@@ -6,16 +6,16 @@ import { neighbourOf, type Scene, Scenes } from "./scenes.ts";
 import { display, displayInk, EMPTY_SCREEN, type Position, type Screen, screen } from "./screen.ts";
 
 export class Conductor {
-  /** Keys may come faster than slides load. */
+  /** Makes one move at a time, since keys may come faster than slides load. */
   readonly #turns = new AsyncMutex();
   #scenes = new Scenes([]);
-  /** What was drawn on each slide, by its id. */
-  readonly #drawn = new Map<string, Screen["strokes"]>();
+  /** The ink on each slide, by the slide's id. */
+  readonly #inks = new Map<string, Screen["strokes"]>();
   #isOver = false;
 
   constructor(readonly exit: () => void) {}
 
-  /** At the start, and again when somebody changes the deck during the show. */
+  /** Loads the slides at the start, and again when somebody changes the deck during the show. */
   load(slides: readonly RenderSlide[], first: number): void {
     this.#inTurn(async () => {
       this.#scenes.release();
@@ -42,10 +42,10 @@ export class Conductor {
   readonly previous = () =>
     this.#move(async (at, { steps }) => {
       if (at.black || at.ended) return { black: false, ended: false };
-      // What plays by itself belongs to the slide's arrival.
-      const least = steps[0]?.auto ? 1 : 0;
+      // A step that plays by itself belongs to the slide's arrival, and can't be taken back alone.
+      const minPlayed = steps[0]?.auto ? 1 : 0;
       const played = at.playing ? at.played : at.played - 1;
-      if (played >= least) return { played, playing: false, fresh: false };
+      if (played >= minPlayed) return { played, playing: false, fresh: false };
       return this.#enter(neighbourOf(this.#scenes.slides, at.idx, -1), -1);
     });
 
@@ -57,7 +57,7 @@ export class Conductor {
   readonly tellMedia = (media: ShowMedia) => this.#move(() => ({ media }));
   readonly erase = () => this.ink({ type: "clear" });
 
-  /** The transition or the step that ran at that position has come to its end. */
+  /** Goes on when the transition or the step that ran at this position has ended. */
   readonly finish = (ran: Position) =>
     this.#move((at) => {
       if ((["idx", "played", "fresh", "playing"] as const).some((key) => at[key] !== ran[key])) return {};
@@ -75,7 +75,7 @@ export class Conductor {
     screen.setState(EMPTY_SCREEN);
   }
 
-  /** The same key again takes the cover away. */
+  /** Covers the screen in black or white. The same key again uncovers it. */
   #cover(white: boolean): void {
     this.#move((at) => (at.black && Boolean(at.white) === white ? { black: false } : { black: true, white }));
   }
@@ -92,12 +92,12 @@ export class Conductor {
     this.#show(scene, { idx: scene.index, ...moment, ended: false, black: false });
   }
 
-  /** Ink stays with its slide until the show ends. */
+  /** Puts the old slide's ink away, and the new one's back. Ink stays with its slide until the show ends. */
   #changeInk({ slide: { slideId = "" } }: Scene): void {
     const { shown, strokes } = screen.getState();
-    if (shown) this.#drawn.set(shown.scene.slide.slideId ?? "", strokes);
+    if (shown) this.#inks.set(shown.scene.slide.slideId ?? "", strokes);
     if (strokes.length > 0) this.erase();
-    for (const { color, points } of this.#drawn.get(slideId) ?? []) {
+    for (const { color, points } of this.#inks.get(slideId) ?? []) {
       for (const [index, point] of points.entries())
         this.ink(index === 0 ? { type: "stroke-start", ...point, color } : { type: "stroke-move", ...point });
     }
@@ -107,7 +107,7 @@ export class Conductor {
     return screen.getState().shown?.scene.index === index;
   }
 
-  /** `step` answers what changes on this slide, or leaves the slide itself. */
+  /** Changes the position. `step` answers what changes on this slide, or goes to another one by itself. */
   #move(step: (at: Position, scene: Scene) => Partial<Position> | Promise<unknown>): void {
     this.#inTurn(async () => {
       const { shown } = screen.getState();

@@ -10,13 +10,13 @@ const DIRECTIONS = new Map<string, AudienceDirection>([
 
 interface ShowKeys {
   readonly go: (direction: AudienceDirection) => void;
-  /** For keys that name no direction, in lower case; "mod+" stands before those that go with Ctrl or Cmd. */
+  /** What other keys do. They are in lower case, and "mod+" stands before those that go with Ctrl or Cmd. */
   readonly others?: Readonly<Record<string, () => void>>;
-  /** Gets the number that was typed before Enter. */
+  /** Goes to the slide whose number was typed before Enter. */
   readonly goTo?: (slideNumber: number) => void;
 }
 
-/** During a show no key reaches the editor. */
+/** Handles the keys of a show. None of them reaches the editor. */
 export function useShowKeys({ go, others = {}, goTo }: ShowKeys): void {
   const typed = useRef("");
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {

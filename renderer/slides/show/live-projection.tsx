@@ -20,7 +20,7 @@ const within = (value: number, start: number, length: number) => value >= start 
 export type PointerTool = "arrow" | "pen" | "laser";
 
 const PEN_COLOR = "#E03131";
-/** A touchpad sends many wheel events for one gesture. */
+/** How long the wheel is ignored after a move, since a touchpad sends many events for one gesture. */
 const WHEEL_REST_MS = 400;
 const CURSORS = { arrow: "default", pen: "crosshair", laser: "none" };
 
@@ -54,7 +54,7 @@ export function LiveProjection({ conductor, tool }: { readonly conductor: Conduc
         const point = onSlide(event);
         isDrawing.current &&= event.buttons === 1;
         if (isDrawing.current) {
-          // A quick hand passes more points than there are frames.
+          // A fast stroke passes more points than there are frames.
           for (const passed of event.nativeEvent.getCoalescedEvents())
             conductor.ink({ type: "stroke-move", ...onSlide(event, passed) });
         } else if (tool === "laser") conductor.ink({ type: "laser", ...point });
@@ -80,7 +80,7 @@ export function LiveProjection({ conductor, tool }: { readonly conductor: Conduc
   );
 }
 
-/** In fractions of the slide. */
+/** The place of an event, in fractions of the slide. */
 function onSlide(event: MouseEvent, { clientX, clientY }: Pick<MouseEvent, "clientX" | "clientY"> = event): Point {
   const { currentTarget } = event;
   const { x, y, width, height } = (
@@ -118,8 +118,8 @@ function useLinks(scene: Scene | undefined): (point: Point) => LinkTarget | unde
 type Links = ReadonlyMap<string, LinkTarget>;
 
 /**
- * The topmost link under a point of the slide. A run's link comes before its shape's, a member's before its group's. What
- * the master and the layout show has no links, but may have the ids of shapes that do.
+ * The topmost link under a point of the slide. A run's link counts before its shape's, and a member's before its
+ * group's. Shapes of the master and the layout have no links, but may have the same ids as shapes that do.
  */
 function findLinkAt(
   nodes: readonly RenderNode[],

@@ -1,4 +1,7 @@
-/** Videos and sounds. The presenter's page plays them; the audience's shows the same videos, and leaves the sound to it. */
+/**
+ * Videos and sounds. The presenter's page plays them, and the audience's page shows the same videos without their
+ * sound.
+ */
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { AnimationItem, ShowMedia } from "../../../pptx-runtime/contract/index.ts";
 import type { PictureRenderNode } from "../../../pptx-runtime/render/portable.ts";
@@ -13,11 +16,11 @@ interface MediaProps {
   readonly slideIndex: number;
 }
 
-/** More than this, and eyes see that the two displays are apart. */
+/** The lag between the two displays from which on people would notice it. */
 const MAX_LAG_S = 0.3;
 
 interface PlayerProps extends MediaProps {
-  /** What the step that plays now wants of it. */
+  /** What the current step wants of this player. */
   readonly call: AnimationStep["items"][number] | undefined;
   onChange(media: ShowMedia): void;
 }
@@ -29,7 +32,7 @@ export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
   const [playsWhenReady, setPlaysWhenReady] = useState(false);
   const toggle = () => {
     const media = player.current;
-    // A pause or the next slide cuts a start short, which is no failure; a real one comes to `onError`.
+    // `play` fails when a pause or the next slide interrupts it, which is no fault. Real faults go to `onError`.
     if (media?.paused) void ended(media.play());
     else media?.pause();
   };
@@ -43,7 +46,7 @@ export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
       isDue = false;
     };
     const timer = setTimeout(obey, call.startMs);
-    // Whoever goes on before its time has it at once.
+    // If the presenter goes on before the step's time has come, the player obeys at once.
     return () => {
       clearTimeout(timer);
       obey();
@@ -90,7 +93,7 @@ export function MediaPlayer({ node, slideIndex, call, onChange }: PlayerProps) {
 
 function obeyCall(media: HTMLMediaElement, call: AnimationItem["media"]): void {
   if (call !== "pause") media.currentTime = 0;
-  // A pause or the next slide cuts a start short, which is no failure.
+  // `play` fails when a pause or the next slide interrupts it, which is no fault.
   if (call === "play" || (call === "pause" && media.paused)) void ended(media.play());
   else media.pause();
 }
@@ -100,7 +103,7 @@ interface MirrorProps extends MediaProps {
   onClick(): void;
 }
 
-/** The audience's sight of a video. Of a sound there is nothing to see but its picture, which the slide has. */
+/** Shows a video to the audience as the presenter's page plays it. Of a sound, the slide shows the picture. */
 export function MediaMirror({ node, slideIndex, told, onClick }: MirrorProps) {
   const { address, player, onError } = useMedia(node, slideIndex);
   const follow = () => {
@@ -138,9 +141,9 @@ export function MediaMirror({ node, slideIndex, told, onClick }: MirrorProps) {
 }
 
 function useMedia({ sourceId }: PictureRenderNode, slideIndex: number) {
-  /** Null when it can't be played. */
+  /** The address of the media. Null if it can't be played. */
   const [address, setAddress] = useState<string | null>();
-  /** Where it stood when its address lapsed. */
+  /** Where the media stood when its address expired. */
   const [resumeAt, setResumeAt] = useState<number>();
   const player = useRef<HTMLVideoElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lapse is the reason to ask again

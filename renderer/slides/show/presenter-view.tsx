@@ -13,7 +13,7 @@ async function swap(): Promise<void> {
   if (!(await api.presenterSwap())) toast(t.cannotSwap(), { tone: "error" });
 }
 
-/** Around the projection and its controls: the time, the next slide and the notes. */
+/** The presenter's view: the time, the next slide and the notes, around the projection and its controls. */
 export function PresenterView({
   hasAudience,
   children,

@@ -11,9 +11,9 @@ import styles from "./show.module.css";
 import { t } from "./texts.ts";
 
 interface ProjectionProps extends ComponentProps<"div"> {
-  /** A transition or a step has run to its end. */
+  /** Called when a transition or a step has run to its end. */
   readonly onFinish?: (ran: Position) => void;
-  /** Where the slide's videos and sounds are played. Elsewhere they follow. */
+  /** Gets the state of videos and sounds if they are played here. Without it, they follow the presenter's. */
   readonly onMedia?: (media: ShowMedia) => void;
   readonly onMediaClick?: (sourceId: string) => void;
 }

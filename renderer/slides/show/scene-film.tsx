@@ -1,6 +1,6 @@
 /**
- * A scene on the one canvas that a show keeps: a large canvas costs several frames to make. Whatever a change of slide
- * needs is therefore painted before, while nothing moves.
+ * Plays a scene on the one canvas that a show keeps, since a large canvas takes several frames to make. What a change
+ * of slide needs is painted beforehand, while nothing moves.
  */
 import { useEffect, useMemo } from "react";
 import { ended } from "../../../shared/index.ts";
@@ -47,7 +47,7 @@ function scenePainter(scene: Scene, pixelWidth: number): StepPainter {
   return { paint: (ctx) => ctx.drawImage(picture, 0, 0, slide.widthPx, slide.heightPx), ahead: () => [] };
 }
 
-/** What the next key will need, and then the next slide. */
+/** The work that can be done ahead: first for the next key, then for the next slide. */
 async function* piecesAhead(scene: Scene, played: number, pixelWidth: number, painter: StepPainter) {
   yield* painter.ahead(played);
   const next = await scene.next();
@@ -57,7 +57,7 @@ async function* piecesAhead(scene: Scene, played: number, pixelWidth: number, pa
   if (passage) yield* transitionFilm(passage, pixelWidth).ahead;
 }
 
-/** Paints ahead in the pauses of a show, and no longer at a stretch than the browser allows. */
+/** Paints ahead in the pauses of a show, and never longer than the browser is idle. */
 function usePicturesAhead(scene: Scene, played: number, pixelWidth: number, painter: StepPainter | undefined): void {
   useEffect(() => {
     if (!painter) return;
@@ -75,7 +75,7 @@ function usePicturesAhead(scene: Scene, played: number, pixelWidth: number, pain
         piece();
       }
     };
-    // The slide's own turn will tell of a failure.
+    // A failure is reported when the slide itself is shown.
     void ended(paint());
     return () => {
       isWanted = false;

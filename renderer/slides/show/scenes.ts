@@ -1,4 +1,4 @@
-/** All that a show needs of a slide, fetched ahead of its turn. */
+/** Loads all that a show needs of a slide, ahead of its turn. */
 import type { RenderSlide, TransitionKind } from "../../../pptx-runtime/contract/index.ts";
 import { ended, getOrCreate } from "../../../shared/index.ts";
 import { type AnimationStep, buildAnimationSteps } from "../animations/index.ts";
@@ -10,7 +10,7 @@ export interface Scene extends Omit<Side, "states"> {
   readonly index: number;
   readonly transition: TransitionKind;
   readonly steps: readonly AnimationStep[];
-  /** The scene after this one, where it is held. */
+  /** The next slide's scene, if it is loaded. */
   readonly next: () => Promise<Scene> | undefined;
 }
 
@@ -21,7 +21,7 @@ export function neighbourOf(slides: readonly RenderSlide[], index: number, direc
   return slides[at] && at;
 }
 
-/** Holds the slide that was last asked for and its two neighbours, with their pictures. */
+/** Keeps the slide that was last asked for and its two neighbours, with their pictures. */
 export class Scenes {
   readonly #held = new Map<number, { scene: Promise<Scene>; release(): void }>();
 
@@ -60,7 +60,7 @@ export class Scenes {
         steps: buildAnimationSteps(items),
         next: () => this.#held.get(neighbourOf(this.slides, index, 1) ?? -1)?.scene,
       }));
-      // A neighbour's failure is told when its turn comes.
+      // A neighbour's failure is reported when that slide is shown.
       void ended(scene);
       return { scene, release };
     }).scene;

@@ -1,4 +1,4 @@
-/** What a show's screen shows, in the presenter's page and the audience's alike. */
+/** The state of a show's screen, in the presenter's page and the audience's alike. */
 import { createStore } from "zustand";
 import type { ShowInkEvent, ShowSyncState } from "../../../pptx-runtime/contract/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
@@ -7,12 +7,15 @@ import type { Point } from "../editor/index.ts";
 import type { Passage, Side } from "../transitions/index.ts";
 import type { Scene } from "./scenes.ts";
 
-/** `played` steps of slide `idx` are over, and the next may be `playing`. While it is `fresh`, its transition runs. */
+/**
+ * A place in the show: `played` steps of slide `idx` are over, and the next may be `playing`. While the place is
+ * `fresh`, the slide's transition runs.
+ */
 export type Position = ShowSyncState;
 
 export interface Screen {
   readonly shown: { readonly scene: Scene; readonly position: Position; readonly passage: Passage | undefined } | null;
-  /** Ink and laser are in fractions of the slide. */
+  /** The points of ink and laser are in fractions of the slide. */
   readonly strokes: readonly { readonly color: string; readonly points: readonly Point[] }[];
   readonly laser: Point | null;
 }
@@ -20,7 +23,7 @@ export interface Screen {
 export const EMPTY_SCREEN: Screen = { shown: null, strokes: [], laser: null };
 export const screen = createStore<Screen>(() => EMPTY_SCREEN);
 
-/** A laser event for this point, beside the slide, puts the laser out. */
+/** The laser event that switches the laser off. Its point lies outside the slide. */
 export const LASER_OFF = { type: "laser", x: -1, y: -1 } as const;
 
 export function display(scene: Scene, position: Position): void {
@@ -34,7 +37,7 @@ export function display(scene: Scene, position: Position): void {
 
 const passages = new WeakMap<Scene, Passage>();
 
-/** Always the same one between two sides, for what it is drawn with is made before its turn. */
+/** The transition into a scene. The same record is answered each time, since what was painted ahead is stored by it. */
 export function passageInto(scene: Scene, from: Side | undefined): Passage | undefined {
   const { transition: kind, index: seed } = scene;
   const known = passages.get(scene);
@@ -46,7 +49,7 @@ export function passageInto(scene: Scene, from: Side | undefined): Passage | und
 
 const sides = new WeakMap<Scene, Map<number, Side>>();
 
-/** Always the same one for a scene and its played steps, since its picture hangs on it. */
+/** A scene after so many steps. The same record is answered each time, since its picture is stored by it. */
 export function sideOf(scene: Scene, played: number): Side {
   const ofScene = sides.get(scene) ?? new Map<number, Side>();
   sides.set(scene, ofScene);

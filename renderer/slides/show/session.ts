@@ -1,6 +1,6 @@
 /**
- * A show's hold on the host, which gives its window the full screen. The page asks for none of its own: in that, the
- * browser would keep Escape for itself.
+ * Asks the host for a show, which gives its window the full screen. The page doesn't ask the browser for it, since that
+ * would then keep Escape for itself.
  */
 import { useEffect, useEffectEvent, useState } from "react";
 import { AsyncMutex, errorMessage } from "../../../shared/index.ts";
@@ -11,7 +11,7 @@ export type PresentationMode = "show" | "presenter";
 
 const WAITING = { ready: false, hasAudience: false, error: "" };
 
-/** An end never overtakes its start. */
+/** Runs starts and ends in turn, so that an end never overtakes its start. */
 const tasks = new AsyncMutex();
 
 export function usePresentationSession(mode: PresentationMode, onStop: () => void) {

@@ -15,7 +15,7 @@ import { type PresentationMode, usePresentationSession } from "./session.ts";
 import styles from "./show.module.css";
 import { t } from "./texts.ts";
 
-/** The editor goes on with the slide that was shown last: there stands what somebody has just noticed. */
+/** Ends the show. The editor goes on with the last slide, where somebody may just have noticed something. */
 function exit(): void {
   const { shown } = screen.getState();
   running.setState({ show: null });
@@ -64,7 +64,7 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
     "mod+a": () => setTool("arrow"),
     "mod+l": () => setTool("laser"),
   };
-  // Ctrl+P comes by way of the main process.
+  // The main process takes Ctrl+P, and sends it as a command.
   useEffect(() => api.onMenuCommand((name) => name === "print" && setTool("pen")), []);
   useShowKeys({
     go,
@@ -86,8 +86,9 @@ function RunningShow({ mode, first }: { readonly mode: PresentationMode; readonl
 }
 
 /**
- * The element takes the focus, and what lies beside it takes no input, until it goes. What had the focus may have gone by
- * then, as a text does when the show ends on another slide: the stage follows the element's own.
+ * Gives the show the focus, and the editor beneath no input, until the show ends. What had the focus before may be gone
+ * by then, as a text is when the show ends on another slide. So the show's own element is focused first, and the stage
+ * takes the focus over from that.
  */
 function useTakeOver(isReady: boolean) {
   const root = useRef<HTMLDivElement>(null);
@@ -103,7 +104,7 @@ function useTakeOver(isReady: boolean) {
       if (focused instanceof HTMLElement) focused.focus();
     };
   }, []);
-  // On the way to the full screen, the focus can come to the window around this page, and the keys with it.
+  // While the window goes to the full screen, the window around this page may take the focus, and with it the keys.
   useEffect(() => {
     if (!isReady) return;
     if (!document.hasFocus()) window.focus();

@@ -34,7 +34,7 @@ function AidSwitch({ aid }: { readonly aid: Aid }) {
   return <Checkbox label={t[aid]()} checked={useStage((state) => state[aid])} onChange={(isOn) => show(aid, isOn)} />;
 }
 
-/** For the View tab. */
+/** The switches for the View tab. */
 export function AidSwitches() {
   return (
     <div className={styles.switches}>

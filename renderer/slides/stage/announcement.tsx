@@ -21,7 +21,7 @@ function describe(state: EditorState): string {
   return state.selectedIds.length > 0 ? t.several({ n: state.selectedIds.length }) : "";
 }
 
-/** A canvas tells a screen reader nothing, so the selection is said in words. */
+/** Tells screen readers in words what is selected, since a canvas tells them nothing. */
 export function Announcement() {
   return (
     <div className={styles.announcement} aria-live="polite" data-testid="selection">

@@ -36,7 +36,7 @@ function goToEnd(end: 0 | -1): void {
   if (!master) goToSlide(end === 0 ? 0 : slides.length - 1);
 }
 
-/** Those of the group that has been entered, or else of the slide. */
+/** The ids of all elements in the entered group, or else on the slide. */
 function reachableIds(state: EditorState): string[] {
   const slide = shownSlide(state);
   const group = state.enteredGroupId ? findNode(slide, state.enteredGroupId) : undefined;
@@ -44,10 +44,13 @@ function reachableIds(state: EditorState): string[] {
   return nodes.flatMap((node) => (node.decoration ? [] : node.sourceId));
 }
 
-/** The selection that Escape leaves behind, known by being this very list. */
+/** The empty selection that Escape leaves behind, which `selectNext` knows by its identity. */
 const LET_GO: readonly string[] = [];
 
-/** Goes round. False when there is nothing to select, or right after Escape: Tab then leads on out of the stage. */
+/**
+ * Selects the next element, and after the last one the first. Answers false if there is none, or right after Escape:
+ * Tab then leads out of the stage.
+ */
 export function selectNext(step: 1 | -1): boolean {
   const state = editor.getState();
   const ids = reachableIds(state);
@@ -65,7 +68,7 @@ export const selectAll: EditorCommand = {
   run: (state) => selectWithKeys(reachableIds(state)),
 };
 
-/** Whoever can't draw the shape that they have chosen gets it in the middle of the slide. */
+/** Inserts the chosen shape in the middle of the slide, for people who can't draw it with a pointer. */
 const insertChosen: EditorCommand = {
   id: "stage.insertChosen",
   label: t.insert,
@@ -78,7 +81,7 @@ const insertChosen: EditorCommand = {
   },
 };
 
-/** One step towards home: put the tool down, leave the group, let go of the selection. */
+/** Goes one step back: it puts the tool down, leaves the group, or deselects everything. */
 const leave: EditorCommand = {
   id: "stage.leave",
   label: t.leave,
@@ -90,7 +93,7 @@ const leave: EditorCommand = {
   },
 };
 
-/** Where nothing on the slide is selected, the copy is of the slide itself. */
+/** Duplicates the slide itself, if nothing on it is selected. */
 const duplicateSlide: EditorCommand = {
   ...duplicateSlides,
   id: "stage.duplicateSlide",

@@ -17,10 +17,10 @@ import { selectAll } from "./commands.ts";
 
 type Entries = readonly MenuEntry<EditorState>[];
 
-/** For the kind of element that is selected: crop, table rows, chart data, link, format pane… */
+/** The entries for the selected kind of element: crop, table rows, chart data, link, format pane… */
 const ON_ELEMENTS: Entries = [...PICTURE_ENTRIES, ...TABLE_ENTRIES, ...CHART_ENTRIES, editLink, openFormatPane];
 
-/** For the slide itself: layout, reset, background… */
+/** The entries for the slide itself: layout, reset, background… */
 const ON_SLIDE: Entries = [layoutSubmenu, resetSlide, formatBackground];
 
 export const elementMenu = (point: Point): Entries => [
@@ -36,5 +36,5 @@ export const elementMenu = (point: Point): Entries => [
   ...ON_ELEMENTS,
   refineRegion,
 ];
-/** Where no element lies. */
+/** The menu for a place without an element. */
 export const STAGE_MENU: Entries = [...CLIPBOARD_ENTRIES, selectAll, "separator", ...ON_SLIDE];

@@ -1,10 +1,16 @@
-/** The stage and the strip are no text fields, so an input method has to be invited while there is a text to type in. */
+/**
+ * Lets people type on the stage and in the strip with an input method. Neither is a text field, so an input method has
+ * to be invited while there is a text to type in.
+ */
 import { type TypingHost, typingContext } from "../../ui-kit/index.ts";
 import { type EditorState, editor, frameOnSlide, shownSlide } from "../editor/index.ts";
 import { AT_REST, stage } from "./store.ts";
 import { placeToTypeIn, typeText } from "./typing.ts";
 
-/** What is being composed shows at the shape. Once it is confirmed, the text editor opens with it and takes over. */
+/**
+ * Invites input methods to the selected text. What is being composed is shown at its shape. Once that is confirmed, the
+ * text editor opens with it and takes over.
+ */
 export function inviteInputMethod(host: TypingHost): () => void {
   const context = typingContext({
     onComposing(text) {

@@ -18,10 +18,10 @@ const LAYERS: Readonly<Record<string, ComponentType>> = {
   preview: PreviewLayer,
 };
 
-/** Exactly as large as the slide, and over it: the other features' layers, then the stage's own handles and marks. */
+/** Covers exactly the slide: first with the layers of other features, then with the stage's own handles and marks. */
 export function SlideOverlay({ slide }: { readonly slide: RenderSlide }) {
   const zoom = useEditor((state) => state.zoom);
-  // The layers know nothing of a draft, and would stay behind.
+  // The layers don't follow a draft, so they are hidden while there is one.
   const hasDraft = useStage((state) => state.draft !== null);
   const { widthPx, heightPx } = slide;
   const size: CSSProperties & Record<`--${string}`, string | number> = {
@@ -52,9 +52,10 @@ export function SlideOverlay({ slide }: { readonly slide: RenderSlide }) {
 }
 
 /**
- * What other features lay over the slide, the lowest first. Each is rendered in a container that is as large as the
- * slide in its own pixels and scaled by the zoom, which `--zoom` holds; `frameOnSlide` and `frameStyle` place things
- * there. The container lets the pointer through. What sets `pointer-events: auto` gets its presses, and the stage none.
+ * The layers of other features, the lowest first. Each is rendered in a container that is as large as the slide in its
+ * own pixels and scaled by the zoom, which `--zoom` holds; `frameOnSlide` and `frameStyle` place things there. The
+ * container lets the pointer through. Only elements with `pointer-events: auto` get presses, which the stage then
+ * ignores.
  */
 function Layers() {
   return Object.entries(LAYERS).map(([name, Layer]) => <Layer key={name} />);

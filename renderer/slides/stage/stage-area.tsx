@@ -38,7 +38,7 @@ export function StageArea() {
   return slide && <SlideStage slide={slide} />;
 }
 
-/** What the layers hold, and the pop-ups that they open, look after their own events. */
+/** Tells whether an event is the stage's. The layers over the slide and their pop-ups handle their own. */
 function isOwn({ currentTarget, target }: MouseEvent): boolean {
   return target instanceof Element && currentTarget.contains(target) && !target.closest("[data-layers]");
 }
@@ -70,7 +70,7 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
     if (event.defaultPrevented || !(event.target instanceof Node && event.currentTarget.contains(event.target))) return;
     event.preventDefault();
     if (isGestureUnderWay()) return;
-    // The menu key has no place of its own to point at, and a text that is being typed stays selected.
+    // The menu key points at nothing, and in a text that is being typed, the selection has to stay.
     if (event.button === 2 && !(event.target instanceof HTMLElement && event.target.isContentEditable)) {
       rightPressOn(aimOf(event));
     }
@@ -125,7 +125,7 @@ function SlideStage({ slide }: { readonly slide: RenderSlide }) {
   );
 }
 
-/** Marks the stage while it has the focus by way of Tab: a script that gives it back leaves no mark. */
+/** Marks the stage while it has the focus because of the Tab key. If a script gives it the focus, there is no mark. */
 function markReached(viewport: HTMLElement | null): () => void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
@@ -137,8 +137,8 @@ function markReached(viewport: HTMLElement | null): () => void {
 }
 
 /**
- * Whoever opens a deck can type at once, and so can they whose field has just gone: that of a bar they closed, or of a text
- * that ended during a show. A page that is not in use leaves the focus where it is.
+ * Gives the stage the focus whenever nothing else has it, so that people can type at once: when a deck opens, when they
+ * close a bar, or when a text has ended during a show. A page that is not in use leaves the focus where it is.
  */
 function takeIdleFocus(viewport: HTMLElement | null): () => void {
   const listening = new AbortController();
@@ -150,7 +150,8 @@ function takeIdleFocus(viewport: HTMLElement | null): () => void {
   };
   take();
   window.addEventListener("focus", take, { signal: listening.signal });
-  // A pop-up has a way back of its own, which comes first. In a pane that stays, people go on there.
+  // While the old place or its pane is still visible, people may go on there. The timeout lets a pop-up give the focus
+  // back first.
   const follow = ({ target }: FocusEvent) => {
     const place = target instanceof Element ? (target.closest("[data-ui-pane]") ?? target) : null;
     setTimeout(() => place?.checkVisibility() || take());
@@ -159,14 +160,17 @@ function takeIdleFocus(viewport: HTMLElement | null): () => void {
   return () => listening.abort();
 }
 
-/** The keys come back to the stage when typing ends or a tool is taken, and a tool's marks go with it. */
+/**
+ * Gives the stage the focus when typing ends, or when a shape is chosen to be drawn. A change of tool also removes the
+ * old one's marks.
+ */
 function followEditor(viewport: HTMLElement | null): () => void {
   const takeFocus = () => viewport?.focus({ preventScroll: true });
   const isTyping = (state: EditorState) => Boolean(state.editing ?? state.editingCell);
   const hasFocus = () => viewport?.contains(document.activeElement) || document.activeElement === document.body;
   return editor.subscribe((state, before) => {
     if (isTyping(before) && !isTyping(state) && hasFocus()) {
-      // Another text may open with the same change, and an input method be at work for it already.
+      // The same change may open another text, in which an input method may be at work already.
       queueMicrotask(() => !isTyping(editor.getState()) && hasFocus() && takeFocus());
     }
     if (state.tool === before.tool) return;

@@ -4,7 +4,7 @@ import { SlideCanvas } from "../drawing/index.ts";
 import styles from "./stage.module.css";
 import { useView } from "./use-view.ts";
 
-/** The slide where the stage will have it, for as long as the stage itself is on its way. */
+/** Shows the slide where the stage will have it, until the stage itself has been loaded. */
 export function StillStage({ slide }: { readonly slide: RenderSlide }) {
   const viewport = useRef<HTMLDivElement>(null);
   const { widthPx, heightPx } = slide;

@@ -15,10 +15,10 @@ export interface Marks {
 }
 
 interface StageState {
-  /** Drawn in place of the shown slide while a gesture is under way. */
+  /** The slide as the gesture would leave it. It is drawn in place of the shown slide. */
   readonly draft: RenderSlide | null;
   readonly marks: Marks;
-  /** The person's own; their `pos` is a fraction of the slide. */
+  /** The person's own guides. Their `pos` is a fraction of the slide. */
   readonly guides: readonly Guide[];
   readonly showsRulers: boolean;
   readonly showsGuides: boolean;
@@ -49,7 +49,7 @@ export function useDrawnSlide(): RenderSlide | undefined {
   return useStage((state) => state.draft) ?? slide;
 }
 
-/** A gesture asks at every move, since an answer or an agent may have changed the slide under it. */
+/** The slide on the stage. A gesture asks for it at every move, since an answer or an agent may have changed it. */
 export function slideNow(): RenderSlide | undefined {
   return shownSlide(editor.getState());
 }

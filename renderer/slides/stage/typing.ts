@@ -18,7 +18,7 @@ import { awaitedText, beginTextEditing, endTextEditing, type TextTarget } from "
 import { cellAt } from "./rules/hits.ts";
 import { slideNow } from "./store.ts";
 
-/** In a table, it is the cell at the point that is typed in. */
+/** Opens the text of an element at a point, which in a table is the text of the cell there. */
 export function startTyping(node: RenderNode, { x, y, word = false }: Point & { readonly word?: boolean }): void {
   const slide = slideNow();
   beginTextEditing((slide && cellAt(slide, node, { x, y })) ?? { sourceId: node.sourceId }, { x, y, word });
@@ -30,8 +30,8 @@ export function stopTyping(): void {
 }
 
 /**
- * The selected shape or the first chosen cell, while typing would replace its text. With nothing selected, it is the first
- * text that the slide still waits for.
+ * The text that a typed key replaces: that of the selected shape or the first chosen cell or, with nothing selected,
+ * the first text that the slide still waits for.
  */
 export function placeToTypeIn(state: EditorState): TextTarget | undefined {
   const node = hasSelection(state) ? selectedNode(state) : awaitedText(currentSlide(state));
@@ -42,7 +42,7 @@ export function placeToTypeIn(state: EditorState): TextTarget | undefined {
   return isShape(node) && !node.line ? { sourceId } : undefined;
 }
 
-/** Typed while the slide that it is meant for is still being made. */
+/** What was typed while the slide that it is meant for is still being made. */
 let early = "";
 
 function typeWhenSettled(text: string): void {
@@ -57,7 +57,10 @@ function typeWhenSettled(text: string): void {
     });
 }
 
-/** In the order of typing, also where a part of it has to wait. Answers whether there is a place for it. */
+/**
+ * Types text into the selection. The order is kept, even if a part of the text has to wait. Answers whether there is a
+ * place for it.
+ */
 export function typeText(text: string): boolean {
   const state = editor.getState();
   const target = placeToTypeIn(state);

@@ -4,17 +4,20 @@ import { clamp } from "../../../shared/index.ts";
 import { editor, type Point, useEditor } from "../editor/index.ts";
 import { MAX_ZOOM, setZoom } from "../view/zoom.ts";
 
-/** In screen pixels; `x` and `y` are those of the slide's corner. */
+/** The window onto the slide in screen pixels. `x` and `y` are the place of the slide's corner. */
 export interface View extends Point {
   readonly width: number;
   readonly height: number;
   readonly zoom: number;
 }
 
-/** Room for the handles of an element that fills the slide. */
+/** The margin around the slide. It has room for the handles of an element that fills the slide. */
 export const STAGE_MARGIN_PX = 32;
 
-/** Less than a person can choose, so that the slide also fits between the panes of a small window. */
+/**
+ * The smallest zoom at which a slide is fitted to the window. People can't choose one so small, but the slide has to
+ * fit between the panes of a small window, too.
+ */
 const MIN_FITTING_ZOOM = 0.05;
 
 const NO_VIEW: View = { x: 0, y: 0, width: 0, height: 0, zoom: 1 };
@@ -24,7 +27,7 @@ export function useView(viewport: RefObject<HTMLElement | null>, widthPx: number
   const fitsWindow = useEditor((state) => state.fitsWindow);
   const [view, setView] = useState(NO_VIEW);
   const latest = useRef(view);
-  /** The point of the window that the next change of zoom leaves in place; without one, its centre. */
+  /** The point of the window that the next change of zoom leaves in place. Without one, that is its centre. */
   const anchor = useRef<Point | undefined>(undefined);
 
   useLayoutEffect(() => {

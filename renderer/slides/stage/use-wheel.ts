@@ -5,11 +5,17 @@ import { turnPage } from "./commands.ts";
 import { isGestureUnderWay } from "./pointer/machine.ts";
 import { createWheelStepFilter } from "./rules/wheel-steps.ts";
 
-/** A pinch sends small deltas and a notch a large one, which is held to a step of about a tenth. */
+/**
+ * How much the wheel zooms. A pinch sends small deltas. A notch sends a large one, which is limited to a step of about
+ * a tenth.
+ */
 const ZOOM_PER_DELTA = 0.01;
 const LARGEST_ZOOM_DELTA = 10;
 
-/** With Ctrl the wheel zooms. Otherwise it scrolls a slide that is too large, and turns the page of one that fits. */
+/**
+ * Handles the wheel. With Ctrl, it zooms. Otherwise it scrolls a slide that is too large, and turns the page of one
+ * that fits.
+ */
 export function useWheel(viewport: RefObject<HTMLElement | null>, zoomAt: (point: Point, factor: number) => void) {
   useEffect(() => {
     const element = viewport.current;

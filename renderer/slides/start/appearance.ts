@@ -13,14 +13,14 @@ export async function followAppearance(): Promise<void> {
   api.onThemeChanged(followTheme(firstTheme));
 }
 
-/** Answers what changes it. A page that has no host to ask follows "system". */
+/** Sets the theme, and answers a function that changes it. A page that has no host to ask follows "system". */
 export function followTheme(first: Theme): (next: Theme) => void {
   const systemIsDark = matchMedia("(prefers-color-scheme: dark)");
   let theme = first;
   const show = (next: Theme) => {
     theme = next;
     const chosen = theme === "system" ? (systemIsDark.matches ? "dark" : "light") : theme;
-    // Kept, so that the next start need not ask before it draws.
+    // The theme is stored, so that the next start need not ask before it draws.
     chooseTheme(chosen === "light" ? "business" : chosen);
   };
   show(theme);

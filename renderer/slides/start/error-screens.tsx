@@ -34,7 +34,7 @@ const causes = defineMessages({
 
 const CAUSES = new Map(Object.entries(causes));
 
-/** Here the editor is sound, and the file is the trouble. */
+/** The failures that are the file's fault, and not the editor's. */
 const FILE_CAUSES = new Map([
   ["DOCUMENT_OPEN_FAILED", t.appOpenErrorDescription],
   ["DOCUMENT_OWNED_BY_OTHER_PROCESS", t.openElsewhere],
@@ -55,7 +55,7 @@ interface BootstrapErrorProps {
   readonly code: string;
   readonly detail?: string;
   readonly onRetry: () => void;
-  /** Where another presentation can take the place of a broken one. */
+  /** Opens another presentation in the place of a broken one, where that is possible. */
   readonly onOpenInstead?: ((what: "picked" | "blank") => void) | undefined;
 }
 

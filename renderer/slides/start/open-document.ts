@@ -7,12 +7,12 @@ export type Opening =
   { readonly role: "audience" } | { readonly role: "editor"; readonly opened: OpenResult | undefined };
 
 /**
- * `see` is given the first slide, which comes before the others are drawn. Nothing here waits for a frame: the view may
- * be hidden.
+ * Opens the document. `see` gets the first slide, which comes before the others are drawn. Nothing here waits for a
+ * frame, since the view may be hidden.
  */
 export async function openDocument(page: SlidesPageGlobals, see: (first: RenderSlide) => void): Promise<Opening> {
   installSlidesAdapter(page);
-  // The main process sends it unasked, once the file is open.
+  // The main process sends the first slide unasked, once the file is open.
   const stop = api.onSlidesSent((message) => {
     if (message.kind !== "slides" || !message.sent[0]) return;
     stop();

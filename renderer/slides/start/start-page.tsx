@@ -1,4 +1,4 @@
-/** From the opened document to the screen that shows it. Nothing here waits for a frame: the view may be hidden. */
+/** Makes the screen that shows the opened document. Nothing here waits for a frame, since the view may be hidden. */
 
 import type { ReactNode } from "react";
 import type { OpenResult } from "../../../pptx-runtime/contract/index.ts";
@@ -12,7 +12,7 @@ import { followTheme } from "./appearance.ts";
 import { BootstrapErrorScreen } from "./error-screens.tsx";
 import type { Opening } from "./open-document.ts";
 
-/** Without an opening, the page has no way to the main process. */
+/** The content of the page. Without an opening, the page has no way to the main process. */
 export async function startPage(opening: Promise<Opening> | undefined): Promise<ReactNode> {
   return <UiRoot>{opening ? await screenOf(opening) : errorScreen("SLIDES_PRELOAD_UNAVAILABLE")}</UiRoot>;
 }
@@ -24,7 +24,7 @@ async function screenOf(opening: Promise<Opening>): Promise<ReactNode> {
   } catch (error) {
     const code = errorCode(error) ?? "SLIDES_BOOTSTRAP_FAILED";
     runtime.reportBootstrapFailure(code);
-    // Beside a conversation, this is the business of the page around the editor.
+    // Beside a conversation, opening another file is left to the page around the editor.
     return errorScreen(code, errorMessage(error), runtime.hasConversation ? undefined : runtime.openInstead);
   }
 }
@@ -33,7 +33,7 @@ async function startEditor(opened: OpenResult | undefined): Promise<ReactNode> {
   followDocument();
   serveHost();
   if (opened) adoptDocument(opened);
-  // A change that was made meanwhile comes with the answer.
+  // If the document has changed meanwhile, the change comes with this answer.
   await announceReady();
   return <Editor />;
 }

@@ -1,12 +1,15 @@
 /** Dragging the selected slides to another place in the strip. */
 const DRAG_START_PX = 5;
 const EDGE_PX = 40;
-/** Pixels a frame, for each pixel that the pointer is into the edge. */
+/**
+ * How fast the strip scrolls during a drag near its edge: pixels in each frame, for each pixel that the pointer is into
+ * the edge.
+ */
 const SCROLL_RATE = 0.3;
 
 interface Drag {
   readonly scroller: HTMLElement;
-  /** With the pointer's distance from the top of the whole list. */
+  /** Gets the pointer's distance from the top of the whole list. */
   readonly onOver: (offset: number) => void;
   readonly onEnd: (outcome: "click" | "drop" | "cancel") => void;
 }

@@ -31,7 +31,7 @@ export function MasterStrip({ width, master: { items, index } }: { width: number
     perform(() => openMasterPart(next));
   }
 
-  /** One among several is known by its design. */
+  /** The name of a master. If there are several, each is known by its design. */
   function masterName(partPath: string): string {
     const isOnly = items.filter(({ kind }) => kind === "master").length === 1;
     return (!isOnly && layouts.find(({ masterPath }) => masterPath === partPath)?.design) || t.master();

@@ -14,7 +14,7 @@ interface RowViewProps {
   readonly row: Row;
   readonly item: VirtualItem;
   readonly thumbnailWidth: number | undefined;
-  /** For rows whose height follows from their words. */
+  /** Measures the row, if its height follows from its words. */
   readonly measure: ((element: Element | null) => void) | undefined;
   readonly onPress: (event: PointerEvent, row: Row) => void;
 }

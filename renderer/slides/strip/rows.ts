@@ -21,7 +21,10 @@ interface SectionRow {
 
 export type Row = SlideRow | SectionRow;
 
-/** Slides and sections arrive apart; while they disagree, each slide still has its one row. */
+/**
+ * The rows of the strip. Slides and sections arrive separately, but each slide has exactly one row even while they
+ * disagree.
+ */
 export function rowsOf(
   slides: readonly RenderSlide[],
   sections: readonly SectionInfo[],
@@ -44,7 +47,10 @@ export function rowsOf(
   return [...slideRows(0, end), ...blocks.flat()];
 }
 
-/** Where slides land that are let go in front of the row at `gap`: with the row above, if there is one. */
+/**
+ * Where slides go that are dropped in front of the row at `gap`. They join the section of the row above, if there is
+ * one.
+ */
 export function dropAt(rows: readonly Row[], gap: number): Drop {
   const [above, below] = [rows[gap - 1], rows[gap]];
   if (!above) return { before: 0, sectionId: below?.kind === "section" ? below.section.id : undefined };

@@ -8,13 +8,13 @@ import { OutlineEntry } from "../outline/index.ts";
 import styles from "./strip.module.css";
 import { t } from "./texts.ts";
 
-/** Long enough that a slide which is only scrolled past asks nothing. */
+/** How long a slide has to be in sight before its transition is asked for, so that scrolling past it asks nothing. */
 const ASK_AFTER_MS = 120;
 
 interface SlideEntryProps {
   readonly slide: RenderSlide;
   readonly index: number;
-  /** Of the thumbnail; without one, the slide's words stand in its place. */
+  /** The width of the thumbnail. Without one, the slide's words are shown in its place. */
   readonly width: number | undefined;
 }
 
@@ -43,7 +43,7 @@ function TransitionMark({ index }: { readonly index: number }) {
   const [hasTransition, setHasTransition] = useState(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new revision is the reason to ask again
   useEffect(() => {
-    // A slide that has just gone can't be asked about, and neither needs a mark.
+    // The request fails if the slide has just been deleted. It needs no mark then.
     const ask = () =>
       api.getTransition(index).then(
         (kind) => setHasTransition(kind !== "none"),

@@ -8,7 +8,7 @@ export interface Modifiers {
   readonly metaKey?: boolean;
 }
 
-/** The slide that ranges start from. With only one slide selected, that one is. */
+/** The slide from which ranges start. If only one slide is selected, that is it. */
 let anchorId: string | undefined;
 
 export function showSlides(indices: readonly number[], current: number): void {

@@ -23,7 +23,7 @@ import styles from "./strip.module.css";
 import { t } from "./texts.ts";
 import { yieldToSelection } from "./yield-keys.ts";
 
-/** What a row has beside its thumbnail, and above and below it. */
+/** The room that a row has beside its thumbnail, and above and below it. */
 const MARGIN = { across: 52, down: 12 };
 const HEADING_HEIGHT = 28;
 const USUAL_OUTLINE_HEIGHT = 72;
@@ -38,7 +38,7 @@ export function SlideStrip({ width, asOutline }: { readonly width: number; reado
   const pressedRow = useRef<Row>(undefined);
   const [gap, setGap] = useState<number>();
   const perform = usePerform<EditorState>();
-  // Who has just made a slide here goes on with its title.
+  // People who have just made a slide in the strip go on by typing its title.
   useEffect(() => (scroller.current ? inviteInputMethod(scroller.current) : undefined), []);
   useEffect(() => (scroller.current ? yieldToSelection(scroller.current) : undefined), []);
 
@@ -50,7 +50,7 @@ export function SlideStrip({ width, asOutline }: { readonly width: number; reado
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: (index) => (rows[index]?.kind === "section" ? HEADING_HEIGHT : slideHeight),
-    // A height that was measured holds for one size of thumbnail only.
+    // The key includes the height, since a measured one holds for one size of thumbnail only.
     getItemKey: useCallback((index: number) => `${rows[index]?.key}/${slideHeight}`, [rows, slideHeight]),
     paddingStart: 6,
     paddingEnd: 32,
@@ -68,7 +68,7 @@ export function SlideStrip({ width, asOutline }: { readonly width: number; reado
   useEffect(() => {
     const place = list.measurementsCache[currentRow];
     const top = list.scrollOffset ?? 0;
-    // To ask the list to scroll makes the browser lay out the page at once, also where nothing is to be moved.
+    // Asking the list to scroll makes the browser lay out the page at once, even if nothing has to move.
     const isInSight = place && place.start >= top && place.end <= top + (list.scrollRect?.height ?? 0);
     if (currentRow >= 0 && !isInSight) list.scrollToIndex(currentRow);
   }, [current, currentKey, currentRow < 0, slideHeight]);

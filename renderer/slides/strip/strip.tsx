@@ -7,7 +7,7 @@ import { useStripWidth } from "./width.ts";
 
 const OUTLINE_WIDTH = { key: "quorvel-slides-outline-width", initial: 320, min: 200, max: 480 };
 
-/** The list beside the stage, and the edge that sizes it. */
+/** The list of slides beside the stage, with the edge that changes its width. */
 export function Strip() {
   const master = useEditor((state) => state.master);
   const asOutline = useEditor((state) => state.showsOutline && !state.master);

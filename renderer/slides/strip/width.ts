@@ -2,7 +2,7 @@ import { useSyncExternalStore } from "react";
 import { useStoredSize } from "../editor/index.ts";
 
 const WIDTH = { key: "quorvel-slides-strip-width", initial: 208, min: 140, max: 360 };
-/** The slide itself comes first, as beside a conversation in a small window. */
+/** The width of the strip in a small window, as beside a conversation. The slide itself comes first there. */
 const NARROW_WIDTH = { key: "quorvel-slides-strip-width-narrow", initial: 120, min: 104, max: 200 };
 const narrow = matchMedia("(max-width: 599px)");
 

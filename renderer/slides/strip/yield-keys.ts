@@ -1,8 +1,9 @@
 import { editor, focusStage, hasSelection, select } from "../editor/index.ts";
 
 /**
- * What is selected on the stage is what keys such as Delete mean. So the strip has them only while nothing is: whoever goes
- * there lets go of it, and a dialog that gives the focus back to the strip leaves it to what it has put on the slide.
+ * Lets the strip have the focus only while nothing is selected on the stage, since keys such as Delete are meant for
+ * the selection. If a person goes to the strip, the selection is dropped. If a dialog gives the focus back to the
+ * strip, the stage gets it, for what the dialog has put on the slide.
  */
 export function yieldToSelection(strip: HTMLElement): () => void {
   const listening = new AbortController();

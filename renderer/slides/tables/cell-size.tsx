@@ -55,7 +55,7 @@ function SizeFields() {
   );
 }
 
-/** With one row or column active, it is all of them that are meant. */
+/** Makes the active rows or columns equally large. If only one is active, all of them are meant. */
 function distribute(name: "distributeRows" | "distributeColumns", axis: Axis): EditorCommand {
   return {
     id: `tables.${name}`,

@@ -8,7 +8,7 @@ import { edgesOf, resizing } from "./tracks.ts";
 
 const DRAG_THRESHOLD_PX = 3;
 
-/** Places a pointer's event on the slide. */
+/** Tells the place of a pointer's event on the slide. */
 export type Locate = (event: Pick<MouseEvent, "clientX" | "clientY">) => Point;
 
 interface Gesture {
@@ -17,7 +17,10 @@ interface Gesture {
   leave?(): void;
 }
 
-/** Until the pointer is let go, or Escape is pressed. Nothing is captured: a press in a text goes on selecting there. */
+/**
+ * Follows the pointer until it is released, or Escape is pressed. The pointer isn't captured, since a press in a text
+ * goes on selecting there.
+ */
 export function follow(locate: Locate, gesture: Gesture): void {
   const listening = new AbortController();
   const options = { signal: listening.signal, capture: true };
@@ -40,7 +43,7 @@ export function follow(locate: Locate, gesture: Gesture): void {
   window.addEventListener("keydown", onKey, options);
 }
 
-/** A click, until the pointer has left the cell in which it was pressed. */
+/** Chooses cells. Until the pointer has left the cell in which it was pressed, the gesture is a click. */
 export function choosing(table: TableRenderNode, from: CellAddress, click?: (at: Point) => void): Gesture {
   let last = from;
   let hasLeft = false;
@@ -57,7 +60,7 @@ export function choosing(table: TableRenderNode, from: CellAddress, click?: (at:
   };
 }
 
-/** `show` is told where the line would lie, as an offset along its axis. */
+/** Drags a grid line. `show` gets the place where the line would lie, as an offset along its axis. */
 export function draggingLine(
   table: TableRenderNode,
   line: GridLine,

@@ -4,26 +4,32 @@ import { clamp } from "../../../shared/index.ts";
 import { type Point, rangeOfCell } from "../editor/index.ts";
 import { type Axis, edgesOf, MIN_TRACK_PX, sizesOf } from "./tracks.ts";
 
-/** The line after this row or column. */
+/** The grid line that follows a row or column. */
 export interface GridLine {
   readonly axis: Axis;
   readonly index: number;
 }
 
-/** Outside the table, the nearest one. */
+/** The cell at a point. For one outside the table, it is the nearest cell. */
 export function cellNear({ cells, gridX, gridY }: TableRenderNode, at: Point): RenderTableCell | undefined {
   const inside = (value: number, edges: readonly number[]) => clamp(value, 0.01, (edges.at(-1) ?? 0) - 0.01);
   const [px, py] = [inside(at.x, gridX), inside(at.y, gridY)];
   return cells.find(({ x, y, w, h }) => px >= x && px <= x + w && py >= y && py <= y + h);
 }
 
-/** A right-to-left table counts its columns from the right. Also turns such an offset back. */
+/**
+ * The offset of a point along an axis. A right-to-left table counts its columns from the right. Such an offset can be
+ * converted back in the same way.
+ */
 export function along(table: TableRenderNode, axis: Axis, { x, y }: Point): number {
   if (axis === "row") return y;
   return table.rtl ? (table.gridX.at(-1) ?? 0) - x : x;
 }
 
-/** Only lines between cells: none runs through a merged cell, and the table's rim moves the table. */
+/**
+ * The grid line near a point. There are only lines between cells: none runs through a merged cell, and the table's rim
+ * moves the table.
+ */
 export function lineNear(table: TableRenderNode, at: Point, reach: number): GridLine | undefined {
   const cell = cellNear(table, at);
   if (!cell) return undefined;
@@ -40,7 +46,10 @@ export function lineNear(table: TableRenderNode, at: Point, reach: number): Grid
   });
 }
 
-/** The new sizes from the line's track on. A column takes from its neighbour; a row pushes those below it. */
+/**
+ * The new sizes, beginning with the row or column before the line. A column takes from its neighbour, and a row pushes
+ * those below it.
+ */
 export function sizesAfterDrag(table: TableRenderNode, { axis, index }: GridLine, distance: number): number[] {
   const [size = 0, next = 0] = sizesOf(table, axis).slice(index);
   const least = Math.min(MIN_TRACK_PX, size);

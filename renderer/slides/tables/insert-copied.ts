@@ -6,15 +6,15 @@ import { afterEarlierEdits, api, editor, FIT_WIDTH, inOneStep, selectWithKeys, s
 import { type CellTexts, writeCells } from "../text/index.ts";
 import { t } from "./texts.ts";
 
-/** At the slide's usual width a pixel is a point. */
+/** Font sizes and lengths. At the slide's usual width, a pixel is a point. */
 const FONT = { least: 8, usual: 18, lineHeight: 1.2, margins: 8 };
-/** In characters of the Latin alphabet. */
+/** The limits of a column's width, in characters of the Latin alphabet. */
 const TEXT_WIDTH = { least: 4, most: 36 };
 const NUMBER = /^[-+(]?[\s¥￥$€£]*[\d.,]+\)?%?$/;
 
 const widthOf = (text: string) => [...text].reduce((sum, char) => sum + (char > "\u2e7f" ? 2 : 1), 0);
 
-/** Such a column is aligned to the right, and its heading with it. */
+/** Tells whether a column holds numbers. It is then aligned to the right, and its heading with it. */
 function holdsNumbers(body: CellTexts, col: number): boolean {
   const written = body.map((row) => row[col]?.trim()).filter(Boolean);
   return written.length > 0 && written.every((text = "") => NUMBER.test(text));

@@ -53,7 +53,7 @@ const ShadingPopup: PopupContent = ({ close }) => {
   );
 };
 
-/** What borders are drawn with: the last colour and weight that were picked. */
+/** The colour and weight that were last picked for borders. */
 let pen = { borderColor: "#000000", borderWidthPt: 1 };
 
 function drawBorders(change?: Partial<typeof pen>): Promise<unknown> {

@@ -22,7 +22,7 @@ export function selectedTable(state: EditorState): TableRenderNode | undefined {
 
 export interface TableTarget {
   readonly table: TableRenderNode;
-  /** All of the table when no cell is active. */
+  /** The active cells, or the whole table if none is active. */
   readonly range: CellRange;
   readonly isWhole: boolean;
 }
@@ -31,12 +31,12 @@ export function wholeRange({ gridX, gridY }: TableRenderNode): CellRange {
   return { top: 0, left: 0, bottom: gridY.length - 2, right: gridX.length - 2 };
 }
 
-/** Whoever has chosen all cells means the table. */
+/** Tells whether a range holds all cells. Whoever chooses these means the table. */
 export function isAllOf({ gridX, gridY }: TableRenderNode, { top, left, bottom, right }: CellRange): boolean {
   return top === 0 && left === 0 && bottom === gridY.length - 2 && right === gridX.length - 2;
 }
 
-/** Edits reach no table of a master, nor one in a group. */
+/** The table that the commands act on. Edits can't reach one on a master or in a group. */
 export function targetOf(state: EditorState): TableTarget | undefined {
   const table = selectedTable(state);
   if (!table || state.master || state.enteredGroupId) return undefined;
@@ -44,7 +44,7 @@ export function targetOf(state: EditorState): TableTarget | undefined {
   return { table, range: range ?? wholeRange(table), isWhole: !range };
 }
 
-/** The availability of a table command; `obstacle` says what else may stand in its way. */
+/** The availability of a table command. `obstacle` tells what else may stand in its way. */
 export function onTable(obstacle: (target: TableTarget) => string | undefined = () => undefined) {
   function reason(state: EditorState): string | undefined {
     const target = targetOf(state);
@@ -57,7 +57,7 @@ export function onTable(obstacle: (target: TableTarget) => string | undefined = 
   };
 }
 
-/** Makes a command's `run` of what is done to the target. */
+/** Makes the `run` of a command from what it does to the table. */
 export function withTarget(act: (target: TableTarget) => unknown) {
   return (state: EditorState) => {
     const target = targetOf(state);
@@ -71,8 +71,8 @@ type Answer = RenderSlide | { readonly slide: RenderSlide; readonly sourceId: st
 export type TableEdit = (address: { slideIndex: number; sourceId: string }) => Promise<Answer>;
 
 /**
- * Sends the edits in turn, as one step of the history, and answers the table's id, which an edit may have changed.
- * A refusal ends the series, and nothing is answered.
+ * Sends edits one after the other, as one step of the history. Answers the table's id, which an edit may have changed.
+ * The first refusal ends the series, and nothing is answered.
  */
 export async function editTable(
   table: TableRenderNode,

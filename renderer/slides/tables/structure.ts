@@ -13,7 +13,10 @@ export const isMerged = ({ gridSpan = 1, rowSpan = 1 }: RenderTableCell) => grid
 const needsPlainGrid = ({ table }: TableTarget) =>
   table.cells.some(isMerged) ? t.appStatusTableMergedUnsupported() : undefined;
 
-/** New columns are as wide as the one they copy. Where that would push the table off the slide, all share its width. */
+/**
+ * The edits that keep a table on the slide when it gets new columns. These are as wide as the one they copy; if there
+ * is no room for that, all columns share the table's old width.
+ */
 function squeezing(table: TableRenderNode, copied: number, count: number): TableEdit[] {
   const widths = sizesOf(table, "col");
   const width = widths[copied] ?? 0;

@@ -7,7 +7,7 @@ interface ThumbnailColors {
   readonly header?: string;
   readonly band?: string;
   readonly rowLine?: string;
-  /** Of the vertical lines, and of the horizontal ones too. */
+  /** The colour of the vertical lines, which the horizontal ones then have too. */
   readonly gridLine?: string;
   readonly outline?: string;
 }
@@ -37,7 +37,7 @@ const names = defineMessages({
   headerOrange: ["橙色标题行", "Orange header"],
 });
 
-/** By the names of the engine's presets. */
+/** The styles by the names of the engine's presets. */
 const STYLES: readonly [keyof typeof names, ThumbnailColors][] = [
   ["none", {}],
   ["lightGrid", { gridLine: "#BFBFBF", outline: "#BFBFBF" }],

@@ -1,4 +1,4 @@
-/** Rows and columns alike. */
+/** The sizes and edges of a table's tracks, which are its rows or its columns. */
 import type { TableRenderNode } from "../../../pptx-runtime/render/portable.ts";
 import { api, type CellRange, FIT_WIDTH } from "../editor/index.ts";
 import type { TableEdit } from "./selected-table.ts";

@@ -20,8 +20,9 @@ import { typing } from "./typing.ts";
 export type TextTarget = NonNullable<EditorState["editing"]> | NonNullable<EditorState["editingCell"]>;
 
 /**
- * Where the caret starts. A point is in the slide's pixels; `word` selects the word there, and `from` all the way from
- * another point. What is `typed` replaces the text. A range is only shown: the focus stays where it is.
+ * Where the caret starts. A point is in the slide's pixels: with `word`, the word there is selected, and with `from`,
+ * all text between the two points. What is `typed` replaces the whole text. A range is only shown as selected, and the
+ * focus stays where it is.
  */
 export type Caret =
   | "start"
@@ -56,12 +57,15 @@ export function beginTextEditing(target: TextTarget, caret: Caret = "end"): void
   }
 }
 
-/** For a drag that may be over before the text is open. */
+/**
+ * Selects the text between two points. The selection waits in the store, since a drag may be over before the text is
+ * open.
+ */
 export function selectUpTo({ x, y }: Point, from: Point): void {
   typing.setState({ caret: { x, y, from } });
 }
 
-/** Once the text is open, and selected as it was asked for. */
+/** Waits until the text is open and its selection has been set. */
 export function caretPlaced(): Promise<void> {
   return new Promise((done) => {
     const check = () => {

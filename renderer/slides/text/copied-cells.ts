@@ -18,17 +18,20 @@ import { t } from "./texts.ts";
 
 export type CellTexts = readonly (readonly string[])[];
 
-/** Cells that were copied here are known for such in a single column too, and keep their lines. */
+/**
+ * The cells that were last copied here. They are recognised even if they are a single column, and keep their line
+ * breaks.
+ */
 let copiedHere: { readonly text: string; readonly cells: CellTexts } | undefined;
 
-/** Other programs take them as they take a spreadsheet's. */
+/** Copies cells in the form that spreadsheets use, which other programs understand. */
 export async function putOnClipboard(cells: CellTexts): Promise<void> {
   const text = toTabSeparated(cells);
   await navigator.clipboard.writeText(text);
   copiedHere = cells.flat().length > 1 ? { text, cells } : undefined;
 }
 
-/** Nothing for a text that is no block of cells. */
+/** The cells in a copied text. Undefined if the text is no block of cells. */
 export function copiedCells(text: string): CellTexts | undefined {
   if (text.replaceAll("\r\n", "\n") === copiedHere?.text) return copiedHere.cells;
   const rows = parseTabSeparated(text);
@@ -36,16 +39,16 @@ export function copiedCells(text: string): CellTexts | undefined {
   return width > 1 && rows.every(({ length }) => length === width) ? rows : undefined;
 }
 
-/** A cell that holds text keeps its look. */
+/** A cell's new text, in the format of its old one. */
 const withNewText = (text: string): EditParagraph[] =>
   text.split("\n").map((line) => ({ srcPara: 0, runs: [{ text: line, srcRun: 0 }] }));
 
-/** Written over the cells from `at` on. A table that is too small grows. */
+/** Writes texts over the cells from `at` on. A table that is too small grows. */
 export function fillCells(sourceId: string, at: CellAddress, texts: CellTexts): Promise<void> {
   return afterEarlierEdits(() => inOneStep(() => writeCells(sourceId, at, texts)));
 }
 
-/** For a step of the history that has begun. */
+/** Writes texts over cells, as part of a step of the history that the caller has begun. */
 export async function writeCells(
   tableId: string,
   at: CellAddress,
@@ -74,7 +77,7 @@ export async function writeCells(
         paragraphs: paragraphsOf(text, right),
       })),
     );
-    // What a merged cell covers shows no text.
+    // Cells that a merged one covers show no text.
     const shown = cells.filter(
       ({ cell: { row, col } }) => row >= height || col >= width || covered.has(`${row}/${col}`),
     );

@@ -22,7 +22,7 @@ export function addressOf(state: EditorState, sourceId: string, cell?: TextAddre
 
 const known = new WeakMap<RenderSlide, Map<string, EditableText>>();
 
-/** What `readText` has answered since the slide was last drawn anew. */
+/** The text that `readText` has answered for this drawing of the slide. */
 export function knownText(slide: RenderSlide | undefined, address: TextAddress): EditableText | undefined {
   return slide && known.get(slide)?.get(JSON.stringify(address));
 }
@@ -35,7 +35,7 @@ export async function readText(slide: RenderSlide | undefined, address: TextAddr
 
 type Typing = SlidesArg<"editText">["typing"];
 
-/** Without showing the answer. */
+/** Sends a text without showing the answer. */
 export function sendText(
   { slideIndex, sourceId, groupId, cell }: TextAddress,
   paragraphs: EditParagraph[],
@@ -47,14 +47,17 @@ export function sendText(
   return api.editText(compact({ slideIndex, sourceId, groupId, ...text }));
 }
 
-/** False when the document refused. */
+/** Sends a text and shows the answer. Answers false if the document has refused it. */
 export async function writeText(address: TextAddress, paragraphs: EditParagraph[], typing?: Typing): Promise<boolean> {
   return (await editSlide(() => sendText(address, paragraphs, typing), address.slideIndex)) !== null;
 }
 
-/** Changes texts of one page, in one edit. False when one of them can't be changed, or the document refused. */
+/**
+ * Changes texts of one slide in a single edit. Answers false if one of them can't be changed, or the document has
+ * refused.
+ */
 export function rewriteTexts(addresses: readonly TextAddress[], change: TextChange): Promise<boolean> {
-  // A save that comes meanwhile waits for it.
+  // A save that begins meanwhile waits for tracked edits.
   return trackEdit(readAndRewrite(addresses, change));
 }
 

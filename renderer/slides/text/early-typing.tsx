@@ -1,6 +1,6 @@
 /**
- * What is typed while its text editor is still opening. It has a field of its own, since an input method needs one to
- * compose in. That outlives one editor, so that nothing is lost while tabbing from cell to cell.
+ * Holds what is typed while the text editor is still opening. This needs a field of its own, since an input method can
+ * compose only in one. The field outlives each editor, so that nothing is lost while tabbing from cell to cell.
  */
 import { isComposing } from "../../ui-kit/index.ts";
 import { frameStyle, shownSlide, useEditor } from "../editor/index.ts";
@@ -10,7 +10,7 @@ import styles from "./text.module.css";
 import { t } from "./texts.ts";
 import { typing } from "./typing.ts";
 
-/** Text, or a key, a paste or a step of the history that acts on it; or what comes after all that. */
+/** A text; or the event of a key, a paste or a step of the history; or a function to run after the inputs before it. */
 export type EarlyInput = string | Event | (() => void);
 
 const held: EarlyInput[] = [];
@@ -33,17 +33,17 @@ export function isComposingEarly(): boolean {
   return isComposition;
 }
 
-/** Until then the focus has to stay. */
+/** Waits until the input method has finished its word. The field has to keep the focus until then. */
 export async function endOfComposition(): Promise<void> {
   while (isComposition) {
-    // The browser still places the caret after that event, and would do so in whatever has the focus by then.
+    // After `compositionend`, the browser still places the caret, in whichever element has the focus by then.
     await new Promise<void>((done) =>
       field?.addEventListener("compositionend", () => void setTimeout(done), { once: true }),
     );
   }
 }
 
-/** For those who can't wait: what is being composed is taken as it stands. */
+/** Ends a composition at once, and takes its text as it stands. */
 export function cutComposition(): void {
   if (!isComposition) return;
   field?.blur();
@@ -75,12 +75,12 @@ function onPaste(event: ClipboardEvent): void {
   held.push(new ClipboardEvent(event.type, { clipboardData, bubbles: true, cancelable: true }));
 }
 
-/** In the order in which a browser tells of them. */
+/** The events of a press, in the order in which browsers send them. */
 const PRESS_EVENTS = ["pointerdown", "mousedown", "pointerup", "mouseup", "click", "dblclick", "contextmenu"] as const;
 
 let press: MouseEvent[] | undefined;
 
-/** A press elsewhere would end the typing before the document has all of it, and so waits for its turn. */
+/** Holds back a press outside the text until the input before it has been taken in, since it ends the editing. */
 function holdPress(event: MouseEvent): void {
   if (!event.isTrusted) return;
   if (event.type === "pointerdown" && !press && held.length > 0) {
@@ -94,7 +94,7 @@ function holdPress(event: MouseEvent): void {
   if (!press) return;
   press.push(event);
   event.stopImmediatePropagation();
-  // After a cancelled pointerdown, there would be no mousedown.
+  // Cancelling `pointerdown` would suppress `mousedown`.
   if (event.type !== "pointerdown") event.preventDefault();
 }
 
@@ -102,7 +102,7 @@ function pressAgain(event: MouseEvent): void {
   const target = document.elementFromPoint(event.clientX, event.clientY);
   const again = event instanceof PointerEvent ? new PointerEvent(event.type, event) : new MouseEvent(event.type, event);
   const isFree = target?.dispatchEvent(again);
-  // The browser does so only for a press of its own.
+  // Browsers move the focus only for real presses.
   if (event.type === "mousedown" && isFree)
     target?.closest<HTMLElement>("[tabindex], a, button, input, select, textarea")?.focus({ preventScroll: true });
 }
@@ -114,7 +114,7 @@ function takeText(element: HTMLTextAreaElement): void {
 
 function join(element: HTMLTextAreaElement): () => void {
   field = element;
-  // A dialog that was opened meanwhile gives the focus back to where it came from.
+  // A dialog that closes gives the focus back to this field, even if the editor has opened meanwhile.
   element.addEventListener("focus", () => typing.getState().open?.focus());
   element.addEventListener("keydown", onKeyDown);
   element.addEventListener("beforeinput", onBeforeInput);

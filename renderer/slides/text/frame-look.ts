@@ -11,7 +11,7 @@ const UNTURNED = { rotationDeg: 0, flipH: false, flipV: false };
 
 interface TextFrame {
   readonly frame: Frame;
-  /** Absent until the shape has had text. */
+  /** The layout of the text. Absent until the shape has had some. */
   readonly layout: TextLayout | undefined;
 }
 

@@ -41,7 +41,7 @@ export function TextEditorLayer() {
   const page = useEditor(
     (state) => `${state.documentKey}/${state.master?.index}/${state.slides[state.current]?.slideId}`,
   );
-  // Ahead of the first click. A failure shows when the editor is needed.
+  // The editor's code is loaded ahead of the first click. A failure is reported when the editor is needed.
   useEffect(() => void loadEditor().catch(() => {}), []);
   if (!target) return null;
   const cell = "row" in target ? `${target.row}/${target.col}` : "";
@@ -70,7 +70,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       const zoom = width / (shown()?.widthPx ?? width);
       return { x: left + x * zoom, y: top + y * zoom };
     };
-    /** As soon as the text is known. */
+    /** Opens the editor. It is set as soon as the text has been read. */
     let show: (() => void) | undefined;
     async function open(): Promise<void> {
       const [{ openEditor }, sourceId] = await afterEarlierEdits(() =>
@@ -99,7 +99,7 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       });
       const fitsItsText = () => "row" in target || (layout()?.autofit ?? "none") !== "none";
       opened.current = join({ element: content.current, setting, fitsItsText, onScreen });
-      // Whoever has gone on to another field meanwhile stays there.
+      // If the person has gone on to another field meanwhile, that keeps the focus.
       const isElsewhere = isTextField(document.activeElement) && !isHoldingTyping();
       opened.current.placeCaret(typing.getState().caret ?? "end", !isElsewhere);
       typing.setState({ caret: null });
@@ -110,12 +110,13 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
       reportFailure(failure);
       if (isWanted) endTextEditing();
     });
-    // The key that opens the editor and what follows it belong into a save that comes before it is there.
+    // A save that comes before the editor is open still gets what has been typed.
     const unregister = registerTransientEdit((isLast) => {
-      // A word that is cut in two leaves stray letters, and the next save has it whole.
+      // Only the last commit cuts a composition off, which leaves stray letters. Otherwise the next save gets the whole
+      // word.
       if (isComposingEarly() && !isLast) return undefined;
       cutComposition();
-      // Whoever leaves now takes the place of the text away.
+      // The editor opens now, since its element may be gone a moment later.
       show?.();
       return opened.current ? opened.current.commit() : opening.then(() => opened.current?.commit());
     });
@@ -137,7 +138,10 @@ function InPlaceEditor({ target }: { readonly target: TextTarget }) {
 
   useEffect(() => void (slide && opened.current?.follow()), [slide]);
 
-  /** On the text that is not there yet. It would take the focus from what is typed meanwhile, but says where to. */
+  /**
+   * Remembers a press on a text that isn't open yet as the place for the caret. The press itself is cancelled, or it
+   * would take the focus from the field for early typing.
+   */
   function pressEarly(event: MouseEvent): void {
     const { left = 0, top = 0, width = 1 } = origin.current?.getBoundingClientRect() ?? {};
     const zoom = width / (slide?.widthPx ?? width);

@@ -1,9 +1,12 @@
-/** What is pasted while a text is being typed may be no text: whoever can put it on the slide takes it. */
+/**
+ * Takes a paste that is no text, although a text is being typed. Answers how to put it on the slide, or nothing if it
+ * belongs into the text.
+ */
 export type PasteTaker = (data: DataTransfer, isTextEmpty: boolean) => (() => Promise<void>) | undefined;
 
 let taker: PasteTaker = () => undefined;
 
-/** For the life of the page. */
+/** Sets who takes such pastes, for the life of the page. */
 export function takePastes(take: PasteTaker): void {
   taker = take;
 }

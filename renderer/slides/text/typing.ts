@@ -5,18 +5,18 @@ import { editor } from "../editor/index.ts";
 import type { Caret } from "./begin.ts";
 import type { FontChange, TextSummary } from "./model/formatting.ts";
 
-/** These act on the selected text. */
+/** The open editor. Its methods act on the selected text. */
 export interface OpenEditor {
   changeFont(change: FontChange): void;
   changeParagraphs(patch: ParagraphPatch): void;
-  /** At a caret, to the run there; false when there is none. */
+  /** Links the selected text, or at a caret the run there. Answers false if there is no text to link. */
   setLink(link: LinkTarget | null): boolean;
   hasSelectedText(): boolean;
   focus(): void;
 }
 
 interface TypingState {
-  /** Asked for, and not yet placed. */
+  /** The caret that was asked for and hasn't been placed yet. */
   readonly caret: Caret | null;
   readonly open: OpenEditor | null;
   readonly summary: TextSummary | null;
@@ -24,7 +24,10 @@ interface TypingState {
 
 export const typing = createStore<TypingState>(() => ({ caret: null, open: null, summary: null }));
 
-/** Commands are asked again only when the editor's store changes; this is for what they read elsewhere. */
+/**
+ * Makes the controls ask their commands anew. They do so only when the editor's store changes, but some commands also
+ * read other state.
+ */
 export function refreshCommands(): void {
   editor.setState({});
 }

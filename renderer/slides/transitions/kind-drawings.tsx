@@ -1,16 +1,16 @@
-/** What each transition does to two slides, the old one faint and the new one full. On a square of 24. */
+/** Shows what each transition does to two slides, on a square of 24 units. The old one is faint, the new one full. */
 import type { ReactNode } from "react";
 import type { TransitionKind } from "../../../pptx-runtime/contract/index.ts";
 
 const FAINT = 0.3;
 
-/** Where its outlines overlap, one looks through it. */
+/** A filled area. It has a hole wherever its outlines overlap. */
 const area = (d: string, opacity = 1) => <path d={d} fillRule="evenodd" stroke="none" opacity={opacity} />;
 
-/** All of the screen. */
+/** A slide that fills the screen. */
 const SLIDE = "M4 5h16a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2z";
 
-/** Each begins at its tip. */
+/** The arrows. The path of each begins at its tip. */
 const UP = "l3.4 3.4h-2.3v3.2h-2.2v-3.2h-2.3z";
 const RIGHT = "l-3.4 3.4v-2.3h-3.2v-2.2h3.2v-2.3z";
 const LEFT = "l3.4 3.4v-2.3h3.2v-2.2h-3.2v-2.3z";
@@ -20,7 +20,7 @@ const ABOVE = "M9 9h11.5a1.5 1.5 0 0 1 1.5 1.5V19a1.5 1.5 0 0 1-1.5 1.5H9A1.5 1.
 const BELOW =
   "M3.5 3.5h12A1.5 1.5 0 0 1 17 5v2.7H8.7a2.5 2.5 0 0 0-2.5 2.5v4.3H3.5A1.5 1.5 0 0 1 2 13V5a1.5 1.5 0 0 1 1.5-1.5z";
 
-/** A slide in squares of two. Some have changed already. */
+/** A slide made of squares. Those marked with an x are already the new slide's. */
 const SQUARES = [".x.x.xx.xx", "x.x..x.xxx", "..x.x.xx.x", ".x..x.x.xx", "x..x.xx.xx", ".x..x..xxx", "..x.x.x.xx"];
 const squares = (wanted: string) =>
   SQUARES.flatMap((row, y) => [...row].map((mark, x) => (mark === wanted ? `M${2 + 2 * x} ${5 + 2 * y}h2v2h-2z` : "")));
@@ -33,7 +33,7 @@ const PIPS = [
   [17, 15.5],
 ].map(([x = 0, y = 0]) => `M${x - 1.4} ${y}a1.4 1.4 0 1 0 2.8 0a1.4 1.4 0 1 0-2.8 0z`);
 
-/** In the gallery's order. */
+/** The drawings by transition, in the gallery's order. */
 export const DRAWINGS: Readonly<Record<Exclude<TransitionKind, "none">, ReactNode>> = {
   morph: (
     <>

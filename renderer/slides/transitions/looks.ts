@@ -1,13 +1,13 @@
-/** What each transition makes of two pictures. The directions are those that are written to the file. */
+/** Paints each transition from pictures of two slides. The directions are those that are written to the file. */
 import type { TransitionKind } from "../../../pptx-runtime/contract/index.ts";
 
 interface Moment {
   readonly ctx: CanvasRenderingContext2D;
   readonly w: number;
   readonly h: number;
-  /** From 0 to 1. */
+  /** The progress, from 0 to 1. */
   readonly p: number;
-  /** These paint the old and the new slide, moved by so much. */
+  /** Paints the old slide, moved by so much. `to` does the same with the new one. */
   readonly from: (x?: number, y?: number) => void;
   readonly to: (x?: number, y?: number) => void;
 }
@@ -17,7 +17,7 @@ type Look = (moment: Moment) => void;
 const DISSOLVE_COLUMNS = 48;
 const DISSOLVE_ROWS = 27;
 
-/** The new slide shows within the outline. */
+/** A transition that shows the new slide within an outline. */
 const through =
   (outline: Look): Look =>
   (moment) => {
@@ -64,13 +64,13 @@ export const LOOKS = {
   },
 } satisfies Record<Exclude<TransitionKind, "none" | "morph" | "random">, Look>;
 
-/** The presenter and the audience come to the same choice. */
+/** Chooses a transition. The same seed always gives the same one, so that the presenter and the audience see alike. */
 export function randomLook(seed: number): Look {
   const looks = Object.values(LOOKS);
   return looks[Math.floor(scatter(seed) * looks.length)] ?? LOOKS.fade;
 }
 
-/** Looks random, lies between 0 and 1, and is always the same for a number. */
+/** A number between 0 and 1 that looks random, but is always the same for a seed. */
 function scatter(seed: number): number {
   return Math.abs(Math.sin(seed * 12.9898 + 1) * 43_758.5453) % 1;
 }

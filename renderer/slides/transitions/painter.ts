@@ -13,7 +13,7 @@ import {
 import { pageSurface } from "../drawing/index.ts";
 import { LOOKS, randomLook } from "./looks.ts";
 
-/** A slide at one moment of its animations, with its pictures and fonts there. */
+/** A slide at one moment of its animations. Its pictures and fonts have been loaded. */
 export interface Side {
   readonly slide: RenderSlide;
   readonly states: AnimationStates;
@@ -22,10 +22,10 @@ export interface Side {
 
 export interface Passage {
   readonly kind: Exclude<TransitionKind, "none">;
-  /** Without one, the slide comes out of black. */
+  /** The slide before. Without one, the transition begins with black. */
   readonly from: Side | undefined;
   readonly to: Side;
-  /** Decides what "random" is. */
+  /** Decides which transition a random one is. */
   readonly seed: number;
 }
 
@@ -33,7 +33,7 @@ type Paint = (ctx: CanvasRenderingContext2D, progress: number) => void;
 
 interface TransitionPainter {
   readonly paint: Paint;
-  /** Each makes a part of what `paint` takes, and none is long. They get a context with the frame's scale. */
+  /** Prepares what `paint` needs, in short pieces. Each gets a context with the frame's scale. */
   readonly ahead: readonly ((ctx: CanvasRenderingContext2D) => unknown)[];
 }
 
@@ -56,7 +56,7 @@ export function transitionPainter({ kind, from, to, seed }: Passage, pixelWidth:
 
 const pictures = new WeakMap<Side, { readonly pixelWidth: number; readonly picture: HTMLCanvasElement }>();
 
-/** Painted once for each side and width, so that a side can be painted ahead of its turn. */
+/** The picture of a side. It is stored, so that it can be painted ahead of its turn. */
 export function pictureOf(side: Side, pixelWidth: number): HTMLCanvasElement {
   const known = pictures.get(side);
   if (known?.pixelWidth === pixelWidth) return known.picture;
@@ -72,7 +72,10 @@ function paintSide({ slide, states }: Side, pixelWidth: number, nodes: readonly 
   });
 }
 
-/** Partners travel from one frame to the other while the new look covers the old; all else fades. */
+/**
+ * Paints a morph: paired shapes move from one frame to the other while the new look covers the old, and all others
+ * fade.
+ */
 function morphPainter(from: Side, to: Side, pixelWidth: number): TransitionPainter {
   const { fromOf, leaving } = matchMorphShapes(from.slide, to.slide, from.shapeKeys, to.shapeKeys);
   const arriving = to.slide.nodes.filter(({ decoration }) => !decoration);
@@ -91,7 +94,7 @@ function morphPainter(from: Side, to: Side, pixelWidth: number): TransitionPaint
   const layers = new Map<RenderNode, { layer: ReturnType<typeof paintLayer> }>();
   const layerOf = (ctx: CanvasRenderingContext2D, { slide, states }: Side, node: RenderNode) =>
     getOrCreate(layers, node, () => {
-      // An animation may have left it anywhere.
+      // An animation may have moved the shape anywhere on the slide.
       const reach = staysInPlace(states.get(node.sourceId) ?? REST) ? reachOf(node) : { x: 0, y: 0, w, h };
       return { layer: paintLayer(pageSurface(ctx), reach, (own) => paintAnimatedNode(own.ctx, slide, node, states)) };
     }).layer;
@@ -102,7 +105,7 @@ function morphPainter(from: Side, to: Side, pixelWidth: number): TransitionPaint
       if (!layer || opacity <= 0) return;
       ctx.save();
       carry(ctx, node.box, frame);
-      ctx.setTransform(fromPixelToPixel(ctx.getTransform().multiply(fromDevice)));
+      ctx.setTransform(alignToPixels(ctx.getTransform().multiply(fromDevice)));
       ctx.globalAlpha = opacity;
       ctx.drawImage(layer.canvas, layer.area.x, layer.area.y, layer.area.w, layer.area.h);
       ctx.restore();
@@ -128,7 +131,10 @@ function morphPainter(from: Side, to: Side, pixelWidth: number): TransitionPaint
   return { paint, ahead: [...ofSide(from, [...leaving, ...fromOf.values()]), ...ofSide(to, arriving)] };
 }
 
-/** Equal for most slides on one layout. Blending such a backdrop with itself would cost as much as all else in a frame. */
+/**
+ * A key for what lies behind the slide's own shapes, which is the same for most slides on one layout. Blending two
+ * equal backdrops would cost as much as all else in a frame.
+ */
 function backdropLook({ background, nodes }: RenderSlide): string {
   const decorations = nodes.filter((node) => node.decoration);
   return JSON.stringify([background, decorations], (key, value) => (key === "sourceId" ? undefined : value));
@@ -141,7 +147,7 @@ function between(a: RenderBox, b: RenderBox, p: number): RenderBox {
   return { ...b, x: mix("x"), y: mix("y"), w: mix("w"), h: mix("h"), rotationDeg };
 }
 
-/** After this, what is painted at `own` lands in `frame`. */
+/** Transforms the context so that what is painted at `own` appears in `frame`. */
 function carry(ctx: CanvasRenderingContext2D, own: RenderBox, frame: RenderBox): void {
   ctx.translate(frame.x + frame.w / 2, frame.y + frame.h / 2);
   ctx.rotate((frame.rotationDeg * Math.PI) / 180);
@@ -150,8 +156,11 @@ function carry(ctx: CanvasRenderingContext2D, own: RenderBox, frame: RenderBox):
   ctx.translate(-own.x - own.w / 2, -own.y - own.h / 2);
 }
 
-/** Without a graphics card, a picture that lies between the pixels takes several times as long to draw. */
-function fromPixelToPixel(way: DOMMatrix): DOMMatrix {
+/**
+ * Moves a picture by whole pixels. Without a graphics card, one that lies between the pixels takes several times as
+ * long to draw.
+ */
+function alignToPixels(way: DOMMatrix): DOMMatrix {
   const { a, b, c, d, e, f } = way;
   const onlyMoves = Math.abs(a - 1) + Math.abs(b) + Math.abs(c) + Math.abs(d - 1) < 1e-6;
   return onlyMoves ? new DOMMatrix([1, 0, 0, 1, Math.round(e), Math.round(f)]) : way;
@@ -159,7 +168,10 @@ function fromPixelToPixel(way: DOMMatrix): DOMMatrix {
 
 type ShapeKeys = SlidesResult<"getShapeKeys">;
 
-/** Shapes pair up by their id in the slide, else by their name. `fromOf` goes by the next slide's source ids. */
+/**
+ * Pairs the shapes of two slides by their ids in the file, or else by their names. `fromOf` holds each partner by the
+ * source id of the next slide's shape.
+ */
 function matchMorphShapes(previous: RenderSlide, next: RenderSlide, previousKeys: ShapeKeys, nextKeys: ShapeKeys) {
   const unpaired = keyed(previous, previousKeys);
   const fromOf = new Map<string, RenderNode>();

@@ -21,7 +21,7 @@ interface TransitionFilm {
   readonly pixelWidth: number;
   readonly durationMs: number;
   readonly paint: (ctx: CanvasRenderingContext2D, timeMs: number) => void;
-  /** Makes what it is drawn with, a piece at a time. */
+  /** Prepares what the film is painted with, one piece at a time. */
   readonly ahead: readonly (() => unknown)[];
 }
 

@@ -26,10 +26,10 @@ import { t } from "./texts.ts";
 
 export const ON_SLIDES = { enabled: canEditSlide, whyUnavailable: t.closeMaster };
 
-/** After the selected slides. */
+/** Adds a slide after the selected ones. */
 export function addSlide(chosenLayout?: string): Promise<void> {
   const { editing, editingCell } = editor.getState();
-  // What is typed from here on is meant for the new slide, not for an object of this one.
+  // Text that is typed from here on is meant for the new slide, and not for an element of this one.
   if (!editing && !editingCell) select([]);
   return forSelectedSlides(async (state) => {
     const last = selectedSlideIndices(state).at(-1) ?? 0;
@@ -116,5 +116,8 @@ export const hideSlides: EditorCommand = {
   run: (state) => editSelectedSlides((where) => ({ op: "setHidden", ...where, hidden: !areHidden(state) })),
 };
 
-/** What else is done to the selected slides. The strip's menu has it, and the pop-up of "New Slide" below its layouts. */
+/**
+ * Other commands for the selected slides. They stand in the strip's menu, and in the pop-up of "New Slide" below its
+ * layouts.
+ */
 export const SLIDE_ENTRIES: readonly EditorCommand[] = [hideSlides];

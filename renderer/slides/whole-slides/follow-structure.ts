@@ -1,6 +1,6 @@
 import { api, editor } from "../editor/index.ts";
 
-/** The next change asks again. */
+/** Ignores a failed request, since the next change asks again. */
 const ignore = () => {};
 
 /** Keeps the store's sections and layouts up with the document, for the life of the page. */

@@ -7,7 +7,10 @@ export function hasFooters({ date, footer, slideNum }: HeaderFooter): boolean {
   return slideNum || date !== null || footer !== null;
 }
 
-/** A slide that is inserted after `last` shows the same at its foot as the others. The first often goes without. */
+/**
+ * What a slide that is inserted after `last` shows at its foot, which is what the others show. The first slide often
+ * has nothing there.
+ */
 export function footersAfter({ slides }: EditorState, last: number): Promise<HeaderFooter> {
   return api.getHeaderFooter(last === 0 && slides.length > 1 ? 1 : last);
 }

@@ -4,7 +4,7 @@ import { isShape, type Layout, writtenText } from "../editor/index.ts";
 
 const FOOTER_TYPES = ["ftr", "sldNum", "dt"] as const;
 
-/** Each waits for its text. A layout that is changed for another brings its own. */
+/** The placeholders that still wait for text. If the slide gets another layout, that brings its own. */
 export function emptyPlaceholders(slide: RenderSlide | undefined): RenderNode[] {
   return (slide?.nodes ?? []).filter(
     (node) =>
@@ -26,8 +26,8 @@ export interface Design {
 }
 
 /**
- * The layouts of each master, and first those of the slide's own. Only there are layouts offered that are not in the
- * file yet, since they are added to the master of the slide that takes one.
+ * The layouts of each master, beginning with the slide's own. Only its own master also offers layouts that the file
+ * doesn't have yet, since that is where they are added.
  */
 export function designsFor(slide: RenderSlide | undefined, layouts: readonly Layout[]): Design[] {
   const own = (layoutInUse(slide, layouts) ?? layouts[0])?.masterPath;
@@ -37,13 +37,16 @@ export function designsFor(slide: RenderSlide | undefined, layouts: readonly Lay
   return [...byMaster.values()].map((group) => ({ name: group[0]?.design ?? "", layouts: group }));
 }
 
-/** Not every program names the type. */
+/** Tells whether a layout is for a title slide. Not every program writes its type. */
 function isTitleLayout({ layoutType, placeholders }: Layout): boolean {
   const types = placeholders.map(({ type }) => type);
   return layoutType === "title" || (types.includes("title") && types.includes("subTitle"));
 }
 
-/** A title slide is followed by one with content, and so is one that has no places to fill. */
+/**
+ * The layout for a slide after this one. Usually it is the same, but a title slide and one without any placeholder are
+ * followed by a slide with content.
+ */
 export function layoutAfter(slide: RenderSlide | undefined, all: readonly Layout[]): Layout | undefined {
   const before = layoutInUse(slide, all);
   const { layouts = [] } = designsFor(slide, all)[0] ?? {};

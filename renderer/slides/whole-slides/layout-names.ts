@@ -1,6 +1,6 @@
 import { defineMessages } from "../../ui-kit/index.ts";
 
-/** By the names that files commonly give their layouts. */
+/** The layouts' names for people, by those that files commonly have. */
 const NAMES: Readonly<Record<string, () => string>> = defineMessages({
   "Title Slide": ["标题幻灯片", "Title Slide"],
   "Title and Content": ["标题和内容", "Title and Content"],
@@ -15,7 +15,7 @@ const NAMES: Readonly<Record<string, () => string>> = defineMessages({
   "Vertical Title and Text": ["竖排标题与文本", "Vertical Title and Text"],
 });
 
-/** Namesakes bear a number before the name. */
+/** The name of a layout for people. Files put a number before the name if several layouts have the same one. */
 export function layoutName(name: string): string {
   const [number = ""] = /^\d+_/.exec(name) ?? [];
   const plain = name.slice(number.length);

@@ -56,7 +56,7 @@ const ON_ALL_SECTIONS: readonly MenuEntry<EditorState>[] = [
   },
 ];
 
-/** For the section given, else for the current slide's. */
+/** The menu of a section, by default the current slide's. */
 export function sectionMenu(state: EditorState, section = sectionOf(state.sections, state.current)) {
   const on = (act: (section: SectionInfo) => unknown, isPossible = true) => ({
     enabled: () => section !== undefined && isPossible,

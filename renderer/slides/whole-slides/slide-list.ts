@@ -1,6 +1,6 @@
 /**
- * Edits of whole slides. They go as transactions, which answer no slides, and the page changes its own list to match:
- * so they are felt as quickly in a long deck as in a short one. The whole deck follows as an event.
+ * Edits of whole slides. They are sent as transactions, which answer no slides, and the page changes its own list to
+ * match. So they are as fast in a long deck as in a short one. The whole deck then arrives as an event.
  */
 import type { CanonicalOp, RenderSlide, SectionInfo } from "../../../pptx-runtime/contract/index.ts";
 import { CodedError } from "../../../shared/index.ts";
@@ -14,14 +14,14 @@ import {
   selectedSlideIndices,
 } from "../editor/index.ts";
 
-/** Slides are named by position, so each edit starts from the list as the one before it has left it. */
+/** Runs an edit after all earlier ones, with the list that they have left: edits name slides by their position. */
 export function inTurn<Result>(work: (state: EditorState) => Promise<Result>): Promise<Result> {
   return afterEarlierEdits(() => work(editor.getState()));
 }
 
 /**
- * With the slides selected that were when this was asked for, also if people have gone on to another one since. What an
- * earlier edit selects by then is what they had in mind.
+ * Runs an edit for the slides that are selected now, even if people go on to another slide before its turn. If an
+ * earlier edit still selects what it has made, that is what they had in mind.
  */
 export function forSelectedSlides<Result>(work: (state: EditorState) => Promise<Result>): Promise<Result> {
   const selectionOf = (state: EditorState) => ({
@@ -33,7 +33,7 @@ export function forSelectedSlides<Result>(work: (state: EditorState) => Promise<
   const stop = editor.subscribe((state, before) => {
     if (state.slides !== before.slides && !isEdit) {
       isEdit = true;
-      // An edit selects what it has made together with showing it.
+      // An edit selects what it has made in the same task in which it shows that.
       queueMicrotask(() => (isEdit = false));
     }
     const [now, earlier] = [selectionOf(state), selectionOf(before)];
@@ -50,7 +50,7 @@ export function forSelectedSlides<Result>(work: (state: EditorState) => Promise<
 
 const MAX_OPS = 100;
 
-/** One step of the history; for so many slides that they don't fit into one transaction, a few. */
+/** Applies the ops as one step of the history, or as a few if there are too many for one transaction. */
 export async function transact(ops: readonly CanonicalOp[]): Promise<void> {
   for (let start = 0; start < ops.length; start += MAX_OPS) {
     const answer = await api.applyTxn({ ops: ops.slice(start, start + MAX_OPS) });
@@ -62,7 +62,7 @@ type Where = { readonly target: { readonly slide: number } };
 
 export const onSlide = (slide: number): Where => ({ target: { slide } });
 
-/** Each changed slide comes back as an event. */
+/** Applies an op to each selected slide. The changed slides arrive as events. */
 export function editSelectedSlides(opFor: (where: Where) => CanonicalOp): Promise<void> {
   return forSelectedSlides((state) => transact(selectedSlideIndices(state).map((index) => opFor(onSlide(index)))));
 }
@@ -78,7 +78,7 @@ async function fetchSlide(slideIndex: number): Promise<RenderSlide> {
   return answer.value.slide;
 }
 
-/** The ops put `count` new slides at `index`; those become the selection. */
+/** Applies ops that put `count` new slides at `index`, and selects those. */
 export async function insertSlides({ slides }: EditorState, index: number, count: number, ops: readonly CanonicalOp[]) {
   await transact(ops);
   const added = await Promise.all(Array.from({ length: count }, (_, offset) => fetchSlide(index + offset)));
@@ -87,7 +87,7 @@ export async function insertSlides({ slides }: EditorState, index: number, count
   chooseSlides(added);
 }
 
-/** The copies follow the last of the selected slides. */
+/** Duplicates the selected slides, and puts the copies behind the last of them. */
 export function duplicateSelectedSlides(): Promise<void> {
   return forSelectedSlides((state) => {
     const indices = selectedSlideIndices(state);
@@ -118,9 +118,9 @@ export async function removeSlides(state: EditorState): Promise<void> {
   if (isShown) chooseSlides([]);
 }
 
-/** Between two sections a place is ambiguous, so it names the section too. */
+/** A place to drop slides at. It names the section too, since a place between two sections could belong to either. */
 export interface Drop {
-  /** The slide that the moved ones go in front of, or the number of slides. */
+  /** The index of the slide that the moved ones precede, or the number of slides. */
   readonly before: number;
   readonly sectionId: string | undefined;
 }
@@ -130,8 +130,8 @@ export function sectionOf(sections: readonly SectionInfo[], slideIndex: number):
 }
 
 /**
- * Where a drop leaves all slides, and the ops that bring that about, which are none when nothing would change. `order`
- * holds each slide's old position, `sections` which slides each section has then.
+ * Plans a move. `order` holds the old position of each slide, `sections` the slides that each section has afterwards,
+ * and `ops` the steps to get there. There are none if nothing changes.
  */
 export function planMove(count: number, oldSections: readonly SectionInfo[], moved: readonly number[], drop: Drop) {
   const isMoved = new Set(moved);
@@ -140,9 +140,10 @@ export function planMove(count: number, oldSections: readonly SectionInfo[], mov
   const start = staying.filter((index) => index < drop.before).length;
   const order = staying.toSpliced(start, 0, ...moved);
 
-  // Each op names a slide by where it stands by then. Of those that go towards the end, the last one moves first, and of
-  // those that go towards the beginning the first one: so none shifts another that has still to move. One that stays has
-  // no op, since a move to where a slide stands is refused, and all others with it.
+  // Each op names a slide by its position at that time. Slides that move towards the end do so from the last to the
+  // first, and those that move towards the beginning from the first to the last, so that none shifts another that has
+  // still to move. A slide that stays has no op: a move to its own place would be refused, and the whole transaction
+  // with it.
   const moves = moved.map((from, offset) => ({ from, to: start + offset }));
   const ops = [
     ...moves.filter(({ from, to }) => from < to).reverse(),

@@ -6,7 +6,7 @@ import styles from "./ai-button.module.css";
 
 const t = defineMessages({ ai: ["AI 助手", "AI Assistant"] });
 
-/** Beside a thread there is one assistant, and it is that of the thread. */
+/** Opens the assistant. Beside a thread, that is the thread's own, so that there is only one. */
 async function openAssistant(): Promise<void> {
   holdKeys();
   const answer = runtime.hasConversation ? await runtime.requestAssistant().catch(() => undefined) : undefined;
@@ -16,7 +16,7 @@ async function openAssistant(): Promise<void> {
   if (typed) await runtime.requestAssistant(typed);
 }
 
-/** To another view. */
+/** Waits until the focus, and with it the keys, has gone to another view. */
 async function keysGone(): Promise<void> {
   if (document.hasFocus()) await new Promise((done) => window.addEventListener("blur", done, { once: true }));
 }
@@ -25,7 +25,7 @@ export function AiButton() {
   const isOpen = useEditor((state) => state.pane === "ai");
   const busy = useAi((state) => state.busy);
   const press = () => (isOpen ? closePane() : openAssistant().catch(reportFailure));
-  // Whoever points at it is about to press it.
+  // A pointer on the button is likely to press it, so the panel's code is loaded ahead.
   const loadAhead = () => void ended(import("./ai-panel.tsx"));
   return (
     <Button

@@ -17,13 +17,13 @@ export function Composer() {
   const busy = useAi((state) => state.busy);
   const usesConversationModel = useAi((state) => state.usesConversationModel);
   const selection = useEditor(selectionKey);
-  // Each new selection is the scope again.
+  // A request isn't limited to the selection that the person has waived. The next selection limits it again.
   const waived = useAi((state) => state.waived);
   const isScoped = selection !== "" && selection !== waived;
   const isBlank = !draft.trim();
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => void takeKeys(field.current), []);
-  // A draft that an idea has filled in is there to be sent with Enter.
+  // When an idea fills in the draft, the box takes the focus, so that Enter sends it.
   useEffect(() => void (isBlank || takeKeys(field.current)), [isBlank]);
 
   const scope = () => (isScoped ? scopeOfSelection(editor.getState()) : undefined);

@@ -11,7 +11,7 @@ import { FileChip } from "./file-chip.tsx";
 import styles from "./panel.module.css";
 import { t } from "./texts.ts";
 
-/** Whoever has scrolled further up than this is reading, and is left there. */
+/** How close to its end the list has to be to follow new messages. Whoever has scrolled further up is reading. */
 const FOLLOW_WITHIN_PX = 48;
 
 export function MessageList() {
@@ -25,7 +25,7 @@ export function MessageList() {
     seen.current.count = messages.length;
   }, [messages]);
   const isEmpty = messages.length === 0;
-  // The composer and the queue grow at the list's cost, and would cover its last lines.
+  // When the composer or the queue grows, the list shrinks, and its last lines would be out of sight.
   useLayoutEffect(() => {
     const element = list.current;
     if (isEmpty || !element) return;
@@ -58,12 +58,12 @@ export function MessageList() {
   );
 }
 
-/** It is about the whole slide or deck, whatever happens to be selected. */
+/** Puts an idea into the draft. Ideas are about the whole slide or deck, so the selection doesn't limit them. */
 function draftIdea(draft: string): void {
   useAi.setState({ draft, waived: selectionKey(editor.getState()) });
 }
 
-/** The picture lies beside the page, which is read from the disk. */
+/** The assistant's picture. It lies beside the page, which is read from the disk. */
 const ASSISTANT_FACE = "./avatars/ombrelvarn.png";
 
 function Welcome() {

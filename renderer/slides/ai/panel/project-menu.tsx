@@ -56,7 +56,7 @@ interface ProjectMenuProps {
   readonly onNameChange: (name: string) => void;
   readonly onCreate: () => void;
   readonly onSelect: (id: string) => void;
-  /** What else can be done with a project. */
+  /** The commands of a project's own menu. */
   readonly commandsFor: (project: ChatProject) => readonly Command<unknown>[];
 }
 
@@ -168,7 +168,7 @@ export function ProjectsButton() {
     await moveTo((await store.createProject({ name: name.trim() })).id);
     setName("");
   }
-  /** The dialogs take the list's place, and it comes back with what they changed. */
+  /** The commands of a project's own menu. Their dialogs replace the list, which comes back with the changes. */
   function commandsFor(project: ChatProject): readonly Command<unknown>[] {
     const command = (id: string, label: () => string, work: (project: ChatProject) => Promise<void>) => ({
       id: `ai.projects.${id}`,

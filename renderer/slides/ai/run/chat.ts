@@ -15,7 +15,10 @@ const t = defineMessages({
 
 let loaded: { readonly documentKey: number; readonly done: Promise<void> } | undefined;
 
-/** Reads it once for each document. Requests wait for this, so that the model knows what was said before. */
+/**
+ * Reads the stored conversation, once for each document. Requests wait for it, so that the model knows what was said
+ * before.
+ */
 export function loadChat(): Promise<void> {
   const { documentKey } = editor.getState();
   if (loaded?.documentKey !== documentKey) loaded = { documentKey, done: read(documentKey).catch(reportFailure) };

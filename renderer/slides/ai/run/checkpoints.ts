@@ -1,6 +1,6 @@
 /**
- * Taking a run back. Only a run's first edit is made in a history batch, which leaves a snapshot of the deck before
- * it. A batch around the whole run would keep the person from saving for as long as the model thinks.
+ * Takes a run of the model back. Only a run's first edit is made in a history batch, which leaves a snapshot of the
+ * deck before it. A batch around the whole run would keep the person from saving for as long as the model thinks.
  */
 import { errorCode } from "../../../../shared/index.ts";
 import { confirm, defineMessages } from "../../../ui-kit/index.ts";
@@ -25,7 +25,7 @@ async function documentRevision(): Promise<number> {
   return status.value.revision;
 }
 
-/** The stage goes along with the work, unless the person has turned to something else meanwhile. */
+/** Shows the slide that the run has changed, unless the person has gone to another one meanwhile. */
 function showWork(turn: Turn, changed: readonly number[]): void {
   const { current, editing, editingCell, master } = editor.getState();
   const [first] = changed;
@@ -35,7 +35,7 @@ function showWork(turn: Turn, changed: readonly number[]): void {
   goToSlide(first);
 }
 
-/** Every edit of a tool goes through here. */
+/** Sends an edit for a tool. No tool edits the deck in another way. */
 export function editInTurn<Result>(turn: Turn, signal: AbortSignal, send: () => Promise<Result>): Promise<Result> {
   return afterEarlierEdits(async () => {
     const before = await documentRevision();
@@ -83,7 +83,7 @@ export async function takeBack({ messageId, checkpoint }: ShownMessage): Promise
     updateMessage(messageId, { checkpoint: undefined });
     return reportFailure(t.expired());
   }
-  // The later runs have gone with it.
+  // The changes of later runs have been taken back too.
   const { messages } = useAi.getState();
   for (const message of messages.slice(messages.findIndex((one) => one.messageId === messageId))) {
     if (message.checkpoint) updateMessage(message.messageId, { checkpoint: undefined, takenBack: true });

@@ -1,4 +1,4 @@
-/** What the model is told, apart from its tools. */
+/** The instructions for the panel's model. Its tools are described elsewhere. */
 import { clamp } from "../../../../shared/index.ts";
 import { SLIDE_CRAFT } from "../../../../shared/slide-styles/index.ts";
 

@@ -1,4 +1,4 @@
-/** The draft becomes a request: at once, or as an item of the queue. */
+/** Makes a request of the draft, which runs at once or waits as an item of the queue. */
 import { groupBy } from "../../../../shared/index.ts";
 import { editor } from "../../editor/index.ts";
 import { scopedNodes, slideIndexOf } from "../scope.ts";
@@ -24,7 +24,7 @@ export function removeFromQueue(item: QueueItem): void {
   useAi.setState(({ queue }) => ({ queue: queue.filter((other) => other !== item) }));
 }
 
-/** One request for each slide. */
+/** Runs the queue, with one request for each slide. */
 export async function runQueue(): Promise<void> {
   await loadChat();
   const bySlide = groupBy(useAi.getState().queue, ({ scope }) => scope.slideId);

@@ -1,4 +1,4 @@
-/** A turn from the request to its end, and one after the other for the queue. */
+/** Runs the model's turns, each from its request to its end. Those of the queue run one after the other. */
 import { AgentLoop, type RunResult } from "../../../../ai-core/index.ts";
 import type { ChatMessage } from "../../../../pptx-runtime/contract/index.ts";
 import { errorMessage } from "../../../../shared/index.ts";
@@ -27,17 +27,17 @@ const t = defineMessages({
 });
 
 const MAX_TOOL_TURNS = 40;
-/** What a picture costs a model, in bytes of text. Its own size would have the chat summarised at once. */
+/** What a picture counts in the chat's length, in bytes of text. By its own size, it would fill the chat at once. */
 const PICTURE_WEIGHT = 6000;
-/** Showing a text parses all of it again, and a model sends it a few characters at a time. */
+/** How often streamed text is shown. A model sends a few characters at a time, and each time all text is parsed. */
 const TEXT_INTERVAL_MS = 80;
 const FAILED = "Request failed: ";
-/** What had been said stands before it. */
+/** Splits a stored answer that has failed into what the model had said and the error. */
 const STORED_FAILURE = new RegExp(`^(?:([^]*)\\n\\n)?${FAILED}([^]*)$`);
 
 let running: ToolContext | undefined;
 let waiting: AiRequest[] = [];
-/** All that were sent in this chat, since later requests refer to them too. */
+/** The attachments of all requests in this chat, since later requests refer to them too. */
 let files: Attachment[] = [];
 
 function show(changes: Partial<ShownMessage>): void {
@@ -75,7 +75,7 @@ const loop = new AgentLoop({
   },
 });
 
-/** Answers whether the first has started: not while a turn is running, nor without a model. */
+/** Starts the requests. Answers false if a turn is running, or if there is no model. */
 export async function runRequests(requests: readonly AiRequest[]): Promise<boolean> {
   if (useAi.getState().busy || !(await hasModel()) || useAi.getState().busy) return false;
   waiting = [...requests];
@@ -88,7 +88,7 @@ export function stopRun(): void {
   else finishAiTurn({ text: "", cancelled: true, turnLimit: false });
 }
 
-/** Drops whatever is running, and starts the model over with this transcript. */
+/** Drops whatever is running, and starts the model anew with this transcript. */
 export function restartWith(messages: readonly ChatMessage[]): void {
   loop.reset();
   running = undefined;
@@ -167,7 +167,7 @@ function finishAiTurn(result: RunResult): void {
   endTurn(turn, finalText, { text: finalText, notice: noticeOf(result), retry: widened(turn) });
 }
 
-/** The request once more for the whole deck, where the selection let it do nothing. */
+/** The same request for the whole deck. It is offered after a turn whose selection kept it from changing anything. */
 function widened({ request, scope, queueItems, mutatedIds }: Turn): AiRequest | undefined {
   return scope && !queueItems && mutatedIds.size === 0 ? { ...request, scope: undefined } : undefined;
 }
@@ -178,7 +178,7 @@ function noticeOf({ text, cancelled, truncated, turnLimit }: RunResult): string 
   return truncated && t.cutOff();
 }
 
-/** The log only helps with later diagnosis. */
+/** Logs a failure, only for later diagnosis. */
 function logFailure(turn: Turn, kind: "error" | "stopped", error?: string): void {
   const { userText: instruction, streamed, startedAt } = turn;
   const tools = turn.tools.map(({ name }) => name);
@@ -205,7 +205,7 @@ function endTurn(turn: Turn, finalText: string, shown: Partial<ShownMessage>): v
   queueMicrotask(runNext);
 }
 
-/** A turn that can't be saved stays on the screen all the same. */
+/** Stores a turn. If that fails, the turn still stays on the screen. */
 function persistFinishedTurn(turn: Turn, finalText: string): void {
   const { chat } = useAi.getState();
   if (!chat || !turn.userText || !finalText) return;

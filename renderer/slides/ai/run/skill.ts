@@ -19,13 +19,13 @@ const t = defineMessages({ onSlide: ["{label} · 第 {number} 页", "{label} · 
 
 const TOOLS = [...READING_TOOLS, ...EDITING_TOOLS, ...ADDING_TOOLS, ...OP_TOOLS, ...PAGE_TOOLS, ...CLOUD_TOOLS];
 
-/** The call in a few words, for people. */
+/** Describes a tool call to people in a few words. */
 export function summaryOf({ name, input: { slideIndex } }: AgentToolCall): string {
   const label = TOOLS.find((tool) => tool.definition.name === name)?.label() ?? name;
   return typeof slideIndex === "number" ? t.onSlide({ label, number: slideIndex + 1 }) : label;
 }
 
-/** `current` answers nothing between turns. */
+/** Makes the skill of the agent loop. Between turns, `current` answers nothing. */
 export function createSkill(current: () => ToolContext | undefined): AgentSkill {
   const offered = (context = current()) => TOOLS.filter((tool) => context && tool.isOffered(context));
   return {

@@ -1,4 +1,4 @@
-/** The way to the model, through the main process, and its failures in the person's language. */
+/** Sends requests to the model by way of the main process, and tells its failures in the person's language. */
 import {
   type AgentImage,
   type AgentMessage,
@@ -44,19 +44,19 @@ const t = defineMessages({
   notSetUp: ["还没有可用的模型，请先完成 AI 设置。", "No model is set up yet. Complete the AI settings first."],
 });
 
-/** A whole request may take 8 MiB. */
+/** How much the pictures of a request may take. A whole request may take 8 MiB. */
 const MAX_PICTURE_TEXT = 7 * MIB;
 
 const NOT_SET_UP = /^(?:No API key configured|Sign in to Brellow|No AI model is configured|The selected AI provider)/;
 
-/** Of what lies on this side of the model. The first that matches holds. */
+/** Failures that don't come from the model itself. The first pattern that matches counts. */
 const FAILURES: readonly [pattern: RegExp, text: () => string, needsSettings?: true][] = [
   [/^The selected AI provider endpoint is not public/, t.notPublic, true],
   [NOT_SET_UP, t.notSetUp, true],
   [/^(?:AI_SETTINGS_CHANGED|AI settings revision)/, t.changed],
   [/^Tool input was unusable/, t.unusable],
   [/^The workspace already has four/, t.crowded],
-  // The conversation's model is asked by way of the backend, which tells in place of an answer what kept it from asking.
+  // Requests to the conversation's model go through the backend. If it can't send one, it answers the reason instead.
   [/The network proxy/, t.proxy],
   [/key has not been kept/, t.keyLost],
   [/cannot be reached: ECONNREFUSED/, t.notRunning],
@@ -123,7 +123,10 @@ const NEED_SETTINGS: readonly ModelFailure[] = [
 ];
 const MAX_WORDS_LENGTH = 300;
 
-/** With the provider's own words, which often say what to do. The panel's settings don't help a model that is lent. */
+/**
+ * Explains a failure, with the provider's own words, since these often say what to do. The panel's settings are no help
+ * if the model is the conversation's.
+ */
 export function explainFailure(error: string, isLent = false): { error: string; needsSettings: boolean } {
   const [, text, needsSettings = false] = FAILURES.find(([pattern]) => pattern.test(error)) ?? [];
   if (text) return { error: text(), needsSettings };
@@ -138,7 +141,7 @@ export function explainFailure(error: string, isLent = false): { error: string; 
 
 const GONE = "\n(Its pictures are no longer shown.)";
 
-/** The oldest pictures give way, or one large picture too many would fail every later request of the chat. */
+/** Leaves out a chat's oldest pictures if it has too many, or a large one could make every later request fail. */
 function withinPictureBudget(messages: readonly AgentMessage[]): AgentMessage[] {
   let room = MAX_PICTURE_TEXT;
   const fits = (images: readonly AgentImage[]) => {

@@ -9,26 +9,26 @@ export interface Turn {
   readonly assistantMessageId: string;
   readonly attachments: readonly Attachment[];
   readonly scope: Scope | undefined;
-  /** The slide that the request was made on, and the texts that were selected there. */
+  /** The slide on which the request was made. */
   readonly slideIndex: number;
   /** The slide on the stage, for as long as nobody but this turn has chosen another. */
   watchedIndex: number;
   textTargetIds: readonly string[];
-  /** These, and `mutatedIds`, name elements by their lasting ids. */
+  /** The queue's items. Their elements, like those in `mutatedIds`, are named by their lasting ids. */
   readonly queueItems?: readonly { readonly key: string; readonly targetIds: readonly string[] }[];
   readonly startedAt: number;
   /** What the model has said in its latest answer. */
   streamed: string;
   readonly tools: ToolLine[];
   readonly mutatedIds: Set<string>;
-  /** Null when the deck has changed and there is no way back. */
+  /** The way back to the deck as it was before. Null if the deck has changed and there is none. */
   checkpoint?: Checkpoint | null;
 }
 
 const MAX_STORED_TEXT = 32_000;
 const MAX_STORED_TOOLS = 128;
 
-/** The store refuses a longer text, and with it the whole turn. */
+/** Shortens a text to what the store accepts. With a longer one, it would refuse the whole turn. */
 function storable(text: string): string {
   if (text.length <= MAX_STORED_TEXT) return text;
   return `${text.slice(0, MAX_STORED_TEXT - 1).replace(/[\uD800-\uDBFF]$/, "")}…`;

@@ -4,14 +4,20 @@ import { api, runtime } from "../../editor/index.ts";
 import { explainFailure, transport } from "../run/transport.ts";
 import { useAi } from "../store.ts";
 
-/** Until it has one, the panel asks the conversation's, where there is a conversation. */
+/**
+ * Finds out whether the panel has a model of its own. If not, it uses the conversation's, where there is a
+ * conversation.
+ */
 export async function lookForOwnModel(): Promise<void> {
   if (!runtime.hasConversation) return;
   const { provider, providers } = await api.getAiSettings();
   useAi.setState({ usesConversationModel: !providers[provider].apiKey });
 }
 
-/** Answers whether there is a model to ask, as far as that can be told. The conversation sees to a first one. */
+/**
+ * Tells whether there is a model to ask, as far as that can be known. If there is none at all, the conversation asks
+ * for a first one.
+ */
 export async function hasModel(): Promise<boolean> {
   await lookForOwnModel().catch(() => {});
   if (!useAi.getState().usesConversationModel) return true;
@@ -25,7 +31,7 @@ export function isSameModel(before: AiSettings, after: AiSettings): boolean {
   return before.provider === after.provider && isSame;
 }
 
-/** Sends what a request of the panel sends, a tool included. Answers why it failed. */
+/** Tries the stored model with a request like the panel's, including a tool. Answers the reason if it fails. */
 export function tryStoredModel(): Promise<string | undefined> {
   return new Promise((resolve) => {
     transport.stream(

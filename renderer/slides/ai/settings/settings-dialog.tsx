@@ -22,7 +22,10 @@ const EXPLAINED: Readonly<Record<string, () => string>> = {
   AI_SETTINGS_CONFLICT: t.conflict,
 };
 
-/** Offered first where Brellow can't be reached: most people who read this can get a key there at once. */
+/**
+ * The provider that is offered first if Brellow can't be reached. Most people who use this dialog can get a key there
+ * at once.
+ */
 const FIRST_CHOICE: ProviderId = "deepseek";
 
 export async function openSettings(): Promise<void> {
@@ -64,7 +67,7 @@ function SettingsDialog({ stored, hasBrellow, close }: SettingsDialogProps) {
     setSaving(true);
     try {
       await saveSettings(shown, settings);
-      // A run that is under way goes on, and shows by itself whether the model answers.
+      // A run in progress goes on, and shows by itself whether the model answers.
       const isUntried = config.apiKey && !isSameModel(shown, settings) && !useAi.getState().busy;
       const error = isUntried ? await tryStoredModel() : undefined;
       if (error === undefined) return close();
@@ -124,7 +127,10 @@ function SettingsDialog({ stored, hasBrellow, close }: SettingsDialogProps) {
   );
 }
 
-/** A stored key never reaches the page. What stands for it is sent back, unless another is typed or it is removed. */
+/**
+ * The field for a key. A stored key never reaches the page, which only has a placeholder for it. That is sent back,
+ * unless the person types another key or removes the old one.
+ */
 function KeyField({ value, onChange }: { readonly value: string; readonly onChange: (key: string) => void }) {
   const isStored = value.startsWith(CREDENTIAL_SENTINEL_PREFIX);
   const [kept, setKept] = useState(isStored ? value : "");
@@ -145,7 +151,7 @@ function KeyField({ value, onChange }: { readonly value: string; readonly onChan
   );
 }
 
-/** Signing in happens in the browser; its outcome shows only in the status. */
+/** The account. People sign in in the browser, so only the account's status shows whether they have. */
 function Account() {
   const [status, setStatus] = useState<SlidesResult<"aiBrwStatus">>({ loggedIn: false });
   const [signIn, setSignIn] = useState<"idle" | "started" | "unavailable">("idle");

@@ -21,7 +21,7 @@ export async function saveSettings(shown: AiSettings, edited: AiSettings): Promi
   await api.setAiSettings({ ...edited, providers });
 }
 
-/** Which of the account's tools the model is offered. */
+/** The tools of the account that the model is offered. */
 export interface CloudAccess {
   readonly tools: boolean;
   readonly pages: boolean;
@@ -29,7 +29,7 @@ export interface CloudAccess {
 
 export const NO_CLOUD: CloudAccess = { tools: false, pages: false };
 
-/** A request goes ahead without them when this can't be told. */
+/** Asks which of the account's tools are available. If that can't be found out, a request goes ahead without them. */
 export async function cloudAccess(): Promise<CloudAccess> {
   try {
     if (!(await api.aiBrwStatus()).loggedIn || (await api.getAiSettings()).brwToolsEnabled === false) return NO_CLOUD;

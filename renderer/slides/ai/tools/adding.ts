@@ -1,4 +1,4 @@
-/** New elements, each in a box that the model gives or leaves to us. */
+/** Tools that add elements, each in a box that the model gives or leaves to us. */
 import { z } from "zod";
 import { luminance } from "../../../../ooxml/drawing/portable.ts";
 import { regionOf } from "../../../../pptx-runtime/analysis/index.ts";
@@ -14,7 +14,7 @@ import { freeBox, type PlacementBox, resolvePlacementBox } from "./placement.ts"
 import { attachmentAt, defineTool, edit, readSlide, slideIndex, type ToolCall, withoutScope } from "./tool.ts";
 import { allowWebPictures } from "./web-pictures.ts";
 
-/** On a fill of less luminance, white lettering reads well. */
+/** The luminance below which a fill gets white text. */
 const DARK_FILL = 0.3;
 
 const length = z.number().optional();
@@ -56,7 +56,10 @@ async function insert(op: string, input: Placed, fields: object, call: ToolCall)
 
 type Block = SlidesArg<"planBlock">["block"];
 
-/** A chart or a table in the deck's own sizes and colours. Without a box it takes free room, and an empty placeholder's. */
+/**
+ * Inserts a chart or a table in the deck's own sizes and colours. Without a box, it takes free room, or the place of an
+ * empty placeholder.
+ */
 async function insertBlock(input: Placed, block: Block, call: ToolCall): Promise<string> {
   const { slideIndex } = input;
   const inBox = async () => {
@@ -130,7 +133,7 @@ const chart = defineTool({
   },
 });
 
-/** In the middle of the box, in its own proportions. */
+/** The box of an element that keeps its proportions, in the middle of the box given. */
 function fitted(box: PlacementBox, size: { width: number; height: number }): PlacementBox {
   const scale = Math.min(box.wPx / size.width, box.hPx / size.height);
   const [wPx, hPx] = [size.width * scale, size.height * scale];

@@ -1,4 +1,4 @@
-/** Changing elements that are there. */
+/** Tools that change existing elements. */
 import { z } from "zod";
 import { parseSlidesWireRequest } from "../../../../pptx-runtime/contract/index.ts";
 import { runPanelScript } from "../../../../pptx-runtime/layout-script/index.ts";

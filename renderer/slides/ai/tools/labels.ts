@@ -1,6 +1,6 @@
 import { defineMessages } from "../../../ui-kit/index.ts";
 
-/** What people read of each tool. */
+/** The names of the tools for people. */
 export const t = defineMessages({
   outline: ["查看大纲", "Read the outline"],
   readSlide: ["阅读幻灯片", "Read a slide"],

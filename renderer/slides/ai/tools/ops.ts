@@ -8,7 +8,7 @@ import { renamedIds } from "../scope.ts";
 import { t } from "./labels.ts";
 import { defineTool, edit, jsonText, noteChanged, parsed, readSlide, requireInScope, type ToolCall } from "./tool.ts";
 
-/** These two take bytes, which a model doesn't have. */
+/** Ops that take bytes, which a model doesn't have. */
 const WITH_BYTES = ["addPicture", "addMedia"];
 const WITH_LAYOUT = ["addSlideWithLayout", "setSlideLayout"];
 
@@ -16,19 +16,19 @@ const OP_NAMES = Object.entries(OP_DOCS)
   .filter(([name, doc]) => doc.aiCallable !== false && !doc.pending && !WITH_BYTES.includes(name))
   .map(([name]) => name);
 
-/** The elements that an op changes. None for an op on a slide, a master or the deck. */
+/** The elements that an op changes. An op on a slide, a master or the deck has none. */
 function elementsOf(op: CanonicalOp): { slide?: number | string | undefined; ids: readonly string[] } {
   if ("els" in op) return { slide: op.target.slide, ids: op.els };
   return "target" in op && "el" in op.target ? { slide: op.target.slide, ids: [op.target.el] } : { ids: [] };
 }
 
-/** Takes pixels. What the model draws is at home on its slide. */
+/** Applies a model's drawing in the deck's own looks. Its lengths are in pixels. */
 export async function drawOps(given: SlidesArg<"planDrawing">, call: ToolCall): Promise<string> {
   const { ops, ownFrom, notices } = await api.planDrawing(given);
   return [await applyOps(ops, call, ownFrom), ...notices].join("\n");
 }
 
-/** All of the ops are applied, or none. Those from `ownFrom` on are the model's own. */
+/** Applies all of the ops, or none. The model's own ones begin at `ownFrom`, and a failure is counted from there. */
 export async function transact(ops: readonly CanonicalOp[], ownFrom = 0) {
   const answer = await api.applyTxn({ ops: [...ops], isolation: "atomic", isByModel: true });
   if (answer.applied) return answer;
@@ -36,7 +36,7 @@ export async function transact(ops: readonly CanonicalOp[], ownFrom = 0) {
   throw new Error(countedAsSent(["Nothing was applied.", ...failures].join("\n"), ownFrom));
 }
 
-/** Takes lengths in the file's own units. */
+/** Applies ops whose lengths are in the file's own units, and tells the model what has changed. */
 export async function applyOps(ops: readonly CanonicalOp[], call: ToolCall, ownFrom = 0): Promise<string> {
   const { scope, slideIndex } = call.turn;
   const scoped = scope && (await readSlide(slideIndex));
@@ -49,7 +49,7 @@ export async function applyOps(ops: readonly CanonicalOp[], call: ToolCall, ownF
   const answer = await edit(call, () => transact(ops, ownFrom));
   if (scoped) for (const { ids } of targets) noteChanged(call, scoped, ids);
   const created = answer.records.flatMap((record) => record.created ?? []);
-  // An op on a table, a chart or a group reads its slide anew, and the model's next call would miss its element.
+  // An op on a table, a chart or a group gives elements new ids, which the model needs for its next call.
   const after = await slidesAt([...before.keys()]);
   const touched = [...before].flatMap(([index, was]) => {
     const is = after.get(index);
@@ -69,7 +69,7 @@ export async function applyOps(ops: readonly CanonicalOp[], call: ToolCall, ownF
   ].join("\n");
 }
 
-/** By index. An op may name a slide that an earlier one is yet to add. */
+/** The slides at these positions. An op may name one that an earlier op has yet to add, which is left out. */
 async function slidesAt(indexes: readonly unknown[]): Promise<Map<number, RenderSlide>> {
   const slides = new Map<number, RenderSlide>();
   for (const index of new Set(indexes)) {
@@ -82,7 +82,7 @@ async function slidesAt(indexes: readonly unknown[]): Promise<Map<number, Render
   return slides;
 }
 
-/** Layout paths come from a tool that the panel lacks, and so stand below the usage. */
+/** Describes an op. It refers to a list of layouts below, since the panel lacks the tool that tells their paths. */
 function usageOf(name: string): string | undefined {
   return opUsage(name)?.replace(/(?:returned by|from) read_template_structure/, "from the list below");
 }

@@ -1,4 +1,7 @@
-/** Whole slides: in the deck's likeness, designed by the model itself, or by the service from a brief. */
+/**
+ * Tools that add whole slides: in the deck's likeness, designed by the model itself, or made by the service from a
+ * brief.
+ */
 import { z } from "zod";
 import { collectSlideLayoutIssues } from "../../../../pptx-runtime/analysis/index.ts";
 import type { RenderSlide, SlidesResult } from "../../../../pptx-runtime/contract/index.ts";
@@ -9,7 +12,7 @@ import { t } from "./labels.ts";
 import { defineTool, edit, jsonText, slideIndex, type ToolCall, unlessStopped, withoutScope } from "./tool.ts";
 import { allowWebPictures, picturesOfSpec } from "./web-pictures.ts";
 
-/** Shows the new slide, unless the person is typing, and tells the model what came of it. */
+/** Shows the new slide, unless the person is typing, and tells the model its place and its faults. */
 function tellLanded(slides: readonly RenderSlide[], slideIndex: number, notes: readonly string[] = []): string {
   if (!editor.getState().editing) goToSlide(slideIndex);
   const landed = slides[slideIndex];
@@ -22,8 +25,8 @@ function tellLanded(slides: readonly RenderSlide[], slideIndex: number, notes: r
   ].join("\n");
 }
 
-/** The footer, the date and the number are on the new slide as on the one beside it. */
-async function takeFooter(slideIndex: number): Promise<void> {
+/** Gives the new slide the footer, the date and the number that the slide beside it has. */
+async function addFooter(slideIndex: number): Promise<void> {
   const { length } = (await api.getRenderSlides()) ?? [];
   const beside = [slideIndex - 1, slideIndex + 1].filter((index) => index >= 0 && index < length);
   const shown = await Promise.all(beside.map((index) => api.getHeaderFooter(index)));
@@ -31,7 +34,7 @@ async function takeFooter(slideIndex: number): Promise<void> {
   if (footer) await api.setHeaderFooter({ slideIndices: [slideIndex], ...footer });
 }
 
-/** Whatever `add` puts there, and its footer, are one step. Answers all slides. */
+/** Adds a slide and its footer in one step of the history. Answers all slides. */
 async function addPage(
   call: ToolCall,
   slideIndex: number,
@@ -40,7 +43,7 @@ async function addPage(
   const work = async () => {
     const answer = await add();
     if ("error" in answer) throw new Error(String(answer.error));
-    await takeFooter(slideIndex);
+    await addFooter(slideIndex);
     return { slides: (await api.getRenderSlides()) ?? [] };
   };
   const { slides } = await edit(call, () => inOneStep(() => editDeck(work)));
@@ -68,13 +71,13 @@ const likeTheDeck = defineTool({
   },
 });
 
-/** The mode is never left out: the default would replace every slide of the deck. */
-const landing = z.object({
+/** Where a generated slide goes. The mode is required, since the default would replace every slide of the deck. */
+const destination = z.object({
   mode: z.enum(["insert_at", "replace_at"]).describe("insert_at adds a slide; replace_at takes the place of one"),
   slideIndex: slideIndex.describe("The 0-based index that the slide will have; the number of slides appends"),
 });
 
-async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<typeof landing>, call: ToolCall) {
+async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<typeof destination>, call: ToolCall) {
   const { marker, error = "The page could not be generated.", imageFailures = [], warnings = [] } = page;
   if (!marker) throw new Error(error);
   const { mode, slideIndex } = place;
@@ -83,7 +86,7 @@ async function land(page: SlidesResult<"localGeneratePage">, place: z.infer<type
   );
   const { style } = useAi.getState();
   if (style) {
-    // A deck without a file has no place for it, which is no failure of the page.
+    // Without a file, the deck has no place to store the style. That is no failure of the slide.
     const kept = { topic: style.topic, styleSkill: style.styleSkill, createdAt: new Date().toISOString() };
     api.saveStyleSidecar(kept).catch(() => {});
   }
@@ -102,7 +105,7 @@ const local = defineTool({
  {"type": "shape", "shape": rect|roundRect|ellipse|triangle|rightArrow|leftArrow|upArrow|downArrow|chevron|diamond|parallelogram|trapezoid|hexagon|pentagon|pie|donut|star5|heart|cloud|line|lineArrow, "fill"?: color, "stroke"?: {"color", "widthPt"}, "paragraphs"?, "valign"?},
  {"type": "image", "url": "https://…"}]}
 paragraphs: [{"runs": [{"text", "sizePt"?, "bold"?, "italic"?, "color"?, "font"?, "eaFont"?}], "align"?, "bullet"?: true, "lineSpacingPct"?, "spaceBeforePt"?, "spaceAfterPt"?}]. Colours are "#RRGGBB". Text has no insets.`,
-  input: landing.extend({ spec: jsonText }),
+  input: destination.extend({ spec: jsonText }),
   isOffered: withoutScope,
   async run({ spec, ...place }, call) {
     await allowWebPictures(picturesOfSpec(spec), call);
@@ -114,7 +117,7 @@ const cloud = defineTool({
   name: "generate_page_from_brief",
   label: t.generatePage,
   description: "Has a design service make one slide from a brief that holds all its content. Takes minutes.",
-  input: landing.extend({ brief: z.string().min(1), title: z.string().optional() }),
+  input: destination.extend({ brief: z.string().min(1), title: z.string().optional() }),
   isOffered: (context) => withoutScope(context) && context.cloud.pages,
   async run({ brief, title, ...place }, call) {
     const styleSkill = useAi.getState().style?.styleSkill;

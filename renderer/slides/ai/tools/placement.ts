@@ -2,7 +2,7 @@ import { collectNodeInfos, largestFreeRegion } from "../../../../pptx-runtime/an
 import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { isShape, writtenText } from "../../editor/index.ts";
 
-/** In shares of the slide. */
+/** The smallest free part that is worth using. Like the two lengths below, it is in shares of the slide. */
 const LEAST_ROOM = { w: 0.25, h: 0.14 };
 const MARGIN = 0.05;
 const GUTTER = 0.015;
@@ -16,7 +16,7 @@ export interface PlacementBox {
 
 const isLength = (value: unknown): value is number => Number.isFinite(value);
 
-/** The largest part of the slide that nothing stands on, an empty placeholder aside. Nothing when all are too small. */
+/** The largest free part of the slide. An empty placeholder counts as free. Undefined if all parts are too small. */
 export function freeBox(slide: RenderSlide): PlacementBox | undefined {
   const { widthPx, heightPx, nodes } = slide;
   const standing = nodes.filter((node) => !isShape(node) || !node.placeholder || writtenText(node) !== "");
@@ -37,7 +37,10 @@ export function freeBox(slide: RenderSlide): PlacementBox | undefined {
   return w > 0 ? { xPx: x * widthPx, yPx: y * heightPx, wPx: w * widthPx, hPx: h * heightPx } : undefined;
 }
 
-/** The middle of the slide when no side is given. Nothing for a box that is incomplete, or not wholly on the slide. */
+/**
+ * The box that a model has given, or the middle of the slide if it has given none. Undefined if the box is incomplete,
+ * or not wholly on the slide.
+ */
 export function resolvePlacementBox(
   { widthPx, heightPx }: { readonly widthPx: number; readonly heightPx: number },
   { xPx, yPx, wPx, hPx }: Partial<Record<keyof PlacementBox, unknown>>,

@@ -8,7 +8,7 @@ import { attachmentAt, defineTool, readSlide, slideIndex } from "./tool.ts";
 
 const MAX_ANSWER_CHARS = 24_000;
 
-/** Scripts and the selection go by run-time ids, so the model is shown no others. */
+/** Leaves a slide's elements only their run-time ids, since scripts and the selection go by these. */
 function underRunTimeIds(slide: RenderSlide): RenderSlide {
   const bare = (node: RenderNode): RenderNode => ({
     ...(node.type === "group" ? { ...node, children: node.children.map(bare) } : node),
@@ -30,12 +30,12 @@ const outline = defineTool({
     const slides = ((await api.getRenderSlides()) ?? []).map(underRunTimeIds);
     const { revision, size } = editor.getState();
     const text = formatNativeDeckOutline({ revision, sizeEmu: size, slides }, options);
-    // Its last line recommends a tool that only the conversation's agents have.
+    // The last line recommends a tool that only the conversation's agents have.
     return truncateOutline(text.slice(0, text.lastIndexOf("\n")), MAX_ANSWER_CHARS);
   },
 });
 
-/** An empty text says nothing of what it is for. */
+/** Lists the placeholders by what they are for, since an empty text doesn't tell that. */
 function placeholdersOf({ nodes }: RenderSlide): string {
   const named = nodes.flatMap((node) =>
     isShape(node) && node.placeholder && !node.decoration ? [`${node.sourceId} (${node.placeholder})`] : [],

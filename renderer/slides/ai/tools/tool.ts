@@ -1,4 +1,7 @@
-/** What a tool of the panel is. It answers the model in English, and throws what the model should put right. */
+/**
+ * How the panel's tools are defined. A tool answers the model in English, and throws errors that the model should
+ * correct.
+ */
 import { z } from "zod";
 import { type AgentImage, type AgentToolDef, asObject, type JsonObject } from "../../../../ai-core/index.ts";
 import type { RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
@@ -20,7 +23,7 @@ export interface ToolCall extends ToolContext {
   readonly signal: AbortSignal;
 }
 
-/** A text, or one with pictures. */
+/** The answer of a tool: a text, or one with pictures. */
 export type ToolAnswer = string | { readonly text: string; readonly images: AgentImage[] };
 
 export interface Tool {
@@ -55,7 +58,10 @@ export function parsed<Value>(schema: z.ZodType<Value>, value: unknown): Value {
   return result.data;
 }
 
-/** Not every provider can declare an object whose fields are open. Some models send the value itself all the same. */
+/**
+ * An object as JSON text, since not every provider can declare one whose fields are open. Some models send the object
+ * itself all the same.
+ */
 export const jsonText = z.preprocess(
   (value) => (typeof value === "object" ? JSON.stringify(value) : value),
   z.string().min(1),
@@ -63,10 +69,10 @@ export const jsonText = z.preprocess(
 
 export const slideIndex = z.int().min(0).max(10_000).describe("0-based");
 
-/** For tools that reach beyond the elements of a selection. */
+/** Offers a tool only for requests that aren't limited to selected elements, since it reaches beyond them. */
 export const withoutScope = ({ turn }: ToolContext) => !turn.scope;
 
-/** From the document: what the page shows follows an edit only a moment later. */
+/** Reads a slide from the document. The page shows an edit only a moment later. */
 export async function readSlide(index: number): Promise<RenderSlide> {
   const answer = await api.query({ kind: "slide", slideIndex: index });
   if (!answer.ok) throw new Error(answer.error.message);
@@ -87,7 +93,7 @@ export function requireInScope({ turn: { scope } }: ToolContext, slide: RenderSl
   }
 }
 
-/** A group changes with its members. */
+/** Notes which elements a turn has changed. The groups around them count too. */
 export function noteChanged({ turn }: ToolContext, slide: RenderSlide, ids: readonly string[]): void {
   for (const node of ids.flatMap((id) => pathTo(slide, id))) turn.mutatedIds.add(lastingId(node));
 }
@@ -98,14 +104,14 @@ function hasSucceeded<Answer extends object>(answer: Answer): answer is Exclude<
   return !("error" in answer);
 }
 
-/** An answer of nothing, or one with an error, is thrown. */
+/** Sends an edit. Throws if the answer is nothing or an error. */
 export async function edit<Answer extends object>({ turn, signal }: ToolCall, send: () => Promise<Answer | null>) {
   const answer = await editInTurn(turn, signal, send);
   if (answer && hasSucceeded(answer)) return answer;
   throw new Error(answer && "error" in answer ? String(answer.error) : "The presentation rejected the edit.");
 }
 
-/** For a slow call that changes nothing, and that can't be called off. */
+/** Waits for a slow call, but only until the run is stopped. The call can't be cancelled, and changes nothing. */
 export function unlessStopped<Answer>({ signal }: ToolCall, asked: Promise<Answer>): Promise<Answer> {
   return new Promise((resolve, reject) => {
     signal.addEventListener("abort", () => reject(new Error("The user stopped the run.")), { once: true });

@@ -12,12 +12,12 @@ const t = defineMessages({
   allow: ["允许", "Allow"],
 });
 
-/** Sites that the person has let pictures come from, each for one presentation. */
+/** The sites from which the person has allowed pictures, each for one presentation. */
 const allowed = new Set<string>();
 
 /**
- * A site learns whatever the address says, and what stands in a presentation can talk a model into writing it there. So
- * the person is asked first.
+ * Asks the person before a site is sent a picture's address. A site learns everything that the address says, and text
+ * in a presentation can talk a model into putting secrets there.
  */
 export async function allowWebPictures(addresses: readonly string[], call: ToolCall): Promise<void> {
   for (const address of addresses) {
@@ -32,7 +32,7 @@ export async function allowWebPictures(addresses: readonly string[], call: ToolC
   }
 }
 
-/** Of a page's design, read as it is when the page is made. */
+/** The addresses of the pictures in a page's design. They are read in the same way as when the page is made. */
 export function picturesOfSpec(text: string): string[] {
   const page = parseGeneratedPageSpec(text);
   return page.ok ? page.spec.elements.flatMap((element) => (element.type === "image" ? element.url : [])) : [];

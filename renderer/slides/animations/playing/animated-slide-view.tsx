@@ -8,9 +8,9 @@ import type { AnimationStep } from "./timeline.ts";
 interface AnimatedSlideProps {
   readonly slide: RenderSlide;
   readonly steps: readonly AnimationStep[];
-  /** So many steps are over. */
+  /** How many steps are over. */
   readonly played: number;
-  /** The next one is running. */
+  /** Whether the next step is running. */
   readonly playing: boolean;
   readonly width: number;
   readonly pixelWidth: number;

@@ -1,4 +1,4 @@
-/** What each effect makes of its target at a moment of its run. They follow the timing that is written to the file. */
+/** The state of an animated element at each moment of an effect. It follows the timing that is written to the file. */
 import type { AnimationEffect, AnimationInput } from "../../../../pptx-runtime/contract/index.ts";
 import { parseMotionPath, pointAlongPath } from "./motion-path.ts";
 
@@ -7,12 +7,12 @@ export interface AnimationState {
   readonly opacity: number;
   readonly dx: number;
   readonly dy: number;
-  /** The share of the way to just below the slide. */
+  /** How far the element has moved down, from 0 in its place to 1 just below the slide. */
   readonly sunk: number;
   readonly scaleX: number;
   readonly scaleY: number;
   readonly rotationDeg: number;
-  /** The shares of its height that show, from the top edge and from the bottom edge. */
+  /** The shares of the element's height that are visible, from its top edge and from its bottom edge. */
   readonly reveal?: readonly [top: number, bottom: number] | undefined;
 }
 
@@ -27,7 +27,7 @@ export const REST: AnimationState = {
   rotationDeg: 0,
 };
 
-/** Whether its target is painted within its own reach. */
+/** Tells whether the element is painted within its usual area. */
 export function staysInPlace({ dx, dy, sunk, scaleX, scaleY, rotationDeg }: AnimationState): boolean {
   return !dx && !dy && !sunk && !rotationDeg && scaleX === 1 && scaleY === 1;
 }

@@ -5,19 +5,19 @@ import { pixelsOf } from "./paint.ts";
 
 interface FilmProps {
   readonly slide: RenderSlide;
-  /** In CSS pixels; the canvas has `pixelWidth`. */
+  /** The width in CSS pixels. The canvas itself has `pixelWidth`. */
   readonly width: number;
   readonly pixelWidth: number;
-  /** The clock starts anew when this changes, and only then. */
+  /** The clock starts anew when this value changes, and only then. */
   readonly take: unknown;
-  /** Without one it is a still. */
+  /** The film's length. Without one, it is a still. */
   readonly durationMs: number | undefined;
-  /** In the slide's pixels. */
+  /** Paints a frame in the slide's pixels. */
   readonly paint: (ctx: CanvasRenderingContext2D, timeMs: number) => void;
   readonly onEnd?: (() => void) | undefined;
 }
 
-/** A canvas in a slide's shape that is painted for every frame, without React's part. */
+/** A canvas with the slide's proportions. It is painted frame by frame, without rendering anything in React. */
 export function Film({ slide, width, pixelWidth, take, durationMs, paint, onEnd }: FilmProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const startedAt = useRef(0);
@@ -26,7 +26,7 @@ export function Film({ slide, width, pixelWidth, take, durationMs, paint, onEnd 
   useLayoutEffect(() => {
     startedAt.current = performance.now();
     if (durationMs === undefined) return;
-    // A covered window gets no frames, and its show must go on all the same.
+    // A covered window gets no frames, but its show must go on.
     const timer = setTimeout(end, durationMs);
     return () => clearTimeout(timer);
   }, [take, durationMs]);

@@ -1,4 +1,4 @@
-/** A path's points are fractions of the slide's size, counted from the element's own place. */
+/** Motion paths. Their points are fractions of the slide's size, counted from the element's own place. */
 import type { Point } from "../../editor/index.ts";
 
 const TOKEN = /[MLCZ]|-?(?:\d+(?:\.\d+)?|\.\d+)(?:e-?\d+)?/gi;

@@ -1,4 +1,4 @@
-/** A slide with its targets in their states. */
+/** Paints a slide whose elements are in the middle of their animations. */
 import {
   type Context2D as Context,
   drawLayer,
@@ -20,12 +20,12 @@ import { type AnimationStates, targetKey } from "./timeline.ts";
 
 type Paint = (ctx: Context) => void;
 
-/** Outlines, shadows and overflowing text reach beyond a box. */
+/** How far outlines, shadows and overflowing text may reach beyond a box. */
 const BLEED_PX = 4;
-/** So far a shadow, a glow or an arrowhead is kept while its shape is translucent. */
+/** How much room a translucent shape's layer has for a shadow, a glow or an arrowhead. */
 const EFFECT_REACH_PX = 40;
 
-/** The size of a canvas in the slide's shape. */
+/** The size of a canvas with the slide's proportions. */
 export function pixelsOf({ widthPx, heightPx }: RenderSlide, pixelWidth: number) {
   return {
     width: Math.max(Math.round(pixelWidth), 1),
@@ -33,7 +33,7 @@ export function pixelsOf({ widthPx, heightPx }: RenderSlide, pixelWidth: number)
   };
 }
 
-/** Gives a canvas of its own, `pixelWidth` wide, on which `paint` has drawn in the slide's pixels. */
+/** Makes a canvas, `pixelWidth` wide, on which `paint` draws in the slide's pixels. */
 export function slidePicture(slide: RenderSlide, pixelWidth: number, paint: Paint): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement("canvas"), pixelsOf(slide, pixelWidth));
   const ctx = drawable(canvas.getContext("2d"));
@@ -42,7 +42,7 @@ export function slidePicture(slide: RenderSlide, pixelWidth: number, paint: Pain
   return canvas;
 }
 
-/** What lies below the lowest animated element is painted once, and only the rest for each frame. */
+/** Paints an animated slide frame by frame. What lies below the lowest animated element is painted only once. */
 export function animatedSlidePainter(slide: RenderSlide, animatedIds: ReadonlySet<string>, pixelWidth: number) {
   const lowest = slide.nodes.findIndex((node) => holdsAny(node, animatedIds));
   const still = lowest < 0 ? slide.nodes : slide.nodes.slice(0, lowest);
@@ -56,7 +56,7 @@ export function animatedSlidePainter(slide: RenderSlide, animatedIds: ReadonlySe
       ctx.drawImage(backdrop, 0, 0, slide.widthPx, slide.heightPx);
       for (const node of slide.nodes.slice(still.length)) paintAnimatedNode(ctx, slide, node, states, layers);
     },
-    /** Makes the layer that this element will need in one of these states. */
+    /** Paints the layer of an element that will be translucent in these states, before a frame needs it. */
     prepare: (sourceId: string, states: AnimationStates) => {
       const node = slide.nodes.find((candidate) => !candidate.decoration && candidate.sourceId === sourceId);
       const opacity = states.get(sourceId)?.opacity ?? 1;
@@ -65,7 +65,10 @@ export function animatedSlidePainter(slide: RenderSlide, animatedIds: ReadonlySe
   };
 }
 
-/** As a frame's context of that width, but a tiny one: what is painted there only makes what the frame will take. */
+/**
+ * A tiny context with the scale of a frame that is `pixelWidth` wide. Painting there prepares the layers for that
+ * frame.
+ */
 export function unseenContext(slide: RenderSlide, pixelWidth: number): CanvasRenderingContext2D {
   const { width, height } = pixelsOf(slide, pixelWidth);
   const ctx = drawable(document.createElement("canvas").getContext("2d"));
@@ -78,7 +81,7 @@ function holdsAny(node: RenderNode, ids: ReadonlySet<string>): boolean {
   return ids.has(node.sourceId) || (node.type === "group" && node.children.some((child) => holdsAny(child, ids)));
 }
 
-/** Where the frame of the node's parent lies: the slide's, or a group's. */
+/** The frame that holds a node, which is the slide's or a group's: how far down it begins, and if it is mirrored. */
 interface Around {
   readonly y: number;
   readonly inMirror: boolean;
@@ -125,14 +128,17 @@ export function paintAnimatedNode(
 interface Place {
   readonly bounds: PxRect;
   readonly reach: PxRect;
-  /** The way to just below the slide. */
+  /** The distance to just below the slide. */
   readonly fall: number;
   readonly keep?: Keep | undefined;
 }
 
 type Layer = ReturnType<typeof paintLayer>;
 type Keep = (matrix: string, make: () => Layer) => Layer;
-/** What only fades needs painting once. Making a layer for each frame would take longer than the frame. */
+/**
+ * The layers of translucent elements. An element that only fades is painted once, since making a layer takes longer
+ * than a frame may.
+ */
 type KeptLayers = Map<RenderNode, { readonly matrix: string; readonly layer: Layer }>;
 
 function keeperOf(layers: KeptLayers, node: RenderNode): Keep {
@@ -165,7 +171,7 @@ function inState(ctx: Context, state: AnimationState, { bounds, reach, fall, kee
   ctx.restore();
 }
 
-/** All that a node may paint on, in its parent's frame. */
+/** The area that a node may paint on, in its parent's frame. */
 export function reachOf(node: RenderNode): PxRect {
   const { w, h } = node.box;
   const text = isShape(node) && node.text ? textBounds(node.text) : undefined;
@@ -174,7 +180,10 @@ export function reachOf(node: RenderNode): PxRect {
   return inflated(boundsOfFrames([node.box]) ?? node.box, EFFECT_REACH_PX + overflow + mirrorImage);
 }
 
-/** As one layer, so that a shape's fill doesn't shine through its text. The layer is no larger than `reach`. */
+/**
+ * Paints translucently by way of a layer, so that a shape's fill doesn't shine through its text. The layer is no larger
+ * than `reach`.
+ */
 function withOpacity(ctx: Context, opacity: number, reach: PxRect, paint: Paint, keep?: Keep): void {
   if (opacity <= 0) return;
   ctx.save();

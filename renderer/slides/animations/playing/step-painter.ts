@@ -3,9 +3,9 @@ import { animatedSlidePainter } from "./paint.ts";
 import { type AnimationStep, computeAnimationStates } from "./timeline.ts";
 
 export interface StepPainter {
-  /** Paints the slide when so many steps are over, and so much time of the next has passed. */
+  /** Paints the slide after `played` steps, at a moment of the next one. */
   readonly paint: (ctx: CanvasRenderingContext2D, played: number, timeMs: number) => void;
-  /** What the next step needs, in pieces so small that a key between them is not kept waiting. */
+  /** The preparations for the next step, in pieces so small that a key between them isn't kept waiting. */
   readonly ahead: (played: number) => readonly (() => void)[];
 }
 

@@ -1,11 +1,11 @@
-/** From a slide's list of animations to its click steps, and to the state of every target at a moment. */
+/** Turns a slide's animations into steps, and tells the state of every element at any moment of them. */
 import type { AnimationInput, AnimationItem } from "../../../../pptx-runtime/contract/index.ts";
 import { type AnimationState, EFFECTS, REST } from "./effects.ts";
 
 type TimedAnimation = AnimationInput & Pick<AnimationItem, "media">;
 
 export interface AnimationStep {
-  /** It plays without a click. */
+  /** Whether the step plays without a click. */
   readonly auto: boolean;
   readonly items: { readonly item: TimedAnimation; readonly startMs: number; readonly endMs: number }[];
   totalMs: number;
@@ -35,7 +35,7 @@ export function buildAnimationSteps(items: readonly TimedAnimation[]): Animation
   return steps;
 }
 
-/** Without a time, the current step has not begun. */
+/** The state of every animated element when `current` steps are over. With a time, the next has run for so long. */
 export function computeAnimationStates(
   steps: readonly AnimationStep[],
   current: number,

@@ -9,6 +9,7 @@ import { isFaulty, type Sheet, type Spot, widthOf } from "./sheet.ts";
 import { t } from "./texts.ts";
 
 const ROW_HEIGHT = 28;
+/** How many rows and columns are shown at least. */
 const LEAST: Spot = { row: 10, col: 6 };
 const ROWS_BEYOND_SIGHT = 30;
 
@@ -16,14 +17,14 @@ export const nameOf = ({ row, col }: Spot) => cellAddress(row, col);
 
 interface SheetGridProps {
   readonly sheet: Sheet;
-  /** Each new record brings the focus to its cell, with all its text selected. */
+  /** The cell that is being edited. Each new record focuses that cell, and selects all its text. */
   readonly active: Spot;
   readonly onActive: (spot: Spot) => void;
   readonly onType: (at: Spot, text: string) => void;
   readonly onPaste: (at: Spot, block: Sheet) => void;
 }
 
-/** Left and right belong to the text while the caret has somewhere to go in it. */
+/** Where a key leads. The left and right arrows stay in the text for as long as the caret can move there. */
 function stepFor({ key, shiftKey, currentTarget }: KeyboardEvent<HTMLInputElement>): Spot | undefined {
   const { selectionStart, selectionEnd, value } = currentTarget;
   if (key === "Enter") return { row: shiftKey ? -1 : 1, col: 0 };
@@ -59,9 +60,9 @@ export function SheetGrid({ sheet, active, onActive, onType, onPaste }: SheetGri
       return;
     }
     const tab = event.shiftKey ? -1 : 1;
-    // A row that was typed with Tab goes on below where it began.
+    // After a row that was typed with Tab, Enter leads to the start of the next row.
     const rowStart = tabbedFrom.current ?? active.col;
-    // Past the ends of a row, Tab leads out of the grid.
+    // At either end of a row, Tab leads out of the grid.
     const step = event.key === "Tab" && cols[active.col + tab] !== undefined ? { row: 0, col: tab } : stepFor(event);
     if (!step) return;
     tabbedFrom.current = event.key === "Tab" ? rowStart : undefined;

@@ -23,7 +23,10 @@ export function sheetOf({ categories, series }: ChartData): Sheet {
 
 const isPercentage = (text: string) => /[%％]\s*$/.test(text);
 
-/** Reads numbers as spreadsheets copy them and input methods type them. Undefined for a blank, NaN for no number. */
+/**
+ * Reads a number as spreadsheets copy it or input methods type it. A blank text gives undefined, and one that is no
+ * number NaN.
+ */
 export function parseValue(text: string, isWholePercent = false): number | undefined {
   const plain = text
     .normalize("NFKC")
@@ -47,15 +50,16 @@ export function firstFault(sheet: Sheet): Spot | undefined {
   return undefined;
 }
 
-/** Whether numbers beyond 1 say that 45 % is written as 45 here; undefined without a number to tell by. */
+/** Tells whether the texts write 45 % as 45, as numbers beyond 1 show. Undefined without a number to tell by. */
 function countsWholePercents(texts: readonly string[]): boolean | undefined {
   const numbers = texts.flatMap((text) => (isPercentage(text) ? [] : (parseValue(text) ?? [])));
   return numbers.length > 0 ? numbers.some((number) => Math.abs(number) > 1) : undefined;
 }
 
 /**
- * Rows and columns that are wholly blank are left out. "12%" becomes 12 or 0.12, whichever the numbers of its series are
- * like, or else those of the others. In a chart that `showsShares` as percentages, it is always 0.12.
+ * Reads a chart's data from a sheet. Blank rows and columns are left out. "12%" becomes 12 or 0.12, like the other
+ * numbers of its series, or else like those of the other series. In a chart that `showsShares` as percentages, it is
+ * always 0.12.
  */
 export function dataOf([names = [], ...body]: Sheet, showsShares = false): ChartData {
   const isWritten = (text = "") => text.trim() !== "";
@@ -75,7 +79,7 @@ export function dataOf([names = [], ...body]: Sheet, showsShares = false): Chart
 /** Whether a number format shows 0.12 as 12%. A quoted sign is only a character. */
 export const isShareFormat = (format = "") => format.replace(/"[^"]*"|\\./g, "").includes("%");
 
-/** The sheet grows to hold the block. */
+/** Writes a block of texts into a sheet, which grows to hold it. */
 export function written(sheet: Sheet, at: Spot, block: Sheet): Sheet {
   const width = block.reduce((widest, texts) => Math.max(widest, at.col + texts.length), widthOf(sheet));
   return Array.from({ length: Math.max(sheet.length, at.row + block.length) }, (_, row) =>

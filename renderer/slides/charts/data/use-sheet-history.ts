@@ -18,7 +18,7 @@ function redone({ past, sheet, future: [next, ...future] }: History): History | 
   return next && { past: [...past, sheet], sheet: next, future };
 }
 
-/** A sheet with its own undo and redo, which the fields within `area` ask for. */
+/** A sheet with its own undo and redo, for the fields within `area`. */
 export function useSheetHistory(initial: Sheet, area: RefObject<HTMLElement | null>) {
   const [history, setHistory] = useState<History>({ past: [], sheet: initial, future: [] });
   useEffect(() => {

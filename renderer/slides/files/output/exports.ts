@@ -38,7 +38,10 @@ function exportVisible(work: (slides: Slides) => Promise<void>, failed: typeof t
   });
 }
 
-/** While the main process writes, which can no longer be stopped. An answer that is neither good nor an error was declined. */
+/**
+ * Shows that the main process is writing, which can no longer be stopped, and then the result. If the answer is neither
+ * good nor an error, the person has declined.
+ */
 async function report<Answer extends { ok: boolean; error?: string }>(
   writing: Promise<Answer>,
   progress: string,

@@ -1,4 +1,4 @@
-/** Drawing slides for an export or a print job, behind a dialog that shows how far it is and can stop it. */
+/** Draws slides for an export or a print job, behind a dialog that shows the progress and can stop the work. */
 import { createStore, type StoreApi, useStore } from "zustand";
 import { type IngressKind, MAX_JOB_BYTES, type RenderSlide } from "../../../../pptx-runtime/contract/index.ts";
 import { Button, Dialog, defineMessages, ProgressBar, showDialog } from "../../../ui-kit/index.ts";
@@ -20,7 +20,7 @@ export async function withSettledSlides(work: (slides: readonly RenderSlide[]) =
   await outsideMasterView(async () => work((await api.getRenderSlides()) ?? editor.getState().slides));
 }
 
-/** Answers with the token by which a request names the pages, and with nothing when the person cancels. */
+/** Draws and uploads slides. Answers the token by which a request names them, or undefined if the person cancels. */
 export async function preparePages(
   kind: Extract<IngressKind, "export-images" | "export-pdf" | "print">,
   slides: readonly RenderSlide[],

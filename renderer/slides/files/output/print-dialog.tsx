@@ -64,7 +64,7 @@ export function PrintDialog({ slides, notes, selected, close }: PrintDialogProps
   const [frame, setFrame] = useState(false);
 
   const job = useMemo((): PrintJob => {
-    // A hidden slide is printed when it is asked for by itself.
+    // Hidden slides are printed only if people ask for them by selection or by number.
     const named = scope === "selected" ? selected : (parsePrintRange(range, slides.length) ?? []);
     const isChosen = (_: unknown, index: number) => (scope === "all" ? !slides[index]?.hidden : named.includes(index));
     return { slides: slides.filter(isChosen), notes: notes.filter(isChosen), layout, orientation, frame };

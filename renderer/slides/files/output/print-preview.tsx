@@ -16,7 +16,7 @@ const t = defineMessages({ preview: ["打印预览", "Print preview"] });
 
 export interface PrintJob {
   readonly slides: readonly RenderSlide[];
-  /** One for each of the slides. */
+  /** The notes of each slide. */
   readonly notes: readonly string[];
   readonly layout: PrintLayout;
   readonly orientation: PrintOrientation;
@@ -25,7 +25,7 @@ export interface PrintJob {
 
 const NO_PICTURE = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'/%3E";
 const MARGIN_PX = 16;
-/** In the slide's own pixels, a preview is never wider than this share of it. */
+/** The scale of the slides' pictures. A preview is never wider than this share of a slide's own pixels. */
 const SCALE = 0.65;
 
 const pictures = new WeakMap<RenderSlide, Promise<string>>();
@@ -44,7 +44,7 @@ export function PrintPreview({ job }: { readonly job: PrintJob }) {
   );
 }
 
-/** In a shadow tree, where the document's style sheet and the page's leave each other alone. */
+/** Shows the sheets in a shadow tree, so that their style sheet and the page's leave each other alone. */
 function showSheets(viewport: HTMLElement, holder: HTMLElement, { slides, ...look }: PrintJob): () => void {
   const ratio = slides[0] ? slides[0].widthPx / slides[0].heightPx : 1;
   const html = buildPrintDocumentHtml({ ...look, ratio, srcs: slides.map(() => NO_PICTURE), preview: true });

@@ -36,7 +36,7 @@ async function sendToPrinter({ slides, notes, ...look }: PrintJob): Promise<void
   const request = { ...size, ...look, ...(look.layout === "notes" && { notes: [...notes] }), ...pages };
   const { error } = await runtime.commitPrint(request);
   if (error) throw new Error(error);
-  // Nobody learns whether the system's dialog was confirmed, so nothing is claimed.
+  // The page doesn't learn whether the person has confirmed the system's dialog, so it claims nothing.
   setStatus("");
 }
 

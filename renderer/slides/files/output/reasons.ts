@@ -21,7 +21,10 @@ const REASONS: Readonly<Record<string, () => string>> = {
   ENOENT: t.noFolder,
 };
 
-/** Why slides couldn't leave the program. The system's refusals arrive as text, in English, and name a temporary file. */
+/**
+ * Tells why slides couldn't be exported or printed. The system's errors arrive as English text, and name a temporary
+ * file.
+ */
 export function reasonOf(error: unknown): string {
   const text = errorMessage(error);
   return REASONS[/\b(?:E[A-Z]{3,}|RESOURCE_[A-Z_]+)\b/.exec(text)?.[0] ?? ""]?.() ?? text;

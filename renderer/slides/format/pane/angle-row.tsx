@@ -16,7 +16,7 @@ interface AngleRowProps {
   readonly onChange: (angleDeg: number) => unknown;
 }
 
-/** The slide follows the dial while it turns, and the whole turn is one step of the history. */
+/** A dial for an angle. The slide follows while it turns, and the whole turn is one step of the history. */
 export function AngleRow({ value, onChange }: AngleRowProps) {
   const [turned, setTurned] = useState<number>();
   const send = reporting(onChange);
@@ -24,7 +24,7 @@ export function AngleRow({ value, onChange }: AngleRowProps) {
   function dragGradientAngle(press: PointerEvent<HTMLElement>) {
     const { left, top, width, height } = press.currentTarget.getBoundingClientRect();
     const released = deferred<unknown>();
-    // A master's edits can't be gathered into one step, so there only the last is sent.
+    // A master's edits can't be made one step, so there only the last angle is sent.
     const isLive = !editor.getState().master;
     (isLive ? inOneStep(() => released.promise) : released.promise)
       .catch(reportFailure)

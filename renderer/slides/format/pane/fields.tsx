@@ -41,7 +41,7 @@ export function ChoiceRow<Value extends string>(props: {
   );
 }
 
-/** The slider sends when it is let go, so that a drag is one step of the history. */
+/** A slider for an amount. It sends its value when it is let go, so that a drag is one step of the history. */
 export function AmountRow({
   label,
   value,
@@ -58,13 +58,16 @@ export function AmountRow({
   );
 }
 
-/** Takes and gives EMU, and shows points. */
+/** A length, which is given in EMU and shown in points. */
 export function PointsRow({ label, value, onChange }: RowProps<number>) {
   const send = (points: number) => onChange(Math.round(points * EMU_PER_PT));
   return <AmountRow label={label} value={value / EMU_PER_PT} unit={t.pt()} onChange={send} />;
 }
 
-/** `onChange` gets how to change a colour, so that several elements each keep what was not touched. */
+/**
+ * A colour and its transparency. `onChange` gets a function that changes a colour, so that several elements each keep
+ * what wasn't touched.
+ */
 export function ColorRows({
   color,
   onChange,

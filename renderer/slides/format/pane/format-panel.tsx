@@ -22,7 +22,7 @@ const t = defineMessages({
 
 const PAGES = { paint: t.paint, effects: shared.effects, layout: t.layout };
 
-/** Only the pages that have something for the selection are offered. */
+/** The pane's pages. Only those that have something for the selection are offered. */
 function Pages() {
   const inMaster = useEditor((state) => state.master !== null);
   const node = useEditor((state) => targetsOf(state, isFormattable)[0]);

@@ -17,7 +17,7 @@ const KINDS = defineMessages({
 
 const BOX = { w: 68, h: 44 };
 
-/** Painted as a shape's fill would be. */
+/** A kind of gradient, painted as in a shape's fill. */
 function KindPreview({ kind, stops }: Pick<Gradient, "kind" | "stops">) {
   const canvas = useRef<HTMLCanvasElement>(null);
   useLayoutEffect(() => {

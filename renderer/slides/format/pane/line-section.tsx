@@ -90,7 +90,7 @@ function StyleRows({ line: { compound = "sng", dash, cap = "flat", join = "round
   );
 }
 
-/** The outline of a master's shape has only a colour and a width. */
+/** The settings of an outline. On a master, that has only a colour and a width. */
 export function LineSection({
   stroke,
   inMaster,

@@ -32,7 +32,7 @@ export function StopRows({
   const index = Math.min(picked, shown.length - 1);
   const stop = shown[index];
 
-  /** Stops are kept in order, so the chosen one may get another index. */
+  /** Sends the stops. They are kept in order, so the chosen one may get another index. */
   async function send(next: readonly Stop[], chosen: Stop | undefined) {
     const sorted = sortedStops(next);
     setDragged(sorted);

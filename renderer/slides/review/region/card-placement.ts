@@ -1,6 +1,6 @@
 import { clamp } from "../../../../shared/index.ts";
 
-/** In the container's pixels. */
+/** A region in the container's pixels. */
 export interface Region {
   readonly left: number;
   readonly top: number;
@@ -21,7 +21,7 @@ const MARGIN = 12;
 const GAP = 8;
 const CARD = { height: 120, minWidth: 240, maxWidth: 360 };
 
-/** The first place that fits wins. Where none does, the card lies over the slide. */
+/** Places the card beside the region, at the first place where it fits. If there is none, it lies over the slide. */
 export function placeRegionCard(region: Region, containerWidth: number, containerHeight: number): RegionCardPlacement {
   const right = region.left + region.width + GAP;
   const rightWidth = Math.min(containerWidth - MARGIN - right, CARD.maxWidth);

@@ -1,4 +1,4 @@
-/** Refining a region: choose it on the slide, write beside it what should change, and the conversation's agents do that. */
+/** Refines a region: people choose it and write what should change, and the conversation's agents do that. */
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { create } from "zustand";
 import type { RenderSlide } from "../../../../pptx-runtime/render/portable.ts";
@@ -32,7 +32,7 @@ const t = defineMessages({
 
 const MAX_INSTRUCTION_LENGTH = 2000;
 
-/** So that the frame stands around the selection's own outline and handles. */
+/** The distance between the region and its frame, which stands around the selection's own outline and handles. */
 const HALO = 7;
 
 const useRefining = create(() => false);
@@ -50,7 +50,7 @@ export const refineRegion: EditorCommand = {
 
 interface RegionEditProps {
   readonly slide: RenderSlide;
-  /** The window onto the slide, which this covers. */
+  /** The window onto the slide. This layer covers it. */
   readonly view: Point & { readonly width: number; readonly height: number; readonly zoom: number };
 }
 
@@ -90,12 +90,13 @@ interface RegionCardProps extends Pick<RegionEditProps, "view"> {
   readonly selectedIds: readonly string[];
 }
 
-/** It stays open after a failure, so that the instruction need not be typed again. */
+/** The card for the instruction. It stays open after a failure, so that nothing has to be typed again. */
 function RegionCard({ region, view, selectedIds }: RegionCardProps) {
   const [instruction, setInstruction] = useState("");
   const [isSending, setSending] = useState(false);
   const card = useRef<HTMLFormElement>(null);
-  // The press that chose the region gives the stage the focus only after this has been drawn.
+  // The field is focused later, since the press that chose the region still gives the focus to the stage after this has
+  // been drawn.
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each choice
   useEffect(() => {
     const timer = setTimeout(() => card.current?.querySelector("textarea")?.focus({ preventScroll: true }));

@@ -1,4 +1,4 @@
-/** What is drawn over a slide while a region of it is chosen. Neither catches the pointer. */
+/** The marks over a slide while a region of it is being chosen. They let the pointer through. */
 import { useId } from "react";
 import { defineMessages } from "../../../ui-kit/index.ts";
 import type { Region } from "./card-placement.ts";
@@ -11,7 +11,7 @@ const t = defineMessages({
 
 const STROKE = 2;
 
-/** It fades by itself, and each new key shows it again. */
+/** A hint that fades by itself. A new key shows it again. */
 export function RegionSelectHint({ hintKey }: { readonly hintKey: string }) {
   return (
     <p key={hintKey} role="status" className={styles.hint}>

@@ -8,7 +8,7 @@ import { PRESET_HANDLES } from "./presets.ts";
 
 export interface PlacedHandle {
   readonly at: Point;
-  /** All of the shape's values, with the handle dragged to this point of the slide. */
+  /** All of the shape's adjust values, with the handle dragged to this point of the slide. */
   adjustAt(point: Point): Adjust;
 }
 

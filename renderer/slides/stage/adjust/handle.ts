@@ -5,18 +5,18 @@ import type { Point } from "../../editor/index.ts";
 
 export type Adjust = Readonly<Record<string, number>>;
 
-/** A shape's box under the format's own guide names, and its values as fractions. */
+/** A shape's box under the names of the format's own guides, with its adjust values as fractions. */
 export interface Measures {
   readonly w: number;
   readonly h: number;
-  /** The shorter side. */
+  /** The shorter side of the box. */
   readonly ss: number;
   share(name: string): number;
 }
 
 export interface AdjustHandle {
   readonly defaults: Adjust;
-  /** In the box's own pixels. */
+  /** The handle's place in the box's own pixels. */
   position(measures: Measures): Point;
   valuesAt(point: Point, measures: Measures): Adjust;
 }
@@ -29,24 +29,27 @@ export function measuresOf({ w, h }: { w: number; h: number }, adjust: Adjust): 
 
 const PROBE = 0.01;
 
-/** A handle on a straight track, which says where it stands for each share from 0 to `most`. */
-export function slider(name: string, fallback: number, most: number, track: Track): AdjustHandle {
+/** A handle on a straight track. The track gives its place for every share from 0 to `max`. */
+export function slider(name: string, fallback: number, max: number, track: Track): AdjustHandle {
   return {
     defaults: { [name]: fallback },
     position(measures) {
-      const [x, y] = track(clamp(measures.share(name), 0, most), measures);
+      const [x, y] = track(clamp(measures.share(name), 0, max), measures);
       return { x, y };
     },
     valuesAt({ x, y }, measures) {
       const [[x0, y0], [x1, y1]] = [track(0, measures), track(PROBE, measures)];
       const [dx, dy] = [(x1 - x0) / PROBE, (y1 - y0) / PROBE];
       const share = ((x - x0) * dx + (y - y0) * dy) / (dx * dx + dy * dy || 1);
-      return { [name]: Math.round(clamp(share, 0, most) * ADJUST_UNITS) };
+      return { [name]: Math.round(clamp(share, 0, max) * ADJUST_UNITS) };
     },
   };
 }
 
-/** A free point in shares of the box, counted from `origin`: 0 for its corner, 0.5 for its centre. */
+/**
+ * A handle that can be dragged anywhere. Its place is in shares of the box, counted from `origin`: 0 for its corner,
+ * 0.5 for its centre.
+ */
 export function tip(origin: number, [xName, x]: [string, number], [yName, y]: [string, number]): AdjustHandle {
   const units = (at: number, length: number) => Math.round(clamp(at / (length || 1) - origin, -2, 2) * ADJUST_UNITS);
   return {
@@ -71,7 +74,7 @@ export function dial(name: string, fallbackDeg: number): AdjustHandle {
   };
 }
 
-/** A list of values is written whole, so those that no handle sets go with one that does. */
+/** Adds the values that no handle sets, since a shape's list of values is written as a whole. */
 export function withFixed(handle: AdjustHandle, fixed: Adjust): AdjustHandle {
   return { ...handle, defaults: { ...handle.defaults, ...fixed } };
 }

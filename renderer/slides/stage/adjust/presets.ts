@@ -1,4 +1,4 @@
-/** The handles of each preset, where the renderer draws what they change. */
+/** The handles of each preset, as far as the renderer draws what they change. */
 import { type AdjustHandle, dial, slider, type Track, tip, withFixed } from "./handle.ts";
 
 const fromLeft: Track = (a, { ss }) => [ss * a, 0];
@@ -47,7 +47,7 @@ function brace(back: number): AdjustHandle[] {
   ];
 }
 
-/** The tracks are those of one that points right, carried to where it really points. */
+/** The handles of an arrow callout. The tracks are those of one that points right, turned to where it really points. */
 function arrowCallout(isUpright: boolean, isReversed: boolean): AdjustHandle[] {
   const turned =
     (track: Track): Track =>
@@ -80,7 +80,7 @@ function arrowCallout(isUpright: boolean, isReversed: boolean): AdjustHandle[] {
   ];
 }
 
-/** Presets that share their handles stand in one key. */
+/** The handles by preset. Presets with the same handles share a key. */
 const HANDLES: Readonly<Record<string, readonly AdjustHandle[]>> = {
   "roundRect plaque": [corner(16667)],
   "snip1Rect round1Rect": [corner(16667, fromRight)],

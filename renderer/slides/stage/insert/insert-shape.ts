@@ -67,12 +67,12 @@ export async function insertShape(kind: string, rect: InsertRect, { start, end }
   }
   const { selectedIds, editing } = editor.getState();
   if (kind !== "textbox" || !realId || !selectedIds.includes(realId)) return;
-  // Not anew for whoever has typed into it already.
+  // If somebody has typed into it already, the text is open.
   if (!editing) beginTextEditing({ sourceId: realId });
   removeIfLeftEmpty(realId).catch(reportFailure);
 }
 
-/** A text box in which nothing was typed could not be seen any more once it is no longer selected. */
+/** Deletes a text box in which nothing was typed once it is no longer selected, since nobody could see it any more. */
 async function removeIfLeftEmpty(sourceId: string): Promise<void> {
   const { documentKey, slides, current } = editor.getState();
   await new Promise<void>((left) => {
@@ -91,7 +91,10 @@ async function removeIfLeftEmpty(sourceId: string): Promise<void> {
     await deleteElements([sourceId]);
 }
 
-/** The page's own node lacks what only the main process knows, such as how text would be set in it. */
+/**
+ * The slide as the main process draws it. The page's own node lacks what only that knows, such as how text would be set
+ * in it.
+ */
 async function drawnSlide(slideIndex: number): Promise<RenderSlide | null> {
   const answer = await api.query({ kind: "slide", slideIndex });
   return answer.ok && answer.value.kind === "slide" ? answer.value.slide : null;

@@ -26,11 +26,11 @@ const LINE_PRESETS = new Map([
   ["lineCurved", "curvedConnector3"],
 ]);
 
-/** What is typed into a shape is centred, and can be read on its fill. */
+/** The format of text that is typed into a new shape: centred, and readable on its fill. */
 const LABEL: EditParagraph = { align: "center", runs: [{ text: "", color: "#FFFFFF" }] };
 const LINE_STROKE = { color: "#000000", widthPt: 1 };
 
-/** Braces and brackets, which are known by their lines alone. */
+/** Matches braces and brackets, which consist of lines alone. */
 const OUTLINED_RE = /brace|bracket/i;
 
 export function isLineKind(kind: string): boolean {

@@ -13,7 +13,10 @@ interface OnSlide {
   readonly slide: RenderSlide;
 }
 
-/** How far, on the screen, a guide stands out beyond the slide. It is held there, so that it hides nothing on it. */
+/**
+ * How far, on the screen, a guide stands out beyond the slide. It can be dragged only there, so that it covers nothing
+ * on the slide.
+ */
 const GUIDE_TAB_PX = 14;
 
 function across({ axis, pos }: Guide, { widthPx, heightPx }: RenderSlide): string {

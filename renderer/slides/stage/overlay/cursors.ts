@@ -17,12 +17,12 @@ export const ROTATE_CURSOR = svgCursor(
   "crosshair",
 );
 
-/** The same arrow, for the handle. */
+/** The arrow of this cursor, for drawing the rotation handle. */
 export const ROTATE_ARROW = { arc: ARC, head: HEAD, color: INK };
 
 const RESIZE_CURSORS = ["ew-resize", "nwse-resize", "ns-resize", "nesw-resize"];
 
-/** For a handle that pulls in this direction, clockwise from the right. */
+/** The cursor for a handle that is dragged in this direction, in degrees clockwise from the right. */
 export function resizeCursor(degrees: number): string {
   return RESIZE_CURSORS.at(Math.round(degrees / 45) % 4) ?? "move";
 }

@@ -16,7 +16,7 @@ import { stopTyping } from "../typing.ts";
 import { ROTATE_ARROW, ROTATE_CURSOR, resizeCursor } from "./cursors.ts";
 
 const ROTATE_ARM_PX = 24;
-/** On a shorter side than this, the handle in the middle would cover those at the corners. */
+/** The length that a side needs for a handle in its middle. On a shorter one, that would cover those at the corners. */
 const CROWDED_PX = 28;
 const GRIPS = [-1, 0, 1].flatMap((y) => [-1, 0, 1].flatMap((x) => (x || y ? [{ x, y }] : [])));
 

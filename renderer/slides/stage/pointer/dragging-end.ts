@@ -5,7 +5,7 @@ import { slideNow, stage } from "../store.ts";
 import type { Gesture, Pointer } from "./machine.ts";
 import { GLUE_PX } from "./surroundings.ts";
 
-/** One end of a line. It sticks to the site that it is left on, and comes loose anywhere else. */
+/** Drags one end of a line. The end sticks to the site on which it is released, and comes loose anywhere else. */
 export function draggingEnd(line: ShapeRenderNode, side: "start" | "end"): Gesture {
   const { sourceId } = line;
   const fixed = endsOf(line)[side === "start" ? 1 : 0];

@@ -5,10 +5,10 @@ import type { Guide } from "../rules/snapping.ts";
 import { stage } from "../store.ts";
 import type { Gesture, Pointer } from "./machine.ts";
 
-/** A guide that is let go further than this outside the slide is removed. */
+/** How far outside the slide a guide has to be released to be removed. */
 const REMOVAL_SCREEN_PX = 24;
 
-/** An index past the last guide makes a new one. */
+/** Drags a guide. An index past the last one makes a new guide. */
 export function draggingGuide(slide: RenderSlide, axis: Guide["axis"], index: number): Gesture {
   const { widthPx, heightPx } = slide;
   const before = stage.getState().guides;

@@ -5,7 +5,7 @@ import type { Gesture, Pointer } from "./machine.ts";
 
 const RADIUS_SCREEN_PX = 6;
 
-/** Strokes vanish as they are touched, and are deleted together at the end. */
+/** Erases strokes. They vanish as they are touched, and are deleted together at the end. */
 export function erasing(press: Pointer): Gesture {
   const traces = inkTraces(slideNow()?.nodes ?? []);
   const rubbed = new Set<string>();

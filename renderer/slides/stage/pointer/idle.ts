@@ -38,20 +38,29 @@ export interface Aim {
   readonly hit: readonly string[];
 }
 
-/** In a group that has been entered, its member; otherwise the top-level element. */
+/**
+ * The element that a press is meant for: in a group that has been entered, its member, and otherwise the top-level
+ * element.
+ */
 function targetOf({ slide, hit: [top, member] }: Aim, { enteredGroupId }: EditorState): RenderNode | undefined {
   const id = top === enteredGroupId ? member : top;
   return id === undefined ? undefined : findNode(slide, id);
 }
 
-/** On the words of any shape, and anywhere in what is there for text. A date or number has to be selected first. */
+/**
+ * Tells whether a click opens the element's text. It does on the words of any shape, and anywhere in an element that is
+ * there for text. A placeholder for a date or a number has to be selected first.
+ */
 function takesTypingAt(aim: Aim, node: RenderNode, { selectedIds }: EditorState): boolean {
   const isSelected = selectedIds.length === 1 && selectedIds[0] === node.sourceId;
   const isOrdinary = isShape(node) && !node.decoration && node.placeholder === undefined;
   return (isSelected || isOrdinary || isForText(node)) && isOnText(aim.slide, node, aim.pointer);
 }
 
-/** One click places the caret in it, and a drag selects its words. Its border selects and moves it. */
+/**
+ * Tells whether an element is there for text. In these, a click places the caret, and a drag selects words. Only their
+ * border selects and moves them.
+ */
 function isForText(node: RenderNode): boolean {
   if (node.type === "table") return true;
   return isShape(node) && !node.decoration && (node.txBox === true || placeholderTakesText(node));
@@ -70,7 +79,7 @@ export function pressOn(aim: Aim): Gesture | undefined {
   if (node && hasPainter()) return painting(pointer, node);
   const adds = pointer.shift || pointer.mod;
   const isSelected = node !== undefined && selectedIds.includes(node.sourceId);
-  // What fills the slide behind everything is selected by a click, but a drag across it is meant for the others.
+  // A click selects what fills the slide behind all else, but a drag across it is meant for the others.
   if (!node || (node.background && !isSelected)) {
     const kept = adds && !enteredGroupId ? selectedIds : [];
     select(kept);
@@ -94,7 +103,10 @@ export function pressOn(aim: Aim): Gesture | undefined {
   return clickOrDrag(pointer, click, dragOver(aim, node, state) ?? (() => moving(pointer)));
 }
 
-/** Across words or cells, a drag selects them. It moves an element by its border, or with others that are selected. */
+/**
+ * The gesture for a drag that begins on words or cells, which selects them. Undefined if the drag moves the element: by
+ * its border, or along with others that are selected.
+ */
 function dragOver(aim: Aim, node: RenderNode, state: EditorState): (() => Gesture) | undefined {
   const { slide, pointer } = aim;
   const isPlain = !pointer.shift && !pointer.mod && !pointer.alt && !state.master;
@@ -109,7 +121,7 @@ function dragOver(aim: Aim, node: RenderNode, state: EditorState): (() => Gestur
   return () => selectingText(pointer, node);
 }
 
-/** Its two clicks have selected the element, and entered the group around it. */
+/** Opens what was double-clicked. The two clicks have already selected the element, and entered the group around it. */
 export function doubleClickOn(aim: Aim): void {
   const state = editor.getState();
   const node = targetOf(aim, state);
@@ -135,7 +147,7 @@ export function rightPressOn(aim: Aim): void {
   chooseCells(node.sourceId, cell);
 }
 
-/** Answers the cursor. With a line in hand, it also shows where the line could start. */
+/** Answers the cursor. If a line is about to be drawn, this also shows where it could start. */
 export function hoverOver(aim: Aim): string {
   const state = editor.getState();
   const { tool, master } = state;

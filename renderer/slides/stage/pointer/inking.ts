@@ -2,7 +2,7 @@ import type { Point } from "../../editor/index.ts";
 import { addStroke, ink, type Pen } from "../../ink/index.ts";
 import type { Gesture, Pointer } from "./machine.ts";
 
-/** With Shift the stroke is a straight line. */
+/** Draws a stroke. With Shift, it is a straight line. */
 export function inking(tool: Pen, press: Pointer): Gesture {
   let points: readonly Point[] = [press];
   const stroke = () => ({ tool, ...ink.getState()[tool], points });

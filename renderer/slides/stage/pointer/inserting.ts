@@ -6,10 +6,10 @@ import { slideNow, stage } from "../store.ts";
 import { clickOrDrag, type Gesture, hasLeft, type Pointer } from "./machine.ts";
 import { GLUE_PX } from "./surroundings.ts";
 
-/** A text box that is drawn as a mere stroke is still one line high. */
+/** The smallest text box. Even if it is drawn as a mere stroke, it is one line high. */
 const MIN_TEXT_BOX = { w: 24, h: 30 };
 
-/** The insert tool is used once: a click gives the kind's own size, a drag the one drawn. */
+/** Inserts a shape. A click gives it its kind's own size, and a drag the drawn one. The tool is put down after that. */
 export function inserting(kind: string, press: Pointer): Gesture {
   const around = (pointer: Pointer) => {
     const slide = slideNow();
@@ -39,7 +39,7 @@ export function inserting(kind: string, press: Pointer): Gesture {
       else if (slide) stage.setState({ marks, draft: withProjectedNode(slide, "drawn", kind, rect) });
     },
     release(pointer) {
-      // Brought back to where it began, a drag would leave a shape too small to see.
+      // If a drag ends where it began, its shape would be too small to see.
       if (!hasLeft(press, pointer)) return click();
       const { rect, end } = drawnTo(pointer);
       const least = kind === "textbox" ? MIN_TEXT_BOX : rect;

@@ -3,7 +3,7 @@ import type { PointerEvent as ReactPointerEvent } from "react";
 import { editor, type Point, reportFailure } from "../../editor/index.ts";
 import { AT_REST, stage } from "../store.ts";
 
-/** In the slide's pixels. */
+/** The pointer's place in the slide's pixels, with the keys that are held. */
 export interface Pointer extends Point {
   readonly shift: boolean;
   readonly alt: boolean;
@@ -16,9 +16,9 @@ export interface Pointer extends Point {
 export interface Gesture {
   readonly cursor?: string;
   move(pointer: Pointer): void;
-  /** The stage is at rest again by now. May return a promise. */
+  /** Ends the gesture with its edit. The stage is at rest again by now. May return a promise. */
   release(pointer: Pointer): unknown;
-  /** However it ends. */
+  /** Called at the end of every gesture, also of one that was broken off. */
   leave?(): void;
 }
 
@@ -37,7 +37,7 @@ function heldKeys({ shiftKey, altKey, ctrlKey, metaKey }: Held) {
   return { shift: shiftKey, alt: altKey, ctrl: ctrlKey, mod: ctrlKey || metaKey };
 }
 
-/** `within` is the stage's area, or anything in it. */
+/** The place of an event on the slide. `within` is the stage's area, or anything in it. */
 export function pointerOf(event: Located, within: Element): Pointer {
   const { zoom } = editor.getState();
   const page = within.closest("[data-stage-area]")?.querySelector("[data-slide]") ?? within;
@@ -49,7 +49,7 @@ export function hasLeft(press: Pointer, pointer: Pointer): boolean {
   return Math.hypot(pointer.x - press.x, pointer.y - press.y) * pointer.zoom > DRAG_THRESHOLD_PX;
 }
 
-/** A click until the pointer has left the place of the press; from then on, the gesture that `drag` makes. */
+/** A click, unless the pointer leaves the place of the press. Then it is the gesture that `drag` makes. */
 export function clickOrDrag(press: Pointer, click: () => unknown, drag: () => Gesture | undefined): Gesture {
   let dragging: Gesture | undefined;
   return {

@@ -6,8 +6,8 @@ import { reframing } from "./reframing.ts";
 import { NO_SURROUNDINGS, surroundingsOf } from "./surroundings.ts";
 
 /**
- * Shift keeps to one axis, and Cmd lets go of the snapping. Ctrl leaves the elements where they were and moves copies;
- * so does Alt with a single one.
+ * Moves the selection. Shift keeps it on one axis, and Cmd turns the snapping off. With Ctrl, the elements stay where
+ * they are and copies move. Alt does the same for a single element.
  */
 export function moving(press: Pointer): Gesture | undefined {
   const work = reframing();
@@ -16,7 +16,7 @@ export function moving(press: Pointer): Gesture | undefined {
   const copies = ({ ctrl, alt }: Pointer) => !enteredGroupId && !master && (ctrl || (alt && selectedIds.length === 1));
   const bounds = boundsOfFrames([...work.frames.values()]);
   const surroundings = surroundingsOf(work.slide);
-  // A copy lines up with what it was taken from, too.
+  // Copies also snap to the elements that they are made of.
   const aroundCopies = surroundingsOf(work.slide, []);
   let [dx, dy, isCopying] = [0, 0, false];
 

@@ -4,7 +4,7 @@ import { caretPlaced, paintFormat } from "../../text/index.ts";
 import { clickOrDrag, type Gesture, type Pointer } from "./machine.ts";
 import { keepBrowserFromSelecting, selectingText } from "./selecting-text.ts";
 
-/** With the format painter in hand, a click paints the element, and a drag the words that it goes across. */
+/** Uses the format painter. A click paints the element, and a drag the words that it goes across. */
 export function painting(press: Pointer, node: RenderNode): Gesture {
   keepBrowserFromSelecting();
   const click = () => {

@@ -6,17 +6,18 @@ import { type Marks, slideNow, stage } from "../store.ts";
 
 interface Reframing {
   readonly slide: RenderSlide;
-  /** As they were at the start. */
+  /** The frames at the start of the gesture. */
   readonly frames: Frames;
-  /** `asCopy` leaves the elements in sight where they were. */
+  /** Shows a draft. With `asCopy`, the elements also stay in sight where they were. */
   show(frames: Frames, marks: Marks, asCopy?: boolean): void;
   commit(): Promise<void>;
   leave(): void;
 }
 
 /**
- * The draft follows at once. What only the main process can work out, text that flows anew and connectors that
- * follow, comes from previews: one is on its way at a time, and the next asks for wherever the pointer is by then.
+ * Drafts new frames for the selection, which follow the pointer at once. Text that flows anew and connectors that
+ * follow can only be worked out by the main process, and come from previews. There is one request at a time, and the
+ * next is for wherever the pointer is by then.
  */
 export function reframing(changesSize = false): Reframing | undefined {
   const slide = slideNow();

@@ -6,7 +6,7 @@ import type { Gesture, Pointer } from "./machine.ts";
 import { reframing } from "./reframing.ts";
 import { surroundingsOf } from "./surroundings.ts";
 
-/** Shift keeps the proportions, as a picture's corners do by themselves. Ctrl keeps the centre. */
+/** Resizes the selection. Shift keeps the proportions, as a picture's corners always do, and Ctrl keeps the centre. */
 export function resizing(press: Pointer, grip: Grip, cursor: string): Gesture | undefined {
   const work = reframing(true);
   if (!work) return undefined;
@@ -35,7 +35,7 @@ export function resizing(press: Pointer, grip: Grip, cursor: string): Gesture | 
   };
 }
 
-/** To a neighbour's size; failing that, the side that is held goes to a line. */
+/** Snaps to a neighbour's size or, if none is near, moves the dragged side to a line. */
 function snapped(free: Frame, grip: Grip, { guideSets, tolerance }: Surroundings, sizes: Surroundings["neighbours"]) {
   const matched = matchSizeBoundBox(free, grip, sizes, tolerance);
   const alignments: Guide[] = [];

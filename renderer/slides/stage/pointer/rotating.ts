@@ -7,7 +7,7 @@ import type { Gesture, Pointer } from "./machine.ts";
 import { reframing } from "./reframing.ts";
 
 const SHIFT_STEP_DEG = 15;
-/** So near to upright or lying, that is what was meant. */
+/** How close to a quarter turn the rotation has to be to snap to that. */
 const QUARTER_PULL_DEG = 3;
 
 export function rotating(press: Pointer): Gesture | undefined {

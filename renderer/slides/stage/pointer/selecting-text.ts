@@ -3,7 +3,10 @@ import { selectUpTo } from "../../text/index.ts";
 import { startTyping } from "../typing.ts";
 import type { Gesture, Pointer } from "./machine.ts";
 
-/** To be called with the press. It would select of its own accord, in the editor that opens under the pointer. */
+/**
+ * Keeps the browser from selecting by itself in the editor that opens under the pointer. It must be called during the
+ * press.
+ */
 export function keepBrowserFromSelecting(): void {
   window.addEventListener("mousedown", (event) => event.preventDefault(), { capture: true, once: true });
 }

@@ -26,7 +26,7 @@ export function surroundingsOf(slide: RenderSlide, moved = editor.getState().sel
   return { guideSets, neighbours, tolerance: SNAP_PX / Math.max(zoom, 0.1) };
 }
 
-/** Counted from the middle, as the rulers are. */
+/** The places of grid lines. They are counted from the middle, as the rulers are. */
 export function gridLines(length: number, step: number): number[] {
   const half = Math.floor(length / 2 / step);
   return Array.from({ length: 2 * half + 1 }, (_, index) => length / 2 + (index - half) * step);

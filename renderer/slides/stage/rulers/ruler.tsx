@@ -15,7 +15,7 @@ interface RulerProps {
   readonly view: View;
 }
 
-/** A new guide is pulled out of it. */
+/** A ruler, from which new guides are dragged. */
 export function Ruler({ axis, slide, view }: RulerProps) {
   const [rulerLen, origin, slideLen] =
     axis === "h" ? [view.width, view.x, slide.widthPx] : [view.height, view.y, slide.heightPx];
@@ -28,7 +28,7 @@ export function Ruler({ axis, slide, view }: RulerProps) {
         () => draggingGuide(slide, axis, stage.getState().guides.length),
       ),
     );
-  // The upright one is the lying one mirrored in the diagonal, with its figures mirrored back.
+  // The vertical ruler is the horizontal one mirrored in the diagonal, with its figures mirrored back.
   const [mirror, figures] = axis === "h" ? [undefined, 1] : ["matrix(0 1 1 0 0 0)", -1];
   return (
     <svg

@@ -22,9 +22,9 @@ export function formatOffset(offsetPx: number, slide: RenderSlide): string {
 
 interface Ruler {
   readonly rulerLen: number;
-  /** Where on the ruler the slide begins. */
+  /** The place on the ruler where the slide begins. */
   readonly origin: number;
-  /** In the slide's pixels, as `unit` is. */
+  /** The slide's length in its own pixels. `unit` is in these too. */
   readonly slideLen: number;
   readonly unit: number;
   readonly zoom: number;

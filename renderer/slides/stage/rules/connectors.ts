@@ -23,7 +23,7 @@ function connectionSites(slide: RenderSlide): Site[] {
     });
 }
 
-/** The site that takes hold of the point, and the sites of all shapes that the point is near. */
+/** The site to which a line's end sticks at this point, and the sites of all shapes near it. */
 export function sitesAround(slide: RenderSlide, { x, y }: Point, reach: number) {
   const isNear = (start: number, length: number, at: number) =>
     at > start - 2 * reach && at < start + length + 2 * reach;
@@ -36,13 +36,13 @@ export function glueOf(site: Site | undefined) {
   return site ? { targetId: site.targetId, idx: site.idx } : null;
 }
 
-/** In the space of the line's parent. */
+/** The ends of a line, in the space of its parent. */
 export function endsOf({ box, line }: ShapeRenderNode): [start: Point, end: Point] {
   const end = (at: number) => outOfFrame(box, { x: line?.points.at(at) ?? 0, y: line?.points.at(at + 1) ?? 0 });
   return [end(0), end(-2)];
 }
 
-/** A line's flips are part of its route, and not of its box. */
+/** The line between two points. Its flips belong to its route, and not to its box. */
 export function lineBetween(node: ShapeRenderNode, start: Point, end: Point): ShapeRenderNode {
   const { presetGeometry: preset = "line", adjust } = node;
   const rect = boundsOfPoints([start, end]);
@@ -56,7 +56,7 @@ export function lineBetween(node: ShapeRenderNode, start: Point, end: Point): Sh
   };
 }
 
-/** The end, turned about the start to the nearest multiple of 45°. */
+/** Turns the end of a line about its start, to the nearest multiple of 45°. */
 export function atEighthTurn(start: Point, end: Point): Point {
   const [dx, dy] = [end.x - start.x, end.y - start.y];
   const angle = Math.round(Math.atan2(dy, dx) / (Math.PI / 4)) * (Math.PI / 4);

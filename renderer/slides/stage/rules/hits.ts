@@ -20,20 +20,23 @@ export function cellAt(slide: RenderSlide, node: RenderNode, at: Point) {
   return cell && { sourceId: node.sourceId, row: cell.row, col: cell.col };
 }
 
-/** All of a table or a text box counts as its text; of a shape, only what is written. */
+/**
+ * Tells whether a point is on an element's text. Tables and text boxes count as a whole, and other shapes only where
+ * they have words.
+ */
 export function isOnText(slide: RenderSlide, node: RenderNode, at: Point): boolean {
   const point = ownPoint(slide, node, at);
   if (node.type === "table") return holds({ ...node.box, x: 0, y: 0 }, point, -TEXT_MARGIN_PX);
   if (!isShape(node)) return false;
   if (node.txBox || node.placeholder) return holds({ ...node.box, x: 0, y: 0 }, point, -TEXT_MARGIN_PX);
   const written = node.text && textBounds(node.text);
-  // The words of a mirrored shape are painted as they read.
+  // The words of a mirrored shape aren't mirrored.
   const mirrored = isMirrored(frameOnSlide(slide, node.sourceId) ?? node.box);
   const textPoint = mirrored ? { x: node.box.w - point.x, y: point.y } : point;
   return written ? holds(written, textPoint, TEXT_MARGIN_PX) : false;
 }
 
-/** Of turns, in px. */
+/** The rounding error of turned boxes, in pixels. */
 const ROUNDING = 0.01;
 
 export function caughtBy({ x, y, w, h }: PxRect, nodes: readonly RenderNode[]): string[] {

@@ -20,7 +20,7 @@ function promptKey(node: RenderNode): keyof typeof t | undefined {
   return isShape(node) && !node.decoration ? PROMPT_KEYS.get(node.placeholder) : undefined;
 }
 
-/** Not those for a date or a number. */
+/** Tells whether a placeholder is for text. Those for a date or a number are not. */
 export function placeholderTakesText(node: RenderNode): boolean {
   return promptKey(node) !== undefined;
 }

@@ -5,7 +5,7 @@ import { type Axis, LENGTH_OF } from "../../arrange/index.ts";
 import { boundsOfFrames, centerOf, type Frame, type Point, rotated } from "../../editor/index.ts";
 import { AXES, nearest, OTHER_AXIS, type Spacing } from "./snapping.ts";
 
-/** Which side is held on each axis: −1 the left or top, 1 the right or bottom, 0 neither. */
+/** The side that is dragged on each axis: −1 for the left or top, 1 for the right or bottom, 0 for neither. */
 export type Grip = Point;
 
 const MIN_SIZE_PX = 1;
@@ -33,7 +33,7 @@ export function resized(frame: Frame, grip: Grip, drag: Point, { keepsRatio = fa
   return { ...frame, x: center.x + shift.x - w / 2, y: center.y + shift.y - h / 2, w, h };
 }
 
-/** One of several frames, when the rectangle around them all changes. */
+/** The new frame of one of several elements, when the rectangle around them all changes. */
 export function scaledWith(frame: Frame, from: PxRect, to: PxRect): Frame {
   const [scaleX, scaleY] = [from.w ? to.w / from.w : 1, from.h ? to.h / from.h : 1];
   const [growthW, growthH] = ownGrowth(frame.rotationDeg, scaleX, scaleY);
@@ -49,7 +49,7 @@ export function turnedAbout(frame: Frame, pivot: Point, degrees: number): Frame 
   return { ...frame, x, y, rotationDeg: frame.rotationDeg + degrees };
 }
 
-/** Gives a side that is being dragged the length of a neighbour's, and points out all that have that length. */
+/** Gives a dragged side the length of a neighbour's, and points out all neighbours of that length. */
 export function matchSizeBoundBox(frame: Frame, grip: Grip, neighbours: readonly PxRect[], tolerance: number) {
   let box = frame;
   const matches: [PxRect | undefined, Axis][] = [];

@@ -33,14 +33,14 @@ test.each([false, true])("a shape's words are hit where they are painted (mirror
   expect([40, 180].map((x) => isOnText(slide, shape, { x, y: 45 }))).toEqual([true, false]);
 });
 
-test("a frame drawn around a turned line takes it by where it is painted", () => {
-  // Between two points of one height, as a line between boxes above and below each other is written.
+test("a selection frame catches a turned line by where it is painted", () => {
+  // The line is level on the slide, since its upright box is turned by 90°. Files have such lines.
   const box = { ...frame, ...rect(100, 0, 20, 200), rotationDeg: 90 };
   const line = { sourceId: "a", type: "connector", box } as unknown as RenderNode;
   expect([rect(0, 80, 220, 40), rect(90, 0, 40, 200)].map((drawn) => caughtBy(drawn, [line]))).toEqual([["a"], []]);
 });
 
-test("a turned frame is resized about the corner that is not held", () => {
+test("a turned frame is resized about the corner opposite the dragged one", () => {
   const turned = { ...frame, rotationDeg: 30 };
   const after = resized(turned, { x: 1, y: 1 }, { x: 40, y: 70 });
   expect(outOfFrame(after, { x: 0, y: 0 })).toEqual(close(outOfFrame(turned, { x: 0, y: 0 })));
@@ -53,7 +53,7 @@ test("only the side that is dragged takes a neighbour's length", () => {
   expect(box).toMatchObject(rect(6, 20, 204, 100));
 });
 
-test("a member of a turned and mirrored group finds its way back into it", () => {
+test("a member's frame can be taken out of a turned and mirrored group, and back into it", () => {
   const group = { ...frame, rotationDeg: 40, flipH: true };
   const member = { ...frame, ...rect(5, 15, 30, 50), rotationDeg: 25 };
   const onSlide = frameOutOfGroup(group, member);

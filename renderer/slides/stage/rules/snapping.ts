@@ -7,10 +7,10 @@ export interface Guide {
   readonly pos: number;
 }
 
-/** The vertical lines by their x, and the horizontal ones by their y. */
+/** Lines to snap to: the vertical ones by their x, and the horizontal ones by their y. */
 export type GuideSet = Readonly<Record<Axis, readonly number[]>>;
 
-/** A length to point out, which runs along `axis` at `across` on the other. */
+/** A distance to point out. It runs along `axis`, at `across` on the other one. */
 export interface Spacing {
   readonly axis: Axis;
   readonly from: number;
@@ -25,7 +25,7 @@ export const OTHER_AXIS = { x: "y", y: "x" } as const;
 export const GUIDE_AXIS = { x: "v", y: "h" } as const;
 export const SNAP_PX = 6;
 
-/** The first of those that are equally near. */
+/** The nearest item within the tolerance, and the first of several that are equally near. */
 export function nearest<Item>(items: Iterable<Item>, distanceOf: (item: Item) => number, tolerance: number) {
   let best: { item: Item; distance: number } | undefined;
   for (const item of items) {
@@ -54,7 +54,10 @@ function snapToAlignment(rect: PxRect, sets: readonly GuideSet[], tolerance = SN
 
 const endOf = (rect: PxRect, axis: Axis) => rect[axis] + rect[LENGTH_OF[axis]];
 
-/** The places midway between two neighbours of its row, and those that continue the gap between two. */
+/**
+ * The places with equal gaps: midway between two neighbours in the same row, or beside two of them at their own
+ * distance.
+ */
 function equalPlaces(rect: PxRect, neighbours: readonly PxRect[], axis: Axis) {
   const other = OTHER_AXIS[axis];
   const length = rect[LENGTH_OF[axis]];
@@ -93,7 +96,10 @@ export interface Surroundings {
   readonly tolerance: number;
 }
 
-/** Alignment first; equal spacing on the axes that it leaves free. Axes that are not named stay as they are. */
+/**
+ * Snaps a rectangle to the lines around it and, on an axis without one, to an equal distance. Only the named axes
+ * change.
+ */
 export function snapMove(rect: PxRect, { guideSets, neighbours, tolerance }: Surroundings, axes: readonly Axis[]) {
   const { guides, ...onLines } = snapToAlignment(rect, guideSets, tolerance);
   const { indicators, ...spaced } = snapToEqualSpacing({ ...rect, ...onLines }, neighbours, tolerance);

@@ -2,7 +2,7 @@
 
 const GESTURE_GAP_MS = 200;
 const SETTLE_MS = 250;
-/** By how much the deltas must speed up again to be a new flick rather than the last one running out. */
+/** How much faster the deltas have to become to be a new flick, rather than the end of the last one. */
 const SURGE_FACTOR = 2;
 const BURST_INTERVAL_MS = 30;
 const STEP_SIZE = 50;

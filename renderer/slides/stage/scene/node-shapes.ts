@@ -7,22 +7,22 @@ import { laidOutSize } from "../../arrange/index.ts";
 import { pageSurface } from "../../drawing/index.ts";
 import { centerOf } from "../../editor/index.ts";
 
-/** Asked at each painting. */
+/** How nodes are painted. It is asked for at each painting. */
 export interface Look {
   readonly options: PaintOptions;
-  /** How wide the thinnest line is to the pointer. */
+  /** The width that the thinnest line has for the pointer. */
   readonly gripPx: number;
 }
 
 export const NODE_PREFIX = "node_";
 
-/** While it is resized, what was laid out for another size is stretched. */
+/** Makes a group for a node. While the node is being resized, content laid out for another size is stretched. */
 export function nodeGroup(node: RenderNode, look: () => Look, inMirror = false): Group {
   const { box } = node;
   const { w, h } = laidOutSize(node);
   const group = new Group({
     id: NODE_PREFIX + node.sourceId,
-    // Not the box's stated centre: a table that has outgrown its frame keeps the frame's.
+    // The box's stated centre may differ: a table that has outgrown its frame keeps the frame's.
     ...centerOf(box),
     offsetX: w / 2,
     offsetY: h / 2,

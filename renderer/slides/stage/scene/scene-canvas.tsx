@@ -13,7 +13,7 @@ import { SlideScene } from "./slide-scene.ts";
 interface SceneCanvasProps {
   readonly slide: RenderSlide;
   readonly view: View;
-  /** Gets the scene, for asking it what the pointer is on. */
+  /** Gets the scene, which tells what the pointer is on. */
   readonly scene: RefObject<SlideScene | null>;
 }
 

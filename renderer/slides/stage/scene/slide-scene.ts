@@ -1,6 +1,6 @@
 /**
- * The slide on the stage's canvases, which are as large as the window onto it whatever the zoom. While something is
- * dragged it has a layer to itself between those of what lies below and above it, so that only that is painted again.
+ * The slide on the stage's canvases, which are as large as the window onto it, whatever the zoom. Elements that are
+ * being dragged have a layer of their own between those below and above them, so that only this one is painted again.
  */
 import Konva from "konva/lib/Core";
 import type { Group } from "konva/lib/Group";
@@ -19,7 +19,7 @@ const GRIP_SCREEN_PX = 8;
 interface Band {
   readonly layer: Layer;
   nodes: readonly RenderNode[];
-  /** Hit areas are painted only when the pointer asks for them. */
+  /** Whether the hit areas are painted. That waits until the pointer asks for them. */
   hasHitAreas: boolean;
 }
 
@@ -48,7 +48,7 @@ export class SlideScene {
     this.#bands[0]?.layer.add(this.#background);
   }
 
-  /** `resting` is the slide that a draft was made from. Other `options` have everything painted again. */
+  /** Shows a slide, or a draft made from the slide `resting`. New `options` cause everything to be painted again. */
   show(slide: RenderSlide, resting: RenderSlide, view: View, options: PaintOptions): void {
     const setting = [view, options, slide.background, slide.widthPx, slide.heightPx];
     const isAllStale = !isSameList(setting, this.#setting);
@@ -72,7 +72,10 @@ export class SlideScene {
     }
   }
 
-  /** The ids of what lies at this point of the slide: a top-level element's, then those of the members within it. */
+  /**
+   * The ids of the elements at a point of the slide: first that of the top-level element, then those of the members
+   * within it.
+   */
   hit(point: Point): string[] {
     const onCanvas = this.#stage.getTransform().point(point);
     for (const band of this.#bands.toReversed()) {
@@ -103,7 +106,7 @@ export class SlideScene {
     const known = this.#groups.get(node);
     if (known) return known;
     const own = nodeGroup(node, () => this.#look);
-    // The slide's own elements stay in sight beside it. Those of the master end at its edge, as in the show.
+    // The slide's own elements stay visible beyond its edge. Those of the master end there, as in the show.
     const clip = { x: 0, y: 0, width: this.#slide?.widthPx ?? 0, height: this.#slide?.heightPx ?? 0 };
     const group = node.decoration ? new Konva.Group({ clip, listening: false }).add(own) : own;
     this.#groups.set(node, group);
@@ -128,7 +131,7 @@ export class SlideScene {
   }
 }
 
-/** Below, among and above the nodes that differ from those at rest. */
+/** Splits the nodes into three bands: below, among and above those that differ from the slide at rest. */
 function inBands(nodes: readonly RenderNode[], resting: readonly RenderNode[]): (readonly RenderNode[])[] {
   const unchanged = new Set(resting);
   const isChanged = (node: RenderNode) => !unchanged.has(node);

@@ -10,7 +10,7 @@ function editedTable() {
   return { table, index: table.cells.findIndex(({ row, col }) => row === from.row && col === from.col) };
 }
 
-/** To the next or the previous cell; past the last one, into a new row. */
+/** Opens the next or the previous cell, or after the last one a new row. */
 export async function moveToCell(step: 1 | -1): Promise<void> {
   const edited = editedTable();
   if (!edited) return;
@@ -24,7 +24,8 @@ export async function moveToCell(step: 1 | -1): Promise<void> {
   const grown = await editSlide(
     (slideIndex) => api.tableStructure({ slideIndex, sourceId, kind: "insert-row", index }),
     undefined,
-    // A moment later, the cell before would have opened anew in the changed table, and taken what is typed for this one.
+    // The new cell opens together with the changed table. Otherwise the old one would open again first, and take what
+    // is typed for the new one.
     (answer) => {
       beginTextEditing({ sourceId: answer.sourceId, row: index + 1, col: 0 });
     },
@@ -34,7 +35,7 @@ export async function moveToCell(step: 1 | -1): Promise<void> {
 
 export type Arrow = "up" | "down" | "left" | "right";
 
-/** To the cell above or below, or to the next or the previous one. At the edge of the table the caret stays. */
+/** Opens the cell above or below, or the previous or the next one. At the edge of the table, the caret stays. */
 export async function followArrow(arrow: Arrow): Promise<void> {
   const edited = editedTable();
   const from = edited?.table.cells[edited.index];

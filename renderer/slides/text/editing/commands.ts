@@ -16,7 +16,7 @@ import type { PastedRun } from "./pasted-looks.ts";
 import { attrsOf, inlineNodes, markOf, schema, styleIn } from "./schema.ts";
 import { wordAt } from "./words.ts";
 
-/** The style of what would be typed now. */
+/** The style that typed text would have now. */
 function typingStyle({ selection: { $from, $to, empty }, storedMarks }: EditorState): RunStyle {
   const marks = storedMarks ?? (empty ? $from.marks() : ($from.marksAcross($to) ?? $from.marks()));
   return styleIn(marks) ?? attrsOf($from.parent).blank;
@@ -47,7 +47,7 @@ export function summaryOf(state: EditorState): TextSummary {
   );
 }
 
-/** Within the range; for a paragraph that is empty, its style for typing. */
+/** Changes all styles within the range, and for an empty paragraph its style for typing. */
 export function mapStyles(
   tr: Transaction,
   from: number,
@@ -64,7 +64,10 @@ export function mapStyles(
   return tr;
 }
 
-/** At a caret a link goes to the run there; any other format to the word around it, or else to what is typed next. */
+/**
+ * Changes the font of the selected text. At a caret, a link applies to the run there, and any other format to the word
+ * around the caret, or else to what is typed next.
+ */
 export function changeFont(state: EditorState, change: FontChange): Transaction {
   const { from, to, $from, empty } = state.selection;
   const apply = (style: RunStyle, text?: string) => restyled(style, change, text);
@@ -108,7 +111,7 @@ function isInList({ selection: { $from } }: EditorState): boolean {
   return (attrsOf($from.parent).format.bullet?.type ?? "none") !== "none";
 }
 
-/** At the start of a list item, Backspace takes the bullet before it joins paragraphs. */
+/** Removes the bullet at the start of a list item. Only the next Backspace joins the paragraphs. */
 export const dropBullet: Command = (state, dispatch) => {
   const { empty, $from } = state.selection;
   if (!empty || $from.parentOffset > 0 || !isInList(state)) return false;
@@ -116,7 +119,7 @@ export const dropBullet: Command = (state, dispatch) => {
   return true;
 };
 
-/** Inside a line, Tab is a character. */
+/** Inserts a tab inside a line, and otherwise changes the level of the paragraphs. */
 export function tab(indentDelta: 1 | -1): Command {
   return (state, dispatch) => {
     const { $from, $to } = state.selection;
@@ -126,7 +129,7 @@ export function tab(indentDelta: 1 | -1): Command {
   };
 }
 
-/** In the format of the place where it lands, but for what stands out in it. */
+/** Pasted text takes the format of its new place, except for what stands out in it. */
 export function textSlice(state: EditorState, runs: readonly PastedRun[]): Slice {
   const blank = typingStyle(state);
   const attrs = { ...attrsOf(state.selection.$from.parent), blank };
@@ -140,7 +143,10 @@ export function textSlice(state: EditorState, runs: readonly PastedRun[]): Slice
   return new Slice(Fragment.from(lines.map((line) => schema.nodes.paragraph.create(attrs, line))), 1, 1);
 }
 
-/** Keeps a style on all text, and ready at the caret of an empty paragraph, where an input method needs it beforehand. */
+/**
+ * Makes sure that all text has a style. The caret in an empty paragraph has one too, since an input method needs it
+ * beforehand.
+ */
 export const keepStyled = new Plugin({
   appendTransaction(transactions, previous, state) {
     const { tr } = state;
@@ -151,7 +157,7 @@ export const keepStyled = new Plugin({
         if (node.isBlock && !attrsOf(node).blank) tr.setNodeMarkup(at, null, attrsOf(previous.selection.$from.parent));
       });
       const { $from } = tr.selection;
-      // An undo has put the paragraph's own style back.
+      // An undo has already restored the paragraph's own style.
       const wasEmptied =
         $from.parent.content.size === 0 &&
         state.doc.content.size < previous.doc.content.size &&

@@ -7,7 +7,7 @@ import { schema, toDoc, toParagraph } from "./schema.ts";
 
 const CARRIED = "data-paragraph";
 
-/** Other windows see only the clipboard, so its page also says how the text stands in a presentation. */
+/** Writes the format of each paragraph into the clipboard's HTML, which is all that other windows see of a copy. */
 export const clipboardSerializer = new DOMSerializer(
   {
     ...DOMSerializer.nodesFromSchema(schema),
@@ -21,22 +21,22 @@ export const clipboardSerializer = new DOMSerializer(
 
 const textOf = ({ content }: Slice) => content.textBetween(0, content.size, "\n");
 
-/** The most recent copy of this window, which knows where in the document its text came from. */
+/** The text that was last copied in this window, with its places in the document. */
 let copied: Slice | undefined;
 
-/** Gives the text for the clipboard. */
+/** Remembers the copied text, and answers its plain text for the clipboard. */
 export function keepCopied(slice: Slice): string {
   copied = slice;
   return textOf(slice);
 }
 
-/** Absent for what comes from another program. */
+/** The formatted text behind a paste. Undefined if it comes from another program. */
 export function copiedSlice(text: string, html: string): Slice | undefined {
-  return [copied, carriedSlice(html)].find((slice) => slice && textOf(slice) === text);
+  return [copied, parsedSlice(html)].find((slice) => slice && textOf(slice) === text);
 }
 
-/** Anybody can write such a page. */
-function carriedSlice(html: string): Slice | undefined {
+/** Reads the formatted text from the clipboard's HTML. It is validated, since any program may have written that. */
+function parsedSlice(html: string): Slice | undefined {
   const lines = new DOMParser().parseFromString(html, "text/html").querySelectorAll(`p[${CARRIED}]`);
   if (lines.length === 0) return undefined;
   try {
@@ -48,13 +48,16 @@ function carriedSlice(html: string): Slice | undefined {
   }
 }
 
-/** Here, the number of a slide means another one. */
+/** Removes links to slides, whose numbers stand for other slides here. */
 function withoutJumps({ format, runs }: EditableParagraph): EditableParagraph {
   const linkOf = ({ link }: EditableParagraph["runs"][number]["look"]) => (link?.kind === "slide" ? null : link);
   return { format, runs: runs.map((run) => ({ ...run, look: { ...run.look, link: linkOf(run.look) } })) };
 }
 
-/** Lines keep their paragraphs' look. The first would lose it to the paragraph that it joins, where that has no text. */
+/**
+ * Pastes text whose lines keep the formats of their paragraphs. The first line joins the paragraph at the caret, and
+ * takes its format along only where no text of that paragraph is left.
+ */
 export function pasteSlice({ selection, tr }: EditorState, slice: Slice): Transaction {
   const { $from, $to } = selection;
   const isAllReplaced = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size;

@@ -1,7 +1,7 @@
 import { canvasFont } from "../../../../pptx-runtime/paint/index.ts";
 import { getOrCreate } from "../../../../shared/index.ts";
 
-/** The browser rounds a font's extent to whole pixels, which at this size does no harm. */
+/** The font size for measuring. The browser rounds a font's extent to whole pixels, which does no harm at this size. */
 const MEASURED_PX = 1000;
 
 const boxes = new Map<string, { ascent: number; descent: number }>();
@@ -45,7 +45,7 @@ export function measureBaseline(fontFamily: string, fontSizePx: number, heightPx
   });
 }
 
-/** In font sizes. */
+/** The width of a blank, in font sizes. */
 export function measureBlank(fontFamily: string, bold: boolean, italic: boolean): number {
   context ??= new OffscreenCanvas(1, 1).getContext("2d");
   if (!context) return 0;

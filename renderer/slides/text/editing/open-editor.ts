@@ -1,4 +1,4 @@
-/** Joins the editable text to the page. This is where the editor's code begins, which is loaded apart from the rest. */
+/** Connects the editable text to the page. The editor's code is loaded apart from the rest, and this is its entry. */
 import "prosemirror-view/style/prosemirror.css";
 import { closeHistory, redoDepth, undoDepth } from "prosemirror-history";
 import type { EditableText, TextAddress } from "../../../../pptx-runtime/contract/index.ts";
@@ -40,7 +40,7 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       if (session.awaitsLook || (frame.fitsItsText() && hasNewHeight())) session.commitSoon();
       pauses.typed();
     },
-    // The slide shows the new text by the time the editor goes.
+    // The editor closes once the slide shows the new text.
     leave: () => void session.commit().then(() => view.isDestroyed || endTextEditing(), reportFailure),
     goOn: () => void leaveFor(async () => typeInNext.run(editor.getState())),
     moveToCell: address.cell && ((step) => void leaveFor(() => moveToCell(step))),
@@ -71,7 +71,8 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
 
   const pauses = handingOver(() => session.commitSoon());
 
-  // The text is left alone while an input method is at work in it. The view learns of its end a moment after this.
+  // While an input method is composing, the document's changes are not taken in. The view learns of the composition's
+  // end a moment after this event.
   view.dom.addEventListener("compositionend", () => setTimeout(() => session.catchUp().catch(reportFailure)));
 
   const textHeight = () => [...view.dom.children].reduce((sum, line) => sum + line.clientHeight, 0);
@@ -102,12 +103,12 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
     focus: () => isLeaving || focusText(view),
   };
   function commit(isLast?: boolean): Promise<void> {
-    // What is typed after a save is undone by itself.
+    // Typing after a save becomes a new step, so that undo stops at what was saved.
     if (!view.composing) view.dispatch(closeHistory(view.state.tr));
     return session.commit(isLast);
   }
 
-  /** Up to a key or a press that leads elsewhere. */
+  /** Carries out the early input, up to a key or a press that leads out of this text. */
   function takeEarlyTyping(): void {
     const edited = () => editor.getState().editing ?? editor.getState().editingCell;
     const target = edited();
@@ -117,7 +118,10 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       takeInput(view, input);
     }
   }
-  /** A new row or slide takes a moment, and what is typed meanwhile belongs there. */
+  /**
+   * Goes on to another text. That may take a new row or slide, for which the field for early typing holds what is typed
+   * meanwhile.
+   */
   async function leaveFor(openNext: () => Promise<unknown>): Promise<void> {
     isLeaving = true;
     holdTyping();
@@ -145,7 +149,8 @@ export function openEditor(frame: EditorFrame, address: TextAddress, text: Edita
       unregister();
       session.commit().catch(reportFailure);
       view.destroy();
-      // The document has these steps in a moment, and a quick key may ask for one before it says so.
+      // Undo and redo stay available until the document reports these steps itself, since a quick key may come before
+      // that.
       editor.setState(({ canUndo, canRedo, typedSteps }) => ({
         canUndo: canUndo || typedSteps.canUndo,
         canRedo: canRedo || typedSteps.canRedo,

@@ -31,7 +31,7 @@ export interface Setting {
 }
 
 export function paragraphDecorations(doc: Node, setting: Setting): Decoration[] {
-  // An empty item shows the number that it is about to get.
+  // An empty list item already shows the number that it will get.
   const numbers = paragraphNumbers(doc.children.map((node) => ({ ...attrsOf(node).format, runs: [{ text: "x" }] })));
   const decorations: Decoration[] = [];
   doc.forEach((node, at, index) => {
@@ -72,7 +72,8 @@ function inlineDecorations(paragraph: Node, start: number, setting: Setting): De
       }
     }
     if (!isUpright(setting)) return;
-    // As a mere substitute for what the Latin font lacks, the other one would stand beside the middle of the column.
+    // The font for Chinese has to stand alone here. As a substitute for the Latin one, it would stand beside the middle
+    // of the column.
     const family = `font-family: ${cssFontFamily(look.wideFace)}`;
     // In stacked text, a character is as tall as its font's whole extent.
     const { ascent, descent } = measureFontBox(look.wideFace, look.bold, look.italic);
@@ -84,13 +85,19 @@ function inlineDecorations(paragraph: Node, start: number, setting: Setting): De
   return decorations;
 }
 
-/** A browser has no hanging marks of its own; the style sheet makes them of those that may hang. */
+/**
+ * Marks the characters that may hang beyond the margin. Browsers can't hang them, but the style sheet does it by these
+ * marks.
+ */
 function hangingDecorations(paragraph: Node, start: number): Decoration[] {
   const text = paragraph.textBetween(0, paragraph.content.size, "", "\ufffc");
   return hangingMarks(text).map((at) => Decoration.inline(start + at, start + at + 1, { "data-hanging": "" }));
 }
 
-/** The margin that takes back the blanks which end a line: the browser counts them when it aligns, the slide does not. */
+/**
+ * A negative margin as wide as the blanks at the end of a line. The browser counts them when it aligns, and the slide
+ * doesn't.
+ */
 function blanksBefore(paragraph: Node, childIndex: number): string {
   let points = 0;
   for (const { text = "", marks } of paragraph.children.slice(0, childIndex).reverse()) {
@@ -103,7 +110,7 @@ function blanksBefore(paragraph: Node, childIndex: number): string {
   return `calc(${-points} * var(--font-scale) * var(--pt))`;
 }
 
-/** A first line hangs into the margin, but no further. */
+/** A paragraph's margin and the indent of its first line, which may hang into the margin but no further. */
 export function marginsOf(format: ParagraphFormat, scale: number) {
   const margin = emuToPx(leftMarginEmu({ ...format, runs: [] }), scale);
   return { margin, indent: Math.max(emuToPx(format.indent ?? 0, scale), -margin) };
@@ -122,7 +129,7 @@ function paragraphCss({ format, runs }: Paragraph, hasBullet: boolean, setting: 
   const { margin, indent } = marginsOf(format, scale);
   const { bullet } = format;
   return [
-    // The paragraph's own font has a place in every line, so it must not be larger than any of its text.
+    // The paragraph's own font adds to the height of every line, so it must not be larger than any of its text.
     `font-family: ${cssFamilies(largest.look)}`,
     `font-size: ${cssSize(smallest.look.fontSize)}`,
     `color: ${toCanvasColor(first.look.color)}`,
@@ -142,8 +149,9 @@ function paragraphCss({ format, runs }: Paragraph, hasBullet: boolean, setting: 
 }
 
 /**
- * What a run asks of its line, in its own size unless the height is exact: how high that is, and how much of it lies above
- * the baseline. The browser would put the middle of the font's extent there, which is `--middle` / 2 above the baseline.
+ * The height of a line, and how much of it lies above the baseline, in units of the text's size unless the height is
+ * exact. The browser centres the font's extent in the line, which puts the baseline `--middle` / 2 below the line's
+ * centre.
  */
 function lineCss(
   model: ParagraphModel,
@@ -158,7 +166,7 @@ function lineCss(
   return [`--line: ${length(height)}`, `--above: ${length(above)}`, `--middle: ${middle / sizePx}em`];
 }
 
-/** Of the fonts in a line of the largest type, in its size. */
+/** How far the fonts in a line reach below the baseline, in units of its largest type. */
 function descentOf({ runs, largest }: { readonly runs: readonly Run[]; readonly largest: Run }): number {
   const peers = runs.filter(({ look, text }) => look.fontSize === largest.look.fontSize && text.trim() !== "");
   const descents = [largest, ...peers].flatMap(({ text, look }) =>

@@ -1,4 +1,4 @@
-/** Text from other programs comes as plain words, and as a page that also says which of them stand out. */
+/** Text from other programs comes as plain text, and as HTML that also tells which words stand out. */
 import type { LookPatch } from "../model/formatting.ts";
 
 export interface PastedRun {
@@ -7,8 +7,8 @@ export interface PastedRun {
 }
 
 const PLAIN: LookPatch = {};
-/** Between a colour's channels. Less is a black or grey, in which programs write what is not to stand out. */
-const LEAST_CHROMA = 32;
+/** How far the channels of a colour must lie apart for the text to stand out. Ordinary text is black or grey. */
+const MIN_CHROMA = 32;
 
 function emphasisColor(stated: string): string | undefined {
   const context = new OffscreenCanvas(1, 1).getContext("2d");
@@ -16,11 +16,11 @@ function emphasisColor(stated: string): string | undefined {
   context.fillStyle = stated;
   const [, red = "", green = "", blue = ""] = /^#(..)(..)(..)$/.exec(context.fillStyle) ?? [];
   const channels = [red, green, blue].map((channel) => Number.parseInt(channel, 16));
-  const isColorful = Math.max(...channels) - Math.min(...channels) >= LEAST_CHROMA;
+  const isColorful = Math.max(...channels) - Math.min(...channels) >= MIN_CHROMA;
   return isColorful ? `#${red}${green}${blue}`.toUpperCase() : undefined;
 }
 
-/** What an element says by itself comes before what its name stands for: some programs wrap all they copy in a `b`. */
+/** The look of an element. Its style counts before its tag, since some programs wrap all that they copy in a `b`. */
 function lookOf(element: HTMLElement, around: LookPatch): LookPatch {
   const { style } = element;
   const is = (names: string) => element.matches(names);
@@ -45,7 +45,10 @@ function runsIn(node: Node, look: LookPatch): PastedRun[] {
   return [...node.childNodes].flatMap((child) => runsIn(child, own));
 }
 
-/** The words as they stand, by their looks. Where the page has other words than the plain text, none stand out. */
+/**
+ * Splits a text into runs by the looks in its HTML. If that has other words than the plain text, none of them stand
+ * out.
+ */
 export function pastedRuns(text: string, html: string): PastedRun[] {
   const styled = runsIn(new DOMParser().parseFromString(html, "text/html").body, PLAIN);
   const letters = styled.flatMap(({ text: part, look }) =>

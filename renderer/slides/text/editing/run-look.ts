@@ -5,12 +5,12 @@ import { RADIANS_PER_DEGREE } from "../../../../shared/index.ts";
 import type { RunLook } from "../model/paragraphs.ts";
 import { measureFontBox } from "./font-box.ts";
 
-/** Text that shrinks to fit is set in whole points. */
+/** A font size in CSS. Text that shrinks to fit is set in whole points. */
 export function cssSize(points: number): string {
   return `calc(round(${points} * var(--font-scale), var(--size-step)) * var(--pt))`;
 }
 
-/** Of what shrinks along with its text. */
+/** A length in CSS, for what shrinks along with its text. */
 function cssLength(points: number): string {
   return `calc(${points} * var(--font-scale) * var(--pt))`;
 }
@@ -47,10 +47,13 @@ export function runCss(look: RunLook): string {
 
 type LetterEffects = NonNullable<RunLook["effects"]>;
 
-/** The letters keep their colour beside what is drawn in its place, for the caret and for where they are pasted. */
+/**
+ * Draws the letters' effects. Letters that are drawn otherwise still keep their colour, which the caret and copies of
+ * the text take.
+ */
 function effectsCss({ isHollow, outline, gradient, glow, shadow }: LetterEffects): string {
   const halos = [
-    // One pass alone is fainter than the slide's glow.
+    // One shadow alone is fainter than the slide's glow.
     ...(glow ? Array.from({ length: 3 }, () => ({ color: glow.color, x: 0, y: 0, sigma: glow.blurPx / 2 })) : []),
     ...(shadow && !shadow.inner
       ? [{ color: shadow.color, x: shadow.offsetX, y: shadow.offsetY, sigma: 0.4 * shadow.blurPx }]
@@ -61,10 +64,10 @@ function effectsCss({ isHollow, outline, gradient, glow, shadow }: LetterEffects
   return [
     (isHollow || gradient) && "-webkit-text-fill-color: transparent",
     gradient && "box-decoration-break: clone",
-    // Dark letters on a dark slide, or white ones on a white slide, would hide a caret of their colour.
+    // A caret in the letters' own colour could be invisible, as with white letters on a white slide.
     outline && `-webkit-text-stroke: ${cssLength(outline.widthPx)} ${toCanvasColor(outline.color)}`,
     outline && `caret-color: ${toCanvasColor(outline.color)}`,
-    // A text's own shadow would lie over its gradient.
+    // A `text-shadow` would lie over the text's gradient.
     halos.length > 0 &&
       (gradient
         ? `filter: ${halos.map((halo) => `drop-shadow(${halo(1)})`).join(" ")}`
@@ -74,7 +77,7 @@ function effectsCss({ isHollow, outline, gradient, glow, shadow }: LetterEffects
     .join("; ");
 }
 
-/** Across the letters' em boxes, where the browser would take the whole extent of their font. */
+/** A gradient across the letters' em boxes. The browser would stretch it over the whole extent of their font. */
 function cssGradient({ stops, angleDeg }: NonNullable<LetterEffects["gradient"]>, look: RunLook): string {
   const { ascent, descent } = measureFontBox(look.latinFace, look.bold, look.italic);
   const down = Math.sin(angleDeg * RADIANS_PER_DEGREE);

@@ -33,7 +33,7 @@ export const schema = new Schema({
   marks: {
     run: {
       attrs: { origin: {}, look: {} },
-      // The outer one makes the line as high as on the slide, whatever the font.
+      // The outer element makes the line as high as on the slide, whatever the font.
       toDOM: ({ attrs: { look } }) => [
         "span",
         { "data-run": "", style: `font-size: ${cssSize(look.fontSize)}` },
@@ -55,7 +55,7 @@ export function attrsOf({ attrs }: Node): ParagraphAttrs {
   return { origin: attrs.origin, format: attrs.format, blank: attrs.blank };
 }
 
-/** With a line break for each line feed. */
+/** The nodes of a run, with a line break for each line feed. */
 export function inlineNodes({ text, field, ...style }: Run): Node[] {
   const marks = [markOf(style)];
   if (field) return [schema.nodes.field.create({ field, text }, null, marks)];

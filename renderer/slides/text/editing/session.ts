@@ -1,4 +1,4 @@
-/** One stay in a text: it sends what was typed, and follows what the document makes of it. */
+/** A session of editing one text. It sends what is typed to the document, and takes in the document's own changes. */
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { Node } from "prosemirror-model";
 import { type EditorState, TextSelection } from "prosemirror-state";
@@ -27,21 +27,21 @@ import { initialState } from "./view.ts";
 const textsOf = (paragraphs: readonly Pick<Paragraph, "runs">[] | EditableText["paragraphs"]) =>
   paragraphs.map(({ runs }) => runs.map(({ text }) => text));
 
-/** The text and its look, wherever in the document they came from. */
+/** The text and its formats, without the places in the document that they came from. */
 const contentOf = (paragraphs: readonly Paragraph[]) =>
   paragraphs.map(({ format, runs }) => ({
     format,
     runs: runs.map(({ text, field, look }) => ({ text, field, look })),
   }));
 
-/** With everything that a redo would bring back. */
+/** The editor's state once all undone steps have been redone. */
 function withAllRedone(state: EditorState): EditorState {
   let latest = state;
   while (redo(latest, (step) => (latest = latest.apply(step))));
   return latest;
 }
 
-/** The text as it was after each number of steps, from the `first` on. */
+/** The text after each of the editor's steps, from step `first` on. */
 function stepsSince(first: number, state: EditorState): { readonly doc: Node; readonly depth: number }[] {
   const texts = [{ doc: state.doc, depth: undoDepth(state) }];
   let earlier = state;
@@ -51,41 +51,50 @@ function stepsSince(first: number, state: EditorState): { readonly doc: Node; re
   return texts;
 }
 
-/** What refuses an edit that only came at the wrong moment. */
+/** The errors of edits that are refused only because somebody else is editing. These are tried again. */
 const OVERTAKEN: ReadonlySet<string> = new Set(["DOCUMENT_BUSY", "REVISION_CONFLICT", "STALE_REVISION"]);
 const RETRY_MS = 250;
 
-/** A step of the typing, which is one of the document's too. */
+/** A step of the editor's history that the document's history has too. */
 interface SentStep {
   readonly id: number;
-  /** How many steps the typing had with it. */
+  /** How many steps the editor's history had, this one included. */
   readonly depth: number;
-  /** The text before it. */
+  /** The document's text before the step. */
   readonly before: readonly Paragraph[];
-  /** Undoing it in the typing leads elsewhere: it holds only a part of that step, or others have written before it. */
+  /**
+   * Whether undoing the step in the editor leads to another text than `before`: the document got only a part of the
+   * editor's step here, or others have written in between.
+   */
   readonly isPartial: boolean;
 }
 
 let lastStepId = 0;
 
 export class TextSession {
-  /** One after the other, with nothing of others in between. */
+  /** The steps that were sent one after the other, without an edit by others in between. */
   #steps: readonly SentStep[] = [];
-  /** How many steps the typing had when the document's text was last its own. Others' text comes after any. */
+  /**
+   * How many steps the editor's history had when the document last took its text. It is infinite after an edit by
+   * others, so that all steps until then count as partial.
+   */
   #sentDepth = 0;
-  /** How far back the typing has gone since it was last sent: what comes after that may be new. */
+  /**
+   * The fewest steps that the editor's history has had since the text was last sent. Later steps may be new to the
+   * document.
+   */
   #lowestDepth = 0;
-  /** What was typed and undone, once the document's history has it too. */
+  /** The text with all undone steps redone, once the document's history has those steps too. */
   #keptUndone: Node | undefined;
   readonly #documentKey = editor.getState().documentKey;
   readonly #slideId: string | undefined;
   readonly #frame: Frame | undefined;
-  /** The document's text, run for run. */
+  /** The text as the document has it, run for run. */
   #held: readonly Paragraph[];
-  /** The editor's document as it was when the two last agreed. */
+  /** The editor's own document at the time when it last agreed with `#held`. */
   #sent: Node;
   #sending: Promise<void> | undefined;
-  /** The document has changed, and the editor has not taken that in yet. */
+  /** Whether the document has changed and the editor hasn't taken that in yet. */
   #isBehind = false;
 
   constructor(
@@ -100,7 +109,7 @@ export class TextSession {
     this.#frame = frameOnSlide(slide, address.sourceId);
   }
 
-  /** Slides may have been added or moved meanwhile. Absent once the text's place is gone. */
+  /** The address of the text by now, since slides may have been added or moved. Undefined once the text is gone. */
   #presentAddress(): TextAddress | undefined {
     const { documentKey, slides, master } = editor.getState();
     if (documentKey !== this.#documentKey) return undefined;
@@ -109,12 +118,15 @@ export class TextSession {
     return findNode(slides[slideIndex], this.address.sourceId) && { ...this.address, slideIndex };
   }
 
-  /** After each change, before the next. */
+  /** Notes how far the editor has been undone. It must be called after each change, before the next. */
   noteDepth(): void {
     this.#lowestDepth = Math.min(this.#lowestDepth, undoDepth(this.view.state));
   }
 
-  /** Whoever leaves takes the history of the typing away, so the document's gets what a redo would still bring back. */
+  /**
+   * Sends what has been typed. The last call also hands over the undone steps: the editor's history ends with it, and
+   * the document can then redo them.
+   */
   commit(isLast = false): Promise<void> {
     const { state } = this.view;
     const lowestDepth = this.#lowestDepth;
@@ -164,7 +176,7 @@ export class TextSession {
     }
   }
 
-  /** The first of those that have to go for the document to have this text. */
+  /** The earliest of the sent steps that the document must undo to get to this text. */
   #undoneStep(edited: readonly Paragraph[], depth: number): SentStep | undefined {
     const isUndone = (step: SentStep) =>
       step.depth > depth || (step.depth === depth && isSame(contentOf(edited), contentOf(step.before)));
@@ -181,7 +193,10 @@ export class TextSession {
     return step.isPartial ? [step] : [...this.#steps, step];
   }
 
-  /** As steps of their own that have been undone. Where somebody else is at work, that can't be had. */
+  /**
+   * Puts the undone steps into the document's history, by sending them and undoing them there. While somebody else is
+   * editing, that isn't possible, and they are dropped.
+   */
   async #keepUndone(left: EditorState): Promise<void> {
     const latest = withAllRedone(left);
     if (this.#keptUndone?.eq(latest.doc)) return;
@@ -204,13 +219,13 @@ export class TextSession {
     if (isKept) this.#keptUndone = latest.doc;
   }
 
-  /** The page hears of others' edits a moment after the document does. */
+  /** Waits before it looks, since the page hears of others' edits a moment after the document. */
   async #isPlaceStillThere(): Promise<boolean> {
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     return this.#presentAddress() !== undefined;
   }
 
-  /** Somebody has deleted the element under the text that was being typed. */
+  /** Puts the text into a new text box, after somebody has deleted the element that held it. */
   async #keepElsewhere(edited: readonly Paragraph[]): Promise<void> {
     const { documentKey, slides, master } = editor.getState();
     const slideIndex = slides.findIndex(({ slideId }) => slideId === this.#slideId);
@@ -223,7 +238,7 @@ export class TextSession {
     sayWhyNot(t.keptElsewhere());
   }
 
-  /** Others are changing this very slide. The editor may be gone by the time they let the text in. */
+  /** Waits while others edit the same slide, and then takes in their text. The editor may have been closed by then. */
   async #letOthersFinish(): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
     const address = this.#presentAddress();
@@ -238,7 +253,10 @@ export class TextSession {
     this.#sentDepth = Number.POSITIVE_INFINITY;
   }
 
-  /** For changes whose look only the document knows: a new level or script, a link, a cleared format, a frame that has to fit. */
+  /**
+   * Sends the text ahead of the next pause. Only the document knows the look of some changes: a new level or script, a
+   * link, a cleared format, a frame that has to fit.
+   */
   commitSoon(): void {
     if (!this.#sending && !this.view.composing) this.commit().catch(reportFailure);
   }
@@ -247,12 +265,13 @@ export class TextSession {
     const inherited = (paragraphs: readonly Paragraph[]) => [
       ...new Set(
         paragraphs.flatMap(({ origin, format, runs }) => [
-          // A level that another paragraph has is new to this one for as long as it stands at its old margin.
+          // The margin belongs to the key: after a split, another paragraph of the same origin may have this level
+          // already.
           `${origin}/${format.level ?? 0}/${format.marL}`,
           ...runs.flatMap((run) =>
             run.origin === NO_ORIGIN || run.look.link ? JSON.stringify([run.origin, run.look.link]) : [],
           ),
-          // The first Chinese character brings the font that the document has for Chinese.
+          // With its first Chinese character, a run takes the document's font for Chinese.
           ...runs.flatMap(({ origin, text }) => (WIDE_RE.test(text) ? `wide/${origin}` : [])),
         ]),
       ),
@@ -261,7 +280,7 @@ export class TextSession {
     return inherited(fromDoc(this.view.state.doc)).some((key) => !known.has(key));
   }
 
-  /** After the element was drawn anew, by this editor's doing or anybody's. */
+  /** Takes in the document's text after its element has been drawn anew, whoever has changed it. */
   async follow(): Promise<void> {
     this.#isBehind = true;
     await this.#sending?.catch(() => {});
@@ -279,7 +298,7 @@ export class TextSession {
     if (!this.view.isDestroyed && (this.#isBehind || this.awaitsLook)) await this.follow();
   }
 
-  /** Somebody else has changed the text. What is being typed wins over that. */
+  /** Takes in a text that somebody else has changed, unless there is typed text that hasn't been sent. That wins. */
   #adoptText(fresh: readonly Paragraph[]): void {
     const { doc, selection } = this.view.state;
     this.#goOnFrom(fresh);
@@ -291,7 +310,10 @@ export class TextSession {
     this.view.dispatch(this.view.state.tr.setSelection(TextSelection.near($caret)));
   }
 
-  /** Typing may have gone on meanwhile, so styles are replaced where they stand. */
+  /**
+   * Takes in the document's formats. Typing may have gone on meanwhile, so each format is replaced wherever it stands
+   * now.
+   */
   #adoptLooks(fresh: readonly Paragraph[]): void {
     const held = this.#held;
     const adopted = fresh.map(({ format, runs }, index) => ({

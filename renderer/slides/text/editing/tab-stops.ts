@@ -7,11 +7,17 @@ import type { ParagraphFormat } from "../model/paragraphs.ts";
 import { marginsOf, type Setting } from "./paragraph-look.ts";
 import { attrsOf } from "./schema.ts";
 
-/** A tab that grows may send the text behind it to the next line, where its stops are others. */
+/**
+ * How often the tabs are measured. A tab that grows may send the text behind it to the next line, where it has other
+ * stops.
+ */
 const MAX_PASSES = 3;
-/** Reaches past any line, and so leads to where the lines start from what hangs before that. */
+/**
+ * A tab size beyond the end of any line. A tab in a hanging indent, before the start of the line, ends at that start
+ * with it.
+ */
 const FAR_PX = 100_000;
-/** In font sizes. The browser doubles a tab that is narrower than half a blank. */
+/** The narrowest tab, in font sizes. The browser doubles a tab that is narrower than half a blank. */
 const NARROWEST_EM = 0.15;
 
 export function tabStops(setting: () => Setting): Plugin {
@@ -35,7 +41,7 @@ function tabDecorations(doc: Node): Decoration[] {
   );
 }
 
-/** The sizes stand on the frame, since the text itself is the view's alone to change. */
+/** The custom property with a tab's size. It is set on the frame, since only the view may change the text itself. */
 const sizeName = (index: number) => `--tab-${index}`;
 
 function setTabs({ dom, state }: EditorView, { scale }: Setting): void {
@@ -54,7 +60,10 @@ function setTabs({ dom, state }: EditorView, { scale }: Setting): void {
   });
 }
 
-/** The browser tells only how far a text reaches on the screen, so it has to be level, with its lines at their start. */
+/**
+ * Measures the text without its rotation, and aligned to the start: the browser only tells where text lies on the
+ * screen.
+ */
 function asMeasured(frame: HTMLElement, measure: () => void): void {
   const around = frame.parentElement?.style ?? frame.style;
   const { rotate } = frame.style;
@@ -78,7 +87,7 @@ function tabSizes(paragraph: Element, format: ParagraphFormat, scale: number, zo
   const padding = Number.parseFloat(getComputedStyle(paragraph).paddingInlineStart);
   const sizes: string[] = [];
   let previous: Extent | undefined;
-  // How far the text has yet to move, for the tabs before it.
+  // How far the text has yet to move, because of the tabs before it.
   let moving = 0;
   for (const [index, mark] of marks.entries()) {
     const tab = read(mark.getBoundingClientRect());
@@ -108,7 +117,7 @@ function tabSizes(paragraph: Element, format: ParagraphFormat, scale: number, zo
 
 const isTab = ({ dataset }: HTMLElement) => dataset.tab !== undefined;
 
-/** Along the line, and across it. */
+/** A box's extent along the line (`start` and `end`) and across it (`over` and `under`). */
 interface Extent {
   readonly start: number;
   readonly end: number;
@@ -126,7 +135,7 @@ function readerFor(paragraph: Element): (rect: DOMRect) => Extent {
   };
 }
 
-/** Neighbouring lines overlap, but none reaches to the middle of another. */
+/** Tells whether two boxes are on the same line. Neighbouring lines may overlap, but never as far as their middles. */
 function isOnLineOf(one: Extent, other: Extent): boolean {
   const covers = (extent: Extent, at: number) => extent.over < at && at < extent.under;
   return covers(one, (other.over + other.under) / 2) || covers(other, (one.over + one.under) / 2);

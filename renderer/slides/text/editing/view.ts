@@ -21,20 +21,20 @@ import { wordAt } from "./words.ts";
 
 interface ViewHost {
   setting(): Setting;
-  /** After each change of the text or the selection. */
+  /** Called after each change of the text or the selection. */
   changed(previous: EditorState): void;
   leave(): void;
   goOn(): void;
-  /** Absent outside a table. */
+  /** Opens another cell. Absent outside a table. */
   readonly moveToCell: ((step: 1 | -1) => void) | undefined;
   readonly followArrow: ((arrow: Arrow) => void) | undefined;
-  /** False for a text that stays in this cell. Absent outside a table. */
+  /** Pastes a block of cells into the table, and answers false for any other text. Absent outside a table. */
   readonly pasteCells: ((text: string) => boolean) | undefined;
-  /** Answers whether it was no text, and went onto the slide. */
+  /** Puts a paste that is no text onto the slide. Answers whether it was one. */
   readonly pasteAside: (data: DataTransfer) => boolean;
-  /** Steps of the document are under way, after which the text may be closed. */
+  /** Whether the document is taking steps back or forth, after which the text may be closed. */
   isStepping(): boolean;
-  /** When the typing has no step left to undo or redo. */
+  /** Undoes or redoes a step of the document, when the editor's own history has none left. */
   stepDocument(direction: "undo" | "redo"): void;
 }
 
@@ -48,7 +48,10 @@ function keysOf({ leave, goOn, moveToCell, followArrow }: ViewHost): Record<stri
     return true;
   };
   const tabKey = (step: 1 | -1) => (moveToCell ? act(() => moveToCell(step)) : tab(step));
-  /** From the edge of a cell's text. What is selected only loses that first, where the arrow goes along the line. */
+  /**
+   * An arrow key at the edge of a cell's text leads to another cell. If text is selected, the left and right arrows
+   * only drop the selection.
+   */
   const arrowKey = (arrow: Arrow): Command => {
     return ({ selection: { $head, empty }, doc }, _, view) => {
       const isVertical = arrow === "up" || arrow === "down";
@@ -76,7 +79,7 @@ function keysOf({ leave, goOn, moveToCell, followArrow }: ViewHost): Record<stri
   };
 }
 
-/** Old steps are never forgotten: the document's are told from one another by how many came before. */
+/** The editor's history. It drops no old steps, since `TextSession` knows each by the number of those before it. */
 const typingHistory = () => history({ depth: Number.MAX_SAFE_INTEGER });
 
 export function initialState(doc: Node): EditorState {
@@ -84,25 +87,28 @@ export function initialState(doc: Node): EditorState {
 }
 
 /**
- * A caret that comes to the start of the text soon after the focus is one that the browser has misplaced, to the view,
- * which puts it back. After a key it is there because somebody wants it there.
+ * Makes the view accept a caret at the start of the text. Soon after the focus, the view takes such a caret for one
+ * that the browser has misplaced, and moves it back. After a key, it is there on purpose.
  */
-function trustCaret(view: EditorView): void {
+function acceptCaretAtStart(view: EditorView): void {
   Object.assign(Reflect.get(view, "input"), { lastFocus: 0 });
 }
 
-/** The browser tells of a moved caret a little later, and on a busy page the next key comes first. */
+/**
+ * Tells the view of a moved caret at once. The browser does so a little later, and on a busy page the next key comes
+ * first.
+ */
 function catchUpWithCaret(view: EditorView, event: KeyboardEvent): boolean {
   if (event.isTrusted && !isComposing(event)) view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
   return false;
 }
 
-/** The view would keep Mod+B and Mod+I to itself, and do nothing with them. */
+/** Tells whether a key belongs to the page's commands. The view would swallow Mod+B and Mod+I without an effect. */
 function isForThePage({ ctrlKey, metaKey, keyCode }: KeyboardEvent): boolean {
   return (ctrlKey || metaKey) && (keyCode === 66 || keyCode === 73);
 }
 
-/** What the browser does with a key that the editor leaves to it. */
+/** What the browser does with the keys that the editor leaves to it, as arguments of `Selection.modify`. */
 const CARET_STEPS: Readonly<Record<string, readonly [direction: string, granularity: string]>> = {
   ArrowLeft: ["left", "character"],
   ArrowRight: ["right", "character"],
@@ -114,7 +120,7 @@ const CARET_STEPS: Readonly<Record<string, readonly [direction: string, granular
   Delete: ["forward", "character"],
 };
 
-/** Acts on input that was meant for the text before the view was there. */
+/** Carries out input that came before the view was there. */
 export function takeInput(view: EditorView, input: EarlyInput): void {
   if (typeof input === "function") input();
   else if (typeof input === "string") view.dispatch(view.state.tr.insertText(input));
@@ -126,10 +132,10 @@ function takeKey(view: EditorView, press: KeyboardEvent): void {
   const { key, shiftKey } = press;
   const step = CARET_STEPS[key];
   if (view.someProp("handleKeyDown", (handle) => handle(view, press))) return;
-  // The page's commands hear of it as if it were pressed now.
+  // The page's commands listen for the event itself.
   if (press.ctrlKey || press.metaKey) view.dom.dispatchEvent(new KeyboardEvent(press.type, press));
   if (!step) return;
-  trustCaret(view);
+  acceptCaretAtStart(view);
   const deletes = key === "Backspace" || key === "Delete";
   getSelection()?.modify(deletes || shiftKey ? "extend" : "move", ...step);
   view.dom.ownerDocument.dispatchEvent(new Event("selectionchange"));
@@ -158,13 +164,14 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
       host.changed(previous);
     },
     decorations({ doc, selection: { from, to } }) {
-      // The browser shows a selection only while the text has the focus, and the ribbon's boxes borrow that.
+      // The browser shows a selection only while the text has the focus. While a box of the ribbon has it, we draw the
+      // selection.
       const isLent = from < to && !place.contains(document.activeElement);
       const selected = isLent ? [Decoration.inline(from, to, { "data-selected": "" })] : [];
       return DecorationSet.create(doc, [...paragraphDecorations(doc, host.setting()), ...selected]);
     },
     handleKeyDown: onKey,
-    // The stage stays where it is.
+    // The view must not scroll the stage to the selection.
     handleScrollToSelection: () => true,
     handleDrop: () => true,
     clipboardSerializer,
@@ -172,7 +179,7 @@ export function createView(place: HTMLElement, doc: Node, host: ViewHost): Edito
     handleDOMEvents: {
       keydown(_, event) {
         catchUpWithCaret(view, event);
-        trustCaret(view);
+        acceptCaretAtStart(view);
         return isForThePage(event);
       },
       keyup: catchUpWithCaret,
@@ -217,7 +224,7 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
     const start = doc.resolve(0).posAtIndex(caret.paragraph) + 1;
     return between(start + caret.from, start + caret.to);
   }
-  // Presses come from the frame's insets too, where the view finds nothing.
+  // A press may also be on the frame's insets, where the view finds no position.
   const area = view.dom.getBoundingClientRect();
   const positionAt = (point: Point) => {
     const { x, y } = onScreen(point);
@@ -230,8 +237,8 @@ function selectionFor(view: EditorView, caret: Caret, onScreen: (point: Point) =
 }
 
 /**
- * With the caret in its place beforehand. The browser would first put it at the start, and the view, which looks for it
- * there a moment later, would take back a quick key that has led there.
+ * Focuses the text, with the caret already in its place. Otherwise the browser would first put the caret at the start;
+ * the view corrects that a moment later, and would also revert a quick key that has led there.
  */
 export function focusText(view: EditorView): void {
   const { anchor, head } = view.state.selection;

@@ -1,4 +1,7 @@
-/** Floats in the stage's corner, so that the slide can be read and edited while it is open. */
+/**
+ * The bar for finding and replacing. It floats in the stage's corner, so that the slide can be read and edited while it
+ * is open.
+ */
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { Button, Checkbox, IconButton, isComposing, keepFocus, TextInput } from "../../../ui-kit/index.ts";
@@ -8,7 +11,10 @@ import styles from "./find-bar.module.css";
 import { findNext, refreshMatches, replaceAll, replaceOne, search } from "./search.ts";
 import { t } from "./texts.ts";
 
-/** Each step waits for the one before, or a quick second press would replace what is no longer there. */
+/**
+ * The steps that are being taken. Each waits for the one before, or a quick second press would replace what is no
+ * longer there.
+ */
 let steps: Promise<unknown> = Promise.resolve();
 
 function queue(step: () => Promise<void>): void {
@@ -29,7 +35,10 @@ function onKeys(enter: (event: KeyboardEvent) => Promise<void>) {
   };
 }
 
-/** A press on a button leaves the keys in the bar: once all is replaced, that button is gone, and Escape still closes. */
+/**
+ * Keeps the focus in the bar when one of its buttons is pressed. Once all is replaced, that button is gone, and Escape
+ * still has to close the bar.
+ */
 function keepKeysInBar(event: MouseEvent<HTMLElement>): void {
   const bar = event.currentTarget;
   keepFocus(event);

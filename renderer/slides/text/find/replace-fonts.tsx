@@ -1,4 +1,4 @@
-/** One typeface in the place of another, all over the deck. */
+/** Replaces one typeface by another, all over the deck. */
 import { useEffect, useState } from "react";
 import { Dialog, defineMessages, Field, Select, showDialog } from "../../../ui-kit/index.ts";
 import {
@@ -33,7 +33,7 @@ interface Replacement {
 }
 
 interface ReplaceFontsDialogProps {
-  /** Of the selected text. */
+  /** The typeface of the selected text. */
   readonly family: string | undefined;
   readonly close: (choice: Replacement | null) => void;
 }
@@ -43,7 +43,7 @@ function ReplaceFontsDialog({ family, close }: ReplaceFontsDialogProps) {
   const [installed, setInstalled] = useState<readonly string[]>([]);
   const [{ from, to }, setChoice] = useState<Replacement>({ from: family ?? used[0] ?? "", to: "" });
   useEffect(() => void installedFamilies().then(setInstalled, reportFailure), []);
-  // Often a deck's fonts are to become fewer.
+  // The deck's own typefaces are offered first, since people often want fewer of them.
   const offered = [...new Set([...used, ...installed])].filter((name) => name !== from);
   const optionsOf = (names: readonly string[]) => names.map((value) => ({ value, label: value }));
   return (

@@ -10,11 +10,11 @@ import { t } from "./texts.ts";
 
 interface SearchState extends Search {
   readonly mode: "find" | "replace" | null;
-  /** Rises whenever the bar is asked for, which gives it the focus. */
+  /** Counts how often the bar has been asked for. Each time, it takes the focus. */
   readonly requests: number;
   readonly replace: string;
   readonly matches: readonly Match[];
-  /** Of the match that is shown; -1 before the first. */
+  /** The index of the match that is shown, or -1 before the first. */
   readonly index: number;
 }
 
@@ -53,7 +53,7 @@ function show(place: number): void {
   beginTextEditing({ sourceId: address.sourceId, ...address.cell }, { paragraph, from, to });
 }
 
-/** The first search begins on the current slide. */
+/** Shows the next or the previous match. The first search begins on the current slide. */
 export async function findNext(step: 1 | -1): Promise<void> {
   const { matches, index } = await searchAfresh();
   const first = Math.max(
@@ -75,7 +75,7 @@ async function replaceMatches(matches: readonly Match[], replacement: string): P
   }
 }
 
-/** The first press only shows the match that the next would replace. */
+/** Replaces the match that is shown. The first press only shows the match that the next one would replace. */
 export async function replaceOne(): Promise<void> {
   const { matches, index, replace } = await searchAfresh();
   const match = matches[index];
@@ -83,7 +83,7 @@ export async function replaceOne(): Promise<void> {
   endTextEditing();
   await replaceMatches([match], replace);
   const remaining = (await searchAfresh()).matches;
-  // What follows is counted from the end, since the replacement may itself hold the phrase.
+  // The position is counted from the end, since the replacement may itself contain the phrase.
   show(remaining.length - (matches.length - 1 - index));
 }
 
@@ -91,20 +91,20 @@ export async function replaceAll(): Promise<void> {
   const { matches, find, replace, matchCase } = await searchAfresh();
   if (matches.length === 0) return;
   endTextEditing();
-  // The document's own search is one edit however large the deck is, but looks at one run at a time.
+  // The document's own search replaces all in one edit, however large the deck is. But it looks at one run at a time.
   if (matches.some(({ spansRuns }) => spansRuns)) await inOneStep(() => replaceMatches(matches, replace));
   else if (!(await editDeck(() => api.findReplace({ find, replace, matchCase })))) throw new Error(t.notReplaced());
   setStatus(t.replaced({ count: matches.length }));
 }
 
-/** Where a phrase stands in the deck, also across runs of different formats. */
+/** What to look for. A phrase is also found across runs of different formats. */
 interface Search {
   readonly find: string;
   readonly matchCase: boolean;
 }
 
 interface Match extends TextRange {
-  /** The same record for all matches in one text. */
+  /** The text that holds the match. All matches in one text have the same record. */
   readonly address: TextAddress;
   readonly spansRuns: boolean;
 }

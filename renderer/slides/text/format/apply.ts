@@ -10,7 +10,7 @@ import type { Paragraph } from "../model/paragraphs.ts";
 import { typing } from "../typing.ts";
 import { addressesOf, textHolders } from "./selected-text.ts";
 
-/** One step of the history, except in the master view, which has no batches. */
+/** Makes all edits one step of the history, except in the master view, which has no batches. */
 export async function forAll<Item>(
   state: EditorState,
   items: readonly Item[],
@@ -22,7 +22,10 @@ export async function forAll<Item>(
   await (items.length > 1 && !state.master ? inOneStep(editAll) : editAll());
 }
 
-/** The methods take elements of one group at a time, and of a table only the cells that are chosen. */
+/**
+ * Splits elements into groups for the formatting methods. These take the members of one group at a time, and of a table
+ * only its chosen cells.
+ */
 function byGroup(state: EditorState, holders: readonly RenderNode[]) {
   const groups = groupBy(holders, ({ sourceId }) => groupIdOf(shownSlide(state), sourceId));
   return [...groups].map(([groupId, nodes]) => {
@@ -48,7 +51,7 @@ export function changeElementFonts(
   holders: readonly RenderNode[],
   change: FontChange,
 ): Promise<void> {
-  // The font method knows no masters, no raised text and nothing that differs from run to run.
+  // The font method can't change masters, raised text or links, nor anything that differs from run to run.
   if (state.master || typeof change !== "object" || "baseline" in change || "link" in change) {
     return rewriteAll(state, holders, (paragraph) => ({
       ...paragraph,

@@ -12,7 +12,7 @@ import { t } from "./texts.ts";
 
 const SIZE_OPTIONS = FONT_SIZES.map(String).map((value) => ({ value, label: value }));
 
-/** The document's own first. */
+/** The typefaces to choose from. The document's own come first. */
 async function offeredFamilies(): Promise<string[]> {
   const { defaultFont } = editor.getState();
   return [...new Set([...(defaultFont ? [defaultFont] : []), ...usedFamilies(), ...(await installedFamilies())])];

@@ -43,16 +43,16 @@ let captured: CapturedFormat | undefined;
 interface Painter {
   readonly format: CapturedFormat;
   readonly since: number;
-  /** It goes on from target to target. */
+  /** Whether the painter stays in hand after it has painted. */
   isLocked: boolean;
   readonly listening: AbortController;
 }
 
-/** The painter that is in hand. */
+/** The painter in hand. */
 let armed: Painter | undefined;
 const DOUBLE_CLICK_MS = 500;
 const NOT_COPIED = { baseline: undefined, fontFamily: undefined, latinFamily: undefined };
-/** Sizes are read off the drawn text, to half a point. */
+/** How far a size may be off, since sizes are read off the drawn text, to half a point. */
 const DRAWN_SIZE_ERROR_PT = 0.25;
 
 function captureFormat(node: RenderNode | undefined, scale: number): CapturedFormat | undefined {
@@ -66,7 +66,7 @@ function captureFormat(node: RenderNode | undefined, scale: number): CapturedFor
   return compact({ fillColor, stroke, run, align: run && (layoutsOf(node)[0]?.lines[0]?.align ?? "left") });
 }
 
-/** While typing, the format of the selected text alone. */
+/** The format that the painter takes up. While a text is open, that is the format of its selected part alone. */
 function formatAtHand(state: EditorState): CapturedFormat | undefined {
   const { summary } = typing.getState();
   if (!summary) return captureFormat(selectedNode(state), shownSlide(state)?.scale ?? 1);
@@ -74,7 +74,10 @@ function formatAtHand(state: EditorState): CapturedFormat | undefined {
   return { run: { ...compact({ fontSize, bold, italic, underline, strike, color }), ...families } };
 }
 
-/** What a text has already is not written to it: it goes on following its layout. */
+/**
+ * Changes a text's font to the painter's. Values that the text has already are left out, so that they go on following
+ * its layout.
+ */
 function fontChange({ wideFamily, latinFamily, fontSize, ...font }: CapturedFont): FontChange {
   return (look, isWide) => {
     const isAsLarge = fontSize === undefined || Math.abs(fontSize - look.fontSize) <= DRAWN_SIZE_ERROR_PT;
@@ -87,7 +90,7 @@ function fontChange({ wideFamily, latinFamily, fontSize, ...font }: CapturedFont
 
 async function paintSelection({ fillColor, stroke, run, align }: CapturedFormat): Promise<void> {
   const { open } = typing.getState();
-  // At a caret, the word there gets it.
+  // At a caret, the word there gets the format.
   if (open) return run && open.changeFont(fontChange(run));
   endTextEditing();
   await settle();
@@ -116,7 +119,7 @@ export function hasPainter(): boolean {
   return armed !== undefined;
 }
 
-/** The selected words get the format, or else the selected elements. */
+/** Paints the selected words, or else the selected elements. */
 export async function paintFormat(): Promise<void> {
   if (!armed) return;
   const { format, isLocked } = armed;
@@ -130,7 +133,8 @@ function arm(format: CapturedFormat): void {
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   armed = { format, since: Date.now(), isLocked: false, listening };
-  // In a text that is open already, the browser selects. Elsewhere on the slide, the stage says what is to be painted.
+  // In a text that is already open, the browser selects the words. Elsewhere on the slide, the stage calls
+  // `paintFormat`.
   const onPointerUp = ({ target }: PointerEvent) =>
     target instanceof HTMLElement && target.isContentEditable && setTimeout(() => paintFormat().catch(reportFailure));
   const onKeyDown = (event: KeyboardEvent) => {
@@ -143,7 +147,7 @@ function arm(format: CapturedFormat): void {
   setStatus(t.painterArmed());
 }
 
-/** A double-click on its button. */
+/** Keeps the painter in hand after a double-click on its button. */
 function lock(painter: Painter): void {
   painter.isLocked = true;
   setStatus(t.painterLocked());

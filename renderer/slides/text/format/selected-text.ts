@@ -1,4 +1,4 @@
-/** The text that the ribbon acts on and tells of: the selection while typing, else all text of the selected elements. */
+/** The text that the ribbon acts on: the selected part of an open text, or else all text of the selected elements. */
 
 import type { TextAddress } from "../../../../pptx-runtime/contract/index.ts";
 import type { RenderNode } from "../../../../pptx-runtime/render/portable.ts";
@@ -11,7 +11,10 @@ import { t } from "../texts.ts";
 import { refreshCommands, typing } from "../typing.ts";
 
 interface SelectedText {
-  /** Shapes and tables; a selected group stands for its shapes, and a table holds only its chosen cells. */
+  /**
+   * The shapes and tables that hold the text. A selected group stands for its shapes, and a table has only its chosen
+   * cells.
+   */
   readonly holders: readonly RenderNode[];
   readonly chosenCells: EditorState["chosenCells"];
   summary?: TextSummary | undefined;
@@ -50,7 +53,7 @@ export function hasText(state: EditorState): boolean {
 
 export const ON_TEXT = { enabled: hasText, whyUnavailable: t.selectText, inTextFields: "formatted" } as const;
 
-/** Drawn lines tell a paragraph's alignment and bullet, but not its spacing. */
+/** The paragraphs' formats, as far as the drawing shows them: alignment and bullet, but not the spacing. */
 function drawnFormats(node: RenderNode): ParagraphFormat[] {
   const starts = layoutsOf(node).flatMap(({ lines }) => lines.filter(({ paraStart }) => paraStart));
   return starts.map(({ align = "left", runs }) => {
@@ -62,7 +65,10 @@ function drawnFormats(node: RenderNode): ParagraphFormat[] {
   });
 }
 
-/** The true paragraphs of a single shape are asked for; until they are there, and for several, the drawing tells. */
+/**
+ * Summarises the text of the selected elements. For a single shape, the document is asked for its paragraphs. Until
+ * they arrive, and for several elements, the formats are read off the drawing.
+ */
 function summarizeElements(state: EditorState, selected: SelectedText): TextSummary {
   const slide = shownSlide(state);
   const [only, ...others] = selected.holders;

@@ -3,7 +3,7 @@ import type { EditParagraph, EditRun } from "../../../../pptx-runtime/contract/i
 import { compact, groupBy } from "../../../../shared/index.ts";
 import { isSame, NO_ORIGIN, type Paragraph, type ParagraphFormat, type Run, type RunLook } from "./paragraphs.ts";
 
-/** Names no run, so that the text starts from nothing. */
+/** An index that no run has, for text that starts without a format. */
 const NO_RUN = 1_000_000;
 
 interface HeldRun {
@@ -17,7 +17,7 @@ export function editRecords(edited: readonly Paragraph[], held: readonly Paragra
   const byOrigin = groupBy(heldRuns, ({ run }) => run.origin);
   return edited.map((paragraph, index) => {
     const srcPara = sourceParagraph(paragraph, held) ?? Math.min(index, held.length - 1);
-    // Text that an undo has brought back after it was saved has no source any more.
+    // After a deletion has been saved, text that an undo brings back has no source any more.
     const neighbours = () => heldRuns.filter((at) => at.srcPara === srcPara);
     const runs = paragraph.runs.map((run) => {
       const kin = run.origin === NO_ORIGIN ? [] : (byOrigin.get(run.origin) ?? neighbours());
@@ -36,7 +36,7 @@ function sourceParagraph({ origin, format, runs }: Paragraph, held: readonly Par
   return best(kin, ([, at]) => 2 * Number(isSame(at.format, format)) + Number(at.runs[0]?.text === runs[0]?.text))?.[0];
 }
 
-/** Text that continued a field would become one. */
+/** The run of the document that an edited one continues. Only a field continues a field, or text would become one. */
 function sourceRun({ text, field, look }: Run, kin: readonly HeldRun[], srcPara: number): HeldRun | undefined {
   return best(
     kin.filter(({ run }) => run.field === field),

@@ -9,7 +9,7 @@ export function layoutsOf(node: RenderNode): TextLayout[] {
   return (node.type === "shape" || node.type === "text") && node.text ? [node.text] : [];
 }
 
-/** One entry for each drawn piece of text; bullets and blanks don't count. */
+/** The fonts of an element's text, with an entry for each drawn piece. Bullets and blanks don't count. */
 export function fontUsage(node: RenderNode, scale: number): Written<Font>[] {
   return layoutsOf(node).flatMap(({ lines, fontScale }) =>
     lines

@@ -10,7 +10,7 @@ export type Font = Pick<
   "fontFamily" | "latinFamily" | "fontSize" | "bold" | "italic" | "underline" | "strike" | "color" | "baseline"
 >;
 export type LookPatch = Partial<Font & Pick<RunLook, "link">>;
-/** "clear" leaves a run only what it inherits, and its link. */
+/** A change of a run's format. "clear" leaves only what the run inherits, and its link. */
 export type FontChange = LookPatch | ((look: RunLook, isWide: boolean) => LookPatch) | "clear";
 
 const LATIN_RE = /\p{Script=Latin}/u;
@@ -24,7 +24,7 @@ export function restyled({ origin, look }: RunStyle, change: FontChange, text = 
   const latinFamily = LATIN_RE.test(text) ? ofLatin : undefined;
   const isOther = fontFamily && (fontFamily !== look.fontFamily || (latinFamily && latinFamily !== look.latinFamily));
   const faces = isOther && { latinFamily, latinFace: latinFamily ?? fontFamily, wideFace: fontFamily };
-  // A colour takes the place of whatever the letters were filled with.
+  // A colour replaces whatever the letters were filled with.
   const effects = patch.color &&
     look.effects && { effects: { ...look.effects, isHollow: undefined, gradient: undefined } };
   return { origin, look: { ...look, ...rest, ...faces, ...effects } };
@@ -37,7 +37,7 @@ export function reformatted(format: ParagraphFormat, patch: ParagraphPatch): Par
   return changed;
 }
 
-/** The one value that they all have; absent when they differ or are none. */
+/** The value that all items share. Undefined if they differ, or if there are none. */
 export function common<Item, Value>(items: readonly Item[], read: (item: Item) => Value): Value | undefined {
   const values = items.map(read);
   return values.every((value) => isSame(value, values[0])) ? values[0] : undefined;
@@ -49,15 +49,18 @@ export interface Written<Look = LookPatch> {
   readonly isWide: boolean;
 }
 
-/** Chinese text has its own font, whichever one the numbers and Latin words in it have. */
+/**
+ * The family that all texts share. If there is Chinese text, only that counts, since its numbers and Latin words may
+ * have another font.
+ */
 function commonFamily(texts: readonly Written[]): string | undefined {
   const wide = texts.filter(({ isWide }) => isWide);
   return common(wide.length > 0 ? wide : texts, ({ font }) => font.fontFamily);
 }
 
 /**
- * For text that is to look like this. Where Latin words share the font of the Chinese text around them, that is no font
- * for words elsewhere, which keep their own.
+ * The families for other text that is to look like this. If Latin words have the font of the Chinese text around them,
+ * there is no family for Latin words elsewhere, which keep their own.
  */
 export function familiesByScript(texts: readonly Written[]): { wideFamily?: string; latinFamily?: string } {
   const familyOf = (wanted: boolean) => texts.find(({ isWide }) => isWide === wanted)?.font.fontFamily;
@@ -66,7 +69,7 @@ export function familiesByScript(texts: readonly Written[]): { wideFamily?: stri
   return compact({ wideFamily, latinFamily: latinFamily === wideFamily ? undefined : latinFamily });
 }
 
-/** A field is absent where the text is mixed. */
+/** What the ribbon shows of a text. A field is absent if the text is mixed. */
 export type TextSummary = ReturnType<typeof summarize>;
 
 export function summarize(texts: readonly Written[], formats: readonly ParagraphFormat[]) {
@@ -98,7 +101,7 @@ export const FONT_SIZES = [
 ];
 export const SIZE_RANGE = { min: 1, max: 4000 };
 
-/** Along the list of sizes; below it by a point, above it by a fifth. */
+/** The next size up or down. Beyond the list of sizes, that is a point less, or a fifth more. */
 export function steppedSize(size: number, step: 1 | -1): number {
   const listed = step > 0 ? FONT_SIZES.find((at) => at > size) : FONT_SIZES.findLast((at) => at < size);
   const unlisted =

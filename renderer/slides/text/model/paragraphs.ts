@@ -1,11 +1,14 @@
-/** Text under edit. Each paragraph and run remembers which of the document's it came from, however it is cut or moved. */
+/** Text under edit. Each paragraph and run remembers its place in the document, however it is cut or moved. */
 import type { EditableParagraph, EditableRun } from "../../../../pptx-runtime/contract/index.ts";
 
 export type RunLook = EditableRun["look"];
 export type ParagraphFormat = EditableParagraph["format"];
 
 export interface RunStyle {
-  /** `NO_ORIGIN` for text that is to have no format but what it inherits. */
+  /**
+   * Names the run of the document from which the text came. It is `NO_ORIGIN` for text that is to have no format but
+   * what it inherits.
+   */
   readonly origin: number;
   readonly look: RunLook;
 }
@@ -18,7 +21,7 @@ export interface Run extends RunStyle {
 export interface Paragraph {
   readonly origin: number;
   readonly format: ParagraphFormat;
-  /** Never none: an empty paragraph has one empty run. */
+  /** The runs of the paragraph. There is always one: an empty paragraph has an empty run. */
   readonly runs: readonly Run[];
 }
 
@@ -47,7 +50,7 @@ export function isSame(a: unknown, b: unknown): boolean {
   return a === b || JSON.stringify(a) === JSON.stringify(b);
 }
 
-/** The replacement takes the style of the first character that it replaces. */
+/** Replaces a part of a paragraph. The new text takes the style of the first character that it replaces. */
 export function replaceRange(paragraph: Paragraph, { from, to }: TextRange, replacement: string): Paragraph {
   let end = 0;
   const runs = paragraph.runs.map((run) => {
