@@ -51,7 +51,7 @@ export {
 export { liesInFolder, type SaveAsTarget, type SaveGrant, WorkspaceSavePolicy } from "./files/save-policy.ts";
 export { writeBytesAtomically, writeDurableJson } from "./files/whole-files.ts";
 export { hostOf, isBlockedHostName, isBlockedRemoteAddress } from "./network/blocked-addresses.ts";
-export { headerOf, isLocalRequest, readBody, tokenMatches } from "./network/local-requests.ts";
+export { headerOf, isLocalRequest, LOCAL_SERVER, readBody, tokenMatches } from "./network/local-requests.ts";
 export {
   type PinnedNetwork,
   type PinnedRequestInit,

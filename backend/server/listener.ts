@@ -4,6 +4,7 @@ import * as https from "node:https";
 import * as net from "node:net";
 import { getRequestListener } from "@hono/node-server";
 import type { Hono } from "hono";
+import { LOCAL_SERVER } from "../../machine/index.ts";
 import type { Settings } from "../base/index.ts";
 import type { Certificate } from "./certificate.ts";
 
@@ -24,7 +25,10 @@ export interface Listener {
 }
 
 export function createListener(certificate: Certificate, app: Hono): Listener {
-  const server = https.createServer(certificate, getRequestListener(app.fetch, { overrideGlobalObjects: false }));
+  const server = https.createServer(
+    { ...certificate, ...LOCAL_SERVER },
+    getRequestListener(app.fetch, { overrideGlobalObjects: false }),
+  );
   const secondDoor = net.createServer({ noDelay: true }, (socket) => server.emit("connection", socket));
   const sockets = new Set<{ destroy(): void }>();
   server.on("connection", (socket) => sockets.add(socket.once("close", () => sockets.delete(socket))));

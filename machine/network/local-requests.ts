@@ -4,6 +4,13 @@ import type { IncomingMessage } from "node:http";
 
 const LOOPBACK_NAMES = ["127.0.0.1", "localhost", "[::1]"];
 
+/**
+ * What servers for this machine alone are created with. One that was busy for longer than the usual five seconds would
+ * close a connection just as its client sends the next request, which then fails. Clients end idle connections
+ * themselves.
+ */
+export const LOCAL_SERVER = { keepAliveTimeout: 0 };
+
 /** A repeated header counts with its first value. */
 export function headerOf(request: IncomingMessage, name: string): string | undefined {
   return request.headersDistinct[name]?.[0];

@@ -1,7 +1,7 @@
 /** The loopback HTTP server: who is admitted, and which route answers. */
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import { headerOf, isLocalRequest, readBody, tokenMatches } from "../../machine/index.ts";
+import { headerOf, isLocalRequest, LOCAL_SERVER, readBody, tokenMatches } from "../../machine/index.ts";
 import { errorMessage, isRecord, MIB } from "../../shared/index.ts";
 import { surfaceHandle, taskUsageSnapshot } from "../../shared/surfaces/index.ts";
 import { isXlsxRuntimeIdentity, xlsxToolProfileSchema } from "../../shared/workbook/index.ts";
@@ -45,7 +45,7 @@ const ROUTES = new Map<string | undefined, Route>([
 
 export async function startRelayXlsxMcp(options: XlsxMcpServerOptions): Promise<XlsxMcpServer> {
   const server: Server = { ...options, callers: new Callers() };
-  const http = createServer((request, response) => {
+  const http = createServer(LOCAL_SERVER, (request, response) => {
     answer(server, request, response).catch((error) => {
       request.resume();
       const { status, code } = publicFailure(error);

@@ -1,6 +1,7 @@
 /** The agents' port. It can open before the server behind it has been loaded: whoever comes early waits. */
 import { once } from "node:events";
 import { createServer, type Server as HttpServer, type RequestListener } from "node:http";
+import { LOCAL_SERVER } from "../../../machine/index.ts";
 import { compact } from "../../../shared/index.ts";
 import { type LivePptxMcpServerOptions, SERVER_DEFAULTS } from "./records.ts";
 
@@ -19,7 +20,7 @@ export async function openDoor(options: Pick<LivePptxMcpServerOptions, "host" | 
   const { host, port: wanted } = { ...SERVER_DEFAULTS, ...compact(options) };
   const waiting: Parameters<RequestListener>[] = [];
   const wait: RequestListener = (...request) => void waiting.push(request);
-  const http = createServer(wait);
+  const http = createServer(LOCAL_SERVER, wait);
   await once(http.listen(wanted, host), "listening");
   // A listening socket fails when a connection can't be accepted, which is no reason to end the program.
   http.on("error", () => {});
