@@ -17,7 +17,7 @@ export type Readers = typeof READERS;
 
 async function read({ reader, given }: Request<Reader>): Promise<Answer<Reader>> {
   try {
-    // They belong together, which the types can't follow through a union.
+    // `reader` and `given` match each other, which TypeScript can't follow through a union.
     const work = READERS[reader] as (...given: unknown[]) => ReturnType<Readers[Reader]>;
     return { result: await work(...given) };
   } catch (error) {

@@ -1,9 +1,9 @@
-/** A file as an answer, whole or in the range that a player asks for. */
+/** Serves a file, as a whole or in the range that a media player asks for. */
 import { createReadStream } from "node:fs";
 import { getMimeType } from "hono/utils/mime";
 import { extensionOf } from "./file-name.ts";
 
-/** Whoever is led to a page or a drawing among these files runs no script of it, and is not in our origin. */
+/** A page or drawing that is opened directly runs no scripts, and doesn't share this server's origin. */
 const SANDBOX = "sandbox; default-src 'none'; img-src data:; media-src 'self'; style-src 'unsafe-inline'";
 
 const OFFICE_TYPE = "application/vnd.openxmlformats-officedocument";
@@ -42,14 +42,17 @@ export function fileResponse(path: string, size: number, rangeHeader: string | u
   return new Response(bytesOf(path, start, end), { status: range ? 206 : 200, headers });
 }
 
-/** Nothing for several ranges or another unit, which may be answered with the whole. */
+/**
+ * The requested range. Gives nothing for several ranges or another unit, for which HTTP allows the whole file as an
+ * answer.
+ */
 function rangeIn(header: string | undefined, size: number): { start: number; end: number } | undefined {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? "") ?? [];
   if (first) return { start: Number(first), end: Math.min(last ? Number(last) : size, size - 1) };
   return last ? { start: Math.max(0, size - Number(last)), end: size - 1 } : undefined;
 }
 
-/** The file is opened with the first read, so an answer that nobody reads leaves nothing open. */
+/** Opens the file only with the first read, so a response that nobody reads leaves no file open. */
 function bytesOf(path: string, start: number, end: number): ReadableStream<Uint8Array> {
   let chunks: AsyncIterator<Uint8Array> | undefined;
   return new ReadableStream(

@@ -1,4 +1,4 @@
-/** What the person provides is copied into the project's `input` folder, where agents find it. */
+/** Copies what the person provides into the project's `input` folder, where agents find it. */
 import { constants, existsSync } from "node:fs";
 import { chmod, copyFile, stat } from "node:fs/promises";
 import { basename, join, parse } from "node:path";
@@ -12,11 +12,13 @@ import { describeUpload, uploadPath, viewPath } from "./uploads.ts";
 
 export interface Input {
   readonly attachment: Attachment;
-  /** From the project folder. */
+  /** The path of the copy, relative to the project folder. */
   readonly path: string;
 }
 
-/** An upload is copied once for each thread, however often it is sent. To be called under `backend.copying`. */
+/**
+ * Copies an upload into the thread's project, once, however often it is sent. Must be called under `backend.copying`.
+ */
 export async function placeUpload(backend: Backend, thread: Thread, url: string): Promise<Input> {
   const attachment = await describeUpload(backend, url);
   const source = uploadPath(backend, url);
@@ -30,12 +32,15 @@ export async function placeUpload(backend: Backend, thread: Thread, url: string)
   return { attachment, path };
 }
 
-/** Where an upload was put for this thread, if it was. */
+/** The path to which an upload was copied for this thread, if it was. */
 export function inputPath({ store }: Backend, threadId: string, url: string): string | undefined {
   return store.values("SELECT path FROM inputs WHERE thread_id = ? AND url = ?", threadId, url).map(String)[0];
 }
 
-/** The file that shows a model this picture: a smaller one, if it came with that and nobody has changed it since. */
+/**
+ * The file to send to a model for a picture: the smaller version that was uploaded with it, unless the picture has been
+ * changed since.
+ */
 export async function shownPicture(backend: Backend, { id, projectPath }: Thread, file: string): Promise<string> {
   const path = `input/${basename(file)}`;
   const [url] = backend.store.values("SELECT url FROM inputs WHERE thread_id = ? AND path = ?", id, path).map(String);
@@ -47,7 +52,7 @@ export async function shownPicture(backend: Backend, { id, projectPath }: Thread
   return sizes[0] === sizes[1] ? view : file;
 }
 
-/** Answers the copy's path from the project folder. */
+/** Copies a file under the first free name, and gives the copy's path relative to the project folder. */
 export async function copyUnderFreeName(thread: Thread, source: string): Promise<string> {
   const { name, ext } = parse(safeFileName(basename(source)));
   for (let count = 0; ; count++) {
@@ -56,14 +61,14 @@ export async function copyUnderFreeName(thread: Thread, source: string): Promise
   }
 }
 
-/** False when something has that name already. */
+/** Gives false when a file of that name exists already. */
 export async function copyToInput({ projectPath }: Thread, source: string, path: string): Promise<boolean> {
   const folder = await realLocation(join(projectPath, "input"));
   if (!liesIn(projectPath, folder)) refuse("OUTSIDE_PROJECT");
   await makeFolder(folder);
   try {
     await copyFile(source, join(projectPath, path), constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-    // An upload is read-only, and so would the copy be.
+    // Uploads are read-only, and the copy would inherit that.
     await chmod(join(projectPath, path), await newFileMode(join(projectPath, path)));
     return true;
   } catch (error) {

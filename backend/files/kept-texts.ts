@@ -1,4 +1,4 @@
-/** The texts of files that are read piece by piece, so that none is taken out of its file anew for each piece. */
+/** Caches the texts of files that agents read piece by piece, so that they aren't extracted again for each piece. */
 import type { Stats } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { sha256 } from "../../machine/index.ts";
@@ -7,14 +7,14 @@ import { documentText } from "./document-text.ts";
 import { PIECE_LENGTH } from "./text-piece.ts";
 
 export interface FileText {
-  /** None where it has none, or is of a kind that can't be read. */
+  /** Undefined for a file without text, or of a kind that can't be read. */
   readonly text: string | undefined;
-  /** Of the file, as it was when this was its text. */
+  /** The hash of the file from which this text was extracted. */
   readonly sha256: string;
 }
 
-/** Agents read a few files side by side. A longer text than this is as long as a shelf of books. */
-const kept = new LruCache<string, FileText>(4);
+/** Agents read only a few files side by side. A text over `LONGEST_KEPT`, as long as a shelf of books, isn't cached. */
+const cache = new LruCache<string, FileText>(4);
 const LONGEST_KEPT = 4_000_000;
 
 export async function fileText(
@@ -23,11 +23,11 @@ export async function fileText(
   signal: AbortSignal,
 ): Promise<FileText> {
   const key = [path, size, mtimeMs, ino].join("\n");
-  const known = kept.get(key);
+  const known = cache.get(key);
   if (known) return known;
   const bytes = await readFile(path, { signal });
   const read = { text: await documentText(path, bytes, signal), sha256: sha256(bytes) };
   const length = read.text?.length ?? 0;
-  if (length > PIECE_LENGTH && length <= LONGEST_KEPT) kept.set(key, read);
+  if (length > PIECE_LENGTH && length <= LONGEST_KEPT) cache.set(key, read);
   return read;
 }

@@ -1,4 +1,4 @@
-/** Which files of a project an agent has made in this thread. Those it changes unasked. */
+/** Records which files of a project agents have made in a thread. They may change these without asking. */
 import { sha256 } from "../../machine/index.ts";
 import type { Thread } from "../../shared/conversation/index.ts";
 import { getOrCreate } from "../../shared/index.ts";
@@ -6,7 +6,7 @@ import type { Backend } from "../base/index.ts";
 import { pathFrom } from "./paths.ts";
 import { pieceEnd } from "./text-piece.ts";
 
-/** Or what was reckoned from it before. */
+/** A file's content, or the hash that was computed from it before. */
 type Content = string | Uint8Array | { readonly sha256: string };
 
 function hashOf(content: Content): string {
@@ -22,17 +22,20 @@ export function isMade({ store }: Backend, { id, projectPath }: Thread, path: st
   return store.values("SELECT 1 FROM made_files WHERE thread_id = ? AND path = ?", id, place).length > 0;
 }
 
-/** The agents have read or written a file of theirs, and know that this stands there. */
+/** Records that agents know this content of a file that they made, because they have read or written it. */
 export function noteKnown({ store }: Backend, { id, projectPath }: Thread, path: string, content: Content): void {
   const place = pathFrom(projectPath, path);
   const known = hashOf(content);
   store.run("UPDATE made_files SET known_sha256 = ? WHERE thread_id = ? AND path = ?", known, id, place);
 }
 
-/** How far agents have read into files whose end they haven't seen yet, by thread and path. */
+/** How far agents have read into files that they haven't finished yet, by thread and path. */
 const partlyRead = new WeakMap<Backend, Map<string, { readonly sha256: string; readonly end: number }>>();
 
-/** A file is known once it has been read from its beginning to its end, as it stands there. */
+/**
+ * Records that agents have read a piece of a file. Its content is known once they have read it all, unchanged, from
+ * beginning to end.
+ */
 export function notePieceRead(
   backend: Backend,
   thread: Thread,
@@ -53,14 +56,20 @@ export function notePieceRead(
   noteKnown(backend, thread, path, content);
 }
 
-/** Not of a file of theirs that somebody else has changed since, the person most likely. */
+/**
+ * Whether agents know a file's present content. They don't when somebody else, most likely the person, has changed a
+ * file of theirs since they last saw it.
+ */
 export function isKnown({ store }: Backend, { id, projectPath }: Thread, path: string, content: Content): boolean {
   const place = pathFrom(projectPath, path);
   const [known] = store.values("SELECT known_sha256 FROM made_files WHERE thread_id = ? AND path = ?", id, place);
   return !known || known === hashOf(content);
 }
 
-/** In a folder of the person's own: what no agent has made here, and what is no copy of an attachment either. */
+/**
+ * Whether a file was the person's own before: it lies in a folder of theirs, no agent has made it in this thread, and
+ * it isn't a copy of an attachment.
+ */
 export function isOriginal(backend: Backend, thread: Thread, path: string): boolean {
   const place = pathFrom(thread.projectPath, path);
   const copies = backend.store.values("SELECT 1 FROM inputs WHERE thread_id = ? AND path = ?", thread.id, place);

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { temporaryFolder, threadWithModel } from "../testing/rig.ts";
 import { newFileMode } from "./openness.ts";
 
-/** What another user of the computer could read or enter. */
+/** The files and folders that other users of the computer could read or enter. */
 function open(folder: string): string[] {
   const entries = readdirSync(folder, { recursive: true, withFileTypes: true }).filter(
     (entry) => !entry.isSymbolicLink(),

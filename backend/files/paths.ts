@@ -4,12 +4,12 @@ import { errorCode, isOneOf } from "../../shared/index.ts";
 
 export { liesIn } from "../../machine/index.ts";
 
-/** With "/" on every system. */
+/** The path relative to `folder`, with "/" on every system. */
 export function pathFrom(folder: string, path: string): string {
   return relative(folder, path).replaceAll(sep, "/");
 }
 
-/** Links are followed as far as the path exists. */
+/** Resolves links in as much of the path as exists. */
 export async function realLocation(path: string): Promise<string> {
   try {
     return await realpath(path);

@@ -1,7 +1,7 @@
 /**
- * Which files a page may name: those in the project folder of a thread or in a revision of a site, and uploads. A
- * project that is a folder of the person's own has to be named itself beside the file, which only the pages of its
- * threads do.
+ * Decides which files a page may read: uploads, and those in a thread's project or in a revision of a site. Where the
+ * project is a folder of the person's own, the request must name that folder too, which only the pages of its threads
+ * do.
  */
 import type { Stats } from "node:fs";
 import { stat } from "node:fs/promises";
@@ -14,7 +14,7 @@ import { isRevisionFolder } from "./site-places.ts";
 import { uploadPath } from "./uploads.ts";
 
 export interface Reached {
-  /** The real one. */
+  /** The path with all links resolved. */
   readonly path: string;
   readonly status: Stats;
 }
@@ -29,7 +29,7 @@ async function locate(backend: Backend, file: LocalFile): Promise<string> {
   return file.path.startsWith(EXAMPLE_PREFIX) ? examplePath(backend, file.path) : inProject(backend, file);
 }
 
-/** A file of an example by its address. */
+/** Finds a file of an example by its address. */
 function examplePath({ settings: { examplesFolder } }: Backend, address: string): string {
   const [, id, name] = /^\/examples\/([\w-]+)\/([\w-]+\.\w+)$/.exec(address) ?? [];
   return examplesFolder && id && name ? join(examplesFolder, id, name) : refuse("FILE_NOT_FOUND");
@@ -44,7 +44,7 @@ async function inProject(backend: Backend, { path, projectPath = path }: LocalFi
   const project = projectAt(backend, projectPath) ?? refuse("OUTSIDE_PROJECT");
   const named = resolve(projectPath, path);
   const isAdmitted = (place: string) => liesIn(project, place) && !liesIn(privateFolder(backend.settings), place);
-  // Before the disk is asked, which would tell what exists out there, or call on a network share.
+  // This check comes before any access to the disk, which would reveal what exists outside, or contact a network share.
   if (!isAdmitted(named)) refuse("OUTSIDE_PROJECT");
   const real = await realLocation(named).catch(() => refuse("FILE_NOT_FOUND"));
   return isAdmitted(real) ? real : refuse("OUTSIDE_PROJECT");

@@ -1,6 +1,6 @@
 /**
- * Documents are read on a thread of their own. This process answers every page and the desktop's watchdog, and a small
- * file can name three million things.
+ * Reads documents on a thread of their own. A small file can hold three million objects, and this process must keep
+ * answering the pages and the desktop's watchdog.
  */
 import { startThread, WorkThread } from "../../machine/index.ts";
 import { errorCode } from "../../shared/index.ts";
@@ -23,7 +23,7 @@ const thread = new WorkThread<Request<Reader>, Answer<Reader>>(
   LONGEST_MS,
 );
 
-/** Fails with words for the model. */
+/** Throws errors that are worded for the model. */
 export async function readApart<Name extends Reader>(
   reader: Name,
   given: Parameters<Readers[Name]>,

@@ -69,7 +69,7 @@ async function readBounded(backend: Backend, file: LocalFile, limit: number): Pr
   return status.size <= limit ? readFile(path) : refuse("FILE_TOO_LARGE");
 }
 
-/** The limit holds for all of them together. */
+/** Reads several files. Together they may have no more bytes than `limit`. */
 async function readBatch<Content>(
   backend: Backend,
   { paths, projectPath }: RouteBody<"readTexts">,

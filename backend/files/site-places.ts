@@ -1,4 +1,4 @@
-/** Where sites lie: each has a folder in which agents work, and a copy of each of its revisions. */
+/** Where sites are stored: each has a folder in which agents work, and a copy of every revision. */
 import { join } from "node:path";
 import type { Settings } from "../base/index.ts";
 import { pathFrom } from "./paths.ts";
@@ -9,7 +9,7 @@ function workspace({ dataRoot }: Settings): string {
   return join(dataRoot, "workspace");
 }
 
-/** Agents write there. */
+/** The folder in which agents work on a site. */
 export function siteFolder(settings: Settings, id: string): string {
   return join(workspace(settings), "sites", id);
 }

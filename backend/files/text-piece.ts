@@ -1,11 +1,14 @@
-/** A long text goes to a model in pieces, so that it doesn't fill what the model can keep in mind. */
+/** Cuts long texts into pieces, so that one text doesn't fill a model's context. */
 import { beginningOf } from "../../ai-core/index.ts";
 
 export const PIECE_LENGTH = 24_000;
-/** For the words below a piece. */
+/** Reserved for the note that follows a piece. */
 const NOTE_BYTES = 250;
 
-/** Where the next piece begins: with a line, or at least with a word. A model that can keep little in mind gets shorter ones. */
+/**
+ * Where the piece that begins at `offset` ends: after a line, or at least between two words. `maxBytes` makes pieces
+ * shorter for models with a small context.
+ */
 export function pieceEnd(text: string, offset: number, maxBytes = Number.POSITIVE_INFINITY): number {
   const longest = text.slice(offset, offset + PIECE_LENGTH);
   const piece = beginningOf(longest, maxBytes - NOTE_BYTES);
@@ -13,11 +16,11 @@ export function pieceEnd(text: string, offset: number, maxBytes = Number.POSITIV
   if (end >= text.length) return end;
   const lineEnd = piece.lastIndexOf("\n") + 1;
   if (lineEnd > piece.length / 2) return offset + lineEnd;
-  // A figure that is cut in two is read as two others.
+  // A number that is cut in two would be read as two numbers.
   const [begun = ""] = /[^\s\p{Script=Han}，。；、：！？（）]*$/u.exec(piece) ?? [];
   const goesOn = /^[^\s\p{Script=Han}，。；、：！？（）]/u.test(text.slice(end, end + 2));
   if (goesOn && begun.length > 0 && begun.length < piece.length / 2) return end - begun.length;
-  // Providers refuse half a character.
+  // Providers refuse text that ends within a surrogate pair.
   return (text.codePointAt(end - 1) ?? 0) > 0xffff ? end + 1 : end;
 }
 

@@ -1,4 +1,4 @@
-/** What people have attached. Each upload lies under its own name in a folder of its own, and never changes. */
+/** Stores what people attach. Each upload has a folder of its own, and never changes. */
 import { randomUUID } from "node:crypto";
 import { stat, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
@@ -10,12 +10,15 @@ import { safeFileName } from "./file-name.ts";
 import { mediaTypeOf } from "./file-response.ts";
 import { makeFolder } from "./openness.ts";
 
-/** It may be opened in the system's program. What was saved over it there would reach no agent, who reads a copy. */
+/**
+ * People may open an upload in another program. Agents read a copy, and would never see what was saved over the
+ * original.
+ */
 const READ_ONLY = 0o400;
 
 const UPLOAD_ADDRESS = new RegExp(`^${UPLOAD_PREFIX}([0-9a-f-]{36})/([^/]+)$`);
 
-/** `view`: a smaller picture, for models to see in its place. */
+/** `view` is a smaller version of a picture, which models see in its place. */
 export async function keepUpload(backend: Backend, file: File, view?: File): Promise<Attachment> {
   if (file.size > UPLOAD_MAX_BYTES) refuse("UPLOAD_TOO_LARGE");
   const url = `${UPLOAD_PREFIX}${randomUUID()}/${encodeURIComponent(safeFileName(file.name))}`;

@@ -1,24 +1,27 @@
-/** Newspapers, papers and contracts in two languages are read column by column, and all else line by line. */
+/**
+ * Finds a page's reading order. Newspapers, papers and bilingual contracts are read column by column, everything else
+ * line by line.
+ */
 import { CELL_GAP, type Line, linesOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
-/** All in heights of a letter. */
+/** Widths and leading are in em, that is, multiples of the font size. */
 const MIN_GUTTER = 0.45;
 const MIN_COLUMN = 9;
 const MIN_LINES = 4;
 const MAX_LEADING = 2.2;
-/** A page with more is a drawing. */
+/** A page with more lines is a drawing. */
 const MAX_LINES = 500;
 
 interface Gutter {
   readonly left: number;
   readonly right: number;
-  /** Lines from the first to before the end. */
+  /** The gutter lies beside the lines from `first` up to, but not including, `end`. */
   readonly first: number;
   readonly end: number;
 }
 
-/** Lines that are read together, in the order in which they are. */
+/** Groups the lines that are read together, in reading order. */
 export function inReadingOrder(lines: readonly Line[]): (readonly Line[])[] {
   const gutter = lines.length <= MAX_LINES ? gutterOf(lines) : undefined;
   if (!gutter) return lines.length > 0 ? [lines] : [];
@@ -36,7 +39,9 @@ export function inReadingOrder(lines: readonly Line[]): (readonly Line[])[] {
   ];
 }
 
-/** The longest between columns of running text. In a table, somewhere beside it are figures and names. */
+/**
+ * The longest gutter between two columns of running text. A gap in a table isn't one: numbers and names are beside it.
+ */
 function gutterOf(lines: readonly Line[]): Gutter | undefined {
   const found: Gutter[] = [];
   for (const [at, line] of lines.entries()) {
@@ -54,12 +59,12 @@ function gutterOf(lines: readonly Line[]): Gutter | undefined {
     .sort((one, other) => other.end - other.first - (one.end - one.first))[0];
 }
 
-/** Most of a Chinese mark is empty to its right, and may reach into the gutter. */
+/** Where the ink of a run ends. Chinese punctuation is mostly empty on its right, which may reach into the gutter. */
 function endOf({ text, right, size }: Run): number {
   return /[，。、；：！？）》”」』】]$/.test(text) ? right - 0.7 * size : right;
 }
 
-/** Up and down, as far as no line crosses it. */
+/** Extends a gap in one line upwards and downwards, as far as no line crosses it. */
 function grown(lines: readonly Line[], at: number, from: number, to: number): Gutter {
   let [left, right, first, end] = [from, to, at, at + 1];
   const admits = (line: Line | undefined): boolean => {
@@ -67,7 +72,7 @@ function grown(lines: readonly Line[], at: number, from: number, to: number): Gu
     let [freeLeft, freeRight] = [left, right];
     for (const run of line.runs) {
       if (endOf(run) <= left || run.left >= right) continue;
-      // What reaches in from one side leaves the other.
+      // A run that reaches into the gap from one side narrows it.
       if (run.left <= left) freeLeft = Math.max(freeLeft, endOf(run));
       else freeRight = Math.min(freeRight, run.left);
     }
@@ -77,13 +82,13 @@ function grown(lines: readonly Line[], at: number, from: number, to: number): Gu
   };
   while (admits(lines[end])) end++;
   while (admits(lines[first - 1])) first--;
-  // What is further away stands above or below all columns, though beside the gutter by chance.
+  // Lines at a distance belong above or below the columns, even if they happen to leave the gap free.
   while (first < at && !continues(lines[first], lines.slice(first + 1, end), left)) first++;
   while (end > at + 1 && !continues(lines[end - 1], lines.slice(first, end - 1).reverse(), left)) end--;
   return { left, right, first, end };
 }
 
-/** Whether the next line of one of its columns is near. */
+/** Whether a line is followed by another at normal leading in at least one of the columns. */
 function continues(line: Line | undefined, others: readonly Line[], gutter: number): boolean {
   return [true, false].some((isLeft) => {
     const inColumn = (one: Line) => one.runs.find((run) => endOf(run) <= gutter === isLeft);
@@ -96,13 +101,13 @@ function continues(line: Line | undefined, others: readonly Line[], gutter: numb
 
 function isBetweenTexts(lines: readonly Line[], { left, right, first, end }: Gutter): boolean {
   const beside = lines.slice(first, end);
-  const before = beside.map(({ runs }) => touching(runs.filter((run) => endOf(run) <= left).reverse()));
-  const after = beside.map(({ runs }) => touching(runs.filter((run) => run.left >= right)));
+  const before = beside.map(({ runs }) => untilGap(runs.filter((run) => endOf(run) <= left).reverse()));
+  const after = beside.map(({ runs }) => untilGap(runs.filter((run) => run.left >= right)));
   return [before, after].every((pieces) => isRunningText(pieces.filter((piece) => piece.length > 0)));
 }
 
-/** Up to the next gap. */
-function touching(runs: readonly Run[]): readonly Run[] {
+/** The runs up to the next gap that is wide enough to separate cells. */
+function untilGap(runs: readonly Run[]): readonly Run[] {
   const gap = runs.findIndex((run, at) => {
     const before = runs[at - 1];
     if (!before) return false;
@@ -111,7 +116,7 @@ function touching(runs: readonly Run[]): readonly Run[] {
   return gap < 0 ? runs : runs.slice(0, gap);
 }
 
-/** Most of its lines are full, and it has sentences. */
+/** Whether a column holds prose: most of its lines are full, and there is punctuation. */
 function isRunningText(pieces: readonly (readonly Run[])[]): boolean {
   if (pieces.length < MIN_LINES) return false;
   const widths = pieces.map(

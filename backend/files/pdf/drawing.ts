@@ -1,4 +1,4 @@
-/** What a page draws besides its words: the rules of its tables, and where its large pictures stand. */
+/** What a page draws besides text: the ruling lines of tables, large pictures, and small shapes such as tick boxes. */
 import { OPS, type PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { type Box, boxOf, type Matrix, matrixOf, placed, within } from "./geometry.ts";
 import { LARGEST_BOX, type Shape } from "./ticks.ts";
@@ -9,22 +9,29 @@ export interface Drawing {
   readonly shapes: readonly Shape[];
 }
 
-/** What is thicker is a field of colour. */
+/** In points. A thicker line is a coloured area. */
 const MAX_RULE_WIDTH = 2.5;
 const MIN_RULE_LENGTH = 5;
-/** Of the page. Smaller ones are logos, seals and signatures. */
+/** The share of the page from which on a picture is large. Smaller ones are logos, seals and signatures. */
 const LARGE_SHARE = 0.1;
 
-/** How a path is written, by its first number: how many numbers follow, of which the last two are where it leads. */
+/** How many numbers follow each path command, which is itself a number. The last two are its end point. */
 const PATH_STEPS = [2, 2, 6, 4, 0] as const;
 const [MOVE, LINE, , , CLOSE] = [0, 1, 2, 3, 4] as const;
 
 const FILLS = new Set<number>([OPS.fill, OPS.eoFill]);
 const STROKES = new Set<number>([
-  ...[OPS.stroke, OPS.closeStroke, OPS.fillStroke, OPS.eoFillStroke, OPS.closeFillStroke, OPS.closeEOFillStroke],
+  OPS.stroke,
+  OPS.closeStroke,
+  OPS.fillStroke,
+  OPS.eoFillStroke,
+  OPS.closeFillStroke,
+  OPS.closeEOFillStroke,
 ]);
 
-/** The page must have been opened without its pictures. */
+/**
+ * Expects a page of a PDF that was opened with `skipsPictures`, and finds pictures by the places that they left empty.
+ */
 export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: number): Promise<Drawing> {
   const { fnArray, argsArray } = await page.getOperatorList({ annotationMode: 0 });
   const rules: Box[] = [];
@@ -32,13 +39,14 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: num
   const shapes: Shape[] = [];
   const outer: Matrix[] = [];
   let matrix = start;
-  // A picture fills the square from 0 to 1. So where one was left out, room was made for it, and nothing came.
-  let isBare = false;
+  // A picture fills the unit square, so a matrix is set for it. When nothing is drawn after that, a picture was left
+  // out.
+  let isMatrixUnused = false;
   const notePicture = () => {
     const box = boxOf(matrix, 0, 0, 1, 1);
     const isLarge = (box.right - box.left) * (box.bottom - box.top) > LARGE_SHARE * pageSize;
-    if (isBare && isLarge) pictures.push(box);
-    isBare = false;
+    if (isMatrixUnused && isLarge) pictures.push(box);
+    isMatrixUnused = false;
   };
   for (const [at, operator] of fnArray.entries()) {
     const args: unknown = argsArray[at];
@@ -54,14 +62,14 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: num
       case OPS.paintFormXObjectBegin:
         outer.push(matrix);
         if (Array.isArray(args) && args[0]) matrix = within(matrix, matrixOf(args[0]));
-        isBare = false;
+        isMatrixUnused = false;
         break;
       case OPS.transform:
         if (Array.isArray(args)) matrix = within(matrix, matrixOf(args));
-        isBare = true;
+        isMatrixUnused = true;
         break;
       case OPS.constructPath: {
-        isBare = false;
+        isMatrixUnused = false;
         const [painting, [path]] = args as [number, [ArrayLike<number> | null]];
         if (!path) break;
         for (const rule of rulesOf(path, matrix, STROKES.has(painting), FILLS.has(painting))) rules.push(rule);
@@ -70,7 +78,7 @@ export async function drawingOf(page: PDFPageProxy, start: Matrix, pageSize: num
       }
       case OPS.showText:
       case OPS.shadingFill:
-        isBare = false;
+        isMatrixUnused = false;
     }
   }
   return { rules, pictures, shapes };

@@ -1,4 +1,4 @@
-/** Fractions, which are set over three lines, as people type them in one: (a+b)/2. */
+/** Writes fractions, which are set over three lines, in one line as people type them: (a+b)/2. */
 import { apartFrom, fractionText } from "../../../ooxml/index.ts";
 import type { Box } from "./geometry.ts";
 import { linesOf, textOf } from "./lines.ts";
@@ -6,15 +6,25 @@ import type { Run } from "./runs.ts";
 
 /** In points. */
 const LONGEST_BAR = 250;
-/** All else in heights of a letter: how far the bar may be below the upper line's letters, and above the feet of the lower. */
+/**
+ * The range of distances from the bar up to the numerator's baseline. This and all other lengths are in em, that is,
+ * multiples of the font size.
+ */
 const ABOVE = [-0.1, 0.9] as const;
+/** The range of distances from the bar down to the denominator's baseline. */
 const BELOW = [0.6, 1.6] as const;
-/** The bar is at the height of a minus sign in the line that it belongs to. */
+/**
+ * The range of distances from the bar down to the baseline of the line around it. The bar is as high there as a minus
+ * sign.
+ */
 const MINUS = [0.1, 0.6] as const;
 const OVERHANG = 0.5;
 const MAX_GAP = 0.7;
 
-/** An underlined word has others beside it on its own line, and a sum below a rule has them beside itself. */
+/**
+ * Replaces each fraction by a single run. An underline isn't taken for a fraction's bar, nor is the line above a total:
+ * no text stands beside these at the height of the bar.
+ */
 export function withFractions(runs: readonly Run[], rules: readonly Box[]): readonly Run[] {
   return rules
     .filter(({ left, top, right, bottom }) => right - left > bottom - top && right - left < LONGEST_BAR)
@@ -28,7 +38,7 @@ function withFraction(runs: readonly Run[], bar: Box): readonly Run[] {
     from * size <= sign * (baseline - height) && sign * (baseline - height) <= to * size;
   const near = runs.filter((run) => !run.isBlock && Math.abs(run.baseline - height) < BELOW[1] * run.size);
   const over = near.filter(({ left, right }) => right > bar.left && left < bar.right);
-  // Powers are as far from the bar as the letters that they belong to allow.
+  // A superscript's distance from the bar is measured by the size of the letters that carry it.
   const tallest = Math.max(...over.map(({ size }) => size));
   const isPart = (run: Run, range: readonly [number, number], sign: 1 | -1) =>
     isAt({ ...run, size: tallest }, range, sign);

@@ -1,4 +1,4 @@
-/** Places on a page: x runs along its lines, y down from one line to the next, both in points. */
+/** Positions on a page, in points: x grows to the right, and y downwards. */
 
 /** Maps x and y as `a*x + c*y + e` and `b*x + d*y + f`. */
 export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
@@ -15,7 +15,7 @@ export function matrixOf(numbers: ArrayLike<unknown>): Matrix {
   return [a ?? 1, b ?? 0, c ?? 0, d ?? 1, e ?? 0, f ?? 0];
 }
 
-/** First the inner, then the outer. */
+/** Combines two matrices: the second is applied to a point first, and then the first. */
 export function within([a, b, c, d, e, f]: Matrix, [a2, b2, c2, d2, e2, f2]: Matrix): Matrix {
   return [a * a2 + c * b2, b * a2 + d * b2, a * c2 + c * d2, b * c2 + d * d2, a * e2 + c * f2 + e, b * e2 + d * f2 + f];
 }

@@ -1,3 +1,6 @@
-/** PDFs for a model: their words as people read them, and their pages as people see them. Only `document.worker.ts` loads it. */
+/**
+ * Reads PDFs for models: their text in reading order, and their pages as images. Only `document.worker.ts` loads this
+ * folder.
+ */
 export { shownPages } from "./pictures.ts";
 export { pdfText } from "./text.ts";

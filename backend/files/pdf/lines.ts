@@ -1,35 +1,40 @@
-/** Runs of letters become lines, with spaces where people see some. */
+/** Groups runs of text into lines, and writes these with spaces where people see some. */
 import { loweredText, raisedText } from "../../../ooxml/index.ts";
 import type { Run } from "./runs.ts";
 
 export interface Line {
-  /** From the left. */
+  /** In order from left to right. */
   readonly runs: readonly Run[];
   readonly left: number;
   readonly right: number;
-  /** Of its largest letters. */
+  /** The baseline of the line's largest letters. `size` is their font size. */
   readonly baseline: number;
   readonly size: number;
 }
 
-/** In heights of a letter. */
+/** Lengths in this file are in em, that is, multiples of the font size. */
 const ASCENT = 0.8;
 const DESCENT = 0.2;
 const WORD_GAP = 0.12;
-/** Between Chinese characters, which are spread to fill a line. */
+/** Justified lines spread Chinese characters apart, so a gap between these must be wider to count as a space. */
 const HAN_GAP = 0.45;
 export const CELL_GAP = 1;
-/** Of a power or index, to the letters beside it. */
+/** The largest size of a superscript or subscript, relative to the letters beside it. */
 const MAX_INDEX = 0.7;
 const MAX_RISE = 0.6;
 const TOUCHING = 0.25;
 export const LETTER_WIDTH = 0.5;
 const WIDEST_GAP = 120;
-/** Of the last letter that a workbook shows of a text for which its cell has no room, at most. */
+/**
+ * How far the last letter of a text may reach into the next cell. Workbooks clip a text that has no room, but in a
+ * whole letter.
+ */
 const CLIPPED = 1.1;
-/** Those of two narrow columns: no figure has two points. */
+/**
+ * Matches an amount that another one follows without a gap, as in two narrow columns: no number has two decimal points.
+ */
 const TOUCHING_AMOUNTS = /\d{1,3}(?:,\d{3})*\.\d\d(?=[-−]?\d{1,3}(?:,\d{3})*\.\d\d(?![\d.]))/g;
-/** Of the lines above, so many may still get another run: the cells beside it are in the middle of their row, perhaps. */
+/** How many of the last lines can still get another run. Cells beside it may be centred vertically in a high row. */
 const LINES_IN_REACH = 12;
 
 const WIDE = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\u3000-\u303f\uff00-\uffef]/u;
@@ -41,8 +46,8 @@ export function isWide(text: string): boolean {
 
 export function linesOf(runs: readonly Run[]): Line[] {
   const open: Run[][] = [];
-  const raisedAt = smallBeside(runs);
-  const level = raisedAt.size > 0 ? runs.filter((run) => !raisedAt.has(run)) : [...runs];
+  const wordOfScript = scriptsOf(runs);
+  const level = wordOfScript.size > 0 ? runs.filter((run) => !wordOfScript.has(run)) : [...runs];
   for (const run of level.sort((one, other) => one.baseline - other.baseline || one.left - other.left)) {
     const near = run.isBlock ? [] : open.slice(-LINES_IN_REACH).filter((line) => belongsTo(line, run));
     const distance = (line: readonly Run[]) => Math.abs(largest(line).baseline - run.baseline);
@@ -50,7 +55,7 @@ export function linesOf(runs: readonly Run[]): Line[] {
     if (nearest) nearest.push(run);
     else open.push([run]);
   }
-  for (const [run, word] of raisedAt) open.find((line) => line.includes(word))?.push(run);
+  for (const [run, word] of wordOfScript) open.find((line) => line.includes(word))?.push(run);
   return open
     .map((line) => {
       const { baseline, size } = largest(line);
@@ -66,10 +71,10 @@ export function linesOf(runs: readonly Run[]): Line[] {
 }
 
 /**
- * Powers, indices and marks of notes, each with the word that it ends. A fraction in the same line reaches as high as they
- * do, and mustn't take them from it.
+ * Superscripts, subscripts and footnote marks, each with the word that it follows. They are found first, because a
+ * fraction in the same line is just as high and would otherwise attract them.
  */
-function smallBeside(runs: readonly Run[]): Map<Run, Run> {
+function scriptsOf(runs: readonly Run[]): Map<Run, Run> {
   const found = new Map<Run, Run>();
   const highest = Math.max(...runs.map(({ size }) => size));
   for (const run of runs) {
@@ -81,14 +86,14 @@ function smallBeside(runs: readonly Run[]): Map<Run, Run> {
         Math.abs(run.left - right) < TOUCHING * size &&
         Math.abs(run.baseline - baseline) < MAX_RISE * size,
     );
-    // The 1 in the i=1 below a sum belongs to what is before it.
+    // The 1 in the i=1 below a sum sign continues the run before it.
     const isOfOthers = runs.some(
       ({ right, baseline, size }) =>
         size === run.size && baseline === run.baseline && Math.abs(run.left - right) < TOUCHING * size,
     );
     if (word && !isOfOthers) found.set(run, word);
   }
-  // What stands beside one of them is no word.
+  // A superscript or subscript can't carry another one.
   for (const [run, word] of found) if (found.has(word)) found.delete(run);
   return found;
 }
@@ -97,7 +102,7 @@ function largest(line: readonly Run[]): Run {
   return line.reduce((best, run) => (run.size > best.size ? run : best));
 }
 
-/** Raised and lowered letters do, and nothing that stands above or below what is there. */
+/** Whether a run is part of a line. Text above or below the line's own isn't, but raised and lowered letters are. */
 function belongsTo(line: readonly Run[], run: Run): boolean {
   const { isBlock, baseline, size } = largest(line);
   if (isBlock) return false;
@@ -113,7 +118,10 @@ function belongsTo(line: readonly Run[], run: Run): boolean {
   });
 }
 
-/** Lines of a table keep their cells below each other, so that an empty one is seen. Others begin at the margin. */
+/**
+ * The text of some lines. Tables keep their columns aligned with spaces, so that an empty cell shows; all other lines
+ * begin at the margin.
+ */
 export function textOf(lines: readonly Line[]): string {
   const left = Math.min(...lines.map((line) => line.left));
   const sizes = lines.flatMap(({ runs }) => runs.filter(({ isBlock }) => !isBlock).map(({ size }) => size));
@@ -134,7 +142,10 @@ export function hasCells({ runs }: Line): boolean {
   return runs.some((run, at) => isCellGap(runs[at - 1], run));
 }
 
-/** Where cells begin in several lines: there a text ends that is cut off by its neighbour, and leaves no gap. */
+/**
+ * The left edges that cells share in several lines. By these a cell is also found where the text before it was clipped,
+ * and leaves no gap.
+ */
 export function columnsOf(lines: readonly Line[]): ReadonlySet<number> {
   const places = lines.flatMap(({ runs }) =>
     runs.filter((run, at) => isCellGap(runs[at - 1], run)).map(({ left }) => Math.round(left)),
@@ -152,13 +163,16 @@ interface Letters {
   readonly columns: ReadonlySet<number>;
 }
 
-/** With a grid of letters, what stands below each other on the page does so here. */
+/** The text of one line. With a `grid`, spaces keep each text at its horizontal position. */
 function lineText(line: Line, grid?: Letters): string {
   const isRightToLeft = line.runs.filter((run) => run.isRightToLeft).length * 2 > line.runs.length;
   const runs = isRightToLeft ? fromTheRight(line.runs) : line.runs;
   let text = "";
   let before: Run | undefined;
-  /** What raised and lowered figures belong to. Another text in the same line may be larger. */
+  /**
+   * The last run on the baseline, with which superscripts and subscripts are compared. Other text in the line may be
+   * larger.
+   */
   let level: Run | undefined;
   for (const run of runs) {
     const isTouching = before !== undefined && run.left - before.right < TOUCHING * line.size;
@@ -174,7 +188,7 @@ function lineText(line: Line, grid?: Letters): string {
     text += text.endsWith(" ") ? words.trimStart() : words;
     before = run;
   }
-  // Words that are struck out in one go come in several runs.
+  // A phrase that is struck out as a whole comes in several runs, each with marks of its own.
   return text
     .trimEnd()
     .replace(/~~( ?)~~/g, "$1")
@@ -187,7 +201,7 @@ function isApart(before: Run, run: Run, text: string, words: string): boolean {
   return gap > (isWide(text.at(-1) ?? "") && isWide(words) ? HAN_GAP : WORD_GAP);
 }
 
-/** Figures and foreign words keep their own order. */
+/** Puts the runs of a right-to-left line into reading order. Numbers and foreign words in it keep theirs. */
 function fromTheRight(runs: readonly Run[]): Run[] {
   const ordered: Run[] = [];
   let foreign: Run[] = [];
@@ -202,18 +216,21 @@ function fromTheRight(runs: readonly Run[]): Run[] {
   return [...ordered, ...foreign];
 }
 
-/** As wide as so many Latin letters. */
+/** The width of a text in Latin letters. A Chinese character is as wide as two. */
 function widthOf(text: string): number {
   return [...text].reduce((width, letter) => width + (isWide(letter) ? 2 : 1), 0);
 }
 
-const MAX_SMALL = 0.9;
-/** Figures, and single letters as in equations. Longer words only stand beside larger ones. */
-const SMALL = /^\s*(?:[\d+\-−()]+|[a-z])\s*$/;
+const MAX_SCRIPT = 0.9;
+/**
+ * Matches what can be a superscript or subscript: numbers, and single letters as in equations. A longer text is merely
+ * small.
+ */
+const SCRIPT = /^\s*(?:[\d+\-−()]+|[a-z])\s*$/;
 
-/** 10⁶ is not 106, nor is a word with a footnote a figure. */
+/** Writes superscripts and subscripts as such: 10⁶ is not 106, and a footnote's mark is not part of the word. */
 function raised({ text, size, baseline, isBlock }: Run, level: Run): string {
-  if (isBlock || size > MAX_SMALL * level.size || !SMALL.test(text)) return text;
+  if (isBlock || size > MAX_SCRIPT * level.size || !SCRIPT.test(text)) return text;
   if (/[a-z]/.test(text) && !/[\p{L}\d)\]]\s*$/u.test(level.text)) return text;
   const above = (level.baseline - baseline) / level.size;
   if (above > 0.15) return raisedText(text);

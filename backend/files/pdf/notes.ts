@@ -1,4 +1,4 @@
-/** What was filled into a form, and what people have noted on a page, each where it stands. */
+/** Reads a page's annotations as text at their places: filled-in form fields, and people's comments. */
 import type { PDFPageProxy } from "pdfjs-dist";
 import { isPlainRecord } from "../../../shared/index.ts";
 import { type Box, boxOf, type Matrix } from "./geometry.ts";
@@ -15,7 +15,7 @@ export async function notesOf(page: PDFPageProxy, view: Matrix): Promise<Run[]> 
     if (annotation.subtype === "Widget") return fieldRuns(annotation, box);
     const words = textIn(annotation.contentsObj).trim();
     if (!words || annotation.subtype === "Link" || annotation.subtype === "Popup") return [];
-    // Such a box is read like the page's own words.
+    // A text box is read like the page's own text.
     if (annotation.subtype === "FreeText") return written(words, box);
     const author = textIn(annotation.titleObj).trim();
     const text = `(Comment${author && ` by ${author}`}: ${words.replace(/\s*[\r\n]+\s*/g, " ")})`;

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { MIB } from "../../../shared/index.ts";
 import { pdfText, shownPages } from "./index.ts";
 
-/** Red and green above blue and white, as a scanner writes a page. */
+/** The picture of a scanned page: red and green pixels above blue and white ones. */
 const FOUR_PIXELS = "ff000000ff000000ffffffff>";
 
 interface Page {
@@ -12,7 +12,7 @@ interface Page {
   readonly more?: string;
 }
 
-/** Fonts: F is Helvetica, C a Chinese one. No file embeds either. */
+/** Builds a PDF with two fonts, neither of them embedded: F is Helvetica, and C a Chinese one. */
 function pdfOf(pages: readonly (string | Page)[]): Buffer {
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
@@ -60,9 +60,12 @@ test("what stands on a line is one, in whatever order it was drawn, and words wi
 test("a price that is struck out doesn't run into the one that holds", async () => {
   expect(
     await linesOf(
-      ...[put("99,000.0088,000.00 yuan", 10, 100), "10 103 m 54.5 103 l S"],
-      ...[put("underlined", 10, 60), "10 59 m 55 59 l S"],
-      ...[put("120", 50, 20), "10 23 m 200 23 l S"],
+      put("99,000.0088,000.00 yuan", 10, 100),
+      "10 103 m 54.5 103 l S",
+      put("underlined", 10, 60),
+      "10 59 m 55 59 l S",
+      put("120", 50, 20),
+      "10 23 m 200 23 l S",
     ),
   ).toEqual(["~~99,000.00~~88,000.00 yuan", "underlined", "120"]);
 });
@@ -165,11 +168,21 @@ test("between rules, a cell is one however many lines it has, unless it lists ro
   const sides = [10, 110, 160, 210].map((x) => `${x} 20 m ${x} 130 l S`);
   expect(
     await linesOf(
-      ...[...rules, ...sides],
-      ...[put("Item", 12, 110), put("Count", 112, 110), put("Price", 162, 110)],
-      ...[put("An adjustable chair", 12, 88), put("with wheels", 12, 74), put("8", 112, 81), put("1299", 162, 81)],
-      ...[put("Paper", 12, 46), put("Toner", 12, 32), put("12", 112, 46), put("40", 112, 32)],
-      ...[put("25.50", 162, 46), put("318.75", 162, 32)],
+      ...rules,
+      ...sides,
+      put("Item", 12, 110),
+      put("Count", 112, 110),
+      put("Price", 162, 110),
+      put("An adjustable chair", 12, 88),
+      put("with wheels", 12, 74),
+      put("8", 112, 81),
+      put("1299", 162, 81),
+      put("Paper", 12, 46),
+      put("Toner", 12, 32),
+      put("12", 112, 46),
+      put("40", 112, 32),
+      put("25.50", 162, 46),
+      put("318.75", 162, 32),
     ),
   ).toEqual([
     "Item | Count | Price",

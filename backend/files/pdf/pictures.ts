@@ -1,11 +1,11 @@
-/** Pages as a person sees them, for what no words tell. */
+/** Renders pages as images, so that models can see what the text doesn't say. */
 import { createCanvas } from "@napi-rs/canvas";
 import type { PDFPageProxy } from "pdfjs-dist";
 import type { AgentImage } from "../../../ai-core/index.ts";
 import { withPdf } from "./opening.ts";
 
 const PAGES_AT_ONCE = 6;
-/** Models see no more of a picture. */
+/** In pixels. Models scale larger images down. */
 const LONGEST_SIDE = 1568;
 const JPEG_QUALITY = 85;
 
@@ -15,7 +15,7 @@ interface ShownPages {
   readonly pageCount: number;
 }
 
-/** The page that is asked for, and those after it as long as they are scans too. */
+/** Renders the page that is asked for, and the pages after it as long as they are scans. */
 export function shownPages(bytes: Uint8Array, first: number): Promise<ShownPages> {
   return withPdf(bytes, {}, async (pdf) => {
     const images: AgentImage[] = [];
@@ -31,7 +31,7 @@ export function shownPages(bytes: Uint8Array, first: number): Promise<ShownPages
   });
 }
 
-/** A page's number, or the name of a scanner's program, is none. */
+/** A page with less text is a scan: only a page number, or the name of the scanner's program. */
 const MIN_LETTERS = 50;
 
 async function hasText(page: PDFPageProxy): Promise<boolean> {

@@ -1,4 +1,4 @@
-/** The words of a page as runs of letters, each where it stands for somebody who reads it. */
+/** Reads the text of a page as runs of letters, each with its place in the direction of reading. */
 import type { TextContent } from "pdfjs-dist/types/src/display/api.js";
 import { symbolRunText } from "../../../ooxml/symbols/portable.ts";
 import { getOrCreate } from "../../../shared/index.ts";
@@ -9,15 +9,14 @@ export interface Run {
   readonly text: string;
   readonly left: number;
   readonly right: number;
-  /** On which its letters stand. */
   readonly baseline: number;
   readonly size: number;
   readonly isRightToLeft?: boolean;
-  /** Stands alone, perhaps over several lines: a table, or a remark about a picture. */
+  /** The run is a whole table. It may have several lines, and shares these with no other run. */
   readonly isBlock?: boolean;
 }
 
-/** Runs that are read in one direction, and how the page is to be turned for that. */
+/** All runs with the same direction of reading, and the matrix that turns the page upright for them. */
 export interface Writing {
   readonly view: Matrix;
   readonly runs: readonly Run[];
@@ -26,7 +25,7 @@ export interface Writing {
 interface Glyphs {
   readonly text: string;
   readonly isRightToLeft: boolean;
-  /** In the direction of reading; its letters are as high as `size`. */
+  /** Measured in the direction of reading. `size` is the height of the letters. */
   readonly length: number;
   readonly size: number;
   readonly isVertical: boolean;
@@ -37,16 +36,16 @@ interface Glyphs {
 const DEGREE = Math.PI / 180;
 const SYMBOL = /[\uf000-\uf0ff]/g;
 /**
- * A program that lacks a font of symbols takes one of letters, and prints the same empty sign for a tick as for a box
- * without one.
+ * Stands for a symbol in a font of letters. Programs that lack a symbol font print the same empty sign for a ticked box
+ * as for an empty one.
  */
 const MISSING = "\ufffd";
 const LETTERS = /\p{Script=Han}|[a-z]{2}/iu;
-/** Scanned pages lie a little askew, and their words with them. */
+/** In degrees. Scanned pages lie slightly askew, and so does their text. */
 const SKEW = 10;
 const STEP = 5;
 
-/** The direction of most of the page comes first. */
+/** Groups a page's text by direction. The direction with the most text comes first. */
 export function writingsOf({ items, styles }: TextContent, viewport: Matrix): Writing[] {
   const scale = Math.hypot(viewport[0], viewport[1]);
   const byDirection = new Map<number, Glyphs[]>();
@@ -77,32 +76,34 @@ export function writingsOf({ items, styles }: TextContent, viewport: Matrix): Wr
     .map(([direction, all]) => {
       const offs = all.map(({ angle }) => ((angle - direction + 540) % 360) - 180).sort((one, other) => one - other);
       const back = turned(-(direction + (offs[offs.length >> 1] ?? 0)) * DEGREE);
-      return { view: within(back, viewport), runs: withoutShadows(all.map((one) => runOf(one, back))) };
+      return { view: within(back, viewport), runs: withoutDuplicates(all.map((one) => runOf(one, back))) };
     });
 }
 
 function runOf({ text, isRightToLeft, length, size, isVertical, start }: Glyphs, back: Matrix): Run {
   const [left, y] = placed(back, ...start);
-  // The letters of a vertical line hang on its middle.
+  // Vertical text is centred on its line, and has no baseline.
   const baseline = isVertical ? y + size * 0.35 : y;
   return { text: legible(text), left, right: left + length, baseline, size, ...(isRightToLeft && { isRightToLeft }) };
 }
 
-/** Some programs print bold letters by drawing them twice. */
-function withoutShadows(runs: readonly Run[]): Run[] {
+/** Drops duplicates: some programs make letters bold by drawing them twice. */
+function withoutDuplicates(runs: readonly Run[]): Run[] {
   const seen = new Map<string, Run[]>();
   return runs.filter((run) => {
     const same = getOrCreate(seen, run.text, () => []);
     const near = run.size * 0.15;
-    const isShadow = same.some(
+    const isDuplicate = same.some(
       ({ left, baseline }) => Math.abs(left - run.left) < near && Math.abs(baseline - run.baseline) < near,
     );
-    if (!isShadow) same.push(run);
-    return !isShadow;
+    if (!isDuplicate) same.push(run);
+    return !isDuplicate;
   });
 }
 
-/** What office programs draw with fonts of small pictures. All else is taken for a sign of the Symbol font, such as ±. */
+/**
+ * The symbols that office programs take from picture fonts. All others are read as the Symbol font has them, such as ±.
+ */
 const SYMBOLS: Readonly<Record<string, string>> = {
   "\uf052": "☑",
   "\uf0fe": "☑",
@@ -123,7 +124,8 @@ const SYMBOLS: Readonly<Record<string, string>> = {
 function legible(text: string): string {
   return (
     withoutRadicals(text)
-      // Arabic letters as they are joined, and then the marks of vertical lines.
+      // Joined forms of Arabic letters become plain letters, and punctuation for vertical lines becomes ordinary
+      // punctuation.
       .replace(/[\uFB1D-\uFDFF\uFE70-\uFEFE]/g, (form) => form.normalize("NFKC"))
       .replace(/[\uFE10-\uFE19\uFE30-\uFE4F]/g, (mark) => fullWidth(mark.normalize("NFKC")))
       .replace(SYMBOL, (symbol) => SYMBOLS[symbol] ?? symbolRunText(symbol))

@@ -1,15 +1,15 @@
-/** Chinese that is written down the page, as some programs print it: character below character, each by itself. */
+/** Finds vertical Chinese text that a program has printed character by character. */
 import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
-/** In heights of a letter. The rows of a list are further apart. */
-const CLOSEST = 0.9;
-const FURTHEST = 1.12;
+/** The distance between two characters, in em. The rows of a list are further apart. */
+const MIN_DISTANCE = 0.9;
+const MAX_DISTANCE = 1.12;
 const MIN_LENGTH = 3;
 
 interface Split {
   readonly level: readonly Run[];
-  /** With the page turned, such that their lines lead to the right and the next one stands below. */
+  /** The vertical texts as if the page were turned: they run to the right, and the next one is below. */
   readonly upright: readonly Run[];
 }
 
@@ -29,7 +29,7 @@ export function withoutStacks(runs: readonly Run[]): Split {
 function isBelow(above: Run | undefined, { left, baseline, size }: Run): boolean {
   if (!above || Math.abs(above.left - left) > size / 4) return false;
   const distance = (baseline - above.baseline) / size;
-  return distance > CLOSEST && distance < FURTHEST;
+  return distance > MIN_DISTANCE && distance < MAX_DISTANCE;
 }
 
 function turnedStack(stack: readonly Run[]): Run {

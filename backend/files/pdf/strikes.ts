@@ -1,17 +1,20 @@
-/** Words that are struck out: a price that no longer holds must not be read together with the one that does. */
+/** Marks struck-out words: a price that no longer holds must not be read together with the one that does. */
 import { struckText } from "../../../ooxml/index.ts";
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
 import { isWide } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
-/** Above the line on which the letters stand, in their heights. An underline is below, and a fraction's bar between lines. */
+/**
+ * The height of a strike above the baseline, in em. Underlines are lower, and the bars of fractions lie between two
+ * lines.
+ */
 const LOWEST = 0.12;
 const HIGHEST = 0.5;
-/** A line that goes on beyond the words belongs to a chart or a form. */
+/** How far a strike may reach beyond the words, in em. A longer line belongs to a chart or a form. */
 const OVERHANG = 0.2;
 
-/** How wide letters are beside each other, by their first match. */
+/** Widths of Latin letters in em. The first match counts. */
 const WIDTHS: readonly (readonly [RegExp, number])[] = [
   [/[.,:;'|!iljI ()·]/, 0.3],
   [/[%‰mwMW]/, 0.9],
@@ -50,7 +53,7 @@ export function withStrikes(runs: readonly Run[], rules: readonly Box[]): Run[] 
   });
 }
 
-/** A run may go on with letters that are not struck out. */
+/** Splits a run where a strike begins or ends. */
 function marked(run: Run, strikes: readonly Box[]): Run[] {
   const letters = [...run.text];
   const widths = letters.map(letterWidth);
@@ -69,7 +72,7 @@ function marked(run: Run, strikes: readonly Box[]): Run[] {
   return parts.map(({ text, isStruck, ...place }) => ({ ...run, ...place, text: isStruck ? struckText(text) : text }));
 }
 
-/** In heights of a letter, about. */
+/** The approximate width of a letter in em. */
 export function letterWidth(letter: string): number {
   return isWide(letter) ? 1 : (WIDTHS.find(([letters]) => letters.test(letter))?.[1] ?? USUAL_WIDTH);
 }

@@ -1,28 +1,33 @@
-/** Tables with rules between their cells: what is in one cell belongs together, however many lines it has there. */
+/**
+ * Finds tables by the ruling lines between their cells, and writes each row as a line of text. A cell's own lines stay
+ * together.
+ */
 import { getOrCreate } from "../../../shared/index.ts";
 import type { Box } from "./geometry.ts";
 import { hasCells, isWide, LETTER_WIDTH, type Line, linesOf, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 import { letterWidth } from "./strikes.ts";
 
-/** In points. Rules that are so near to each other are one, or touch. */
+/** In points. Ruling lines that are closer together count as one, or as touching. */
 const NEAR = 3;
-/** A page with more is a drawing. */
+/** A page with more ruling lines is a drawing. */
 const MAX_RULES = 4000;
-/** Many a rule is drawn cell by cell. */
+/** Before merging there may be far more, since many programs draw a ruling line cell by cell. */
 const MAX_DRAWN = 50_000;
 const MAX_FIELDS = 20_000;
 
-/** In heights of a letter: there is no room for a second one. */
+/** In em. A cell this narrow has no room for a second Chinese character, so its text must run downwards. */
 const MAX_UPRIGHT_WIDTH = 2.4;
 
-/** One that is struck out stands above the one that took its place, in the same row. */
+/**
+ * Matches numbers without words. Struck-out ones (~~) don't count: each stands above its replacement, in the same row.
+ */
 const FIGURE = /^[^\p{L}~]*\d[^\p{L}~]*$/u;
 
-/** With its points and commas where those of a single figure are. */
+/** Matches one amount with its separators in valid places, and so not two amounts of neighbouring cells that touch. */
 const ONE_AMOUNT = /^[-−]?(?:\d{1,3}(?:,\d{3})+(?:\.\d+)?|\d+\.\d+)%?$/;
 
-/** `at` is across a rule, and it reaches `from` … `to`. */
+/** A horizontal or vertical ruling line: `at` is its position, and it reaches from `from` to `to`. */
 interface Rule {
   readonly at: number;
   readonly from: number;
@@ -30,14 +35,16 @@ interface Rule {
 }
 
 interface Grid {
-  /** Where its columns and rows begin, and the last ones end. */
+  /** The edges of the columns, the outermost included. `ys` has those of the rows. */
   readonly xs: readonly number[];
   readonly ys: readonly number[];
-  /** Fields without a rule between them have the same number, that of the first of them. */
+  /**
+   * The cell to which each field of the grid belongs, row by row. Merged fields have the index of the first of them.
+   */
   readonly cells: readonly number[];
 }
 
-/** Puts a table in the place of the runs that stand in it. */
+/** Replaces the runs inside each ruled table by a single run with the table's text. */
 export function withTables(runs: readonly Run[], rules: readonly Box[]): readonly Run[] {
   return gridsOf(rules).reduce<readonly Run[]>((others, grid) => {
     const inside = new Map<number, Run[]>();
@@ -84,7 +91,7 @@ function reaches({ from, to }: Rule, at: number): boolean {
   return from - NEAR <= at && at <= to + NEAR;
 }
 
-/** Programs draw a rule cell by cell, or twice. */
+/** Joins ruling lines that a program has drawn cell by cell, or twice. */
 function merged(rules: readonly Rule[]): Rule[] {
   const lanes = placesOf(rules.map(({ at }) => at));
   const byLane = new Map<number, Rule[]>();
@@ -103,7 +110,7 @@ function merged(rules: readonly Rule[]): Rule[] {
   });
 }
 
-/** Each once, however often it is nearly the same. */
+/** The distinct positions in ascending order. Those closer than `NEAR` count as one. */
 function placesOf(values: readonly number[]): number[] {
   const places: number[] = [];
   for (const value of [...values].sort((one, other) => one - other)) {
@@ -113,7 +120,7 @@ function placesOf(values: readonly number[]): number[] {
 }
 
 function gridOf(rows: readonly Rule[], columns: readonly Rule[]): Grid | undefined {
-  // The outer sides of a table are often open.
+  // Many tables lack their outer lines. The ends of the inner ones then mark the table's edges.
   const ends = (rules: readonly Rule[]) => rules.flatMap(({ from, to }) => [from, to]);
   const outer = (all: readonly number[]) => [Math.min(...all), Math.max(...all)];
   const xs = placesOf([...columns.map(({ at }) => at), ...outer(ends(rows))]);
@@ -147,7 +154,10 @@ function cellAt({ xs, ys, cells }: Grid, run: Run): number | undefined {
   return cells[row * (xs.length - 1) + column];
 }
 
-/** What is longer than its cell is wide runs over its neighbours, from the side on which it is aligned. */
+/**
+ * The column of a run. A text that is too long for its cell overflows into the neighbours, away from the side to which
+ * it is aligned.
+ */
 function columnOf(xs: readonly number[], { left, right, size }: Run): number {
   const at = (x: number) => xs.findLastIndex((place) => place <= x);
   const [first, last] = [at(left), at(right)];
@@ -157,8 +167,8 @@ function columnOf(xs: readonly number[], { left, right, size }: Run): number {
 }
 
 /**
- * Words of narrow cells come as one run when there is little room between them, and figures when there is none. No program
- * lets a figure run over its neighbour.
+ * Splits a run that crosses a ruling line: the PDF reader joins words of narrow cells when little room is between them,
+ * and numbers when there is none. Single numbers stay whole, since no program lets them overflow their cell.
  */
 function cutAt(run: Run, grid: Grid): readonly Run[] {
   const { xs, ys } = grid;
@@ -191,7 +201,7 @@ function cutAt(run: Run, grid: Grid): readonly Run[] {
   ];
 }
 
-/** A heading written down a narrow cell, as 购买方信息 in invoices, is one word. */
+/** Whether a narrow cell's text runs downwards, one Chinese character per line, such as 购买方信息 in invoices. */
 function isUpright(runs: readonly Run[], width: number): boolean {
   const letters = [...runs].sort((one, other) => one.baseline - other.baseline);
   return letters.every(({ text, size, baseline, isBlock }, at) => {
@@ -201,7 +211,7 @@ function isUpright(runs: readonly Run[], width: number): boolean {
   });
 }
 
-/** It stands in the first line beside it. */
+/** Joins vertical text into one word, placed in the first line of the cells beside it. */
 function uprightWord(runs: readonly Run[], others: readonly Run[]): Run[] {
   const letters = [...runs].sort((one, other) => one.baseline - other.baseline);
   const [first, last] = [letters[0], letters.at(-1)];
@@ -213,7 +223,7 @@ function uprightWord(runs: readonly Run[], others: readonly Run[]): Run[] {
   return [{ ...first, text, baseline: Math.min(last.baseline, ...beside) }];
 }
 
-/** A row a line, with " | " between the cells. */
+/** The table as text: a line for each row, with " | " between the cells. */
 function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly Run[]>): Run {
   const width = xs.length - 1;
   const widthOf = (cell: number) => {
@@ -239,7 +249,7 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
       );
       rows.push((isRightToLeft ? texts.reverse() : texts).join(" | ").replace(/( \|\s*)+$/, ""));
     };
-    const count = countOfPairs([...contents.values()]);
+    const count = pairedLineCount([...contents.values()]);
     if (count > 0) {
       for (let at = 0; at < count; at++) row((cell) => textOf(contents.get(cell)?.slice(at, at + 1) ?? []));
       continue;
@@ -252,7 +262,7 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
       });
       continue;
     }
-    // Without rules between its rows, the list in this one is read line by line.
+    // A row between two ruling lines can hold a whole list without lines of its own. It is read line by line.
     const cellOf = new Map(filled.flatMap((cell) => (inside.get(cell) ?? []).map((run) => [run, cell] as const)));
     for (const line of linesOf([...cellOf.keys()]))
       row((cell) => textOf(linesOf(line.runs.filter((run) => cellOf.get(run) === cell))));
@@ -261,8 +271,11 @@ function tableOf({ xs, ys, cells }: Grid, written: ReadonlyMap<number, readonly 
   return { text: rows.join("\n"), left, right, baseline: bottom, size: runs[0]?.size ?? 0, isBlock: true };
 }
 
-/** Cells with as many lines each, one of them of figures, say one thing a line. Figures may stand closer than Chinese. */
-function countOfPairs(cells: readonly (readonly Line[])[]): number {
+/**
+ * When all cells of a row have the same number of lines, and one cell holds only numbers, gives that number; otherwise
+ * 0. The lines then belong together in order, though not by height: numbers may be set closer than Chinese text.
+ */
+function pairedLineCount(cells: readonly (readonly Line[])[]): number {
   const [count = 0, ...others] = new Set(cells.map((lines) => lines.length));
   return cells.length > 1 && count > 1 && others.length === 0 && cells.some(areFigures) ? count : 0;
 }
@@ -271,7 +284,10 @@ function areFigures(lines: readonly Line[]): boolean {
   return lines.every(({ runs }) => runs.every(({ text }) => FIGURE.test(text)));
 }
 
-/** Whether a row between two rules has several rows of cells, as in invoices. A figure is never broken for want of room. */
+/**
+ * Whether a row between two ruling lines holds several rows of cells, as in invoices. Numbers never wrap, so several
+ * lines of them are several rows.
+ */
 function isList(contents: ReadonlyMap<number, readonly Line[]>, widthOf: (cell: number) => number): boolean {
   const long = [...contents].filter(([, lines]) => lines.length > 1);
   const rows = linesOf(long.flatMap(([, lines]) => lines.flatMap(({ runs }) => runs)));
@@ -285,7 +301,7 @@ function hasBreaks(lines: readonly Line[], width: number): boolean {
   return lines.some((line, at) => isBreak(line, lines[at + 1], width));
 }
 
-/** A line broken for want of room leaves none for the next word. */
+/** Whether a line break is intended: the next word would still have fitted into the cell. */
 function isBreak(line: Line, next: Line | undefined, width: number): boolean {
   if (!next) return false;
   const [word = ""] = next.runs[0]?.text.split(/\s/) ?? [];
@@ -293,7 +309,7 @@ function isBreak(line: Line, next: Line | undefined, width: number): boolean {
   return width - (line.right - line.left) > (letters * LETTER_WIDTH + 1.2) * next.size;
 }
 
-/** Chinese goes on in the next line without a space, unless something else begins there. */
+/** Joins the wrapped lines of a cell. Chinese text continues without a space, unless the line break was intended. */
 function sentenceOf(lines: readonly Line[], width: number): string {
   return lines.reduce((text, line, at) => {
     const words = textOf([line]);

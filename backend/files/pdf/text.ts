@@ -1,4 +1,4 @@
-/** A PDF's words, page by page, in the order in which people read them. */
+/** Reads a PDF's text, page by page and in reading order. */
 import type { PDFPageProxy } from "pdfjs-dist";
 import { inReadingOrder } from "./columns.ts";
 import { drawingOf } from "./drawing.ts";
@@ -19,7 +19,7 @@ interface PageText {
   readonly hasPictures: boolean;
 }
 
-/** Nothing when no page has any words. */
+/** Gives nothing when no page has any text. */
 export function pdfText(bytes: Uint8Array): Promise<string | undefined> {
   return withPdf(bytes, { skipsPictures: true }, async (pdf) => {
     const pages: PageText[] = [];

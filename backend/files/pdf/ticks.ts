@@ -1,19 +1,22 @@
-/** The boxes of forms that are drawn and no letters: ☒ and ☐, each before its words. */
+/** Finds tick boxes that a form draws instead of printing them as letters, and writes ☒ or ☐ for each. */
 import type { Box } from "./geometry.ts";
 import type { Run } from "./runs.ts";
 
-/** In points. */
+/** Limits for the sides of a tick box, in points. */
 const SMALLEST = 5;
 export const LARGEST_BOX = 16;
 const MAX_UNEVENNESS = 1.5;
-/** In heights of a box, to the words that belong to it, or to those before it where its own begin in the next line. */
+/**
+ * The largest gap between a box and the text beside it, in heights of the box. That can be the text before it, when the
+ * box ends a line and its own text begins in the next.
+ */
 const MAX_GAP = 1.2;
-/** A page with more is a drawing. */
+/** A page with more shapes is a drawing. */
 const MAX_SHAPES = 500;
 
-/** Something small that is drawn with lines. */
+/** A small shape that is drawn with lines. */
 export interface Shape extends Box {
-  /** Its sides are level and upright. */
+  /** Whether all its sides are horizontal or vertical. */
   readonly isFrame: boolean;
 }
 
@@ -23,7 +26,7 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
   return frames.flatMap((frame) => {
     const size = frame.bottom - frame.top;
     const baseline = frame.bottom - size * 0.1;
-    // Boxes side by side take a number, a figure each, and are no choice.
+    // Adjoining boxes are for a number, one digit in each, and are no choice.
     const isOfRow = frames.some((other) => other !== frame && touches(frame, other));
     const isFilled = runs.some((run) => isAround(frame, (run.left + run.right) / 2, run.baseline - run.size * 0.35));
     const hasWords = runs.some(
@@ -39,7 +42,7 @@ export function ticksOf(shapes: readonly Shape[], runs: readonly Run[]): Run[] {
   });
 }
 
-/** The sides of boxes are no rules of a table. */
+/** Leaves out the sides of tick boxes, which would otherwise be taken for ruling lines of a table. */
 export function withoutSides(rules: readonly Box[], ticks: readonly Run[]): readonly Box[] {
   if (ticks.length === 0) return rules;
   return rules.filter(

@@ -1,20 +1,23 @@
-/** A few kilobytes can unpack to more than the computer has, and the reader unpacks a page's drawing in one go. */
+/**
+ * Refuses PDFs that unpack to more than the memory holds. A few kilobytes can do that, and the PDF reader unpacks a
+ * page's drawing as a whole.
+ */
 import { inflateSync } from "node:zlib";
 import { MIB } from "../../../shared/index.ts";
 import { TOO_MUCH } from "../refusals.ts";
 
-/** The longest drawings, those of maps and plans, have some tens of megabytes. */
-const MOST_BYTES = 128 * MIB;
-/** Nothing is packed more tightly than this. */
-const TIGHTEST = 1032;
-const LONGEST_HEAD = 2048;
+/** The largest drawings, those of maps and plans, take some tens of megabytes. */
+const MAX_BYTES = 128 * MIB;
+/** Deflate, the usual compression, never packs more tightly than 1032 to 1. */
+const MAX_RATIO = 1032;
+const MAX_HEAD_LENGTH = 2048;
 
-/** Pictures are left to the reader, which knows their size before it unpacks them. */
+/** Skips pictures, because the PDF reader checks their size before it unpacks them. */
 export function refuseEndlessStreams(bytes: Buffer): void {
   for (let at = bytes.indexOf("stream"); at >= 0; ) {
     const end = bytes.indexOf("endstream", at);
     if (end < 0) return;
-    const before = bytes.toString("latin1", Math.max(0, at - LONGEST_HEAD), at);
+    const before = bytes.toString("latin1", Math.max(0, at - MAX_HEAD_LENGTH), at);
     const head = before.slice(before.lastIndexOf(" obj") + 1);
     const layers = head.match(/\/(?:FlateDecode|Fl)\b/g)?.length ?? 0;
     const start = at + "stream".length + (bytes[at + "stream".length] === 0x0d ? 2 : 1);
@@ -25,12 +28,12 @@ export function refuseEndlessStreams(bytes: Buffer): void {
 
 function unpack(packed: Buffer, layers: number): void {
   let bytes = packed;
-  for (let left = layers; bytes.length * TIGHTEST ** left > MOST_BYTES; left--) {
+  for (let left = layers; bytes.length * MAX_RATIO ** left > MAX_BYTES; left--) {
     try {
-      bytes = inflateSync(bytes, { maxOutputLength: MOST_BYTES });
+      bytes = inflateSync(bytes, { maxOutputLength: MAX_BYTES });
     } catch (cause) {
       if (cause instanceof RangeError) throw new Error(TOO_MUCH, { cause });
-      // What is damaged or encrypted is the reader's to judge.
+      // Damaged and encrypted streams are left to the PDF reader.
       return;
     }
   }

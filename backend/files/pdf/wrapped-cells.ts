@@ -1,30 +1,33 @@
-/** Tables without rules, as those of signatures: what goes on in the next line of its cell isn't cut by the cell beside it. */
+/**
+ * Joins the wrapped lines of each cell in tables without ruling lines, such as the parties that sign a contract. Read
+ * line by line, the cells' texts would interrupt each other.
+ */
 import { columnsOf, isCellGap, isWide, LETTER_WIDTH, type Line, textOf } from "./lines.ts";
 import type { Run } from "./runs.ts";
 
-/** All in heights of a letter. */
+/** Lengths in this file are in em, that is, multiples of the font size. */
 const ALIGNED = 0.3;
 const MAX_LEADING = 2.2;
-/** The margins between two cells, and what letters are narrower than usual. */
+/** The margins between two cells, and a tolerance for narrow letters. */
 const MARGINS = 1.3;
-const CUT = 0.6;
-/** Numbers and headings aren't broken. */
+const MIN_ROOM = 0.6;
+/** Texts that are narrower don't wrap: they are numbers and headings. */
 const MIN_WIDTH = 6;
 
 const SENTENCE_END = /[。；：！？.;:!?]$|\.{4}\s*\d+$/;
-/** Of the next clause. */
+/** Matches the beginning of a new clause. */
 const LABEL = /^(?:[\d(（①-⑳]|第.{1,4}[条章款]|Article|Clause|Section)/;
 
-/** One of the row that is being read. */
+/** A cell of the row that is being read. */
 interface Cell {
   readonly runs: readonly Run[];
-  /** Of its last line so far. */
+  /** The last line of the cell's text so far. */
   readonly last: Line;
   /** Where the next cell begins. */
   readonly end: number;
 }
 
-/** A line of which each piece goes on with a full cell above it becomes part of those. */
+/** Adds a line to the row above it when each piece of the line continues a full cell there. */
 export function withWholeCells(lines: readonly Line[]): Line[] {
   const rows: Line[] = [];
   const edge = Math.max(...lines.map(({ right }) => right));
@@ -32,7 +35,7 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
   let cells: Cell[] = [];
   for (const line of lines) {
     const pieces = piecesOf(line);
-    // Latin words below each other in all cells are another row.
+    // A line with Latin text in every cell is taken for a new row.
     const mayGoOn = pieces.length < cells.length || pieces.some(({ runs }) => isWide(runs[0]?.text ?? ""));
     const above = pieces.map((piece) => (mayGoOn ? cells.find((cell) => goesOn(cell, piece)) : undefined));
     const row = rows.at(-1);
@@ -44,7 +47,7 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
       rows[rows.length - 1] = { ...row, runs: cells.flatMap(({ runs }) => runs) };
     } else {
       rows.push(line);
-      // A paragraph may have gaps too, as between things to tick, but nothing begins below them.
+      // A paragraph can have gaps too, for instance between options to tick, but nothing is aligned with these.
       const areCells = pieces.every(({ left }, at) => at === 0 || columns.has(Math.round(left)));
       cells = (areCells ? pieces : []).map((piece, at) => ({
         runs: piece.runs,
@@ -56,10 +59,13 @@ export function withWholeCells(lines: readonly Line[]): Line[] {
   return rows;
 }
 
-/** What is cut off for want of room reaches its neighbour, and doesn't go on. */
+/**
+ * Whether the next word, which needs so much room, no longer fitted into the cell. A text that reaches the next cell
+ * was clipped instead, and doesn't continue.
+ */
 function isFull({ last, end }: Cell, needed: number): boolean {
   const room = (end - last.right) / last.size;
-  return room > CUT && room < needed + MARGINS;
+  return room > MIN_ROOM && room < needed + MARGINS;
 }
 
 function piecesOf(line: Line): Line[] {
@@ -77,14 +83,14 @@ function goesOn(cell: Cell, next: Line): boolean {
   const leading = (next.baseline - last.baseline) / last.size;
   const isBelow = Math.abs(next.left - last.left) < ALIGNED * last.size && leading > 0 && leading < MAX_LEADING;
   const [word = ""] = first.text.trim().split(/\s/);
-  // Names of files and years below each other are a list.
+  // Single words below each other, such as file names or years, are a list.
   if (!isWide(word) && !textOf([last]).trim().includes(" ")) return false;
   const needed = isWide(word) ? 1 : (word.length + 1) * LETTER_WIDTH;
   const isWhole = last.right - last.left < MIN_WIDTH * last.size || !isFull(cell, needed) || next.right > end;
   return isBelow && !isWhole && !(SENTENCE_END.test(runs.at(-1)?.text.trim() ?? "") && LABEL.test(first.text));
 }
 
-/** Chinese goes on without a space. */
+/** Adds a text to the last run, with a space unless both are Chinese. */
 function joined(runs: readonly Run[], next: string): Run[] {
   return runs.map((run, at) => {
     if (at < runs.length - 1) return run;
